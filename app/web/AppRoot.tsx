@@ -1,0 +1,1 @@
+export const AppRoot = () => <main className="tv-port" />;
