@@ -1,0 +1,30 @@
+import { currentUserId, sessionClearedEvent, sessionKeys, sessionSavedEvent } from './sessionStore.ts';
+
+/** Hears of every sign-in, refresh and sign-out, in this window and, by the store, in the others. Returns its stop. */
+export function onSessionEvent(listener: (event: Event) => void): () => void {
+  const names = [sessionSavedEvent, sessionClearedEvent, 'storage'];
+  for (const name of names) window.addEventListener(name, listener);
+  return () => {
+    for (const name of names) window.removeEventListener(name, listener);
+  };
+}
+
+export interface AccountChangeOptions {
+  /** Also call for each sign-out, though the same user signs in again. */
+  readonly everyClear?: boolean;
+  /** Also call when another window removes the access token. */
+  readonly tokenRemoval?: boolean;
+}
+
+/** Calls the listener when another account, or none, has taken the window. Returns its stop. */
+export function onAccountChange(listener: () => void, { everyClear = false, tokenRemoval = false }: AccountChangeOptions = {}): () => void {
+  let known = currentUserId();
+  return onSessionEvent((event) => {
+    const now = currentUserId();
+    const cleared = everyClear && event.type === sessionClearedEvent;
+    const tokenRemoved = tokenRemoval && event instanceof StorageEvent && event.key === sessionKeys.accessToken && event.newValue === null;
+    if (now === known && !cleared && !tokenRemoved) return;
+    known = now;
+    listener();
+  });
+}
