@@ -1,0 +1,98 @@
+import { describe, expect, test, vi } from 'vitest';
+import { RequestError, staleSessionError } from '#web/shared/api/requestError.ts';
+import { confirmWrite } from './confirmWrite.ts';
+import { createControllerFrame } from './controllerFrame.ts';
+import { outcomeOf } from './failure.ts';
+import { createRequestKeys, payloadSignature } from './requestKeys.ts';
+import { storedRecord } from './storedRecord.ts';
+
+const answered = (code: number) => new RequestError('x', { code, httpStatus: 200 });
+
+test.each([
+  // failure, desk, journal, signature
+  ['a refusal', answered(422), 'refused', 'refused', 'refused'],
+  ['a newer state', answered(409), 'conflict', 'conflict', 'conflict'],
+  ['a service time-out', answered(408), 'unconfirmed', 'refused', 'refused'],
+  ['a failing service', answered(503), 'unconfirmed', 'unconfirmed', 'refused'],
+  ['a lost answer', new RequestError('x'), 'unconfirmed', 'unconfirmed', 'unconfirmed'],
+  ["the client's own stale session", staleSessionError(), 'unconfirmed', 'unconfirmed', 'unconfirmed'],
+  ['a fault of the client', new TypeError('x'), 'unconfirmed', 'unconfirmed', 'unconfirmed'],
+] as const)('%s', (_name, failure, desk, journal, signature) => {
+  expect([outcomeOf(failure, 'desk'), outcomeOf(failure, 'journal'), outcomeOf(failure, 'signature')]).toEqual([desk, journal, signature]);
+});
+
+test('a command keeps its id while its content is the same', () => {
+  let made = 0;
+  const keys = createRequestKeys(() => `id-${++made}`);
+  const first = payloadSignature({ reason: '延期', nodes: [2, 1], note: undefined, more: { b: 1, a: null } });
+  expect(payloadSignature({ more: { a: null, b: 1 }, nodes: [2, 1], reason: '延期' })).toBe(first);
+  expect(payloadSignature({ more: { a: null, b: 1 }, nodes: [1, 2], reason: '延期' })).not.toBe(first);
+
+  expect([keys.keyFor(first), keys.keyFor(first), keys.keyFor(first, 'other')]).toEqual(['id-1', 'id-1', 'id-2']);
+  keys.drop();
+  expect([keys.keyFor(first), keys.keyFor('changed')]).toEqual(['id-3', 'id-4']);
+});
+
+describe('a controller', () => {
+  const createCounter = (isCurrent = () => true) => createControllerFrame({ initial: 0, isCurrent });
+
+  test('ignores a second operation, or lets it take over; a stopped one changes nothing any more', async () => {
+    const frame = createCounter();
+    const ends: (() => void)[] = [];
+    const add = (amount: number) => async (signal: AbortSignal, alive: () => boolean) => {
+      await new Promise<void>((end) => void ends.push(end));
+      if (alive()) frame.update((count) => count + amount);
+      else expect(signal.aborted).toBe(true);
+    };
+    const first = frame.run(add(1));
+    await frame.run(add(10));
+    const second = frame.run(add(100), { whileRunning: 'replace' });
+    ends[0]?.();
+    await first;
+    // The end of the first run has not freed the place of the second.
+    await frame.run(add(10));
+    ends[1]?.();
+    await second;
+    expect([frame.getState(), ends.length]).toEqual([100, 2]);
+  });
+
+  test('keeps failures of stopped or outdated operations to itself', async () => {
+    let current = true;
+    const frame = createCounter(() => current);
+    const fail = async () => {
+      throw new Error('lost');
+    };
+    await expect(frame.run(fail)).rejects.toThrow('lost');
+    current = false;
+    await expect(frame.run(fail)).resolves.toBeUndefined();
+  });
+});
+
+test('a stored record that cannot be kept or read says so', () => {
+  const record = storedRecord('local', 'draft:7', (value) => (typeof value === 'string' ? value : undefined));
+  expect([record.write('文字'), record.read()]).toEqual([true, '文字']);
+  localStorage.setItem('draft:7', '{"v":2}');
+  expect(record.read()).toBeUndefined();
+  localStorage.setItem('draft:7', '{broken');
+  expect(record.read()).toBeUndefined();
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new Error('full');
+  });
+  expect(record.write('x')).toBe(false);
+});
+
+test('a write counts when an independent read shows it', async () => {
+  const lost = new RequestError('没有回应');
+  const write = {
+    send: async () => undefined,
+    readBack: async () => ['a'],
+    confirms: (seen: string[]) => seen.includes('a'),
+    mismatchText: '未读回',
+  };
+  expect(await confirmWrite(write)).toEqual(['a']);
+  await expect(confirmWrite({ ...write, readBack: async () => [] })).rejects.toThrow('未读回');
+  const failing = { ...write, send: () => Promise.reject(lost) };
+  await expect(confirmWrite(failing)).rejects.toBe(lost);
+  expect(await confirmWrite({ ...failing, isOpen: () => true })).toEqual(['a']);
+  await expect(confirmWrite({ ...failing, isOpen: () => true, readBack: async () => [] })).rejects.toBe(lost);
+});

@@ -1,0 +1,60 @@
+import { useSyncExternalStore } from 'react';
+
+export interface ControllerFrame<State> {
+  getState(): State;
+  subscribe(listener: () => void): () => void;
+  update(change: (state: State) => State): void;
+  run(step: Step, options?: { readonly whileRunning: 'ignore' | 'replace' }): Promise<void>;
+  /** Ends the running operation and drops its later results. The next `run` starts afresh. */
+  stop(): void;
+}
+
+/** One operation. After every wait it asks `alive` before it touches the state. */
+export type Step = (signal: AbortSignal, alive: () => boolean) => Promise<void>;
+
+/** What every controller stands on: a state that is replaced whole, and one operation at a time. */
+export function createControllerFrame<State>(options: {
+  readonly initial: State;
+  readonly isCurrent: () => boolean;
+}): ControllerFrame<State> {
+  const listeners = new Set<() => void>();
+  let state = options.initial;
+  // Each run has its own token, so that a stopped run never ends the next one.
+  let running: AbortController | undefined;
+
+  const stop = () => {
+    running?.abort();
+    running = undefined;
+  };
+
+  return {
+    getState: () => state,
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    update(change) {
+      state = change(state);
+      for (const listener of listeners) listener();
+    },
+    async run(step, { whileRunning } = { whileRunning: 'ignore' }) {
+      if (running && whileRunning === 'ignore') return;
+      stop();
+      const own = new AbortController();
+      running = own;
+      const alive = () => running === own && options.isCurrent();
+      try {
+        await step(own.signal, alive);
+      } catch (failure) {
+        // What a stopped operation fails with concerns nobody.
+        if (alive()) throw failure;
+      } finally {
+        if (running === own) running = undefined;
+      }
+    },
+    stop,
+  };
+}
+
+export const useController = <State>({ subscribe, getState }: Pick<ControllerFrame<State>, 'subscribe' | 'getState'>): State =>
+  useSyncExternalStore(subscribe, getState);

@@ -1,0 +1,26 @@
+import { RequestError } from '#web/shared/api/requestError.ts';
+
+/** What a failed write means: it did not happen, it met a newer state, or nobody knows. */
+export type Outcome = 'refused' | 'conflict' | 'unconfirmed';
+
+/** Which codes each family of commands takes for a definite answer. */
+const isDefinite = {
+  desk: (code: number) => code < 500 && code !== 408,
+  journal: (code: number) => code >= 400 && code < 500,
+  signature: () => true,
+} satisfies Record<string, (code: number) => boolean>;
+
+export type CommandFamily = keyof typeof isDefinite;
+
+export function outcomeOf(failure: unknown, family: CommandFamily): Outcome {
+  const code = failure instanceof RequestError ? failure.code : undefined;
+  if (code === undefined || isStaleSession(failure) || !isDefinite[family](code)) return 'unconfirmed';
+  return code === 409 ? 'conflict' : 'refused';
+}
+
+/** The client's own refusal to go on under another sign-in: the service may have carried the command out. */
+export const isStaleSession = (failure: unknown) =>
+  failure instanceof RequestError && failure.code === 409 && failure.httpStatus === undefined;
+
+export const failureText = (failure: unknown, fallback: string) =>
+  failure instanceof Error && failure.message.trim() ? failure.message : fallback;
