@@ -1,0 +1,57 @@
+/** Readers for the edge of the app: a raw row goes in, exact types come out. */
+
+export type Row = Readonly<Record<string, unknown>>;
+
+export const asRecord = (value: unknown): Row | undefined =>
+  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Row) : undefined;
+
+export const recordOrEmpty = (value: unknown): Row => asRecord(value) ?? {};
+
+/** The rows of a list answer, which may stand alone or under `list`, `rows` or `records`. */
+export function readList(answer: unknown): readonly unknown[] {
+  if (Array.isArray(answer)) return answer;
+  const page = recordOrEmpty(answer);
+  return [page.list, page.rows, page.records].find(Array.isArray) ?? [];
+}
+
+export interface Page<T> {
+  readonly list: readonly T[];
+  readonly total: number;
+}
+
+export const readPage =
+  <T>(readRow: (row: Row) => T) =>
+  (answer: unknown): Page<T> => {
+    const list = readList(answer).map((row) => readRow(recordOrEmpty(row)));
+    return { list, total: pickNumber(recordOrEmpty(answer), 'total') ?? list.length };
+  };
+
+/** The first of the named fields that holds text after trimming; numbers count as their text. */
+export function pickText(row: Row, ...names: string[]): string {
+  for (const name of names) {
+    const value = row[name];
+    const text = typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '';
+    if (text) return text;
+  }
+  return '';
+}
+
+export function pickNumber(row: Row, ...names: string[]): number | undefined {
+  for (const name of names) {
+    const value = row[name];
+    if (value === null || value === undefined || value === '' || typeof value === 'boolean') continue;
+    const number = Number(value);
+    if (Number.isFinite(number)) return number;
+  }
+  return undefined;
+}
+
+/** Yes or no, as the service writes it: true, 1, "1", "true" and their opposites. */
+export function pickFlag(row: Row, ...names: string[]): boolean | undefined {
+  for (const name of names) {
+    const word = String(row[name] ?? '').toLowerCase();
+    if (word === 'true' || word === '1') return true;
+    if (word === 'false' || word === '0') return false;
+  }
+  return undefined;
+}

@@ -1,0 +1,115 @@
+import { apiBaseUrl, appClientType, clientSource } from '#web/buildSettings.ts';
+import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
+import {
+  currentSessionContext,
+  isSessionContextCurrent,
+  newRequestId,
+  readAccessToken,
+  readRefreshToken,
+  type SessionContext,
+  saveRefreshedSession,
+} from '#web/shared/session/sessionStore.ts';
+import { pickText, recordOrEmpty } from './answerReaders.ts';
+import { envelopeCode, envelopeMessage, isSuccessCode } from './envelope.ts';
+import { RequestError, staleSessionError } from './requestError.ts';
+import { TransportError, transmit } from './transport.ts';
+
+interface PendingRefresh {
+  readonly context: SessionContext;
+  readonly abort: AbortController;
+  readonly token: Promise<string>;
+}
+
+let pending: PendingRefresh | undefined;
+
+/** A new access token for this sign-in. All who ask while one is on its way wait for the same answer. */
+export function refreshAccessTokenOnce(context: SessionContext): Promise<string> {
+  dropStaleRefresh();
+  if (!isSessionContextCurrent(context)) return Promise.reject(staleSessionError());
+  pending ??= startRefresh(context);
+  return pending.token;
+}
+
+export const refreshAccessToken = () => refreshAccessTokenOnce(currentSessionContext());
+
+/** Whether the service itself refused the refresh. A service that fails or stays silent has refused nothing. */
+export function isRefreshRefused(failure: unknown): boolean {
+  const code = failure instanceof RequestError ? failure.code : undefined;
+  return code !== undefined && code !== 408 && code !== 429 && !(code >= 500 && code < 600);
+}
+
+function startRefresh(context: SessionContext): PendingRefresh {
+  const abort = new AbortController();
+  const token = requestTokenRefresh(context, abort.signal)
+    .catch((failure: unknown) => {
+      throw isSessionContextCurrent(context) ? failure : staleSessionError();
+    })
+    .finally(() => {
+      if (pending === refresh) pending = undefined;
+    });
+  const refresh = { context, abort, token };
+  return refresh;
+}
+
+function dropStaleRefresh(): void {
+  if (!pending || isSessionContextCurrent(pending.context)) return;
+  pending.abort.abort();
+  pending = undefined;
+}
+
+onSessionEvent(dropStaleRefresh);
+
+async function requestTokenRefresh(context: SessionContext, signal: AbortSignal): Promise<string> {
+  const refreshToken = readRefreshToken();
+  if (!refreshToken) throw new RequestError('登录已过期，请重新登录', { code: 401 });
+  return withRefreshLock(signal, async () => {
+    // A refresh token works once. While this window waited, another one may have spent it and stored its successor.
+    if (readRefreshToken() !== refreshToken) return storedAccessToken();
+    const answer = await sendRefresh(refreshToken, signal);
+    if (!isSessionContextCurrent(context)) throw staleSessionError();
+    if (readRefreshToken() !== refreshToken) return storedAccessToken();
+    const renewed = { ...answer, userId: pickText(answer, 'userId') || null, expiresTime: pickText(answer, 'expiresTime') || null };
+    if (!saveRefreshedSession(renewed, context)) throw staleSessionError();
+    return renewed.accessToken;
+  });
+}
+
+/** Windows of one profile refresh one after the other. Without locks (plain http pages) they rely on the checks above. */
+function withRefreshLock(signal: AbortSignal, refresh: () => Promise<string>): Promise<string> {
+  return navigator.locks ? navigator.locks.request('telvaro-token-refresh', { signal }, refresh) : refresh();
+}
+
+function storedAccessToken(): string {
+  const token = readAccessToken();
+  if (!token) throw staleSessionError();
+  return token;
+}
+
+async function sendRefresh(refreshToken: string, signal: AbortSignal) {
+  const { status, ok, body } = await transmit({
+    method: 'POST',
+    url: `${apiBaseUrl}/app-api/vizid/app/auth/token/refresh?clientType=${appClientType}`,
+    headers: {
+      'Content-Type': 'application/json',
+      'X-Client-Type': String(appClientType),
+      'X-Client-Source': clientSource,
+      'X-Request-Id': newRequestId(),
+    },
+    body: JSON.stringify({ refreshToken }),
+    timeout: 15_000,
+    signal,
+  }).catch((failure: unknown) => {
+    throw failure instanceof TransportError ? new RequestError(failure.message) : failure;
+  });
+  const code = envelopeCode(body);
+  const data = recordOrEmpty(recordOrEmpty(body).data);
+  const accessToken = pickText(data, 'accessToken');
+  const renewedToken = pickText(data, 'refreshToken');
+  if (ok && isSuccessCode(code) && accessToken && renewedToken) return { ...data, accessToken, refreshToken: renewedToken };
+  // A page that is no answer of the service at all, such as a hotel's sign-in page, is no refusal: it has neither code nor error status.
+  throw new RequestError(envelopeMessage(body) ?? '登录刷新失败', {
+    code: isSuccessCode(code) ? (ok ? undefined : status) : code,
+    httpStatus: status,
+    body,
+  });
+}

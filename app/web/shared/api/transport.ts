@@ -1,0 +1,50 @@
+import { parseJsonKeepingLongIds } from './longIds.ts';
+
+export interface WireRequest {
+  readonly method: string;
+  readonly url: string;
+  readonly headers: Readonly<Record<string, string>>;
+  readonly body?: BodyInit | undefined;
+  readonly timeout: number;
+  readonly signal?: AbortSignal | undefined;
+  /** Hands the body over unread. A JSON answer is read all the same: it is a refusal. */
+  readonly stream?: boolean | undefined;
+}
+
+export interface WireAnswer {
+  readonly status: number;
+  readonly ok: boolean;
+  readonly body: unknown;
+}
+
+/** No answer came. */
+export class TransportError extends Error {
+  readonly fault: 'cancelled' | 'timeout' | 'network';
+
+  constructor(fault: TransportError['fault']) {
+    super(faultTexts[fault]);
+    this.fault = fault;
+  }
+}
+
+const faultTexts = {
+  cancelled: '请求已取消',
+  timeout: '服务端响应超时，请稍后重试',
+  network: '网络连接失败，请检查网络后重试',
+} as const;
+
+export async function transmit(request: WireRequest): Promise<WireAnswer> {
+  const clock = new AbortController();
+  const timer = setTimeout(() => clock.abort(), request.timeout);
+  const signal = request.signal ? AbortSignal.any([request.signal, clock.signal]) : clock.signal;
+  try {
+    const answer = await fetch(request.url, { method: request.method, headers: request.headers, body: request.body, signal });
+    const unread = request.stream && answer.ok && !answer.headers.get('content-type')?.includes('json');
+    const body = unread ? answer.body : parseJsonKeepingLongIds(await answer.text());
+    return { status: answer.status, ok: answer.ok, body };
+  } catch {
+    throw new TransportError(request.signal?.aborted ? 'cancelled' : clock.signal.aborted ? 'timeout' : 'network');
+  } finally {
+    clearTimeout(timer);
+  }
+}
