@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { publishStatusLabel, reviewStatusLabel, taskStatusLabel } from './statusLabels.ts';
+
+test.each([
+  ['PENDING_PAYMENT', '服务端', '待托管'],
+  ['in_progress', ' 服务端 ', '服务端'],
+  ['in_progress', ' ', '履约中'],
+  ['review_rejected', null, '人工审核中'],
+  ['accepted', null, '已完成 · 待评价'],
+  ['settled_accepted', null, '已完成'],
+  ['Frozen', null, 'frozen'],
+  [null, null, '状态待回读'],
+])('a task in state %j that the service calls %j is labelled %s', (state, serverLabel, label) => {
+  expect(taskStatusLabel(state, serverLabel)).toBe(label);
+});
+
+test.each([
+  [5, 3, '已发布'],
+  [1, 2, '审核通过 · 待发布'],
+  ['1', 4, '人工审核中'],
+  [null, undefined, '草稿'],
+  [7, 0, '7'],
+  [undefined, undefined, '待完善'],
+])('a capability with status %j and review status %j is labelled %s', (status, reviewStatus, label) => {
+  expect(publishStatusLabel(status, reviewStatus)).toBe(label);
+});
+
+test.each([
+  ['Published', '审核通过 · 已公开'],
+  ['hidden', 'hidden'],
+  ['', '状态待回读'],
+])('a post with review status %j is labelled %s', (status, label) => {
+  expect(reviewStatusLabel(status)).toBe(label);
+});

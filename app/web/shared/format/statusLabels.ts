@@ -1,0 +1,79 @@
+import { textOr } from './text.ts';
+
+const unknownStatus = '状态待回读';
+
+/** The service's own label holds, except for escrow, where the state says more. */
+export function taskStatusLabel(state: unknown, serverLabel?: unknown): string {
+  const word = textOr(state).toLowerCase();
+  return (
+    escrowLabels.get(word) ||
+    textOr(serverLabel) ||
+    taskLabels.get(word) ||
+    taskLabelsByPart.find(([parts]) => parts.some((part) => word.includes(part)))?.[1] ||
+    word ||
+    unknownStatus
+  );
+}
+
+/** Where a capability stands on its way to the market. */
+export function publishStatusLabel(status: unknown, reviewStatus: unknown): string {
+  const [publish, review] = [Number(status), Number(reviewStatus)];
+  const row = publishLabels.find(([statuses, reviews]) => statuses.includes(publish) || reviews.includes(review));
+  return row?.[2] ?? textOr(status, '待完善');
+}
+
+/** Where a community post stands in its review. */
+export function reviewStatusLabel(status: unknown): string {
+  const word = textOr(status).toLowerCase();
+  return reviewLabels.get(word) || word || unknownStatus;
+}
+
+const escrowLabels = new Map([
+  ['pending_payment', '待托管'],
+  ['pending_escrow', '待托管'],
+  ['escrow_paid', '已托管'],
+]);
+
+const taskLabels = new Map([
+  ['human_editing', '修改中'],
+  ['completed_with_dispute', '争议后完成'],
+  ['cancelled', '已取消'],
+  ['canceled', '已取消'],
+  ['closed', '已关闭'],
+  ['expired', '已过期'],
+  ['pending_acceptance', '待整单确认'],
+  ['reviewing', '节点验收中'],
+  ['arbitration', '争议处理中'],
+  ['internal_completed', '已完成归档'],
+  ['accepted', '已完成 · 待评价'],
+]);
+
+/** For states without a row above: the first row of which the state contains a part. */
+const taskLabelsByPart: readonly [parts: readonly string[], label: string][] = [
+  [['complete', 'done', 'accepted', 'settled'], '已完成'],
+  [['pending_publish_review', 'review', 'audit'], '人工审核中'],
+  [['open', 'market', 'pool', 'available'], '市场可领取'],
+  [['progress', 'running', 'delivery', 'claimed'], '履约中'],
+  [['escrow', 'payment'], '待托管'],
+  [['reject'], '审核驳回'],
+  [['draft', 'decompos', 'planning'], '草稿'],
+];
+
+/** The first row that has the publish status or the review status. */
+const publishLabels: readonly [statuses: readonly number[], reviews: readonly number[], label: string][] = [
+  [[5], [], '已发布'],
+  [[4], [2], '审核通过 · 待发布'],
+  [[3], [3], '审核驳回'],
+  [[2], [1, 4], '人工审核中'],
+  [[0, 1], [], '草稿'],
+];
+
+const reviewLabels = new Map([
+  ['published', '审核通过 · 已公开'],
+  ['approved', '审核通过 · 已公开'],
+  ['pending_review', '人工审核中'],
+  ['resubmitted', '人工审核中'],
+  ['rejected', '审核驳回'],
+  ['withdrawn', '已撤回'],
+  ['draft', '草稿'],
+]);

@@ -1,0 +1,45 @@
+import { describe, expect, test } from 'vitest';
+import { clampText, firstText, moneyText, textOr } from './text.ts';
+
+test.each([
+  [0, '0'],
+  [' a b ', 'a b'],
+  ['   ', 'none'],
+  [null, 'none'],
+  [undefined, 'none'],
+])('the text of %j is "%s"', (value, text) => {
+  expect(textOr(value, 'none')).toBe(text);
+});
+
+test('the first text is that of the first value that has one', () => {
+  expect(firstText(null, ' ', 0, 'later')).toBe('0');
+  expect(firstText(undefined, '')).toBe('');
+});
+
+describe('a clamped text', () => {
+  test.each([
+    ['is one line', 'a\n\n  b', 5, 'a b'],
+    ['is whole when it just fits', 'abcde', 5, 'abcde'],
+    ['ends without a blank', 'abcd efgh', 5, 'abcd…'],
+    ['never ends in half a character', 'abcd😀', 5, 'abcd…'],
+  ])('%s', (_rule, value, max, line) => {
+    expect(clampText(value, '', max)).toBe(line);
+  });
+
+  test('has 110 characters at most, also when it is the fallback', () => {
+    expect(clampText(null, 'a'.repeat(200))).toBe(`${'a'.repeat(110)}…`);
+  });
+});
+
+test.each([
+  [undefined, '金额待定'],
+  ['  ', '金额待定'],
+  [0, '¥0'],
+  [800, '¥800'],
+  ['1234.5', '¥1,234.5'],
+  [12.345, '¥12.35'],
+  [' 99.999 ', '¥100'],
+  [' 面议 ', '面议'],
+])('the amount %j is shown as %s', (value, text) => {
+  expect(moneyText(value)).toBe(text);
+});

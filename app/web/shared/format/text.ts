@@ -1,0 +1,27 @@
+/** Values of the service as texts to show. Each always gives a text. */
+
+export function textOr(value: unknown, fallback = ''): string {
+  return String(value ?? '').trim() || fallback;
+}
+
+export function firstText(...values: readonly unknown[]): string {
+  return values.map((value) => textOr(value)).find(Boolean) ?? '';
+}
+
+/** One line of at most so many characters, and "…" for the rest. */
+export function clampText(value: unknown, fallback = '', max = 110): string {
+  const line = textOr(value, fallback).replace(/\s+/g, ' ');
+  return line.length > max ? `${line.slice(0, max).replace(halfCharacter, '').trimEnd()}…` : line;
+}
+
+/** An amount in yuan. A word in its place is shown as it comes. */
+export function moneyText(value: unknown, fallback = '金额待定'): string {
+  const text = textOr(value);
+  if (!text) return fallback;
+  const amount = Number(text);
+  return Number.isFinite(amount) ? `¥${yuan.format(amount)}` : text;
+}
+
+const yuan = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 });
+/** What a cut through the middle of an emoji or a rare character leaves at the end. */
+const halfCharacter = /[\uD800-\uDBFF]$/;
