@@ -1,0 +1,59 @@
+/** The service's time. Tests can move it on; everything that waits in here follows. */
+export interface Clock {
+  now(): number;
+  /** Calls `act` once after that time; returns its stop. */
+  after(ms: number, act: () => void): () => void;
+  wait(ms: number): Promise<void>;
+  /** Moves time on. What falls due on the way happens in its order, each at its own time. */
+  move(ms: number): void;
+  stop(): void;
+}
+
+const longestTimeout = 2 ** 31 - 1;
+
+export function createClock(): Clock {
+  const timers = new Set<{ readonly due: number; readonly act: () => void }>();
+  let ahead = 0;
+  let alarm: NodeJS.Timeout | undefined;
+
+  const now = () => Date.now() + ahead;
+  const nextTimer = () => [...timers].sort((one, other) => one.due - other.due)[0];
+
+  function after(ms: number, act: () => void) {
+    const timer = { due: now() + ms, act };
+    timers.add(timer);
+    setAlarm();
+    return () => void timers.delete(timer);
+  }
+
+  function move(ms: number) {
+    const goal = ahead + ms;
+    for (let timer = nextTimer(); timer && timer.due <= Date.now() + goal; timer = nextTimer()) {
+      ahead = Math.max(ahead, timer.due - Date.now());
+      timers.delete(timer);
+      timer.act();
+    }
+    ahead = goal;
+    setAlarm();
+  }
+
+  function setAlarm() {
+    clearTimeout(alarm);
+    const timer = nextTimer();
+    if (timer) alarm = setTimeout(move, Math.min(timer.due - now(), longestTimeout), 0);
+  }
+
+  return {
+    now,
+    after,
+    wait: (ms) => new Promise((resolve) => void after(ms, resolve)),
+    move,
+    stop() {
+      timers.clear();
+      clearTimeout(alarm);
+    },
+  };
+}
+
+/** The form in which the service writes a time: Beijing's, without a zone. */
+export const timeText = (at: number) => new Date(at + 8 * 3_600_000).toISOString().slice(0, 19).replace('T', ' ');

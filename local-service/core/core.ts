@@ -1,0 +1,48 @@
+import { createClock } from './clock.ts';
+import type { Core, Family } from './family.ts';
+import { createRealtime } from './realtime.ts';
+import { createSessions } from './sessions.ts';
+import { createTraffic } from './traffic.ts';
+import type { User } from './users.ts';
+
+/** What all families of one service share. */
+export function createCore(users: readonly User[], demo: boolean) {
+  const clock = createClock();
+  const sessions = createSessions(clock);
+  const traffic = createTraffic(clock);
+  const realtime = createRealtime(sessions, traffic, clock);
+  const families = new Map<unknown, Family>();
+  let lastId = 1_961_000_000_000_000_000n;
+
+  const core: Core = {
+    users: new Map(users.map((user) => [user.id, structuredClone(user)])),
+    sessions,
+    clock,
+    control: {
+      next: traffic.next,
+      requests: traffic.requests,
+      moveClock: clock.move,
+      expireAccessTokens: sessions.expireAccess,
+      revokeRefreshTokens: sessions.revokeRefresh,
+      openSockets: (userId) => realtime.socketsOf(userId).length,
+      closeSockets(userId, code) {
+        for (const socket of realtime.socketsOf(userId)) socket.close(code);
+      },
+      sendFrame: realtime.send,
+    },
+    newId() {
+      lastId += 1n;
+      return lastId;
+    },
+    publish: realtime.publish,
+    inDemo(afterMs, act) {
+      if (demo) clock.after(afterMs, act);
+    },
+    family<Part extends Family>(open: (core: Core) => Part) {
+      const family = families.get(open) ?? open(core);
+      families.set(open, family);
+      return family as Part;
+    },
+  };
+  return { core, traffic, realtime };
+}

@@ -1,0 +1,36 @@
+import { readJson, writeJson } from '#local-service/core/json.ts';
+import type { User } from '#local-service/core/users.ts';
+
+/** Sends a request named as the families name it: `ask('POST notification/12/read', {})`. */
+export type Ask = (endpoint: string, body?: object | string, headers?: Readonly<Record<string, string>>) => Promise<Answer>;
+
+export interface Answer {
+  readonly status: number;
+  readonly code: number;
+  readonly msg: string;
+  readonly data: unknown;
+}
+
+/** A plain client for tests of the service. */
+export function clientOf(service: { readonly url: string }, accessToken?: string): Ask {
+  return async (endpoint, body, headers) => {
+    const [method, path] = endpoint.split(' ');
+    const answer = await fetch(new URL(path ?? '', `${service.url}/app-api/vizid/app/`), {
+      method,
+      body: typeof body === 'string' || body instanceof FormData || !body ? body : writeJson(body),
+      headers: { ...headers, ...(accessToken && { Authorization: `Bearer ${accessToken}` }) },
+    });
+    return { status: answer.status, ...(readJson(await answer.text()) as Omit<Answer, 'status'>) };
+  };
+}
+
+interface Tokens {
+  readonly accessToken: string;
+  readonly refreshToken: string;
+}
+
+export async function signIn(service: { readonly url: string }, { mobile, password }: User): Promise<Ask & Tokens> {
+  const { data } = await clientOf(service)('POST auth/password/login', { mobile, password });
+  const tokens = data as Tokens;
+  return Object.assign(clientOf(service, tokens.accessToken), tokens);
+}
