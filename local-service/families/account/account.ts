@@ -1,0 +1,72 @@
+import { fileAnswer, page } from '#local-service/core/answers.ts';
+import { timeText } from '#local-service/core/clock.ts';
+import { anyone, type Call, type Core, type Endpoints } from '#local-service/core/family.ts';
+import { found } from '#local-service/core/refusal.ts';
+import { perUser } from '#local-service/core/users.ts';
+import { type NoticeText, seededNotices } from './notices.ts';
+import { portrait } from './portrait.ts';
+
+const defaultSettings = {
+  paletteId: '11',
+  theme: 'system',
+  notifyEnabled: 1,
+  soundEnabled: 1,
+  timezone: 'Asia/Shanghai',
+  phoneDiscoverable: true,
+  healthScorePublic: 0,
+};
+
+const unread = 0;
+const read = 1;
+
+/** The user's own profile, settings and notices. */
+export function account({ users, clock, newId }: Core) {
+  const settingsOf = perUser(() => ({ ...defaultSettings }));
+  const noticesOf = perUser(() => seededNotices.map((text, age) => newNotice(text, age * 9, age < 3 ? unread : read)));
+
+  const newNotice = (text: NoticeText, hoursAgo = 0, status = unread) => ({
+    ...text,
+    publisherName: '平台通知',
+    id: newId(),
+    status,
+    createTime: timeText(clock.now() - hoursAgo * 3_600_000),
+  });
+  const noticeOf = ({ user, path }: Call) => {
+    const id = path.id('id');
+    return found(
+      noticesOf(user.id).find((notice) => notice.id === id),
+      '通知不存在或已删除',
+    );
+  };
+
+  const endpoints: Endpoints = {
+    'GET user/profile': ({ user }) => ({ userId: user.id, mobile: user.mobile, ...user.profile }),
+    'PUT user/profile': ({ user, body }) => body.writeTo(user.profile),
+    'GET /profile/avatar/:userId': anyone(({ path }) =>
+      fileAnswer(portrait(found(users.get(path.id('userId')), '用户不存在')), 'image/svg+xml'),
+    ),
+
+    'GET settings/mine': ({ user }) => settingsOf(user.id),
+    'PUT settings/mine': ({ user, body }) => body.writeTo(settingsOf(user.id)),
+
+    'GET notification/page': ({ user, query }) => page(noticesOf(user.id), query),
+    'GET notification/unread-count': ({ user }) => ({ unreadCount: noticesOf(user.id).filter(({ status }) => status === unread).length }),
+    'POST notification/:id/read': (call) => {
+      noticeOf(call).status = read;
+    },
+    'POST notification/read-all': ({ user }) => {
+      for (const notice of noticesOf(user.id)) notice.status = read;
+    },
+    'DELETE notification/:id': (call) => {
+      const notices = noticesOf(call.user.id);
+      notices.splice(notices.indexOf(noticeOf(call)), 1);
+    },
+  };
+
+  return {
+    endpoints,
+    control: {
+      notify: (userId: bigint, text: NoticeText) => void noticesOf(userId).unshift(newNotice(text)),
+    },
+  };
+}
