@@ -1,0 +1,16 @@
+import { createConnector } from './connector.ts';
+
+const { env } = process;
+
+createConnector({
+  authToken: env.VIZID_CONNECTOR_AUTH_TOKEN ?? '',
+  shutdownToken: env.VIZID_CONNECTOR_SHUTDOWN_TOKEN ?? '',
+  codexExecutable: env.CODEX_EXECUTABLE ?? '',
+  systemProxy: env.VIZID_CODEX_SYSTEM_PROXY ?? '',
+  control: env.TELVARO_CONNECTOR_CONTROL ? JSON.parse(env.TELVARO_CONNECTOR_CONTROL) : undefined,
+  exit: process.exit,
+}).listen(Number(env.VIZID_CONNECTOR_PORT ?? 5188), '127.0.0.1');
+
+// A host that was killed can no longer ask for the shutdown.
+const host = process.ppid;
+if (env.VIZID_CONNECTOR_SHUTDOWN_TOKEN) setInterval(() => process.ppid !== host && process.exit(0), 1000);
