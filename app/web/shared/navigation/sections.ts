@@ -1,0 +1,58 @@
+import { useLocation } from 'react-router';
+
+export type NavSection = 'messages' | 'tasks' | 'capabilities' | 'agents' | 'community' | 'cloud-fde' | 'billing' | 'profile' | 'themes';
+
+export const navItems = [
+  { key: 'messages', title: '工作台' },
+  { key: 'tasks', title: '任务市场' },
+  { key: 'capabilities', title: '能力市场' },
+  { key: 'agents', title: '智能市场' },
+  { key: 'community', title: 'Telvaro社区' },
+  { key: 'cloud-fde', title: '云 FDE' },
+  { key: 'billing', title: '套餐与积分' },
+] as const satisfies readonly { key: NavSection; title: string }[];
+
+/** The views of the four markets; the first of each is its default. */
+export const sectionTabLabels = {
+  tasks: { market: '任务市场', mine: '我的任务', undertaken: '我承接的' },
+  capabilities: { market: '能力市场', mine: '我的能力卡', appointments: '我的预约' },
+  agents: { market: '智能体市场', mine: '我的智能体', orders: '服务订单' },
+  community: { feed: '公开 Feed', mine: '我的帖子', comments: '我的评论', reports: '我的举报' },
+} as const satisfies Partial<Record<NavSection, Record<string, string>>>;
+
+export type MarketSection = keyof typeof sectionTabLabels;
+
+export function sectionTabLabel(section: MarketSection, key: string | null | undefined): string {
+  const tabs = Object.entries(sectionTabLabels[section]);
+  return (tabs.find(([tab]) => tab === key) ?? tabs[0])?.[1] ?? '';
+}
+
+export const sectionTabKey = (section: MarketSection, label: string): string =>
+  Object.entries(sectionTabLabels[section]).find(([, tabLabel]) => tabLabel === label)?.[0] ?? '';
+
+const sectionRoots: readonly [root: string, section: NavSection][] = [
+  ['/billing', 'billing'],
+  ['/cloud-fde', 'cloud-fde'],
+  ['/profile', 'profile'],
+  ['/me', 'profile'],
+  ['/tasks', 'tasks'],
+  ['/capabilities', 'capabilities'],
+  ['/agents', 'agents'],
+  ['/community', 'community'],
+];
+
+export function navSectionOf(path: string, base = '/'): NavSection {
+  const prefix = base.replace(/\/$/, '');
+  const inner = (path.startsWith(`${prefix}/`) ? path.slice(prefix.length) : path).replace(/\/+$/, '');
+  if (inner === '/profile/themes') return 'themes';
+  return sectionRoots.find(([root]) => inner === root || inner.startsWith(`${root}/`))?.[1] ?? 'messages';
+}
+
+export const useNavSection = (): NavSection => navSectionOf(useLocation().pathname);
+
+/** Also works outside the router, which reads the address again on `popstate`. */
+export function navigateToSection(section: NavSection): void {
+  const target = section === 'themes' ? '/profile/themes' : `/${section}`;
+  if (location.pathname + location.search !== target) history.pushState(null, '', target);
+  window.dispatchEvent(new PopStateEvent('popstate'));
+}

@@ -1,0 +1,6 @@
+export const unreadChangedEvent = 'vizid:dodozu-web-notification-unread-changed';
+
+/** Lets the bell of the page frame read its count again. */
+export const announceUnreadChanged = (): void => {
+  window.dispatchEvent(new Event(unreadChangedEvent));
+};
