@@ -1,0 +1,24 @@
+/** A release replaces the app's files. A page module that is fetched after that is gone, and a reload brings the new ones. */
+export const chunkReloadIntervalMs = 30_000;
+
+const reloadedAtKey = 'telvaro_chunk_reload_at';
+const chunkLoadTexts =
+  /ChunkLoadError|Loading chunk|Failed to fetch dynamically imported module|Importing a module script failed|Unable to preload CSS/i;
+
+export const isChunkLoadError = (error: unknown): boolean =>
+  chunkLoadTexts.test(error instanceof Error ? `${error.name} ${error.message}` : String(error ?? ''));
+
+/** Reloads the window, at most once per interval: a file that stays missing must not reload it in a loop. */
+export function reloadForNewRelease(): void {
+  // Without a network there is no release to load, and a reload could leave the window without any page.
+  if (!navigator.onLine) return;
+  try {
+    const reloadedAt = Number(sessionStorage.getItem(reloadedAtKey)) || 0;
+    const now = Date.now();
+    if (reloadedAt !== 0 && now - reloadedAt <= chunkReloadIntervalMs) return;
+    sessionStorage.setItem(reloadedAtKey, String(now));
+    location.reload();
+  } catch {
+    // Without session storage nothing would end the loop, so the user reloads by hand.
+  }
+}
