@@ -1,0 +1,69 @@
+import { type KeyboardEvent, type ReactNode, type RefObject, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
+
+interface ModalDialogProps {
+  readonly open: boolean;
+  readonly label: string;
+  /** The user wants out. The dialog stays until `open` is false. */
+  readonly onCancel: () => void;
+  readonly initialFocus?: RefObject<HTMLElement | null>;
+  /** Something runs that must not be left: the ways out do nothing. */
+  readonly busy?: boolean;
+  readonly cancelOnBackdrop?: boolean;
+  /** `is-wide`, `is-viewer` or `is-danger`. */
+  readonly className?: string;
+  readonly children: ReactNode;
+}
+
+export const ModalDialog = ({ open, ...dialog }: ModalDialogProps) => (open ? <OpenDialog {...dialog} /> : null);
+
+function OpenDialog({
+  label,
+  onCancel,
+  initialFocus,
+  busy = false,
+  cancelOnBackdrop,
+  className = '',
+  children,
+}: Omit<ModalDialogProps, 'open'>) {
+  const dialog = useRef<HTMLDialogElement>(null);
+
+  useLayoutEffect(() => {
+    const element = dialog.current;
+    element?.showModal();
+    initialFocus?.current?.focus();
+    // Closing, unlike removing, gives the focus back.
+    return () => element?.close();
+  }, [initialFocus]);
+
+  const cancel = (event: SyntheticEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+    if (!busy) onCancel();
+  };
+
+  return (
+    <dialog
+      ref={dialog}
+      className={`tv-dialog ${className}`}
+      aria-label={label}
+      aria-busy={busy}
+      onKeyDown={(event: KeyboardEvent) => {
+        // While a text is composed, Escape belongs to the input method.
+        if (event.key === 'Escape' && !event.nativeEvent.isComposing) cancel(event);
+      }}
+      onMouseDown={(event) => {
+        if (cancelOnBackdrop && event.target === event.currentTarget) cancel(event);
+      }}
+      onCancel={(event) => {
+        // A file input inside reports its own cancel here too.
+        if (event.target === event.currentTarget) cancel(event);
+      }}
+      onClose={(event) => {
+        // At repeated Escapes the browser closes a dialog whatever the cancel event was answered.
+        if (!event.currentTarget.open) event.currentTarget.showModal();
+      }}
+    >
+      {children}
+    </dialog>
+  );
+}
