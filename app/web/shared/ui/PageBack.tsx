@@ -1,0 +1,33 @@
+import { ArrowLeft } from 'lucide-react';
+import { createContext, useContext } from 'react';
+import { createPortal } from 'react-dom';
+import { Link } from 'react-router';
+
+/** The place for back links in the top bar: undefined outside a page frame, null until the frame is drawn. */
+export const PageBackSlotContext = createContext<HTMLElement | null | undefined>(undefined);
+
+type PageBackProps = { readonly label?: string } & (
+  | { readonly to: string }
+  | { readonly onClick: () => void; readonly disabled?: boolean }
+);
+
+/** Wherever a page places it, inside a page frame it stands in the top bar. */
+export function PageBack(props: PageBackProps) {
+  const slot = useContext(PageBackSlotContext);
+  if (slot === undefined) return <BackControl {...props} />;
+  return slot && createPortal(<BackControl {...props} />, slot);
+}
+
+function BackControl({ label = '返回', ...action }: PageBackProps) {
+  const look = { className: 'tv-button is-quiet is-icon tv-back', 'aria-label': label, title: label };
+  const icon = <ArrowLeft className="tv-icon" aria-hidden />;
+  return 'to' in action ? (
+    <Link {...look} to={action.to} data-track="shared/ui/PageBack.Link">
+      {icon}
+    </Link>
+  ) : (
+    <button {...look} type="button" data-track="shared/ui/PageBack.onClick" onClick={action.onClick} disabled={action.disabled}>
+      {icon}
+    </button>
+  );
+}
