@@ -1,1 +1,36 @@
-export const AppRoot = () => <main className="tv-port" />;
+import { BrowserRouter } from 'react-router';
+import type { WindowControls } from '#app/bridge.ts';
+import { AgreementGateHost } from './features/agreement/AgreementGateHost.tsx';
+import { AuthProvider } from './features/auth/AuthProvider.tsx';
+import { CodexAuthDialog } from './features/messaging/CodexAuthDialog.tsx';
+import { CodexNetworkDialog } from './features/messaging/CodexNetworkDialog.tsx';
+import { IdentityRequiredDialog } from './features/profile/IdentityRequiredDialog.tsx';
+import { AppRoutes } from './routes/AppRoutes.tsx';
+import { AnalyticsAutoCapture } from './shared/analytics/AnalyticsAutoCapture.tsx';
+import { BusinessDialogHost } from './shared/ui/BusinessDialogHost.tsx';
+import { CommandPalette } from './shared/ui/CommandPalette.tsx';
+import { DesktopTitleBar } from './shared/ui/DesktopTitleBar.tsx';
+import { ErrorBoundary } from './shared/ui/ErrorBoundary.tsx';
+import { ToastHost } from './shared/ui/ToastHost.tsx';
+
+/** All layers of the window, outermost first. Only a window without a frame of its own passes controls for one. */
+export const AppRoot = ({ windowControls }: { readonly windowControls?: WindowControls }) => (
+  <ErrorBoundary level="app">
+    {windowControls && <DesktopTitleBar controls={windowControls} />}
+    <BrowserRouter basename={import.meta.env.BASE_URL.replace(/\/$/, '')}>
+      <AuthProvider>
+        <IdentityRequiredDialog />
+        <AgreementGateHost />
+        <AnalyticsAutoCapture />
+        <CommandPalette />
+        <AppRoutes />
+        <div className="tv-port tv-dialog-host">
+          <BusinessDialogHost />
+          <CodexAuthDialog />
+          <CodexNetworkDialog />
+        </div>
+        <ToastHost />
+      </AuthProvider>
+    </BrowserRouter>
+  </ErrorBoundary>
+);

@@ -3,11 +3,12 @@ import { createRoot } from 'react-dom/client';
 import './styles/tokens.css';
 import './styles/components.css';
 import { AppRoot } from './AppRoot.tsx';
+import { desktopBridge } from './shared/desktop/desktopBridge.ts';
 
 const container = document.getElementById('root');
 if (!container) throw new Error('The page has no root element');
 createRoot(container).render(
   <StrictMode>
-    <AppRoot />
+    <AppRoot windowControls={desktopBridge()?.windowControls} />
   </StrictMode>,
 );

@@ -1,0 +1,2 @@
+/** Not built yet: the network settings of Codex. */
+export const CodexNetworkDialog = () => null;

@@ -1,0 +1,74 @@
+import { pageUnit } from '#web/shared/ui/pageUnit.tsx';
+
+/** The pages that `LazyPage` shows by name. Each is fetched when it is first drawn, as are those below. */
+export const lazyPages = {
+  messages: pageUnit(() => import('#web/pages/MessagesPage.tsx')),
+
+  task: pageUnit(() => import('#web/pages/TaskDetailPage.tsx')),
+  settlement: pageUnit(() => import('#web/pages/TaskNodeSettlementPage.tsx')),
+  dispute: pageUnit(() => import('#web/pages/TaskDisputePage.tsx')),
+  evidence: pageUnit(() => import('#web/pages/TaskDisputeDetailPage.tsx')),
+  final: pageUnit(() => import('#web/pages/TaskFinalConfirmationPage.tsx')),
+  rating: pageUnit(() => import('#web/pages/TaskRatingArchivePage.tsx')),
+  pushes: pageUnit(() => import('#web/pages/NodePushesPage.tsx')),
+
+  capabilities: pageUnit(() => import('#web/pages/CapabilitiesPage.tsx')),
+  capability: pageUnit(() => import('#web/pages/CapabilityDetailPage.tsx')),
+  booking: pageUnit(() => import('#web/pages/CapabilityAppointmentCreatePage.tsx')),
+  appointments: pageUnit(() => import('#web/pages/CapabilityAppointmentsPage.tsx')),
+  appointment: pageUnit(() => import('#web/pages/CapabilityAppointmentDetailPage.tsx')),
+  appointmentRefund: pageUnit(() => import('#web/pages/CapabilityAppointmentRefundPage.tsx')),
+  appointmentDispute: pageUnit(() => import('#web/pages/CapabilityAppointmentDisputePage.tsx')),
+
+  agents: pageUnit(() => import('#web/pages/AgentsPage.tsx')),
+  service: pageUnit(() => import('#web/pages/AgentServiceDetailPage.tsx')),
+  orders: pageUnit(() => import('#web/pages/AgentServiceOrdersPage.tsx')),
+
+  community: pageUnit(() => import('#web/pages/CommunityPage.tsx')),
+
+  settings: pageUnit(() => import('#web/pages/SettingsPage.tsx')),
+  dataRights: pageUnit(() => import('#web/pages/DataRightsPage.tsx')),
+  appeals: pageUnit(() => import('#web/pages/ImAppealsPage.tsx')),
+  invite: pageUnit(() => import('#web/pages/InvitePage.tsx')),
+  agency: pageUnit(() => import('#web/pages/AgencyApplyPage.tsx')),
+  sharing: pageUnit(() => import('#web/pages/AgencySharingPage.tsx')),
+  practice: pageUnit(() => import('#web/pages/MePage.tsx')),
+
+  healthAssessment: pageUnit(() => import('#web/pages/HealthAssessmentPage.tsx')),
+  healthPlan: pageUnit(() => import('#web/pages/HealthPlanPage.tsx')),
+  healthCheckin: pageUnit(() => import('#web/pages/HealthCheckinPage.tsx')),
+  healthReports: pageUnit(() => import('#web/pages/HealthReportPage.tsx')),
+  healthDevices: pageUnit(() => import('#web/pages/HealthDevicesPage.tsx')),
+  healthWatch: pageUnit(() => import('#web/pages/HealthWatchPage.tsx')),
+  healthPlaza: pageUnit(() => import('#web/pages/HealthPlazaPage.tsx')),
+  healthContacts: pageUnit(() => import('#web/pages/HealthEmergencyContactsPage.tsx')),
+  healthAlert: pageUnit(() => import('#web/pages/HealthContactAlertPage.tsx')),
+
+  notFound: pageUnit(() => import('#web/pages/NotFoundPage.tsx')),
+};
+
+export const LoginPage = pageUnit(() => import('#web/pages/LoginPage.tsx'));
+
+export const MarketPageSwitch = pageUnit(() => import('#web/pages/MarketPageSwitch.tsx'));
+export const ProfileHome = pageUnit(() => import('#web/pages/ProfileHome.tsx'));
+export const ThemesPage = pageUnit(() => import('#web/pages/ThemesPage.tsx'));
+
+export const TaskPublishPage = pageUnit(() => import('#web/pages/TaskPublishPage.tsx'));
+export const TaskNodeDelivery = pageUnit(() => import('#web/pages/TaskNodeDelivery.tsx'));
+export const TaskNodeAcceptance = pageUnit(() => import('#web/pages/TaskNodeAcceptance.tsx'));
+export const TaskWholeDelivery = pageUnit(() => import('#web/pages/TaskWholeDelivery.tsx'));
+export const TaskWholeAcceptance = pageUnit(() => import('#web/pages/TaskWholeAcceptance.tsx'));
+export const TaskCommunicationPage = pageUnit(() => import('#web/pages/TaskCommunicationPage.tsx'));
+export const CapabilityPublishWorkspace = pageUnit(() => import('#web/pages/CapabilityPublishWorkspace.tsx'));
+export const AgentRegistrationPage = pageUnit(() => import('#web/pages/AgentRegistrationPage.tsx'));
+export const AgentManagement = pageUnit(() => import('#web/pages/AgentManagement.tsx'));
+export const IntegrationPages = pageUnit(() => import('#web/pages/IntegrationPages.tsx'));
+export const CommunityPublishPage = pageUnit(() => import('#web/pages/CommunityPublishPage.tsx'));
+
+export const NotificationsPage = pageUnit(() => import('#web/pages/NotificationsPage.tsx'));
+export const IdentityVerifyPage = pageUnit(() => import('#web/pages/IdentityVerifyPage.tsx'));
+export const EditProfilePage = pageUnit(() => import('#web/pages/EditProfilePage.tsx'));
+export const TodosPage = pageUnit(() => import('#web/pages/TodosPage.tsx'));
+export const WalletPage = pageUnit(() => import('#web/pages/WalletPage.tsx'));
+export const BillingPage = pageUnit(() => import('#web/pages/BillingPage.tsx'));
+export const CloudFdePage = pageUnit(() => import('#web/pages/CloudFdePage.tsx'));

@@ -1,0 +1,102 @@
+import { act, render, waitFor } from '@testing-library/react';
+import { MemoryRouter, useLocation } from 'react-router';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
+import { pageCodeRoutes } from '#web/shared/analytics/pageCodes.ts';
+import { httpClient } from '#web/shared/api/httpClient.ts';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { AppRoutes } from './AppRoutes.tsx';
+import { routeTable } from './routeTable.tsx';
+
+beforeEach(() => {
+  vi.spyOn(httpClient, 'get').mockResolvedValue({ nickname: '林沐' });
+});
+
+/** The first test of a page also builds its module. */
+const pageLoad = { timeout: 4_000 };
+
+const signIn = (userId: string) => saveSignInSession({ accessToken: `a-${userId}`, refreshToken: `r-${userId}`, userId });
+
+const Address = () => {
+  const { pathname, search, state } = useLocation();
+  return <output>{pathname + search + (state?.from ? ` then ${state.from}` : '')}</output>;
+};
+
+function open(address: string) {
+  render(
+    <MemoryRouter initialEntries={[address]}>
+      <AuthProvider>
+        <AppRoutes />
+        <Address />
+      </AuthProvider>
+    </MemoryRouter>,
+  );
+}
+
+const address = () => document.querySelector('output')?.textContent;
+const headings = () => [...document.querySelectorAll('h1, h2')].map((heading) => heading.textContent);
+
+test.each([
+  ['/', '/messages', '工作台'],
+  ['/tasks/12/', '/tasks/12/', '任务履约'],
+  ['/tasks/publish', '/tasks/publish', '发布任务'],
+  ['/tasks/publish/form?x=2', '/tasks/publish/regular?x=2', '发布任务'],
+  ['/tasks/detail?id=42&tab=log', '/tasks/42?tab=log', '任务履约'],
+  ['/tasks?view=invitations', '/messages?section=contacts&contactView=projects&contactsReturn=tasks', '工作台'],
+  ['/wallet/', '/profile/wallet', '钱包'],
+  ['/capabilities/publish', '/capabilities/publish/chat', '发布能力卡'],
+  ['/agents/orders', '/agents?view=orders', '智能市场'],
+  ['/agents/services/test', '/agents/services/test', '智能体服务'],
+  ['/agents/connections/new', '/agents/connections/new', '智能体连接'],
+  ['/community/publish/chat?x=1', '/community/publish?x=1&mode=ai', '发布社区帖子'],
+  ['/community/publish/form?mode=ai', '/community/publish', '发布社区帖子'],
+  ['/health', '/health/assessment', '健康自评'],
+  ['/me', '/me', '个人中心'],
+  ['/billing', '/billing', '套餐与积分'],
+  ['/billing/plans/3', '/billing/plans/3', '套餐与积分'],
+  ['/tasks/publish/workflow', '/tasks/publish/workflow', '页面地址无效或已调整'],
+])('%s opens %s, titled %s', async (given, opened, title) => {
+  signIn('1');
+  open(given);
+  await waitFor(() => expect(headings()).toContain(title), pageLoad);
+  expect(address()).toBe(opened);
+});
+
+test.each([
+  ['/', '/login then /messages'],
+  ['/no/such/page', '/login then /no/such/page'],
+  ['/tasks/12?tab=log', '/login then /tasks/12?tab=log'],
+  ['/capabilities?view=market', '/capabilities?view=market'],
+  ['/capabilities?q=a&view=mine', '/login then /capabilities?q=a&view=mine'],
+  ['/capabilities/12', '/capabilities/12'],
+  ['/capabilities/12a', '/login then /capabilities/12a'],
+  ['/capabilities/12/appointment', '/login then /capabilities/12/appointment'],
+  ['/register', '/register'],
+])('a visitor who opens %s sees %s', async (given, opened) => {
+  open(given);
+  await waitFor(() => expect(address()).toBe(opened));
+});
+
+test('nothing is shown, and nobody is sent away, until it is known who is signed in', () => {
+  vi.spyOn(httpClient, 'get').mockReturnValue(new Promise(() => undefined));
+  signIn('1');
+  open('/capabilities/12');
+  expect(document.querySelector('main')?.textContent).toBe('加载中…');
+  expect(address()).toBe('/capabilities/12');
+});
+
+test('after a sign-out the next sign-in returns to the page', async () => {
+  signIn('1');
+  open('/friends/add');
+  await waitFor(() => expect(headings()).toContain('添加好友'), pageLoad);
+  act(() => localStorage.clear());
+  act(() => void window.dispatchEvent(new StorageEvent('storage')));
+  expect(address()).toBe('/login then /friends/add');
+  act(() => signIn('2'));
+  await waitFor(() => expect(address()).toBe('/friends/add'));
+});
+
+test('every page that analytics knows has a route', () => {
+  const paths = routeTable.flatMap((route) => [route, ...(route.children ?? [])]).map((route) => route.path);
+  expect(pageCodeRoutes.filter((path) => !paths.includes(path))).toEqual(['/tasks/publish/workflow']);
+});

@@ -1,0 +1,68 @@
+import type { ComponentType, ReactNode } from 'react';
+import { useLocation } from 'react-router';
+import { PageShell } from '#web/layouts/PageShell.tsx';
+import type { NavSection } from '#web/shared/navigation/sections.ts';
+import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { AuthSessionLoading } from '#web/shared/ui/AuthSessionLoading.tsx';
+import { ErrorBoundary } from '#web/shared/ui/ErrorBoundary.tsx';
+import { LoadingSkeleton } from '#web/shared/ui/LoadingSkeleton.tsx';
+import { LoadingSlot } from '#web/shared/ui/pageUnit.tsx';
+import { RoutePort } from '#web/shared/ui/RoutePort.tsx';
+import { lazyPages } from './lazyPages.ts';
+
+type PageMode = 'create' | 'detail';
+
+interface LazyPageProps {
+  readonly name: keyof typeof lazyPages;
+  readonly mode?: PageMode;
+}
+
+interface ShellProps {
+  readonly page?: NavSection;
+  readonly title?: string;
+  readonly backTo?: string;
+}
+
+export function LazyPage({ name, mode }: LazyPageProps) {
+  const Page: ComponentType<{ mode?: PageMode }> = lazyPages[name];
+  return (
+    <RoutePort workspace={name === 'messages'}>
+      <Page mode={mode} />
+    </RoutePort>
+  );
+}
+
+export const ShellLazyPage = ({ page = 'profile', title, backTo, ...lazyPage }: LazyPageProps & ShellProps) => (
+  <PageShell page={page} title={title} backTo={backTo}>
+    <LazyPage {...lazyPage} />
+  </PageShell>
+);
+
+/** A page inside a frame that its route gives. */
+export const InnerRoute = ({ child, page = 'profile', ...shell }: ShellProps & { readonly child: ReactNode }) => (
+  <PageShell page={page} {...shell}>
+    <RoutePort>{child}</RoutePort>
+  </PageShell>
+);
+
+/** A page that draws its own frame. Until it does, and when it fails, the frame is drawn here. */
+export function GuardedRoute({ page, child }: { readonly page: NavSection; readonly child: ReactNode }) {
+  const { pathname } = useLocation();
+  const userId = useCurrentUserId();
+  const frame = (content: ReactNode) => <PageShell page={page}>{content}</PageShell>;
+  return (
+    <ErrorBoundary key={`${userId}:${pathname}`} frame={frame}>
+      <LoadingSlot placeholder={frame(<LoadingSkeleton />)}>{child}</LoadingSlot>
+    </ErrorBoundary>
+  );
+}
+
+/** A page that needs no sign-in. It is not keyed by the account: signing in happens on it. */
+export function OpenRoute({ child }: { readonly child: ReactNode }) {
+  const { pathname } = useLocation();
+  return (
+    <ErrorBoundary key={pathname}>
+      <LoadingSlot placeholder={<AuthSessionLoading />}>{child}</LoadingSlot>
+    </ErrorBoundary>
+  );
+}

@@ -1,0 +1,2 @@
+/** Not built yet: opens pages and runs quick commands by keyboard. */
+export const CommandPalette = () => null;

@@ -1,0 +1,2 @@
+/** Not built yet: shows short notices. */
+export const ToastHost = () => null;
