@@ -76,7 +76,17 @@ async function requestTokenRefresh(context: SessionContext, signal: AbortSignal)
 
 /** Windows of one profile refresh one after the other. Without locks (plain http pages) they rely on the checks above. */
 function withRefreshLock(signal: AbortSignal, refresh: () => Promise<string>): Promise<string> {
-  return navigator.locks ? navigator.locks.request('telvaro-token-refresh', { signal }, refresh) : refresh();
+  if (!navigator.locks) return refresh();
+  return new Promise((resolve, reject) => {
+    const refreshInTurn = async () => {
+      const token = refresh();
+      resolve(token);
+      await token;
+      // The next window reads the store, and what this one wrote reaches it a moment late.
+      await new Promise((end) => setTimeout(end, 100));
+    };
+    navigator.locks.request('telvaro-token-refresh', { signal }, refreshInTurn).catch(reject);
+  });
 }
 
 function storedAccessToken(): string {
