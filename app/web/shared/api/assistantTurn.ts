@@ -1,0 +1,135 @@
+import { asRecord, pickText, type Row, recordOrEmpty } from './answerReaders.ts';
+import { readEventFrames } from './eventFrames.ts';
+import { httpClient } from './httpClient.ts';
+import { parseJsonKeepingLongIds } from './longIds.ts';
+import { RequestError } from './requestError.ts';
+
+/** How a turn of the assistant came out, with all that the service says of it. */
+export interface TurnOutcome extends Row {
+  /** Any other than the final statuses means that the turn still runs and nobody waits for it any longer. */
+  readonly status: string;
+  readonly errorMessage?: string;
+}
+
+export interface TurnOptions {
+  readonly signal?: AbortSignal | undefined;
+  readonly onStage?: ((text: string) => void) | undefined;
+  /** Each text takes the place of the one before it. */
+  readonly onDelta?: ((text: string) => void) | undefined;
+}
+
+interface AssistantTurn extends TurnOptions {
+  /** Hands over the user's words and gives the turn's id. */
+  readonly submit: (signal: AbortSignal) => Promise<string>;
+  readonly stream: (turnId: string, options: TurnOptions) => Promise<TurnOutcome>;
+  readonly cancel: (turnId: string) => Promise<unknown>;
+  /** Does the same on a service that knows no turns. Only called when nothing was submitted, so that no words go out twice. */
+  readonly withoutTurns?: (signal: AbortSignal) => Promise<TurnOutcome | undefined>;
+}
+
+/**
+ * Submits a turn and follows it. There is no outcome after `stop`, which also ends the turn on the service,
+ * nor after the given signal, which leaves it running there.
+ */
+export function runAssistantTurn({ submit, stream, cancel, withoutTurns, signal, onStage, onDelta }: AssistantTurn) {
+  const stopped = new AbortController();
+  const ended = signal ? AbortSignal.any([signal, stopped.signal]) : stopped.signal;
+  let turnId: string | undefined;
+
+  async function run(): Promise<TurnOutcome | undefined> {
+    try {
+      turnId = await submit(ended);
+    } catch (failure) {
+      if (withoutTurns && isUnknownPath(failure)) return withoutTurns(ended);
+      throw failure;
+    }
+    return stream(turnId, { signal: ended, onStage, onDelta });
+  }
+
+  return {
+    outcome: run().then(
+      (outcome) => (ended.aborted ? undefined : outcome),
+      (failure: unknown) => {
+        if (!ended.aborted) throw failure;
+        return undefined;
+      },
+    ),
+    stop() {
+      stopped.abort();
+      if (turnId) cancel(turnId).catch(() => undefined);
+    },
+  };
+}
+
+const isUnknownPath = (failure: unknown) => failure instanceof RequestError && (failure.code === 404 || failure.httpStatus === 404);
+
+/** Follows a turn by its stream, and by reading it again and again when the stream is lost. */
+export async function readTurnStream(
+  path: string,
+  readTurn: (signal?: AbortSignal) => Promise<unknown>,
+  { signal, onStage, onDelta }: TurnOptions = {},
+): Promise<TurnOutcome> {
+  try {
+    const body = await httpClient.stream(path, { headers: { Accept: 'text/event-stream' }, timeout: 45_000, signal });
+    const outcome = await readTurnEvents(body, { onStage, onDelta });
+    if (outcome) return outcome;
+  } catch (failure) {
+    if (signal?.aborted) throw failure;
+  }
+  return pollTurnUntilSettled(readTurn, signal);
+}
+
+async function readTurnEvents(body: ReadableStream<Uint8Array>, listener: TurnOptions): Promise<TurnOutcome | undefined> {
+  let outcome: TurnOutcome | undefined;
+  await readEventFrames(body, ({ event, data }) => {
+    outcome = readTurnEvent(event, data, listener);
+    return outcome !== undefined;
+  });
+  return outcome;
+}
+
+function readTurnEvent(event: string, data: string, { onStage, onDelta }: TurnOptions): TurnOutcome | undefined {
+  switch (event) {
+    case 'turn_stage': {
+      const stage = pickText(readPayload(data), 'text', 'message');
+      if (stage) onStage?.(stage);
+      return undefined;
+    }
+    case 'delta': {
+      const { text } = readPayload(data);
+      if (text && typeof text === 'string') onDelta?.(text);
+      return undefined;
+    }
+    case 'turn_done': {
+      const payload = readPayload(data);
+      return { ...payload, status: pickText(payload, 'status') || 'completed' };
+    }
+    case 'error': {
+      const payload = readPayload(data);
+      const cancelled = payload.status === 'cancelled' || payload.kind === 'cancelled';
+      const status = cancelled ? 'cancelled' : pickText(payload, 'status') || 'failed';
+      const fallback = cancelled ? '已停止当前生成。' : '处理失败，请重试。';
+      return { ...payload, status, errorMessage: pickText(payload, 'errorMessage', 'message', 'text') || fallback };
+    }
+  }
+}
+
+function readPayload(data: string): Row {
+  const payload = asRecord(parseJsonKeepingLongIds(data));
+  if (!payload) throw new Error('数据流内容无效');
+  return payload;
+}
+
+const finalStatuses = ['completed', 'superseded', 'failed', 'cancelled'];
+
+async function pollTurnUntilSettled(readTurn: (signal?: AbortSignal) => Promise<unknown>, signal?: AbortSignal): Promise<TurnOutcome> {
+  const deadline = Date.now() + 20_000;
+  for (;;) {
+    if (signal?.aborted) throw new DOMException('已取消', 'AbortError');
+    const isLastRead = Date.now() >= deadline;
+    const turn = recordOrEmpty(await readTurn(signal));
+    const status = pickText(turn, 'status');
+    if (isLastRead || finalStatuses.includes(status)) return { ...turn, status };
+    await new Promise((resolve) => setTimeout(resolve, 600));
+  }
+}
