@@ -1,0 +1,20 @@
+/** How long the realtime socket waits for what. */
+
+export const defaultHeartbeatMs = 25_000;
+
+/** The time between two pings, as the service's `ready` frame asks for it. */
+export const heartbeatInterval = (seconds: unknown): number =>
+  typeof seconds === 'number' && Number.isFinite(seconds) ? Math.min(Math.max(seconds * 1_000, 5_000), 120_000) : defaultHeartbeatMs;
+
+/** A dead connection rarely says so. */
+export const isSilent = (sinceLastFrameMs: number, heartbeatMs: number) => sinceLastFrameMs > 2.5 * heartbeatMs;
+
+/** Grows with each failure since the service was last ready. The spread keeps all clients of a restarted service from coming back at once. */
+export function reconnectDelay(failures: number, tokenRefused: boolean): number {
+  const delay = Math.min(1_000 * 2 ** Math.min(failures, 5), 30_000);
+  const spread = Math.round(delay * (0.8 + Math.random() * 0.4));
+  return tokenRefused ? Math.max(spread, 5_000) : spread;
+}
+
+/** Between two refreshes of refused tokens, unless the service was ready in between. */
+export const refreshPauseMs = 600_000;
