@@ -1,0 +1,34 @@
+import { Languages } from 'lucide-react';
+import { startTransition, useOptimistic } from 'react';
+import { type DisplayLanguage, setDisplayLanguage, useDisplayLanguage, useTranslate } from './displayLanguage.ts';
+
+export function LanguageSelect() {
+  const translate = useTranslate();
+  const [shown, show] = useOptimistic(useDisplayLanguage());
+
+  const choose = (language: DisplayLanguage) =>
+    startTransition(async () => {
+      show(language);
+      await setDisplayLanguage(language);
+    });
+
+  return (
+    <label className="tv-language">
+      <Languages className="tv-icon" />
+      <span className="tv-hidden-text">{translate('显示语言')}</span>
+      <select
+        className="tv-select is-quiet"
+        data-track="shared/i18n/LanguageSelect.select"
+        value={shown}
+        onChange={(event) => choose(event.target.value === 'en' ? 'en' : 'zh-CN')}
+      >
+        <option value="zh-CN" lang="zh-CN">
+          中文
+        </option>
+        <option value="en" lang="en">
+          English
+        </option>
+      </select>
+    </label>
+  );
+}
