@@ -1,0 +1,97 @@
+import { userApi } from '#web/shared/account/userApi.ts';
+import type { Row } from '#web/shared/api/answerReaders.ts';
+import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { appearanceVariables } from './appearanceVariables.ts';
+import { findPalette, type PaletteId, themePalettes } from './palettes.ts';
+
+const displayModes = ['system', 'light', 'dark'] as const;
+
+type DisplayMode = (typeof displayModes)[number];
+
+export interface Appearance {
+  readonly id: PaletteId;
+  readonly mode: DisplayMode;
+}
+
+export const appearanceChangedEvent = 'telvaro:appearance-changed';
+
+/** Grows with every choice made here. What the service answers to an older request must not undo a newer choice. */
+export let appearanceRevision = 0;
+
+export function readAppearance(): Appearance {
+  try {
+    const stored = JSON.parse(localStorage.getItem(storeKey()) ?? '{}');
+    return toAppearance(stored.id, stored.mode, 'light');
+  } catch {
+    return toAppearance(undefined, undefined, 'light');
+  }
+}
+
+export function storeAppearance(appearance: Appearance): void {
+  appearanceRevision += 1;
+  try {
+    localStorage.setItem(storeKey(), JSON.stringify(appearance));
+  } catch {
+    // The page still takes the colours.
+  }
+  window.dispatchEvent(new Event(appearanceChangedEvent));
+}
+
+/** Takes over what the account has saved. */
+export function appearanceFromSettings(settings: Row): Appearance {
+  const appearance = toAppearance(settings.paletteId, settings.theme, 'system');
+  storeAppearance(appearance);
+  applyAppearance(appearance);
+  return appearance;
+}
+
+/** Paints the page. The desktop host keeps the window behind it in the same mode. */
+export function applyAppearance({ id, mode }: Appearance): void {
+  const root = document.documentElement;
+  const dark = mode === 'dark' || (mode === 'system' && systemDark().matches);
+  root.dataset.theme = id;
+  root.dataset.mode = dark ? 'dark' : 'light';
+  for (const [name, value] of appearanceVariables(findPalette(id), dark)) root.style.setProperty(name, value);
+  desktopBridge()?.setThemeMode?.(dark);
+}
+
+/** Paints the page, and again whenever the system turns light or dark while the appearance follows it. Returns its stop. */
+export function keepAppearanceApplied(appearance: Appearance): (() => void) | undefined {
+  applyAppearance(appearance);
+  if (appearance.mode !== 'system') return undefined;
+  const system = systemDark();
+  const repaint = () => applyAppearance(appearance);
+  system.addEventListener('change', repaint);
+  return () => system.removeEventListener('change', repaint);
+}
+
+/** Ends without effect when the account or the appearance has changed meanwhile. */
+export async function saveDisplayMode(mode: 'light' | 'dark', toAccount: boolean): Promise<void> {
+  const userId = currentUserId();
+  const revision = appearanceRevision;
+  const isCurrent = () => currentUserId() === userId && appearanceRevision === revision;
+  if (toAccount) {
+    try {
+      await userApi.saveSettings({ theme: mode });
+      if (!isCurrent()) return;
+      const settings = await userApi.getSettings();
+      if (settings.theme !== mode) throw new Error('显示模式未保存，请重试');
+    } catch (failure) {
+      if (isCurrent()) throw failure;
+    }
+  }
+  if (!isCurrent()) return;
+  const appearance = { ...readAppearance(), mode };
+  storeAppearance(appearance);
+  applyAppearance(appearance);
+}
+
+const systemDark = () => matchMedia('(prefers-color-scheme: dark)');
+
+const storeKey = () => `telvaro-ui-appearance-v1:${currentUserId() ?? 'guest'}`;
+
+const toAppearance = (id: unknown, mode: unknown, usualMode: DisplayMode): Appearance => ({
+  id: themePalettes.find((palette) => palette.id === id)?.id ?? '11',
+  mode: displayModes.find((known) => known === mode) ?? usualMode,
+});
