@@ -1,5 +1,187 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { Check } from 'lucide-react';
+import { type CSSProperties, useEffect, useMemo, useState } from 'react';
+import { type Appearance, applyAppearance, keepAppearanceApplied, readAppearance } from '#web/shared/appearance/appearance.ts';
+import { assetUrl } from '#web/shared/appearance/assetUrl.ts';
+import { findPalette, paletteColorRoles, type ThemePalette, themePalettes } from '#web/shared/appearance/palettes.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { navigateToSection } from '#web/shared/navigation/sections.ts';
+import './ThemesPage.css';
 
-export default function ThemesPage() {
-  return <PagePlaceholder />;
+interface ThemesPageProps {
+  /** What is saved; the page only shows its own choice until that is applied. */
+  readonly appearance: Appearance;
+  readonly onApply: (choice: Appearance) => void;
+  readonly saving?: boolean;
+}
+
+const modes = [
+  { mode: 'system', label: '跟随系统' },
+  { mode: 'light', label: '浅色' },
+  { mode: 'dark', label: '深色' },
+] as const;
+
+export default function ThemesPage({ appearance, onApply, saving = false }: ThemesPageProps) {
+  const translate = useTranslate();
+  const [choice, choose] = useChoice(appearance);
+  usePreview(choice);
+
+  return (
+    <div className="tv-stack">
+      <div className="tv-panels">
+        <section className="tv-panel">
+          <header className="tv-panel-head">
+            <h2>{translate('界面主题')}</h2>
+            <p>{translate('选中即可预览，应用后保存。')}</p>
+          </header>
+          <div className="themes-mode">
+            <span className="tv-label" id="themes-mode">
+              {translate('显示模式')}
+            </span>
+            {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would not share the line with its label. */}
+            <div className="tv-segments" role="group" aria-labelledby="themes-mode">
+              {modes.map(({ mode, label }) => (
+                <button
+                  key={mode}
+                  type="button"
+                  aria-pressed={choice.mode === mode}
+                  data-track="pages/ThemesPage.choose"
+                  onClick={() => choose({ ...choice, mode })}
+                >
+                  {translate(label)}
+                </button>
+              ))}
+            </div>
+          </div>
+          <div className="themes-palettes">
+            {themePalettes.map((palette) => (
+              <PaletteCard
+                key={palette.id}
+                palette={palette}
+                chosen={palette.id === choice.id}
+                saved={palette.id === appearance.id}
+                onChoose={() => choose({ ...choice, id: palette.id })}
+              />
+            ))}
+          </div>
+        </section>
+        <section className="tv-panel">
+          <header className="tv-panel-head">
+            <h2>{translate('界面预览')}</h2>
+            <p>{translate('实时预览所选主题的界面效果')}</p>
+          </header>
+          <Preview palette={findPalette(choice.id)} />
+        </section>
+      </div>
+      <footer className="tv-actionbar">
+        <button
+          className="tv-button"
+          type="button"
+          data-track="pages/ThemesPage.navigateToSection"
+          onClick={() => navigateToSection('profile')}
+        >
+          {translate('取消')}
+        </button>
+        <button
+          className="tv-button is-primary"
+          type="button"
+          disabled={saving}
+          data-track="pages/ThemesPage.onApply"
+          onClick={() => onApply(choice)}
+        >
+          {saving && <span className="tv-spinner" />}
+          {translate(saving ? '保存中…' : '应用主题')}
+        </button>
+      </footer>
+    </div>
+  );
+}
+
+/** The saved appearance until the user chooses. From then on the palette stays, and a mode that is saved elsewhere is taken over. */
+function useChoice(saved: Appearance) {
+  const [chosen, setChosen] = useState<{ readonly choice: Appearance; readonly saved: Appearance }>();
+  const choice = useMemo(() => {
+    if (!chosen) return saved;
+    return chosen.saved === saved ? chosen.choice : { id: chosen.choice.id, mode: saved.mode };
+  }, [chosen, saved]);
+  return [choice, (next: Appearance) => setChosen({ choice: next, saved })] as const;
+}
+
+/** Shows the choice on the whole window, and the saved appearance again when the page is left. */
+function usePreview(choice: Appearance) {
+  useEffect(() => keepAppearanceApplied(choice), [choice]);
+  useEffect(() => () => applyAppearance(readAppearance()), []);
+}
+
+interface PaletteCardProps {
+  readonly palette: ThemePalette;
+  readonly chosen: boolean;
+  readonly saved: boolean;
+  readonly onChoose: () => void;
+}
+
+function PaletteCard({ palette, chosen, saved, onChoose }: PaletteCardProps) {
+  const translate = useTranslate();
+  const { id, colors, primary } = palette;
+  return (
+    <button
+      className="themes-card"
+      type="button"
+      aria-pressed={chosen}
+      aria-current={saved}
+      data-track="pages/ThemesPage.choose.2"
+      onClick={onChoose}
+    >
+      <span className="themes-strip">
+        {colors.map((color) => (
+          <i key={color} style={{ background: color }} />
+        ))}
+      </span>
+      <ThemeMiniature id={id} primary={primary} />
+      <strong>
+        {id} {translate(palette.name)}
+      </strong>
+      <small aria-hidden="true">{colors.join('\u3000')}</small>
+      {saved && (
+        <span className="tv-tag" aria-hidden="true">
+          {translate('当前使用')}
+        </span>
+      )}
+      {chosen && <Check className="tv-icon" />}
+    </button>
+  );
+}
+
+/** A small window in the colours of a palette. */
+function ThemeMiniature({ id, primary }: Pick<ThemePalette, 'id' | 'primary'>) {
+  const colors = { '--miniature-side': primary, '--miniature-action': paletteColorRoles[id].action } as CSSProperties;
+  return (
+    <span className="themes-miniature" style={colors} aria-hidden="true">
+      <span className="themes-miniature-side">
+        <i />
+        <i />
+        <i />
+      </span>
+      <span className="themes-miniature-page">
+        <i />
+        <i />
+        <i />
+        <b />
+      </span>
+    </span>
+  );
+}
+
+/** A picture of the product in the chosen palette, which the whole window already shows. */
+function Preview({ palette: { id, primary } }: { readonly palette: ThemePalette }) {
+  const translate = useTranslate();
+  return (
+    <div className="themes-preview" aria-hidden="true">
+      <div>
+        <img src={assetUrl('assets/design/brand-r.png')} alt="" />
+        <strong>{translate('Telvaro管家')}</strong>
+        <span>{translate('工作台')}</span>
+      </div>
+      <ThemeMiniature id={id} primary={primary} />
+    </div>
+  );
 }

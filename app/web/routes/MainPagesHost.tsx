@@ -1,9 +1,10 @@
 import { Navigate, useLocation } from 'react-router';
 import { PageShell } from '#web/layouts/PageShell.tsx';
+import { PagePlaceholder } from '#web/pages/PagePlaceholder.tsx';
 import { legacyRedirectTarget } from '#web/shared/navigation/legacyPaths.ts';
 import { useNavSection } from '#web/shared/navigation/sections.ts';
 import { RoutePort } from '#web/shared/ui/RoutePort.tsx';
-import { MarketPageSwitch, ProfileHome, ThemesPage } from './lazyPages.ts';
+import { MarketPageSwitch, ProfileHome } from './lazyPages.ts';
 import { LazyPage } from './wrappers.tsx';
 
 /** The one element of the main paths. It stays mounted from one to the next and changes the page inside. */
@@ -31,7 +32,7 @@ function MainPage({ section, view }: { readonly section: string; readonly view: 
   return (
     <RoutePort>
       {section === 'profile' && <ProfileHome />}
-      {section === 'themes' && <ThemesPage />}
+      {section === 'themes' && <PagePlaceholder />}
       {(section === 'tasks' || section === 'capabilities' || section === 'agents') && <MarketPageSwitch page={section} />}
     </RoutePort>
   );
