@@ -1,3 +1,4 @@
+import { WebSocket } from 'ws';
 import { readJson, writeJson } from '#local-service/core/json.ts';
 import type { User } from '#local-service/core/users.ts';
 
@@ -33,4 +34,13 @@ export async function signIn(service: { readonly url: string }, { mobile, passwo
   const { data } = await clientOf(service)('POST auth/password/login', { mobile, password });
   const tokens = data as Tokens;
   return Object.assign(clientOf(service, tokens.accessToken), tokens);
+}
+
+/** Opens the realtime socket as a window does, and keeps what comes. */
+export function listen(service: { readonly url: string }, accessToken: string) {
+  const protocols = ['vizid-im-v1', `vizid-im-auth.${accessToken}`, 'vizid-im-device.test-device'];
+  const socket = new WebSocket(`${service.url}/app-api/vizid/app/im/realtime`, protocols);
+  const frames: unknown[] = [];
+  socket.on('message', (data) => frames.push(JSON.parse(String(data))));
+  return { socket, frames, closed: new Promise((resolve) => socket.on('close', resolve)) };
 }

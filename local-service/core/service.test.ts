@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { WebSocket } from 'ws';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { auth } from '#local-service/families/auth.ts';
-import { clientOf, signIn } from '#local-service/testClient.ts';
+import { clientOf, listen, signIn } from '#local-service/testClient.ts';
 import { eventAnswer, fileAnswer } from './answers.ts';
 import { type Core, type Endpoints, once } from './family.ts';
 import { expectVersion, refuse } from './refusal.ts';
@@ -150,8 +149,8 @@ describe('a sign-in', () => {
 
 describe('the realtime socket', () => {
   test('tells the windows of one user what changed, with ids as text', async () => {
-    const own = connect(ask.accessToken);
-    const other = connect((await signIn(service, linMu)).accessToken);
+    const own = listen(service, ask.accessToken);
+    const other = listen(service, (await signIn(service, linMu)).accessToken);
     await expect.poll(() => [...own.frames, ...other.frames]).toEqual(Array(2).fill({ type: 'ready', heartbeatSeconds: 25 }));
 
     await ask('POST notes', { text: '一', about: chenYu.id });
@@ -167,16 +166,8 @@ describe('the realtime socket', () => {
 
   test('closes with 1008 when its token is refused', async () => {
     service.control.expireAccessTokens(chenYu.id);
-    expect(await connect(ask.accessToken).closed).toBe(1008);
+    expect(await listen(service, ask.accessToken).closed).toBe(1008);
   });
-
-  function connect(accessToken: string) {
-    const protocols = ['vizid-im-v1', `vizid-im-auth.${accessToken}`, 'vizid-im-device.test-device'];
-    const socket = new WebSocket(`${service.url}/app-api/vizid/app/im/realtime`, protocols);
-    const frames: unknown[] = [];
-    socket.on('message', (data) => frames.push(JSON.parse(String(data))));
-    return { socket, frames, closed: new Promise((resolve) => socket.on('close', resolve)) };
-  }
 });
 
 test('a write based on an old version is refused', async () => {
