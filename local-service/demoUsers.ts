@@ -34,6 +34,40 @@ export const demoUsers = {
   }),
 } satisfies Record<string, User>;
 
+/** Others whom they meet. One can sign in as them too. */
+export const demoPeople = {
+  heJing: person(20_911n, '13900139001', 'Hejing@2025', {
+    nickname: '何静',
+    gender: 2,
+    regionCode: '上海市静安区',
+    bio: '社区养老站站长',
+  }),
+  guQing: person(1_957_342_881_540_211_846n, '13900139002', 'Guqing@2025', {
+    nickname: '顾清',
+    gender: 1,
+    regionCode: '江苏省南京市',
+    bio: '前端与小程序开发，接过 40 多个节点',
+  }),
+  xuNuo: person(1_957_342_881_540_211_902n, '13900139003', 'Xunuo@2025', {
+    nickname: '许诺',
+    gender: 2,
+    regionCode: '浙江省宁波市',
+    bio: '家居独立站运营',
+  }),
+  sunZhiyuan: person(20_934n, '13900139004', 'Zhiyuan@2025', {
+    nickname: '孙志远',
+    gender: 1,
+    regionCode: '湖北省武汉市',
+    bio: '自由译者，英语与日语',
+  }),
+  liKai: person(1_957_342_881_540_212_077n, '13900139005', 'Likai@2025', {
+    nickname: '李凯',
+    gender: 1,
+    regionCode: '河北省石家庄市',
+    bio: '店铺代运营，价格可谈',
+  }),
+} satisfies Record<string, User>;
+
 function person(id: bigint, mobile: string, password: string, about: Omit<Profile, 'avatarUrl' | 'timezone'>): User {
   return { id, mobile, password, profile: { ...about, avatarUrl: `/profile/avatar/${id}`, timezone: 'Asia/Shanghai' } };
 }

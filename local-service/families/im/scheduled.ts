@@ -1,0 +1,60 @@
+import { timeText } from '#local-service/core/clock.ts';
+import { type Endpoints, once } from '#local-service/core/family.ts';
+import { found, refuse } from '#local-service/core/refusal.ts';
+import { perUser } from '#local-service/core/users.ts';
+import type { Chat } from './chat.ts';
+
+interface Scheduled {
+  readonly id: bigint;
+  readonly conversationId: bigint;
+  readonly content: string;
+  readonly scheduledAt: string;
+  readonly silent: boolean;
+  status: 'pending' | 'sent' | 'cancelled';
+}
+
+const furthestAhead = 30 * 24 * 3_600_000;
+
+/** Messages that the service sends by itself when their time comes. */
+export function scheduled({ clock, newId, conversations, enterTo }: Chat): Endpoints {
+  const scheduledOf = perUser((): Scheduled[] => []);
+
+  return {
+    'GET im/scheduled-messages': ({ user }) => ({ list: scheduledOf(user.id) }),
+
+    'POST im/conversation/:id/schedule': once('clientMessageId', (call) => {
+      const { conversation } = enterTo('write', call);
+      const { user, body } = call;
+      const clientMessageId = body.text('clientMessageId');
+      const due = Date.parse(`${body.text('scheduledAt').replace(' ', 'T')}+08:00`);
+      const wait = due - clock.now();
+      if (!(wait > 0 && wait <= furthestAhead)) refuse(400, '发送时间应在 30 天内');
+
+      const message: Scheduled = {
+        id: newId(),
+        conversationId: conversation.id,
+        content: body.text('content'),
+        scheduledAt: timeText(due),
+        silent: body.flag('silent', false),
+        status: 'pending',
+      };
+      scheduledOf(user.id).push(message);
+      clock.after(wait, () => {
+        if (message.status !== 'pending') return;
+        message.status = conversation.members.has(user.id) ? 'sent' : 'cancelled';
+        if (message.status === 'sent') conversations.post(conversation, user.id, { content: message.content, clientMessageId });
+      });
+      return message;
+    }),
+
+    'POST im/scheduled-message/:id/cancel': ({ user, path }) => {
+      const id = path.id('id');
+      const message = found(
+        scheduledOf(user.id).find((known) => known.id === id),
+        '定时消息不存在',
+      );
+      if (message.status === 'sent') refuse(409, '消息已经发送');
+      message.status = 'cancelled';
+    },
+  };
+}
