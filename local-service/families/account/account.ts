@@ -65,6 +65,7 @@ export function account({ users, clock, newId }: Core) {
 
   return {
     endpoints,
+    settingsOf,
     control: {
       notify: (userId: bigint, text: NoticeText) => void noticesOf(userId).unshift(newNotice(text)),
     },

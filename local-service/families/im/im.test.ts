@@ -103,6 +103,27 @@ test('only the sender sees how far a message has come, and in a group as far as 
   expect(await last(lin, group)).toMatchObject({ deliveryStatus: 'read' });
 });
 
+test('a blocked user notices nothing, and is not heard', async () => {
+  const window = listen(service, lin.accessToken);
+  await expect.poll(() => window.frames).toHaveLength(1);
+  const known = await last(lin);
+
+  await lin('POST im/friend/block', { targetUserId: String(chenYu.id) });
+  const unheard = await send(chen, '在吗？');
+  expect(await last(chen)).toMatchObject({ content: '在吗？', deliveryStatus: 'sent' });
+  expect(await last(lin)).toEqual(known);
+
+  await lin('POST im/friend/unblock', { targetUserId: chenYu.id });
+  const heard = await send(chen, '样稿好了');
+  await lin(`POST ${chat}/read`, { seq: heard.seq });
+  expect((await sync(lin, `afterSeq=${known?.seq}`)).list).toMatchObject([{ content: '样稿好了' }]);
+  expect((await sync(chen, `afterSeq=${known?.seq}`)).list).toMatchObject([
+    { messageId: unheard.messageId, deliveryStatus: 'sent' },
+    { messageId: heard.messageId, deliveryStatus: 'read' },
+  ]);
+  await expect.poll(() => window.frames).toMatchObject([{ type: 'ready' }, { type: 'im.message', seq: String(heard.seq) }]);
+});
+
 test('every hint has the exact form that windows accept, and goes to those whom it concerns', async () => {
   const { im, files } = service.control;
   const wang = await signIn(service, wangLan);
