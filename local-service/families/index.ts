@@ -1,5 +1,6 @@
 export { account } from './account/account.ts';
 export { agentFlow } from './agentFlow.ts';
+export { agents } from './agents.ts';
 export { analytics } from './analytics.ts';
 export { auth } from './auth.ts';
 export { contacts } from './contacts.ts';
@@ -7,4 +8,5 @@ export { fde } from './fde.ts';
 export { files } from './files.ts';
 export { im } from './im/im.ts';
 export { invitations } from './invitations.ts';
+export { privateRuns } from './privateRuns.ts';
 export { tasks } from './tasks.ts';

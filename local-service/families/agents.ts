@@ -1,0 +1,51 @@
+import { randomUUID } from 'node:crypto';
+import type { Core, Endpoints } from '#local-service/core/family.ts';
+import { found, refuse } from '#local-service/core/refusal.ts';
+import { perUser } from '#local-service/core/users.ts';
+
+const enabled = 1;
+const disabled = 2;
+const disabledByPlatform = 3;
+
+/** The agents that a user has registered. They run on the user's own computer. */
+export function agents({ newId }: Core) {
+  const agentsOf = perUser(() => [
+    agent('小助手', enabled, 'read-only', 'medium'),
+    agent('表格整理', disabled, 'workspace-write', 'high'),
+    agent('旧版翻译', disabledByPlatform, 'read-only', 'low'),
+  ]);
+
+  const agent = (displayName: string, agentStatus: number, sandboxMode: string, reasoningEffort: string) => ({
+    id: newId(),
+    displayName,
+    agentStatus,
+    executionType: 'codex_local',
+    revision: 1,
+    codexModel: 'gpt-5-codex',
+    sandboxMode,
+    reasoningEffort,
+    localConnected: false,
+    declaredAuthMode: 'chatgpt',
+  });
+
+  const agentOf = (userId: bigint, agentId: bigint) =>
+    found(
+      agentsOf(userId).find(({ id }) => id === agentId),
+      '智能体不存在，或不属于当前账号',
+    );
+
+  const endpoints: Endpoints = {
+    'GET aiagent/agent/page': ({ user }) => ({ list: agentsOf(user.id), total: agentsOf(user.id).length }),
+    'GET aiagent/agent/:id': ({ user, path }) => agentOf(user.id, path.id('id')),
+    'POST aiagent/agent/:id/enable': ({ user, path }) => {
+      const known = agentOf(user.id, path.id('id'));
+      if (known.agentStatus === disabledByPlatform) refuse(403, '该智能体已被平台停用');
+      known.agentStatus = enabled;
+    },
+    /** The connector reads from the ticket whom it admits. */
+    'POST aiagent/agent/:id/runner-ticket': ({ user, path }) => ({
+      ticket: `${user.id}.${agentOf(user.id, path.id('id')).id}.${randomUUID()}`,
+    }),
+  };
+  return { endpoints, agentOf, agentsOf };
+}
