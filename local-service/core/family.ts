@@ -10,6 +10,8 @@ export interface Family {
   readonly endpoints: Endpoints;
   readonly state?: object;
   readonly control?: object;
+  /** Ends what would outlive the service. */
+  readonly stop?: () => void;
 }
 
 /**

@@ -86,8 +86,10 @@ function callOf(core: Core, endpoint: Endpoint, c: Context<Environment>): OpenCa
 const tokenOf = (request: HonoRequest) => request.header('Authorization')?.replace(/^Bearer /, '') ?? '';
 
 async function readBody(request: HonoRequest): Promise<Readonly<Record<string, unknown>>> {
-  if (request.header('Content-Type')?.startsWith('multipart/form-data')) return request.parseBody();
+  const type = request.header('Content-Type') ?? '';
+  if (type.startsWith('multipart/form-data')) return request.parseBody();
   const text = await request.text();
+  if (type === 'application/sdp') return { sdp: text };
   try {
     return Object(readJson(text || '{}'));
   } catch {

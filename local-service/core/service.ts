@@ -68,6 +68,7 @@ export async function openService<Opened extends Families>(
     state: partsOf('state'),
     async close() {
       core.clock.stop();
+      for (const [, { stop }] of opened) stop?.();
       for (const socket of sockets.clients) socket.terminate();
       server.closeAllConnections();
       server.close();

@@ -3,6 +3,8 @@ export { agentFlow } from './agentFlow.ts';
 export { agents } from './agents.ts';
 export { analytics } from './analytics.ts';
 export { auth } from './auth.ts';
+export { call } from './call/call.ts';
+export { gateway } from './call/gateway.ts';
 export { contacts } from './contacts.ts';
 export { fde } from './fde.ts';
 export { files } from './files.ts';
