@@ -41,6 +41,12 @@ export function contacts(core: Core) {
     return { status: 'accepted', conversationId: conversation.id };
   }
 
+  /** Accepts the friend request that this user has from another. */
+  function accept(userId: bigint, fromId: bigint) {
+    const request = people.requestsTo(userId, 'friend').find((known) => known.fromId === fromId);
+    if (request) acceptFriend(request);
+  }
+
   const endpoints: Endpoints = {
     'GET im/friends': ({ user }) => ({
       friends: [...people.friendsOf(user.id)].map(([friendId, since]) => ({
@@ -63,7 +69,7 @@ export function contacts(core: Core) {
       if (people.relation(user.id, friendId) !== 'none') refuse(409, '你们已是好友，或已有待处理的申请');
       const request = people.request('friend', user.id, friendId, body.text('message', ''));
       // Whoever has a window open answers by hand.
-      inDemo(8_000, () => void (request.status === 'pending' && control.openSockets(friendId) === 0 && acceptFriend(request)));
+      inDemo(8_000, () => void (control.openSockets(friendId) === 0 && accept(friendId, user.id)));
       return { requestId: request.id, friendStatus: request.status };
     },
     'POST im/friend/:id/accept': (call) => acceptFriend(requestIn(call, 'friend')),
@@ -119,7 +125,14 @@ export function contacts(core: Core) {
     return { requestId: id, senderUserId: fromId, nickname, avatarUrl, requestMessage: text, status, createTime: timeText(at) };
   }
 
-  return { endpoints };
+  return {
+    endpoints,
+    control: {
+      accept,
+      ask: (fromId: bigint, toId: bigint, text: string, kind: ContactRequest['kind'] = 'friend') =>
+        void people.request(kind, fromId, toId, text),
+    },
+  };
 }
 
 const aboutPerson = ({ profile: { nickname, avatarUrl, bio } }: User) => ({ nickname, avatarUrl, subtitle: bio });

@@ -6,8 +6,6 @@ import { type Conversation, type Draft, lastSeq, type Message, peerOf, type Role
 type Setup = Omit<Conversation, 'id' | 'createdAt' | 'firstSeq' | 'members' | 'messages' | 'pins'> &
   Partial<Pick<Conversation, 'id' | 'createdAt' | 'firstSeq'>>;
 
-export type Conversations = ReturnType<typeof createConversations>;
-
 /** All conversations. What is written through here is told to the windows of those who see it. */
 export function createConversations({ users, clock, newId, publish }: Core, people: People) {
   const conversations: Conversation[] = [];

@@ -9,7 +9,10 @@ const defaultPush = { notifyLevel: 'all', previewPolicy: 'sender_only', mentionQ
 /** What members decide for themselves: where a conversation stands, what it may disturb, and what AI may do with it. */
 export function settings({ clock, conversations, enter }: Chat): Endpoints {
   const pushOf = perUser(() => new Map<bigint | null, typeof defaultPush>());
-  const consentsOf = perUser((userId) => seededConsents(conversations.viewsOf(userId)[0]?.conversation.id));
+  const consentsOf = perUser((userId) => {
+    const talk = conversations.viewsOf(userId).find(({ conversation }) => !conversation.readOnly);
+    return seededConsents(talk?.conversation.id);
+  });
 
   function pushIn(userId: bigint, fields: Fields) {
     const conversationId = fields.id('conversationId', null);

@@ -4,15 +4,13 @@ import { crc32, deflateSync } from 'node:zlib';
 export const glossary = pdf([
   [
     'Glossary v3: home and storage',
-    ...['shou na xiang: storage bin', 'zhe die jia: folding rack', 'fang chao: moisture-proof', 'zhi na: to hold (not "to store")'],
-    ...['Colours in lower case. Sizes in cm first, inches in brackets.', 'Never start a title with "new" or "hot".'],
+    'HS-01  storage bin: with a lid; never "box"',
+    'HS-02  rolling cart: has wheels; give the gap it fits',
+    'HS-03  folding rack: say how flat it folds',
+    'HS-04  moisture-proof: only with a test report',
+    'Colours in lower case. Sizes in cm first, inches in brackets.',
   ],
-  [
-    'Checklist before delivery',
-    '1. Category and selling point within 60 characters',
-    '2. Material and size at the end',
-    '3. No word twice',
-  ],
+  ['Before delivery', '1. Category and selling point within 60 characters', '2. Material and size at the end', '3. No word twice'],
 ]);
 
 export const translations = new TextEncoder().encode(
@@ -43,7 +41,7 @@ type Colour = readonly [red: number, green: number, blue: number];
 type Box = readonly [left: number, top: number, width: number, height: number, colour: Colour];
 
 /** A PNG picture made of boxes, each over those before it. */
-export function picture(width: number, height: number, boxes: readonly Box[]): Uint8Array<ArrayBuffer> {
+function picture(width: number, height: number, boxes: readonly Box[]): Uint8Array<ArrayBuffer> {
   const rowLength = 1 + width * 3;
   const pixels = Buffer.alloc(rowLength * height);
   for (const [left, top, boxWidth, boxHeight, colour] of boxes) {
@@ -68,7 +66,7 @@ function uint32(value: number) {
 }
 
 /** A PDF with a page for each list of lines; the first line is its heading. Latin letters only. */
-export function pdf(pages: readonly (readonly string[])[]): Uint8Array<ArrayBuffer> {
+function pdf(pages: readonly (readonly string[])[]): Uint8Array<ArrayBuffer> {
   const pageIds = pages.map((_, index) => 4 + index * 2);
   const objects = [
     '<< /Type /Catalog /Pages 2 0 R >>',
