@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { formatBeijingTime, parseServiceTime } from './serviceTime.ts';
+
+const nineInBeijing = Date.UTC(2024, 4, 1, 1, 0);
+
+test.each([
+  ['2024-05-01 09:00:00', nineInBeijing],
+  ['2024-05-01T09:00', nineInBeijing],
+  ['2024-05-01 09:00:00.6', nineInBeijing + 600],
+  ['2024-05-01T01:00:00z', nineInBeijing],
+  ['2024-05-01T03:00:00+0200', nineInBeijing],
+  ['2024-05-01', nineInBeijing - 9 * 3_600_000],
+  [nineInBeijing, nineInBeijing],
+  [String(nineInBeijing / 1000), nineInBeijing],
+  ['昨天', 0],
+  ['', 0],
+  [undefined, 0],
+])('the service time %j', (value, time) => {
+  expect(parseServiceTime(value)).toBe(time);
+});
+
+test('a time is written for the service in Beijing hours', () => {
+  expect(formatBeijingTime(new Date(Date.UTC(2024, 11, 31, 20, 5, 9)))).toBe('2025-01-01 04:05:09');
+});

@@ -1,0 +1,17 @@
+/** The service writes its times in Beijing's hours and names no zone. */
+
+/** A time of the service in milliseconds; 0 when there is none or it cannot be read. */
+export function parseServiceTime(value: unknown): number {
+  const text = String(value ?? '').trim();
+  if (/^\d{10}$/.test(text)) return Number(text) * 1000;
+  if (/^\d{11,13}$/.test(text)) return Number(text);
+  const time = /\d[T ]\d/.test(text) ? text.replace(' ', 'T') : `${text}T00:00`;
+  const zone = /(Z|[+-]\d\d:?\d\d)$/i.test(time) ? '' : '+08:00';
+  return Date.parse(time + zone) || 0;
+}
+
+/** The form in which the service takes a time. */
+export function formatBeijingTime(time: Date): string {
+  const inBeijing = new Date(time.getTime() + 8 * 3_600_000);
+  return inBeijing.toISOString().slice(0, 19).replace('T', ' ');
+}
