@@ -9,37 +9,11 @@ import {
   saveSignInSession,
   sessionClearedEvent,
 } from '#web/shared/session/sessionStore.ts';
+import { type Call, json, serve } from '#web/testService.ts';
 import { httpClient, identityRequiredEvent, setFlowConfirmHandler } from './httpClient.ts';
 import { RequestError } from './requestError.ts';
 
-interface Call {
-  readonly path: string;
-  readonly method: string;
-  readonly headers: Headers;
-  readonly query: URLSearchParams;
-  readonly body: string;
-}
-
 const base = '/app-api/vizid/app';
-const json = (body: unknown, status = 200) => new Response(typeof body === 'string' ? body : JSON.stringify(body), { status });
-
-/** Answers every request by the given function and keeps a record of them. */
-function serve(answer: (call: Call, count: number) => Response | Promise<Response>) {
-  const calls: Call[] = [];
-  vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
-    const url = new URL(address, 'http://service.test');
-    const call = {
-      path: url.pathname,
-      method: init.method ?? '',
-      headers: new Headers(init.headers),
-      query: url.searchParams,
-      body: String(init.body ?? ''),
-    };
-    calls.push(call);
-    return answer(call, calls.length);
-  });
-  return calls;
-}
 
 const isRefresh = (call: Call) => call.path.endsWith('/auth/token/refresh');
 const failureOf = (call: Promise<unknown>) =>
@@ -49,10 +23,7 @@ const failureOf = (call: Promise<unknown>) =>
   );
 
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '9007199254740993123' }));
-afterEach(() => {
-  setFlowConfirmHandler();
-  vi.unstubAllGlobals();
-});
+afterEach(() => setFlowConfirmHandler());
 
 describe('an answer', () => {
   test.each([
