@@ -7,11 +7,11 @@ export const asRecord = (value: unknown): Row | undefined =>
 
 export const recordOrEmpty = (value: unknown): Row => asRecord(value) ?? {};
 
-/** The rows of a list answer, which may stand alone or under `list`, `rows` or `records`. */
-export function readList(answer: unknown): readonly unknown[] {
+/** The rows of a list answer, which may stand alone or under `list`, `rows`, `records` or a further name of the caller's. */
+export function readList(answer: unknown, ...furtherNames: string[]): readonly unknown[] {
   if (Array.isArray(answer)) return answer;
   const page = recordOrEmpty(answer);
-  return [page.list, page.rows, page.records].find(Array.isArray) ?? [];
+  return ['list', 'rows', 'records', ...furtherNames].map((name) => page[name]).find(Array.isArray) ?? [];
 }
 
 export interface Page<T> {

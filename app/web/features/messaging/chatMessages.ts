@@ -1,0 +1,306 @@
+import { asRecord, pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { readBusinessId } from '#web/shared/api/businessId.ts';
+import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
+import { isSet, partOrRow, readNumber, readRows, toStringList, wholeCount } from './imReaders.ts';
+
+/** One message as it is shown. Always whole: what a message does not have is undefined or empty. */
+export interface ChatMessage {
+  readonly id: string;
+  /** Its position in the conversation as decimal text; empty when the service gives none. */
+  readonly seq: string;
+  readonly clientMessageId: string;
+  readonly externalMessageId: string;
+  readonly outboxStatus: string;
+  readonly senderId: string;
+  readonly senderName: string;
+  readonly senderRole: string;
+  readonly content: string;
+  readonly contentType: string;
+  readonly notificationTitle: string | undefined;
+  readonly createdAt: string;
+  readonly mine: boolean;
+  readonly recalled: boolean;
+  readonly edited: boolean;
+  readonly editedAt: string;
+  readonly deliveryStatus: string;
+  readonly deliveryAuditStatus: string;
+  /** How often each reaction code was given. */
+  readonly reactionSummary: Readonly<Record<string, number>>;
+  readonly viewerReactionCode: string;
+  readonly mentionUserIds: readonly string[];
+  readonly replyTo: ReplyRef | undefined;
+  readonly forwardedFrom: ForwardRef | undefined;
+  readonly collaborationCard: CollaborationCard | undefined;
+  readonly attachment: MessageAttachment | undefined;
+  readonly businessCard: BusinessCard | undefined;
+}
+
+export interface ReplyRef {
+  readonly messageId: string;
+  readonly senderUserId: string;
+  readonly summary: string;
+  readonly unavailable: boolean;
+}
+
+export interface ForwardRef {
+  readonly conversationId: string;
+  readonly messageId: string;
+}
+
+export interface CollaborationCard {
+  /** "checklist" or "poll". */
+  readonly collaborationType: string;
+  readonly collaborationId: string;
+  readonly title: string;
+  readonly status: string;
+  readonly itemCount: number;
+  readonly completedCount: number;
+  readonly dueAt: string;
+  readonly verified: boolean;
+}
+
+export interface MessageAttachment {
+  readonly attachmentId: string;
+  readonly name: string;
+  readonly mimeType: string;
+  readonly byteSize: number;
+  readonly scanStatus: string;
+  readonly transcodeStatus: string;
+  readonly moderationStatus: string;
+  readonly mediaDurationMs: number;
+  readonly downloadUrl: string;
+  readonly thumbnailUrl: string;
+}
+
+export interface BusinessCard {
+  readonly type: string;
+  readonly entityId: string;
+  readonly title: string;
+  readonly summary: string;
+  /** Only a verified card leads anywhere. */
+  readonly route: string | undefined;
+}
+
+/** A page of messages with the viewer's cursors. Positions are empty where the service gives none. */
+export interface MessageSyncPage {
+  readonly messages: readonly ChatMessage[];
+  readonly currentSeq: string;
+  readonly lastReadSeq: string;
+  readonly lastDeliveredSeq: string;
+  readonly clearedBeforeSeq: string;
+  readonly unreadCount: number;
+  readonly hasMore: boolean;
+  readonly direction: string;
+  readonly nextAfterSeq: string;
+  readonly nextBeforeSeq: string;
+}
+
+/** What the service says of a message it took. */
+export interface SendReceipt {
+  readonly messageId: string;
+  readonly seq: string;
+  readonly clientMessageId: string;
+  readonly outboxId: string;
+  readonly outboxStatus: string;
+  readonly externalMessageId: string;
+  /** It had this message already, from an earlier sending under the same `clientMessageId`. */
+  readonly idempotentReplay: boolean;
+}
+
+type MemberNames = ReadonlyMap<string, string>;
+
+export function toMessageSyncPage(answer: unknown, viewerUserId = '', names: MemberNames = new Map()): MessageSyncPage {
+  const page = recordOrEmpty(answer);
+  return {
+    messages: toChatMessages(answer, viewerUserId, names),
+    currentSeq: pickText(page, 'currentSeq'),
+    lastReadSeq: pickText(page, 'lastReadSeq'),
+    lastDeliveredSeq: pickText(page, 'lastDeliveredSeq'),
+    clearedBeforeSeq: pickText(page, 'clearedBeforeSeq'),
+    unreadCount: wholeCount(readNumber(page, 'unreadCount')),
+    hasMore: isSet(page, 'hasMore'),
+    direction: pickText(page, 'direction') || 'backward',
+    nextAfterSeq: pickText(page, 'nextAfterSeq'),
+    nextBeforeSeq: pickText(page, 'nextBeforeSeq'),
+  };
+}
+
+const toChatMessages = (answer: unknown, viewerUserId: string, names: MemberNames): readonly ChatMessage[] =>
+  readRows(answer)
+    .map((row) => toChatMessage(row, viewerUserId, names))
+    .filter(({ id }) => id)
+    .sort(compareMessages);
+
+function toChatMessage(row: Row, viewerUserId: string, names: MemberNames): ChatMessage {
+  const senderId = pickText(row, 'senderUserId', 'senderId', 'sender_user_id');
+  const contentType = pickText(row, 'contentType', 'msgType', 'type') || 'text';
+  const recalled = pickText(row, 'deliveryStatus', 'status').toLowerCase() === 'recalled';
+  return {
+    id: pickText(row, 'messageId', 'id'),
+    seq: pickText(row, 'seq', 'messageSeq'),
+    clientMessageId: pickText(row, 'clientMessageId', 'clientMsgId'),
+    externalMessageId: pickText(row, 'externalMessageId', 'externalMsgId', 'serverMsgId'),
+    outboxStatus: pickText(row, 'outboxStatus', 'deliveryStatus', 'status'),
+    senderId,
+    senderName:
+      pickText(row, 'senderNickname', 'senderName', 'nickname') || (senderId ? (names.get(senderId) ?? `用户 #${senderId}`) : '系统'),
+    senderRole: pickText(row, 'senderRole') || 'member',
+    contentType,
+    notificationTitle: (contentType === 'notification' && pickText(row, 'title', 'noticeTitle')) || undefined,
+    createdAt: pickText(row, 'createTime', 'createdAt', 'sendTime'),
+    mine: isSet(row, 'mine', 'self') || (senderId !== '' && senderId === viewerUserId),
+    recalled,
+    edited: isSet(row, 'edited'),
+    editedAt: pickText(row, 'editedAt'),
+    deliveryStatus: pickText(row, 'deliveryStatus') || 'sent',
+    deliveryAuditStatus: pickText(row, 'deliveryAuditStatus'),
+    mentionUserIds: toStringList(row.mentionUserIds),
+    forwardedFrom: toForwardRef(row),
+    ...(recalled ? recalledContent : toContent(row)),
+  };
+}
+
+type MessageContent = Pick<
+  ChatMessage,
+  'content' | 'reactionSummary' | 'viewerReactionCode' | 'replyTo' | 'collaborationCard' | 'attachment' | 'businessCard'
+>;
+
+const recalledContent: MessageContent = {
+  content: '消息已撤回',
+  reactionSummary: {},
+  viewerReactionCode: '',
+  replyTo: undefined,
+  collaborationCard: undefined,
+  attachment: undefined,
+  businessCard: undefined,
+};
+
+const toContent = (row: Row): MessageContent => ({
+  content: pickText(row, 'content', 'text', 'message') || '非文本消息',
+  reactionSummary: toReactionSummary(row.reactionSummary),
+  viewerReactionCode: pickText(row, 'viewerReactionCode'),
+  replyTo: toReplyRef(row),
+  collaborationCard: toCollaborationCard(recordOrEmpty(row.collaborationCard)),
+  attachment: toMessageAttachment(row),
+  businessCard: toBusinessCard(partOrRow(row, 'businessCard', 'card', 'cardSnapshot', 'metadata')),
+});
+
+const toReactionSummary = (value: unknown): ChatMessage['reactionSummary'] =>
+  Object.fromEntries(
+    Object.entries(recordOrEmpty(value))
+      .filter(([, count]) => Number.isFinite(Number(count)))
+      .map(([code, count]) => [code, wholeCount(Number(count))]),
+  );
+
+function toReplyRef(row: Row): ReplyRef | undefined {
+  const messageId = pickText(row, 'replyToMessageId', 'replyMessageId');
+  if (!messageId) return undefined;
+  return {
+    messageId,
+    senderUserId: pickText(row, 'replyToSenderUserId'),
+    summary: pickText(row, 'replyToSummary', 'replyToContent') || '引用消息',
+    unavailable: isSet(row, 'replyToUnavailable'),
+  };
+}
+
+function toForwardRef(row: Row): ForwardRef | undefined {
+  const origin = { conversationId: pickText(row, 'forwardedFromConversationId'), messageId: pickText(row, 'forwardedFromMessageId') };
+  return origin.conversationId || origin.messageId ? origin : undefined;
+}
+
+function toCollaborationCard(card: Row): CollaborationCard | undefined {
+  const collaborationId = pickText(card, 'collaborationId', 'id');
+  if (!collaborationId) return undefined;
+  return {
+    collaborationType: pickText(card, 'collaborationType', 'type') || 'checklist',
+    collaborationId,
+    title: pickText(card, 'title') || '协作事项',
+    status: pickText(card, 'status', 'effectiveStatus'),
+    itemCount: readNumber(card, 'itemCount', 'optionCount'),
+    completedCount: readNumber(card, 'completedCount', 'voteCount'),
+    dueAt: pickText(card, 'dueAt', 'deadline'),
+    verified: isSet(card, 'verified'),
+  };
+}
+
+function toMessageAttachment(row: Row): MessageAttachment | undefined {
+  const attachmentId = pickText(row, 'attachmentId');
+  const downloadUrl = pickText(row, 'attachmentDownloadUrl', 'attachmentUrl');
+  if (!attachmentId && !downloadUrl) return undefined;
+  return {
+    attachmentId,
+    name: pickText(row, 'attachmentName') || '聊天附件',
+    mimeType: pickText(row, 'attachmentMimeType'),
+    byteSize: readNumber(row, 'attachmentByteSize'),
+    scanStatus: pickText(row, 'attachmentScanStatus'),
+    transcodeStatus: pickText(row, 'attachmentTranscodeStatus'),
+    moderationStatus: pickText(row, 'attachmentMediaModerationStatus'),
+    mediaDurationMs: readNumber(row, 'attachmentMediaDurationMs'),
+    downloadUrl,
+    thumbnailUrl: pickText(row, 'attachmentThumbnailUrl'),
+  };
+}
+
+function toBusinessCard(card: Row): BusinessCard | undefined {
+  const type = pickText(card, 'cardType', 'businessType');
+  const entityId = pickText(card, 'entityId', 'businessId', 'objectId');
+  if (!type || !entityId) return undefined;
+  return {
+    type,
+    entityId,
+    title: pickText(card, 'title', 'cardTitle', 'businessTitle') || '业务卡片',
+    summary: pickText(card, 'summary', 'description', 'statusText'),
+    route: businessCardRoute(card),
+  };
+}
+
+function businessCardRoute(card: Row): string | undefined {
+  const action = pickText(card, 'actionType');
+  if (card.verified !== true || (pickText(card, 'cardType') || action) !== action) return undefined;
+  const entity = readBusinessId(card.entityId);
+  const task = readBusinessId(card.taskId);
+  if ('fault' in entity) return undefined;
+  if (action === 'task') return `/tasks/${entity.id}`;
+  if (action === 'order') return `/appointments/${entity.id}`;
+  if ((action === 'node' || action === 'payment') && 'id' in task) return `/tasks/${task.id}/lifecycle`;
+  return undefined;
+}
+
+/** Shown as a line of its own, not as somebody's message. */
+export const isSystemNotice = ({ contentType, senderRole, recalled }: ChatMessage): boolean =>
+  contentType === 'system' && senderRole === 'system' && !recalled;
+
+/** By position; a message without one comes last. Then by time, then by id. */
+export function compareMessages(one: ChatMessage, other: ChatMessage): number {
+  if (!one.seq !== !other.seq) return one.seq ? -1 : 1;
+  return (
+    compareIdTexts(one.seq, other.seq) ||
+    parseServiceTime(one.createdAt) - parseServiceTime(other.createdAt) ||
+    compareIdTexts(one.id, other.id)
+  );
+}
+
+/** Decimals by their value and before all other texts. */
+function compareIdTexts(one: string, other: string): number {
+  if (one === other) return 0;
+  const [ones, others] = [digitsOf(one), digitsOf(other)];
+  if (!ones || !others) return ones ? -1 : others ? 1 : one.localeCompare(other);
+  return ones.length - others.length || (ones < others ? -1 : Number(ones > others));
+}
+
+const digitsOf = (text: string): string | undefined => /^0*(\d+)$/.exec(text)?.[1];
+
+export function toSendReceipt(answer: unknown): SendReceipt {
+  const row = recordOrEmpty(answer);
+  const message = asRecord(row.message) ?? recordOrEmpty(row.event);
+  const outbox = asRecord(row.outbox) ?? recordOrEmpty(row.delivery);
+  return {
+    messageId: pickText(row, 'messageId', 'id') || pickText(message, 'messageId', 'id'),
+    seq: pickText(row, 'seq', 'messageSeq') || pickText(message, 'seq'),
+    clientMessageId: pickText(row, 'clientMessageId') || pickText(message, 'clientMessageId'),
+    outboxId: pickText(row, 'outboxId') || pickText(outbox, 'id', 'outboxId'),
+    outboxStatus: pickText(row, 'outboxStatus', 'deliveryStatus') || pickText(outbox, 'status'),
+    externalMessageId: pickText(row, 'externalMessageId', 'serverMsgId') || pickText(outbox, 'externalMessageId', 'serverMsgId'),
+    idempotentReplay: isSet(row, 'idempotentReplay', 'alreadyProcessed'),
+  };
+}

@@ -1,0 +1,232 @@
+import { pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { isSet, partOrRow, readNumber, readRows, toStringList, wholeCount } from './imReaders.ts';
+
+export type ConversationKind = 'health' | 'group' | 'task' | 'service' | 'system' | 'direct';
+
+/** One row of the inbox. */
+export interface ConversationSummary {
+  readonly id: string;
+  readonly cloudFde: boolean;
+  readonly customerName: string;
+  readonly title: string;
+  readonly summary: string;
+  readonly updatedAt: string;
+  readonly unreadCount: number;
+  readonly kind: ConversationKind;
+  readonly avatarUrl: string;
+  readonly canChat: boolean;
+  readonly pinned: boolean;
+  readonly pinnedOrder: number;
+  readonly muted: boolean;
+  readonly archived: boolean;
+  readonly mentionedMe: boolean;
+  readonly businessContext: BusinessContext | undefined;
+}
+
+/** The business object that a conversation is about. */
+export interface BusinessContext {
+  readonly type: string;
+  readonly id: string;
+  readonly title: string;
+  readonly status: string;
+  readonly route: string | undefined;
+}
+
+export interface ConversationDetail extends ConversationSummary {
+  readonly bridgeType: string;
+  /** The viewer's rights in a group, such as `manageRoles` and `removeMembers`. */
+  readonly groupCapabilities: Readonly<Record<string, boolean>>;
+  readonly description: string;
+  readonly viewerUserId: string;
+  /** A role word, or "成员", which grants nothing. */
+  readonly viewerRole: string;
+  readonly memberCount: number;
+  readonly readOnly: boolean;
+  readonly outboxStatus: string;
+  readonly externalMessageId: string;
+  readonly members: readonly ConversationMember[];
+  readonly allowedReactionCodes: readonly string[];
+  readonly allowedContentTypes: readonly string[];
+  readonly canManageMembers: boolean;
+  readonly canManageCollaborations: boolean;
+  readonly slowModeSeconds: number;
+  readonly memberLimit: number;
+  readonly draftVersion: number;
+  readonly draftText: string;
+  readonly aiFeaturesEnabled: boolean;
+}
+
+export interface ConversationMember {
+  readonly userId: string;
+  readonly role: string;
+  readonly nickname: string;
+  readonly avatarUrl: string;
+  readonly muteUntil: string;
+}
+
+export interface Friend {
+  readonly id: string;
+  readonly name: string;
+  readonly avatarUrl: string;
+  readonly conversationId: string | undefined;
+  readonly since: string;
+}
+
+export const toConversationList = (answer: unknown): readonly ConversationSummary[] =>
+  readRows(answer)
+    .map(toSummary)
+    .filter(({ id }) => id);
+
+function toSummary(row: Row): ConversationSummary {
+  const id = pickText(row, 'conversationId', 'convId', 'id');
+  const cloudFde = isSet(row, 'cloudFde');
+  const kind = conversationKindOf(row);
+  return {
+    id,
+    cloudFde,
+    customerName: pickText(row, 'customerName'),
+    title:
+      (cloudFde && pickText(row, 'customerName')) || pickText(row, 'title', 'bridgeTitle', 'conversationTitle', 'name') || `会话 #${id}`,
+    summary: lastMessageOf(row) || pickText(row, 'lastMsgContent', 'summary', 'lastContent') || noMessages,
+    updatedAt: pickText(row, 'lastMessageTime', 'updateTime', 'updatedAt', 'createTime'),
+    unreadCount: wholeCount(readNumber(row, 'unreadCount', 'unread')),
+    kind,
+    avatarUrl: pickText(row, 'avatarUrl', 'conversationAvatarUrl', 'avatar'),
+    canChat: !id.startsWith('-') && kind !== 'system' && !isSet(row, 'readOnly'),
+    pinned: isSet(row, 'pinned'),
+    pinnedOrder: readNumber(row, 'pinnedOrder'),
+    muted: isSet(row, 'muted'),
+    archived: isSet(row, 'archived'),
+    mentionedMe: isSet(row, 'mentionedMe'),
+    businessContext: toBusinessContext(row),
+  };
+}
+
+export const noMessages = '暂无消息';
+
+/** The last message of an inbox row comes as its text or as a record with a preview. */
+export const lastMessageOf = (row: Row): string =>
+  pickText(row, 'lastMessage') || pickText(recordOrEmpty(row.lastMessage), 'preview', 'content');
+
+/** The first row whose pattern occurs in the types of the conversation. */
+const kindPatterns: readonly [pattern: RegExp, kind: ConversationKind][] = [
+  [/health/, 'health'],
+  [/group/, 'group'],
+  [/task|project|node/, 'task'],
+  [/service|capability|appointment/, 'service'],
+  [/system|notification|assistant/, 'system'],
+];
+
+function conversationKindOf(row: Row): ConversationKind {
+  const types = ['bridgeType', 'bizType', 'conversationType', 'type'].map((name) => pickText(row, name));
+  return kindPatterns.find(([pattern]) => pattern.test(types.join(' ').toLowerCase()))?.[1] ?? 'direct';
+}
+
+function toBusinessContext(row: Row): BusinessContext | undefined {
+  const source = partOrRow(row, 'businessContext', 'businessLink', 'context', 'bizContext', 'taskContext');
+  const type = pickText(source, 'businessType', 'bizType', 'objectType', 'contextType') || (pickText(source, 'taskId') && 'task');
+  const id = pickText(source, ...businessIdNames);
+  if (!type || !id) return undefined;
+  return {
+    type,
+    id,
+    title: pickText(source, 'businessTitle', 'objectTitle', 'taskTitle', 'title') || '关联业务',
+    status: pickText(source, 'businessStatus', 'objectStatus', 'workflowState', 'status'),
+    route: businessContextRoute(type.toLowerCase(), id, source),
+  };
+}
+
+const businessIdNames = [
+  'businessId',
+  'bizId',
+  'objectId',
+  'taskId',
+  'projectId',
+  'nodeId',
+  'appointmentId',
+  'disputeId',
+  'capabilityId',
+  'serviceCapabilityId',
+];
+
+/** The first row whose pattern matches the type; the ids named there go before the context's own. */
+const contextRoutes: readonly [type: RegExp, path: string, idNames: readonly string[]][] = [
+  [/appointment|^order$/, '/appointments/', ['appointmentId', 'businessId']],
+  [/dispute/, '/disputes/', []],
+  [/task|project|^node$|^payment$/, '/tasks/', ['taskId', 'businessId']],
+  [/capability|service/, '/capabilities/', []],
+];
+
+function businessContextRoute(type: string, id: string, source: Row): string | undefined {
+  const [, path, idNames] = contextRoutes.find(([pattern]) => pattern.test(type)) ?? [];
+  return path && idNames && path + encodeURIComponent(pickText(source, ...idNames) || id);
+}
+
+/** What the detail answer says, and the summary for what it leaves out. An empty answer gives the summary with defaults. */
+export function toConversationDetail(answer: unknown, summary: ConversationSummary): ConversationDetail {
+  const row = recordOrEmpty(answer);
+  const members = toConversationMembers(row.members);
+  const reactions = toStringList(row.allowedReactionCodes);
+  const flagOr = (name: 'pinned' | 'muted' | 'archived') => (name in row ? isSet(row, name) : summary[name]);
+  return {
+    ...summary,
+    bridgeType: pickText(row, 'bridgeType', 'type'),
+    groupCapabilities: toFlagMap(row.groupCapabilities),
+    cloudFde: isSet(row, 'cloudFde') || summary.cloudFde,
+    customerName: pickText(row, 'customerName') || summary.customerName,
+    title: (isSet(row, 'cloudFde') && pickText(row, 'customerName')) || pickText(row, 'title', 'bridgeTitle') || summary.title,
+    avatarUrl: pickText(row, 'avatarUrl', 'conversationAvatarUrl', 'avatar') || summary.avatarUrl,
+    description: pickText(row, 'description', 'introduction'),
+    viewerUserId: pickText(row, 'viewerUserId', 'currentUserId'),
+    viewerRole: pickText(row, 'viewerRole', 'memberRole') || '成员',
+    memberCount: Math.max(members.length, readNumber(row, 'memberCount')),
+    readOnly: isSet(row, 'readOnly') || !summary.canChat,
+    outboxStatus: pickText(row, 'outboxStatus', 'deliveryStatus'),
+    externalMessageId: pickText(row, 'externalMessageId', 'externalMsgId', 'serverMsgId'),
+    members,
+    allowedReactionCodes: reactions.length > 0 ? reactions : ['like', 'heart', 'laugh', 'thanks'],
+    allowedContentTypes: toStringList(row.allowedContentTypes),
+    canManageMembers: isSet(row, 'canManageMembers'),
+    canManageCollaborations: isSet(row, 'canManageCollaborations'),
+    slowModeSeconds: readNumber(row, 'slowModeSeconds'),
+    memberLimit: readNumber(row, 'memberLimit'),
+    draftVersion: readNumber(row, 'draftVersion'),
+    draftText: pickText(row, 'draftText'),
+    aiFeaturesEnabled: isSet(row, 'aiFeaturesEnabled'),
+    pinned: flagOr('pinned'),
+    muted: flagOr('muted'),
+    archived: flagOr('archived'),
+    businessContext: toBusinessContext(row) ?? summary.businessContext,
+  };
+}
+
+const toConversationMembers = (members: unknown): readonly ConversationMember[] =>
+  readRows(members)
+    .map((row) => ({
+      userId: pickText(row, 'userId', 'memberUserId', 'id'),
+      role: pickText(row, 'role', 'memberRole') || 'member',
+      nickname: pickText(row, 'nickname', 'nickName', 'name'),
+      avatarUrl: pickText(row, 'avatarUrl', 'avatar'),
+      muteUntil: pickText(row, 'muteUntil'),
+    }))
+    .filter(({ userId }) => userId);
+
+const toFlagMap = (value: unknown): Readonly<Record<string, boolean>> =>
+  Object.fromEntries(Object.entries(recordOrEmpty(value)).filter((entry): entry is [string, boolean] => typeof entry[1] === 'boolean'));
+
+/** What the members call themselves, by user id. */
+export const memberNameMap = (members: readonly ConversationMember[]): ReadonlyMap<string, string> =>
+  new Map(members.filter(({ nickname }) => nickname).map(({ userId, nickname }) => [userId, nickname]));
+
+export function toFriendList(answer: unknown): readonly Friend[] {
+  const { friends, list } = recordOrEmpty(answer);
+  return readRows(friends ?? list ?? answer)
+    .map((row, position) => ({
+      id: pickText(row, 'friendUserId', 'userId', 'peerUserId', 'id'),
+      name: pickText(row, 'nickname', 'nickName', 'name', 'displayName') || `联系人 ${position + 1}`,
+      avatarUrl: pickText(row, 'avatarUrl', 'avatar'),
+      conversationId: pickText(row, 'conversationId', 'convId') || undefined,
+      since: pickText(row, 'since', 'createTime', 'updateTime'),
+    }))
+    .filter(({ id }) => id);
+}

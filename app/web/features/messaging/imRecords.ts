@@ -1,0 +1,194 @@
+import { pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { type BusinessId, readBusinessId } from '#web/shared/api/businessId.ts';
+import { isSet, readNumber, readRows, toStringList, wholeCount } from './imReaders.ts';
+
+/** The smaller records of the messenger: pins, saved messages, reports, hits, blocks, preferences and counts. */
+
+export interface MessagePin {
+  readonly id: string;
+  readonly messageId: string;
+  readonly announcement: boolean;
+  readonly readRequired: boolean;
+  /** The viewer has acknowledged it as it stands now. */
+  readonly acknowledged: boolean;
+  readonly acknowledgedCount: number;
+  readonly requiredAcknowledgementCount: number;
+  readonly createdBy: string;
+  readonly createdAt: string;
+  readonly expiresAt: string;
+  readonly messageStatus: string;
+  readonly summary: string;
+}
+
+export interface SavedMessage {
+  readonly id: string;
+  readonly conversationId: string;
+  readonly messageId: string;
+  readonly conversationTitle: string;
+  readonly content: string;
+  /** Marked for later handling. */
+  readonly later: boolean;
+  readonly tags: readonly string[];
+  readonly createdAt: string;
+  readonly seq: string;
+}
+
+export interface MessageReport {
+  readonly id: string;
+  readonly reportNo: string;
+  readonly targetType: string;
+  readonly targetId: string;
+  readonly conversationId: string;
+  readonly reasonCode: string;
+  readonly description: string;
+  readonly status: string;
+  readonly priority: string;
+  readonly createdAt: string;
+}
+
+export interface MessageSearchHit {
+  readonly conversationId: string;
+  readonly conversationTitle: string;
+  readonly messageId: string;
+  readonly seq: string;
+  readonly content: string;
+  readonly senderUserId: string;
+  readonly createdAt: string;
+}
+
+export interface BlockedUser {
+  readonly userId: string;
+  readonly nickname: string;
+  readonly since: string;
+}
+
+export interface PushPreference {
+  readonly conversationId: string;
+  readonly notifyLevel: string;
+  readonly previewPolicy: string;
+  readonly mentionQuietPolicy: string;
+  readonly muteUntil: string;
+}
+
+export interface UnreadSummary {
+  readonly total: number;
+  readonly im: number;
+  readonly notification: number;
+}
+
+export interface TaskConversationRef {
+  readonly conversationId: BusinessId;
+  readonly readOnly: boolean;
+}
+
+/** The group that an invite token led to; without an id when the service names none. */
+export interface JoinedGroup {
+  readonly conversationId: BusinessId | undefined;
+  readonly alreadyMember: boolean;
+}
+
+export const toMessagePins = (answer: unknown): readonly MessagePin[] =>
+  readRows(answer)
+    .map((row) => ({
+      id: pickText(row, 'pinId', 'id'),
+      messageId: pickText(row, 'messageId'),
+      announcement: isSet(row, 'announcement'),
+      readRequired: isSet(row, 'readRequired'),
+      acknowledged: isSet(row, 'viewerAcknowledgedCurrentVersion', 'acknowledged', 'acked', 'viewerAcked'),
+      acknowledgedCount: readNumber(row, 'currentVersionAcknowledgedCount', 'acknowledgedCount'),
+      requiredAcknowledgementCount: readNumber(row, 'requiredAcknowledgementCount'),
+      createdBy: pickText(row, 'pinnedBy', 'createdBy', 'operatorUserId'),
+      createdAt: pickText(row, 'createdAt', 'createTime'),
+      expiresAt: pickText(row, 'expiresAt'),
+      messageStatus: pickText(row, 'messageStatus'),
+      summary: pickText(row, 'summary', 'content'),
+    }))
+    .filter(({ id }) => id);
+
+const conversationIdNames = ['conversationId', 'conversation_id', 'convId'];
+const titleOf = (row: Row) => pickText(row, 'conversationTitle', 'conversation_title', 'title') || '会话';
+
+export const toSavedMessages = (answer: unknown): readonly SavedMessage[] =>
+  readRows(answer)
+    .map((row) => ({
+      id: pickText(row, 'id', 'savedId', 'messageId', 'message_id'),
+      conversationId: pickText(row, ...conversationIdNames),
+      messageId: pickText(row, 'messageId', 'message_id'),
+      conversationTitle: titleOf(row),
+      content: pickText(row, 'content', 'summary') || '收藏内容',
+      later: isSet(row, 'later') || pickText(row, 'saveMode', 'save_mode').toLowerCase() === 'later',
+      tags: toStringList(row.tags),
+      createdAt: pickText(row, 'savedAt', 'saved_at', 'createTime', 'create_time', 'createdAt'),
+      seq: pickText(row, 'seq'),
+    }))
+    .filter(({ messageId }) => messageId);
+
+export const toMessageReports = (answer: unknown): readonly MessageReport[] =>
+  readRows(answer)
+    .map((row) => ({
+      id: pickText(row, 'id'),
+      reportNo: pickText(row, 'reportNo'),
+      targetType: pickText(row, 'targetType'),
+      targetId: pickText(row, 'targetId'),
+      conversationId: pickText(row, 'conversationId'),
+      reasonCode: pickText(row, 'reasonCode'),
+      description: pickText(row, 'description'),
+      status: pickText(row, 'reportStatus', 'status') || 'submitted',
+      priority: pickText(row, 'priority') || 'normal',
+      createdAt: pickText(row, 'createTime', 'createdAt'),
+    }))
+    .filter(({ id }) => id);
+
+export const toMessageSearchHits = (answer: unknown): readonly MessageSearchHit[] =>
+  readRows(answer)
+    .map((row) => ({
+      conversationId: pickText(row, ...conversationIdNames),
+      conversationTitle: titleOf(row),
+      messageId: pickText(row, 'messageId', 'message_id', 'id'),
+      seq: pickText(row, 'seq'),
+      content: pickText(row, 'content', 'summary', 'highlight'),
+      senderUserId: pickText(row, 'senderUserId', 'sender_user_id'),
+      createdAt: pickText(row, 'createTime', 'create_time', 'createdAt'),
+    }))
+    .filter(({ messageId }) => messageId);
+
+export const toBlockedUsers = (answer: unknown): readonly BlockedUser[] =>
+  readRows(answer)
+    .map((row) => ({
+      userId: pickText(row, 'blockedUserId', 'blocked_user_id', 'targetUserId', 'friendUserId', 'userId', 'user_id', 'id'),
+      nickname: pickText(row, 'nickname', 'nickName', 'name'),
+      since: pickText(row, 'createTime', 'create_time', 'blockedAt', 'since'),
+    }))
+    .filter(({ userId }) => userId);
+
+export function toPushPreference(answer: unknown): PushPreference {
+  const row = recordOrEmpty(answer);
+  return {
+    conversationId: pickText(row, 'conversationId'),
+    notifyLevel: pickText(row, 'notifyLevel') || 'all',
+    previewPolicy: pickText(row, 'previewPolicy') || 'sender_only',
+    mentionQuietPolicy: pickText(row, 'mentionQuietPolicy') || 'respect',
+    muteUntil: pickText(row, 'muteUntil'),
+  };
+}
+
+export function toUnreadSummary(answer: unknown): UnreadSummary {
+  const row = recordOrEmpty(answer);
+  return {
+    total: wholeCount(readNumber(row, 'totalUnread', 'unreadCount', 'total')),
+    im: wholeCount(readNumber(row, 'imUnread')),
+    notification: wholeCount(readNumber(row, 'notificationUnread')),
+  };
+}
+
+export function toTaskConversationRef(answer: unknown): TaskConversationRef | undefined {
+  const row = recordOrEmpty(answer);
+  const conversation = readBusinessId(row.conversationId);
+  return 'id' in conversation ? { conversationId: conversation.id, readOnly: Boolean(row.readOnly) } : undefined;
+}
+
+export function toJoinedGroup(answer: unknown): JoinedGroup {
+  const row = recordOrEmpty(answer);
+  const conversation = readBusinessId(row.convId ?? row.conversationId);
+  return { conversationId: 'id' in conversation ? conversation.id : undefined, alreadyMember: Boolean(row.alreadyMember) };
+}
