@@ -1,5 +1,6 @@
 import { apiBaseUrl, appClientType } from '#web/buildSettings.ts';
-import { imDeviceId, newRequestId, readAccessToken } from '#web/shared/session/sessionStore.ts';
+import { captureSession, imDeviceId, newRequestId, readAccessToken } from '#web/shared/session/sessionStore.ts';
+import { staleSessionError } from './requestError.ts';
 
 /** For transfers that need progress or bytes and so go past `httpClient`. */
 
@@ -14,4 +15,18 @@ export function directHeaders(): Record<string, string> {
     'X-Device-Id': imDeviceId(),
     'X-Request-Id': newRequestId(),
   };
+}
+
+/**
+ * A file's bytes, read with the right of whoever is signed in and kept from whoever comes after.
+ * `refusalOf` looks at the answer before its body is read.
+ */
+export async function fetchBytes(path: string, refusalOf: (answer: Response) => Error | undefined, signal?: AbortSignal): Promise<Blob> {
+  const isCurrent = captureSession();
+  const answer = await fetch(serviceAddress(path), { headers: directHeaders(), signal });
+  const refusal = refusalOf(answer);
+  if (refusal) throw refusal;
+  const bytes = await answer.blob();
+  if (!isCurrent()) throw staleSessionError();
+  return bytes;
 }

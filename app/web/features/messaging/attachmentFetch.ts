@@ -1,0 +1,67 @@
+import { useLayoutEffect, useState } from 'react';
+import { fetchBytes } from '#web/shared/api/directRequest.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { isStaleSession } from '#web/shared/commands/failure.ts';
+
+export type AttachmentFault = 'network' | 'not-found' | 'unauthorized' | 'forbidden' | 'unknown';
+
+/** Why an attachment cannot be shown. Its message is fit to show. */
+export class AttachmentFetchError extends Error {
+  override readonly name = 'AttachmentFetchError';
+  readonly kind: AttachmentFault;
+
+  constructor(kind: AttachmentFault, message: string) {
+    super(message);
+    this.kind = kind;
+  }
+}
+
+/** The bytes behind an attachment path. The browser cannot load them by itself: it would not say who asks. */
+export async function fetchAttachmentBlob(path: string, signal?: AbortSignal): Promise<Blob> {
+  try {
+    return await fetchBytes(path, refusalOf, signal);
+  } catch (failure) {
+    if (failure instanceof AttachmentFetchError) throw failure;
+    throw isStaleSession(failure) ? refused(401) : new AttachmentFetchError('network', '网络中断，附件加载失败');
+  }
+}
+
+function refusalOf(answer: Response): AttachmentFetchError | undefined {
+  if (!answer.ok) return refused(answer.status);
+  const isMessage = answer.headers.get('content-type')?.includes('application/json');
+  const isFile = /^attachment\s*(;|$)/i.test(answer.headers.get('content-disposition') ?? '');
+  // The service also refuses with a success status and a message in place of the file.
+  return isMessage && !isFile ? new AttachmentFetchError('not-found', '附件不可用') : undefined;
+}
+
+const refusals = new Map<number, [fault: AttachmentFault, text: string]>([
+  [401, ['unauthorized', '附件不可用或登录状态已变化']],
+  [403, ['forbidden', '没有查看该附件的权限']],
+  [404, ['not-found', '附件已被清理']],
+]);
+
+const refused = (status: number) => new AttachmentFetchError(...(refusals.get(status) ?? (['unknown', '附件加载失败'] as const)));
+
+/** An attachment as an address that elements can show, for as long as the component stands. Nothing is fetched while not enabled. */
+export function useAttachmentBlob(path: string, enabled = true) {
+  const read = useLatestRead(async (signal) => (enabled ? await fetchAttachmentBlob(path, signal) : undefined), [path, enabled], {
+    fallback: '附件加载失败',
+  });
+  const url = useObjectUrl(read.data);
+  return { url, loading: enabled && read.loading, error: read.error, retry: read.reload };
+}
+
+/** Made before anything is painted, so that there is no moment between loading and shown. */
+export function useObjectUrl(bytes: Blob | undefined): string {
+  const [url, setUrl] = useState('');
+  useLayoutEffect(() => {
+    if (!bytes) return;
+    const made = URL.createObjectURL(bytes);
+    setUrl(made);
+    return () => {
+      URL.revokeObjectURL(made);
+      setUrl('');
+    };
+  }, [bytes]);
+  return url;
+}
