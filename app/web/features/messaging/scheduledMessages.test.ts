@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { parseScheduleInput, schedulePickerBounds, toScheduledMessageItems } from './scheduledMessages.ts';
+
+const now = new Date(2025, 4, 1, 9, 0, 0).getTime();
+
+test('the picker offers the next minute to the thirtieth day', () => {
+  expect(schedulePickerBounds(now)).toEqual({ min: '2025-05-01T09:01', max: '2025-05-31T09:00', initial: '2025-05-01T10:00' });
+});
+
+test.each([
+  ['2025-05-01T09:01', now, { date: new Date(now + 60_000) }],
+  ['2025-05-01T09:01', now + 1, { error: '发送时间至少要在 1 分钟之后' }],
+  ['2025-05-31T09:00', now, { date: new Date(now + 720 * 3_600_000) }],
+  ['2025-05-31T09:01', now, { error: '定时发送不能超过 30 天' }],
+  ['2024-13-01T09:00', now, { error: '发送时间至少要在 1 分钟之后' }],
+  ['2025-05-01', now, { error: '请选择发送时间' }],
+  ['', now, { error: '请选择发送时间' }],
+])('the picked time %j', (value, at, result) => {
+  expect(parseScheduleInput(value, at)).toEqual(result);
+});
+
+test('what waits in a conversation is listed in the hours of the user', () => {
+  const row = { conversationId: 5, content: ` 早上好\n${'字'.repeat(80)}`, scheduledAt: new Date(now).toISOString(), silent: 1 };
+  const items = toScheduledMessageItems(
+    {
+      list: [
+        { ...row, id: 1 },
+        { ...row, id: 2, status: 'retrying', silent: null, scheduledAt: '明早' },
+        { ...row, id: 3, status: 'sent' },
+        { ...row, id: 4, conversationId: 6 },
+        row,
+      ],
+    },
+    '5',
+  );
+  expect(items).toEqual([
+    { id: '1', summary: `早上好 ${'字'.repeat(56)}…`, timeLabel: '2025-05-01 09:00', silent: true, retrying: false },
+    { id: '2', summary: `早上好 ${'字'.repeat(56)}…`, timeLabel: '明早', silent: false, retrying: true },
+  ]);
+});
