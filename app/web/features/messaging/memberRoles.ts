@@ -1,0 +1,38 @@
+import type { ConversationDetail, ConversationMember } from './conversations.ts';
+import { memberRoleLabel } from './imLabels.ts';
+
+/** What a member can be made. */
+export const memberRoleChoices = [
+  { role: 'admin', label: '管理员' },
+  { role: 'moderator', label: '协管员' },
+  { role: 'member', label: '成员' },
+] as const;
+
+const ranks = new Map([
+  ['owner', 4],
+  ['admin', 3],
+  ['moderator', 2],
+  ['member', 1],
+]);
+
+const roleWord = (role: string) => role.trim().toLowerCase();
+const rankOf = (role: string) => ranks.get(roleWord(role)) ?? 0;
+
+export const groupRoleLabel = (role: string): string =>
+  memberRoleChoices.find((choice) => choice.role === roleWord(role))?.label ?? memberRoleLabel(role.trim());
+
+/** Rights over members exist in writable groups alone, and never over oneself. */
+const mayManage = (detail: ConversationDetail, member: ConversationMember, capability: 'manageRoles' | 'removeMembers') =>
+  detail.bridgeType === 'group' &&
+  !detail.readOnly &&
+  detail.groupCapabilities[capability] === true &&
+  member.userId !== detail.viewerUserId;
+
+export const mayRemoveMember = (detail: ConversationDetail, member: ConversationMember): boolean =>
+  mayManage(detail, member, 'removeMembers') && rankOf(member.role) > 0 && rankOf(detail.viewerRole) > rankOf(member.role);
+
+export const mayChangeRole = (detail: ConversationDetail, member: ConversationMember): boolean =>
+  mayManage(detail, member, 'manageRoles') && roleWord(member.role) !== 'owner';
+
+export const mayInvite = ({ readOnly, kind, viewerRole }: ConversationDetail): boolean =>
+  !readOnly && (kind === 'group' || (kind === 'task' && ['owner', 'admin'].includes(roleWord(viewerRole))));
