@@ -1,0 +1,247 @@
+import { lastMessageOf, noMessages } from '#web/features/messaging/conversations.ts';
+import { isSet, readNumber } from '#web/features/messaging/imReaders.ts';
+import { pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { type BusinessId, idCheck } from '#web/shared/api/businessId.ts';
+
+/** What a person is to the viewer. "other" is a word of the service's that we do not know, and allows nothing. */
+export type ContactRelation = keyof typeof relationLabels;
+
+export interface ContactPerson {
+  /** The user id. */
+  readonly key: BusinessId;
+  readonly name: string;
+  readonly initial: string;
+  readonly avatar: string;
+  readonly subtitle: string;
+  readonly conversationId: BusinessId | '';
+  readonly relation: ContactRelation;
+  readonly relationLabel: string;
+  readonly accountClosed: boolean;
+  readonly canRequest: boolean;
+  readonly canChat: boolean;
+  readonly canProcessRequest: boolean;
+}
+
+/** Of a friend, or of a stranger who wants to write. */
+export type ContactRequestKind = 'friend' | 'message';
+
+export interface ContactRequest {
+  readonly key: BusinessId;
+  readonly userId: BusinessId;
+  readonly name: string;
+  readonly initial: string;
+  readonly avatar: string;
+  readonly subtitle: string;
+  readonly status: string;
+  readonly statusLabel: string;
+  readonly kind: ContactRequestKind;
+  readonly accountClosed: boolean;
+  readonly allowedActions: readonly ('accept' | 'reject')[];
+}
+
+export interface ContactGroup {
+  readonly key: BusinessId;
+  readonly conversationId: BusinessId;
+  readonly name: string;
+  readonly initial: string;
+  readonly avatar: string;
+  readonly subtitle: string;
+  readonly bridgeType: string;
+}
+
+/** Into private projects, or to capability appointments. */
+export type ContactInvitationKind = 'projects' | 'appointments';
+
+export interface ContactInvitation {
+  readonly key: BusinessId;
+  /** The task or the appointment. */
+  readonly entityId: BusinessId;
+  readonly conversationId: BusinessId | '';
+  readonly name: string;
+  readonly subtitle: string;
+  readonly status: string;
+  readonly statusLabel: string;
+  readonly kind: ContactInvitationKind;
+  readonly allowedActions: readonly ('accept' | 'reject' | 'open' | 'leave')[];
+}
+
+/** What a write says of its outcome; empty where it says nothing. */
+export interface ContactActionResult {
+  readonly conversationId: BusinessId | '';
+  readonly alreadyMember: boolean;
+  readonly status: string;
+  /** The group's owner has yet to let the user in. */
+  readonly pendingApproval: boolean;
+  readonly rejectedCount: number;
+}
+
+export const toBusinessId = idCheck({
+  inexact: '标识精度已丢失，请刷新后重试',
+  malformed: '业务编号无效',
+  range: '业务编号超出有效范围',
+});
+
+const firstPresent = (row: Row, names: readonly string[]) =>
+  names.map((name) => row[name]).find((value) => value !== undefined && value !== null && value !== '');
+
+export const readId = (row: Row, ...names: string[]): BusinessId => toBusinessId(firstPresent(row, names));
+
+function readOptionalId(row: Row, ...names: string[]): BusinessId | '' {
+  const value = firstPresent(row, names);
+  return value === undefined ? '' : toBusinessId(value);
+}
+
+export const personId = (row: Row): BusinessId => readId(row, 'friendUserId', 'targetUserId', 'blockedUserId', 'userId', 'id');
+
+const initialOf = (name: string) => Array.from(name)[0] ?? '';
+const avatarOf = (row: Row) => pickText(row, 'avatarUrl', 'avatar');
+
+const relationLabels = {
+  none: '添加',
+  friends: '发消息',
+  outgoing_pending: '等待确认',
+  incoming_pending: '待你处理',
+  blocked: '不可添加',
+  self: '本人',
+  other: '',
+};
+
+export function toContactPerson(row: Row, relationByDefault: ContactRelation = 'none'): ContactPerson {
+  const key = personId(row);
+  const name = pickText(row, 'remark', 'nickname', 'nickName', 'name', 'userName') || `用户${key}`;
+  const person = {
+    key,
+    name,
+    initial: initialOf(name),
+    avatar: avatarOf(row),
+    subtitle: pickText(row, 'phoneMasked', 'mobileMasked', 'capabilityTag', 'subtitle', 'taskTitle', 'nodeTitle') || '好友',
+    conversationId: readOptionalId(row, 'convId', 'conversationId'),
+    accountClosed: isSet(row, 'accountClosed'),
+  };
+  return withRelation(person, pickText(row, 'friendRelation', 'relation') || relationByDefault);
+}
+
+type RelationFields = 'relation' | 'relationLabel' | 'canRequest' | 'canChat' | 'canProcessRequest';
+
+/** The same person in another relation, with what the viewer may then do. */
+export function withRelation(person: Omit<ContactPerson, RelationFields>, word: string): ContactPerson {
+  const relation = isRelation(word) ? word : 'other';
+  const isOpen = !person.accountClosed;
+  return {
+    ...person,
+    relation,
+    relationLabel: isOpen ? relationLabels[relation] || word : '账号已注销',
+    canRequest: isOpen && relation === 'none',
+    canChat: isOpen && relation === 'friends',
+    canProcessRequest: isOpen && relation === 'incoming_pending',
+  };
+}
+
+const isRelation = (word: string): word is ContactRelation => Object.hasOwn(relationLabels, word);
+
+const statusLabels = new Map([
+  ['pending', '待处理'],
+  ['accepted', '已加入'],
+  ['rejected', '已拒绝'],
+  ['left', '已退出'],
+  ['expired', '已过期'],
+  ['cancelled', '已取消'],
+  ['revoked', '已撤销'],
+]);
+
+/** Of requests and invitations. */
+export const invitationStatusLabel = (status: string): string => statusLabels.get(status) ?? status;
+
+const requestSubtitles = { friend: '请求添加你为好友', message: '希望与你发起会话' };
+
+export const toContactRequest =
+  (kind: ContactRequestKind) =>
+  (row: Row): ContactRequest => {
+    const userId = readId(row, 'ownerUserId', 'senderUserId', 'userId');
+    const name = pickText(row, 'nickname', 'ownerNickname', 'senderNickname', 'nickName') || `用户${userId}`;
+    const status = pickText(row, 'friendStatus', 'status', 'requestStatus') || 'pending';
+    return {
+      key: readId(row, 'requestId', 'id'),
+      userId,
+      name,
+      initial: initialOf(name),
+      avatar: avatarOf(row),
+      subtitle: pickText(row, 'requestMessage', 'message') || requestSubtitles[kind],
+      status,
+      statusLabel: kind === 'friend' && status === 'accepted' ? '已通过' : invitationStatusLabel(status),
+      kind,
+      accountClosed: isSet(row, 'accountClosed'),
+      allowedActions: status === 'pending' ? ['accept', 'reject'] : [],
+    };
+  };
+
+export function toContactGroup(row: Row): ContactGroup {
+  const id = readId(row, 'conversationId', 'convId', 'id');
+  const name = pickText(row, 'title', 'name') || '群聊';
+  return {
+    key: id,
+    conversationId: id,
+    name,
+    initial: initialOf(name),
+    avatar: avatarOf(row),
+    subtitle: lastMessageOf(row) || pickText(row, 'preview') || noMessages,
+    bridgeType: pickText(row, 'bridgeType', 'type'),
+  };
+}
+
+const invitationActions: ReadonlyMap<string, ContactInvitation['allowedActions']> = new Map([
+  ['pending', ['accept', 'reject']],
+  ['accepted', ['open', 'leave']],
+]);
+
+export const toContactInvitation =
+  (kind: ContactInvitationKind) =>
+  (row: Row): ContactInvitation => {
+    const entityId = readId(row, kind === 'projects' ? 'taskId' : 'appointmentId');
+    const inviterId = readOptionalId(row, 'inviterUserId');
+    const inviter = pickText(row, 'inviterName', 'inviterNickname') || (inviterId ? `邀请人 ${inviterId}` : '邀请人');
+    const status = pickText(row, 'inviteStatus', 'status');
+    return {
+      key: readId(row, 'id', 'invitationId'),
+      entityId,
+      conversationId: readOptionalId(row, 'conversationId', 'convId'),
+      name:
+        kind === 'projects'
+          ? pickText(row, 'taskTitle', 'title') || '内部项目'
+          : pickText(row, 'title', 'appointmentTitle') || `预约 ${entityId}`,
+      subtitle: [inviter, pickText(row, 'createTime', 'createdAt')].filter(Boolean).join(' · '),
+      status,
+      statusLabel: invitationStatusLabel(status),
+      kind,
+      allowedActions: invitationActions.get(status) ?? [],
+    };
+  };
+
+export interface InvitationOpenTarget {
+  readonly kind: 'conversation' | 'project';
+  readonly id: BusinessId;
+  readonly path: string;
+}
+
+/** Where an accepted invitation leads. */
+export function invitationOpenTarget({
+  kind,
+  entityId,
+  conversationId,
+  allowedActions,
+}: ContactInvitation): InvitationOpenTarget | undefined {
+  if (!allowedActions.includes('open')) return undefined;
+  if (conversationId) return { kind: 'conversation', id: conversationId, path: `/messages?conversation=${conversationId}` };
+  return kind === 'projects' ? { kind: 'project', id: entityId, path: `/tasks/${entityId}` } : undefined;
+}
+
+export function toContactActionResult(answer: unknown): ContactActionResult {
+  const row = recordOrEmpty(answer);
+  return {
+    conversationId: readOptionalId(row, 'conversationId', 'convId'),
+    alreadyMember: isSet(row, 'alreadyMember'),
+    status: pickText(row, 'inviteStatus', 'friendStatus', 'status', 'joinStatus', 'requestStatus'),
+    pendingApproval: isSet(row, 'pendingApproval') || pickText(row, 'joinRequestId') !== '' || pickText(row, 'joinStatus') === 'pending',
+    rejectedCount: readNumber(row, 'rejectedCount'),
+  };
+}
