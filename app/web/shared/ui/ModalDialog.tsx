@@ -11,6 +11,8 @@ interface ModalDialogProps {
   readonly cancelOnBackdrop?: boolean;
   /** `is-wide`, `is-viewer` or `is-danger`. */
   readonly className?: string;
+  /** The element code of the dialog itself. */
+  readonly track?: string;
   readonly children: ReactNode;
 }
 
@@ -23,6 +25,7 @@ function OpenDialog({
   busy = false,
   cancelOnBackdrop,
   className = '',
+  track,
   children,
 }: Omit<ModalDialogProps, 'open'>) {
   const dialog = useRef<HTMLDialogElement>(null);
@@ -47,6 +50,7 @@ function OpenDialog({
       className={`tv-dialog ${className}`}
       aria-label={label}
       aria-busy={busy}
+      data-track={track}
       onKeyDown={(event: KeyboardEvent) => {
         // While a text is composed, Escape belongs to the input method.
         if (event.key === 'Escape' && !event.nativeEvent.isComposing) cancel(event);
