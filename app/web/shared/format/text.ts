@@ -22,6 +22,9 @@ export function moneyText(value: unknown, fallback = '金额待定'): string {
   return Number.isFinite(amount) ? `¥${yuan.format(amount)}` : text;
 }
 
+/** A price on the market, which its publisher may not have set yet. */
+export const pendingPriceText = (amount: number | null) => (amount === null ? '待定' : `¥${amount.toLocaleString('zh-CN')}`);
+
 const yuan = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 });
 /** What a cut through the middle of an emoji or a rare character leaves at the end. */
 const halfCharacter = /[\uD800-\uDBFF]$/;
