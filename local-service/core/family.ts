@@ -19,7 +19,7 @@ export interface Family {
  * ":name" is a part that `path` reads. A write with a request id takes effect once.
  */
 export type Endpoints = Readonly<Record<`${Method} ${string}`, Endpoint>>;
-export type Endpoint = Answer<Call> | OpenEndpoint | KeyedEndpoint;
+export type Endpoint = Answer<Call> | OpenEndpoint | KeyedEndpoint | ReceiptEndpoint;
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 type Answer<Asked> = (call: Asked) => unknown;
@@ -31,6 +31,11 @@ interface OpenEndpoint {
 
 interface KeyedEndpoint {
   readonly requestId: string;
+  readonly answer: Answer<Call>;
+}
+
+interface ReceiptEndpoint {
+  readonly repeatedIn: string;
   readonly answer: Answer<Call>;
 }
 
@@ -56,6 +61,9 @@ export const anyone = (answer: Answer<OpenCall>): OpenEndpoint => ({ open: true,
 
 /** A write whose request id stands in this field of the body, not in `X-Request-Id`. */
 export const once = (requestId: string, answer: Answer<Call>): KeyedEndpoint => ({ requestId, answer });
+
+/** A write whose answer says in this field whether it only repeats that of an earlier request. */
+export const receipt = (repeatedIn: string, answer: Answer<Call>): ReceiptEndpoint => ({ repeatedIn, answer });
 
 /** What the core gives to every family. */
 export interface Core {

@@ -43,13 +43,16 @@ export function createApp(core: Core, traffic: Traffic, families: readonly Endpo
     const [method = '', path = ''] = name.split(' ');
     app.on(method, path.startsWith('/') ? path : apiBase + path, async (c) => {
       const call = callOf(core, endpoint, c);
+      let repeats = true;
       const answer = async () => {
+        repeats = false;
         const data = await dataOf(endpoint, call);
         return data instanceof Response ? data : writeJson({ code: 0, msg: '', data: data ?? null });
       };
       const writes = method !== 'GET' && call.requestId;
       const sent = writes ? await once([call.user?.id, name, c.req.path, call.requestId].join(), call.body.values, answer) : await answer();
-      return typeof sent === 'string' ? envelope(c, sent, 0) : partOf(sent, call.headers.get('Range'));
+      if (typeof sent !== 'string') return partOf(sent, call.headers.get('Range'));
+      return envelope(c, repeats && 'repeatedIn' in endpoint ? markRepeated(sent, endpoint.repeatedIn) : sent, 0);
     });
   }
 
@@ -104,6 +107,11 @@ function dataOf(endpoint: Endpoint, call: OpenCall) {
   if (!user) refuse(401, '账号未登录', 401);
   const answer = typeof endpoint === 'function' ? endpoint : endpoint.answer;
   return answer({ ...call, user });
+}
+
+function markRepeated(text: string, field: string) {
+  const answer = Object(readJson(text));
+  return writeJson({ ...answer, data: { ...answer.data, [field]: true } });
 }
 
 function envelope(c: Context<Environment>, text: string, code: number, status = 200) {
