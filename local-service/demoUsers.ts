@@ -66,6 +66,42 @@ export const demoPeople = {
     regionCode: '河北省石家庄市',
     bio: '店铺代运营，价格可谈',
   }),
+  heQing: person(1_957_342_881_540_212_316n, '13900139006', 'Heqing@2025', {
+    nickname: '何清',
+    gender: 2,
+    regionCode: '江苏省苏州市',
+    bio: '社区宠物医院院长',
+  }),
+  sunHe: person(20_958n, '13900139007', 'Sunhe@2025', {
+    nickname: '孙禾',
+    gender: 1,
+    regionCode: '广东省佛山市',
+    bio: '做护眼台灯，也写使用说明',
+  }),
+  wuTong: person(1_957_342_881_540_212_430n, '13900139008', 'Wutong@2025', {
+    nickname: '吴桐',
+    gender: 1,
+    regionCode: '云南省大理市',
+    bio: '湖边民宿主人',
+  }),
+  fangNing: person(1_957_342_881_540_212_558n, '13900139009', 'Fangning@2025', {
+    nickname: '方宁',
+    gender: 2,
+    regionCode: '福建省厦门市',
+    bio: '少儿编程老师，带 12 个小班',
+  }),
+  jiangXiao: person(20_972n, '13900139010', 'Jiangxiao@2025', {
+    nickname: '蒋晓',
+    gender: 2,
+    regionCode: '天津市和平区',
+    bio: '手工烘焙，每天四点起床',
+  }),
+  zhengYu: person(1_957_342_881_540_212_694n, '13900139011', 'Zhengyu@2025', {
+    nickname: '郑予',
+    gender: 1,
+    regionCode: '山东省潍坊市',
+    bio: '有机农场与蔬果配送',
+  }),
 } satisfies Record<string, User>;
 
 function person(id: bigint, mobile: string, password: string, about: Omit<Profile, 'avatarUrl' | 'timezone'>): User {

@@ -11,4 +11,4 @@ export { files } from './files.ts';
 export { im } from './im/im.ts';
 export { invitations } from './invitations.ts';
 export { privateRuns } from './privateRuns.ts';
-export { tasks } from './tasks.ts';
+export { tasks } from './tasks/tasks.ts';

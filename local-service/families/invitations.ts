@@ -5,6 +5,7 @@ import { demoUsers } from '#local-service/demoUsers.ts';
 import { iconReview, projectSpace } from './im/demo/talks.ts';
 import { im } from './im/im.ts';
 import type { Business } from './im/records.ts';
+import { tasks } from './tasks/tasks.ts';
 
 interface Invitation {
   readonly id: bigint;
@@ -68,6 +69,7 @@ export function invitations({ users, clock, newId, family }: Core) {
         conversations.join(conversation, user.id);
         conversations.tell(conversation, user.id, `${user.profile.nickname}接受邀请，加入了会话`);
       }
+      if (type === 'task') family(tasks).setMember(entityId, user.id, after === 'accepted');
       if (after === 'left') conversation?.members.delete(user.id);
       return row(invitation);
     };

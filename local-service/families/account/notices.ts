@@ -1,4 +1,4 @@
-import { demoTasks } from '#local-service/families/tasks.ts';
+import { demoTasks } from '#local-service/families/tasks/demo/stories.ts';
 
 export interface NoticeText {
   readonly noticeTitle: string;
@@ -32,7 +32,7 @@ export const seededNotices: readonly NoticeText[] = [
   notice('智能体', 'aiagent_listing', '智能体上架审核通过', '「术语校对助手」可以在智能市场被选用。'),
   notice('系统', 'system', '服务维护预告', '本周日 02:00 至 04:00 将进行例行维护，期间支付结果可能延迟显示。'),
   notice('协作', 'im_group', '你被设为群管理员', '周以宁将你设为「养老服务小程序原型」的管理员。'),
-  notice('任务', 'task_progress', '承接方提出了问题', '王岚询问「品牌手册更新与图标补充」是否沿用原有网格。', demoTasks.brandBook.id),
+  notice('任务', 'task_progress', '发布者回答了你的问题', '王岚：「品牌手册更新与图标补充」沿用原有网格。', demoTasks.brandBook.id),
   notice('账户', 'identity', '实名认证已通过', '你现在可以承接任务并申请提现。'),
   notice('社区', 'community_post', '你的帖子获得推荐', '「把周报交给智能体之后」进入了本周精选。'),
   notice('任务', 'task_progress', '任务已发布', '「短视频脚本与分镜（护眼台灯）」通过审核，已进入任务市场。'),

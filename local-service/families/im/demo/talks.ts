@@ -1,7 +1,7 @@
 import type { User } from '#local-service/core/users.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
 import type { Business, Collaboration, Conversation, Role } from '#local-service/families/im/records.ts';
-import { demoTasks } from '#local-service/families/tasks.ts';
+import { demoTasks } from '#local-service/families/tasks/demo/stories.ts';
 import { glossary, screenSketch, translations } from './files.ts';
 import { smallTalk } from './smallTalk.ts';
 

@@ -1,0 +1,195 @@
+import { timeText } from '#local-service/core/clock.ts';
+import type { User } from '#local-service/core/users.ts';
+import {
+  amountOf,
+  categories,
+  dueAt,
+  gatesOf,
+  isOpen,
+  moneyIn,
+  nodesOf,
+  type Piece,
+  stateOf,
+  stateOfPiece,
+  type Task,
+  workers,
+} from './records.ts';
+import { advisedHours, type Claim, isPublisher, longestHours, obstacleTo, releaseOf } from './rights.ts';
+import { settlementOf, taskRow } from './rows.ts';
+
+type Viewing = Omit<Claim, 'node'>;
+
+const revisionLimit = 2;
+const releasePenalty = 10;
+
+/** The market's view: what this viewer can take of the task. */
+export function marketView(viewing: Viewing, publisher?: User) {
+  const { task, hoursToday } = viewing;
+  const obstacle = obstacleTo(viewing);
+  return {
+    ...taskRow(task, publisher),
+    ...contentOf(viewing),
+    taskWorkflowState: stateOf(task),
+    claimSummaryMode: claimSummaryOf(task),
+    poolClaimable: !obstacle,
+    claimBlockHint: obstacle?.message,
+    workloadBlocked: hoursToday >= longestHours,
+    workloadText: hoursToday >= advisedHours ? `今天接单时间已有 ${hoursToday} 小时` : undefined,
+    claimRelease: claimReleaseOf(viewing),
+    decomposeDraftNodes: nodesOf(task).map((node, index) => {
+      const nodeClaimable = !obstacleTo({ ...viewing, node });
+      return {
+        ...planOf(task, node),
+        appNodeId: node.id,
+        seq: index + 1,
+        title: node.title,
+        dependsOn: node.after ? [node.after.title] : [],
+        requiresAgent: node.worker === 'ai',
+        workflowState: stateOfPiece(node),
+        nodeClaimable,
+        singleNodeClaimable: task.claimStrategy === 'whole_task' && nodeClaimable,
+        settlement: settlementOf(node),
+      };
+    }),
+  };
+}
+
+/** The view of the publisher and of those who work on the task. */
+export function ownerView(viewing: Viewing) {
+  const { task } = viewing;
+  return {
+    ...contentOf(viewing),
+    id: task.id,
+    ownerUserId: task.publisherId,
+    description: task.summary,
+    workflowState: stateOf(task),
+    budgetAmount: moneyIn(task, amountOf(task)),
+    rejectReason: task.stage === 'human_editing' ? '验收标准还不够具体，请写明数量和格式。' : undefined,
+    inviteUserIds: [...task.memberIds].join(),
+    nodes: nodesOf(task).map((node, index) => ({
+      ...planOf(task, node),
+      id: node.id,
+      nodeSeq: index + 1,
+      nodeTitle: node.title,
+      dependsOnCsv: node.after?.title,
+    })),
+  };
+}
+
+export function termsOf(task: Task, now: number) {
+  const progressOf = (piece: Piece) => {
+    const due = dueAt(piece);
+    const tracked = due && { dueAt: timeText(due), overdue: due < now, revisionUsed: 0, revisionRemaining: revisionLimit };
+    return { deliveryDays: piece.days, revisionLimit, ...tracked };
+  };
+  const nodes = nodesOf(task).map((node) => ({ nodeId: node.id, ...progressOf(node) }));
+  return {
+    taskId: task.id,
+    marketTerms: task.mode === 'market',
+    revisionLimit,
+    autoAcceptHours: 72,
+    reclaimObjectionHours: 24,
+    whole: nodes.length > 0 ? undefined : task.pieces.map(progressOf)[0],
+    nodes,
+  };
+}
+
+/** Whether the publisher can confirm the task as a whole. */
+export function confirmationOf(task: Task) {
+  const completed = task.pieces.filter(({ progress }) => progress === 'completed').length;
+  return {
+    workflowState: stateOf(task),
+    taskTitle: task.title,
+    nodeTotal: task.pieces.length,
+    completedNodeCount: completed,
+    settledNodeCount: completed,
+    activeDisputeCount: task.pieces.filter(({ progress }) => progress === 'arbitration').length,
+    unresolvedRefundCount: 0,
+    reconciliationDifference: 0,
+    finalConfirmable: stateOf(task) === 'pending_acceptance',
+  };
+}
+
+/** The plan as Markdown. */
+export const solutionOf = ({ goal, pieces, standard }: Task) =>
+  [
+    '## 目标',
+    goal,
+    '## 步骤',
+    pieces.map(({ title, output, days }, index) => `${index + 1}. **${title}**（${days} 天）：${output}`).join('\n'),
+    '## 验收',
+    standard,
+  ].join('\n\n');
+
+/** What both views tell. */
+function contentOf(viewing: Viewing) {
+  const { task, userId } = viewing;
+  return {
+    title: task.title,
+    taskMode: task.mode,
+    taskGoal: task.goal,
+    acceptanceStandard: task.standard,
+    categoryName: categories[task.category],
+    claimStrategy: task.claimStrategy,
+    nodeCount: nodesOf(task).length,
+    viewerIsPublisher: isPublisher(task, userId),
+    poolListed: task.listed ? 1 : 0,
+    wholeDelivery: wholeDeliveryOf(viewing),
+    ...gatesOf(task),
+  };
+}
+
+const planOf = (task: Task, node: Piece) => ({
+  nodeType: workers[node.worker],
+  expectedOutput: node.output,
+  timeRequirement: `领取后 ${node.days} 天内交付`,
+  allocatedAmount: moneyIn(task, node.amount),
+});
+
+const wholeStates = {
+  open_pool: ['open', '待领取'],
+  pending: ['claimed', '交付中'],
+  running: ['claimed', '交付中'],
+  revision_requested: ['claimed', '待返工'],
+  submitted: ['submitted', '待验收'],
+  arbitration: ['disputed', '争议处理中'],
+  completed: ['accepted', '已完成'],
+} as const;
+
+function wholeDeliveryOf(viewing: Viewing) {
+  const { task, userId } = viewing;
+  const [piece] = task.pieces;
+  if (task.claimStrategy !== 'whole_delivery' || !piece) return undefined;
+
+  const [state, stateText] = wholeStates[stateOfPiece(piece)];
+  const isProvider = piece.owner?.userId === userId;
+  return {
+    isWholeDelivery: true,
+    state,
+    stateText,
+    amount: moneyIn(task, piece.amount),
+    providerUserId: piece.owner?.userId,
+    viewerRole: isPublisher(task, userId) ? 'publisher' : isProvider ? 'provider' : undefined,
+    canClaim: !obstacleTo(viewing),
+    canSubmit: isProvider && state === 'claimed',
+    canReview: isPublisher(task, userId) && state === 'submitted',
+  };
+}
+
+function claimSummaryOf({ claimStrategy, pieces }: Task): string {
+  if (pieces.every(isOpen)) return 'none';
+  if (claimStrategy === 'by_node') return 'by_node';
+  return pieces.some(isOpen) ? 'mixed' : 'whole_task';
+}
+
+function claimReleaseOf({ task, userId }: Viewing) {
+  const { pieces, blockHint } = releaseOf(task, userId);
+  if (pieces.length === 0) return undefined;
+  return {
+    scope: task.claimStrategy,
+    canCancel: !blockHint,
+    blockHint,
+    reputationPenalty: task.mode === 'market' ? releasePenalty : 0,
+    ownedNodeCount: pieces.length,
+  };
+}

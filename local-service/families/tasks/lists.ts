@@ -1,0 +1,83 @@
+import { page } from '#local-service/core/answers.ts';
+import type { Fields } from '#local-service/core/fields.ts';
+import { refuse } from '#local-service/core/refusal.ts';
+import { amountOf, day, daysOf, isOpen, nodesOf, type PieceOfTask, placeOf, stateOf, type Task, workerOf } from './records.ts';
+import { isPublisher, ownPieces } from './rights.ts';
+import { nodeRow, takenRow } from './rows.ts';
+
+/** What the market offers: tasks of which something can still be taken. */
+export const offeredTasks = (tasks: readonly Task[], query: Fields) =>
+  tasks
+    .filter((task) => task.mode === 'market' && placeOf(task) === 'market' && task.listed && task.pieces.some(isOpen))
+    .filter(
+      (task) =>
+        hasWord(query, task.title, ...task.tags) &&
+        is(query, 'categoryCode', task.category) &&
+        is(query, 'nodeType', workerOf(task)) &&
+        is(query, 'acceptanceComplexity', task.acceptance),
+    )
+    .sort(orderIn(query));
+
+const finished = ['accepted', 'completed_with_dispute', 'internal_completed', 'cancelled', 'closed', 'expired'];
+
+/** The group in which publishers find a task. */
+function groupOf(task: Task): string {
+  if (task.stage === 'pending_publish_review') return 'review';
+  return finished.includes(stateOf(task)) ? 'done' : 'progress';
+}
+
+export const publishedTasks = (tasks: readonly Task[], userId: bigint, query: Fields) =>
+  tasks
+    .filter((task) => isPublisher(task, userId) && hasWord(query, task.title) && is(query, 'mineGroup', groupOf(task)))
+    .sort(orderIn(query));
+
+/** What a user has taken, the newest first, with the size of each group. */
+export function takenPage(tasks: readonly Task[], userId: bigint, query: Fields) {
+  const rows = tasks
+    .flatMap((task) => ownPieces(task, userId).map((piece) => ({ task, piece })))
+    .filter(({ task, piece }) => hasWord(query, task.title, piece.title))
+    .sort((one, other) => takenAt(other) - takenAt(one))
+    .map(takenRow);
+  const countOf = (group: string) => rows.filter((row) => row.group === group).length;
+  const counts = { all: rows.length, progress: countOf('progress'), review: countOf('review'), done: countOf('done') };
+  const shown = rows.filter((row) => is(query, 'group', row.group));
+  return { ...page(shown, query), counts };
+}
+
+const takenAt = ({ piece }: PieceOfTask) => piece.owner?.since ?? 0;
+
+const nodeGroups = new Map<string, (node: PieceOfTask, userId: bigint) => boolean>([
+  ['', ({ piece }, userId) => piece.owner?.userId === userId],
+  ['owner_review', ({ task, piece }, userId) => isPublisher(task, userId) && piece.progress === 'submitted'],
+  [
+    'owner_review_done',
+    ({ task, piece }, userId) => isPublisher(task, userId) && ['completed', 'revision_requested'].includes(piece.progress ?? ''),
+  ],
+]);
+
+/** The nodes that a user owns, or those of their tasks that wait for them or have been reviewed. */
+export function nodePage(tasks: readonly Task[], userId: bigint, query: Fields) {
+  const isAsked = nodeGroups.get(query.text('mineGroup', '')) ?? refuse(400, '不支持的分组');
+  const nodes = tasks.flatMap((task) => nodesOf(task).map((piece) => ({ task, piece }))).filter((node) => isAsked(node, userId));
+  return { ...page(nodes.map(nodeRow), query), hasMore: nodes.length > query.number('pageNo', 1) * query.number('pageSize', 20) };
+}
+
+const orders = new Map<string, (task: Task) => number>([
+  ['newest', ({ publishedAt }) => -publishedAt],
+  ['reward_desc', (task) => -amountOf(task)],
+  ['budget_desc', (task) => -amountOf(task)],
+  ['duration_asc', daysOf],
+  ['node_asc', ({ pieces }) => pieces.length],
+  ['deadline_asc', (task) => task.publishedAt + daysOf(task) * day],
+]);
+
+function orderIn(query: Fields) {
+  const rank = orders.get(query.text('sort', 'newest')) ?? refuse(400, '不支持的排序');
+  return (one: Task, other: Task) => rank(one) - rank(other);
+}
+
+/** The query asks for this value, or for none. */
+const is = (query: Fields, field: string, value: string) => [value, ''].includes(query.text(field, ''));
+
+const hasWord = (query: Fields, ...texts: readonly string[]) =>
+  texts.some((text) => text.toLowerCase().includes(query.text('keyword', '').toLowerCase()));

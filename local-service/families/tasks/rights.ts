@@ -1,0 +1,65 @@
+import { Refusal } from '#local-service/core/refusal.ts';
+import { isOpen, type Piece, placeOf, stateOfPiece, type Task } from './records.ts';
+
+/** What somebody wants to take: a whole task, or one node of it. */
+export interface Claim {
+  readonly task: Task;
+  readonly node?: Piece;
+  readonly userId: bigint;
+  /** How long the user has been at work today. */
+  readonly hoursToday: number;
+}
+
+type Seen = Pick<Claim, 'task' | 'userId'>;
+type Rule<Asked> = readonly [code: number, text: string, applies: (asked: Asked) => boolean];
+
+/** From here on the user is asked whether to go on. */
+export const advisedHours = 10;
+export const longestHours = 14;
+
+/** Why the market does not show a task to a user. The first rule that applies gives the reason. */
+const hiding: readonly Rule<Seen>[] = [
+  [404, '任务不存在', ({ task, userId }) => task.mode === 'private_project' && !takesPart(task, userId)],
+  [409, '任务尚未审核通过或支付发布', ({ task }) => placeOf(task) === 'gates'],
+  [404, '任务不存在', ({ task, userId }) => placeOf(task) === 'draft' && !isPublisher(task, userId)],
+  [409, '任务还没创建完成', ({ task }) => placeOf(task) === 'draft'],
+  [409, '任务已关闭，请查看本人历史详情', ({ task, userId }) => placeOf(task) === 'closed' && !isPublisher(task, userId)],
+  [409, '任务当前未上架，暂不可查看市场详情', ({ task, userId }) => !task.listed && !isPublisher(task, userId)],
+];
+
+/** Why a user cannot take something now. The reads tell by it what can be taken, and a claim is held to it. */
+const obstacles: readonly Rule<Claim>[] = [
+  [403, '不能领取自己发布的任务', ({ task, userId }) => isPublisher(task, userId)],
+  [409, '任务已结束，不再开放领取', ({ task }) => placeOf(task) !== 'market'],
+  [409, '任务已下架，暂不开放领取', ({ task }) => !task.listed],
+  [400, '该任务只能整单领取', ({ task, node }) => node !== undefined && task.claimStrategy === 'whole_task' && task.pieces.every(isOpen)],
+  [409, '已被领取', ({ task, node }) => !(node ? isOpen(node) : task.pieces.every(isOpen))],
+  [400, `今天接单时间已达 ${longestHours} 小时上限，请先休息`, ({ hoursToday }) => hoursToday >= longestHours],
+];
+
+export const hidingOf = (seen: Seen) => reasonIn(hiding, seen);
+export const obstacleTo = (claim: Claim) => reasonIn(obstacles, claim);
+
+function reasonIn<Asked>(rules: readonly Rule<Asked>[], asked: Asked) {
+  const [code, text] = rules.find(([, , applies]) => applies(asked)) ?? [];
+  return code && text ? new Refusal(code, text, 200) : undefined;
+}
+
+export const isPublisher = ({ publisherId }: Task, userId: bigint) => publisherId === userId;
+
+export const ownPieces = ({ pieces }: Task, userId: bigint) => pieces.filter(({ owner }) => owner?.userId === userId);
+
+export const takesPart = (task: Task, userId: bigint) =>
+  isPublisher(task, userId) || task.memberIds.has(userId) || ownPieces(task, userId).length > 0;
+
+const unfinished = ['pending', 'running', 'revision_requested'];
+const undecided = ['submitted', 'arbitration'];
+
+/** What a user would give back with a task, and why they cannot now. */
+export function releaseOf(task: Task, userId: bigint) {
+  const own = placeOf(task) === 'market' ? ownPieces(task, userId) : [];
+  return {
+    pieces: own.filter((piece) => unfinished.includes(stateOfPiece(piece))),
+    blockHint: own.some((piece) => undecided.includes(stateOfPiece(piece))) ? '有交付正在验收或处理争议，结束后才能放弃' : undefined,
+  };
+}

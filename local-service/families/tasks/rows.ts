@@ -1,0 +1,92 @@
+import { timeText } from '#local-service/core/clock.ts';
+import type { User } from '#local-service/core/users.ts';
+import {
+  amountOf,
+  categories,
+  daysOf,
+  dueAt,
+  gatesOf,
+  levels,
+  moneyIn,
+  nodesOf,
+  type Piece,
+  type PieceOfTask,
+  placeOf,
+  stateOf,
+  stateOfPiece,
+  type Task,
+  workerOf,
+  workers,
+} from './records.ts';
+
+/** What the taker of a piece is told in each state: its group among their work, its label, and what comes next. */
+const takenStates = {
+  open_pool: { group: 'progress', text: '待领取', next: '查看' },
+  pending: { group: 'progress', text: '待开始', next: '去交付' },
+  running: { group: 'progress', text: '进行中', next: '去交付' },
+  revision_requested: { group: 'progress', text: '待返工', next: '重新提交' },
+  submitted: { group: 'review', text: '待验收', next: '查看进度' },
+  arbitration: { group: 'review', text: '争议处理中', next: '查看进度' },
+  completed: { group: 'done', text: '已完成', next: '查看' },
+  closed: { group: 'done', text: '已关闭', next: '查看' },
+} as const;
+
+/** A task in a list. */
+export function taskRow(task: Task, publisher?: User) {
+  const { nickname, avatarUrl, bio } = publisher?.profile ?? {};
+  return {
+    taskId: task.id,
+    title: task.title,
+    summary: task.summary,
+    taskMode: task.mode,
+    workflowState: stateOf(task),
+    categoryCode: task.category,
+    categoryName: categories[task.category],
+    rewardAmount: moneyIn(task, amountOf(task)),
+    durationText: `${daysOf(task)} 天`,
+    durationSortDays: daysOf(task),
+    nodeCount: nodesOf(task).length || undefined,
+    difficultyLevel: task.difficulty,
+    nodeTypeLabel: workers[workerOf(task)],
+    acceptanceComplexityLabel: levels[task.acceptance],
+    publisherUserId: task.publisherId,
+    publisherName: nickname,
+    publisherAvatar: avatarUrl,
+    publisherBio: bio,
+    publishedAt: timeText(task.publishedAt),
+    publicRemark: task.remark,
+    ...gatesOf(task),
+  };
+}
+
+/** A piece in the list of what its owner has taken. */
+export function takenRow({ task, piece }: PieceOfTask) {
+  const { group, text, next } = takenStates[placeOf(task) === 'closed' ? 'closed' : stateOfPiece(piece)];
+  const nodeSeq = nodesOf(task).indexOf(piece) + 1;
+  return {
+    ...(nodeSeq ? { kind: 'node', nodeId: piece.id, nodeSeq, title: piece.title } : { kind: 'whole' }),
+    taskId: task.id,
+    taskTitle: task.title,
+    amount: moneyIn(task, piece.amount),
+    statusText: text,
+    deadlineText: timeText(dueAt(piece) ?? 0).slice(0, 16),
+    group,
+    nextAction: next,
+  };
+}
+
+/** A node as its owner and its publisher work with it. */
+export const nodeRow = ({ task, piece }: PieceOfTask) => ({
+  id: piece.id,
+  taskId: task.id,
+  taskTitle: task.title,
+  ownerUserId: piece.owner?.userId,
+  title: piece.title,
+  expectedOutput: piece.output,
+  allocatedAmount: moneyIn(task, piece.amount),
+  workflowState: stateOfPiece(piece),
+  settlement: settlementOf(piece),
+});
+
+/** A completed node of the market has been paid out. */
+export const settlementOf = ({ progress }: Piece) => (progress === 'completed' ? { settlementState: 'succeeded' } : undefined);

@@ -1,0 +1,97 @@
+import { page } from '#local-service/core/answers.ts';
+import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
+import { found, refuse } from '#local-service/core/refusal.ts';
+import { perUser } from '#local-service/core/users.ts';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { demoMarket } from './demo/market.ts';
+import { confirmationOf, marketView, ownerView, solutionOf, termsOf } from './details.ts';
+import { nodePage, offeredTasks, publishedTasks, takenPage } from './lists.ts';
+import { categories, nodesOf, type Task } from './records.ts';
+import { advisedHours, hidingOf, takesPart } from './rights.ts';
+import { taskRow } from './rows.ts';
+
+/** The market, and what publishers and takers read of their tasks. */
+export function tasks(core: Core) {
+  const { users, clock, inDemo } = core;
+  const all = demoMarket(core);
+  const workdayOf = perUser(() => ({ hours: 0 }));
+  inDemo(0, () => {
+    workdayOf(demoUsers.zhaoKe.id).hours = advisedHours;
+  });
+
+  const taskOf = (id: bigint) =>
+    found(
+      all.find((task) => task.id === id),
+      '任务不存在',
+    );
+
+  const taskOfNode = (nodeId: bigint) =>
+    found(
+      all.find((task) => nodesOf(task).some(({ id }) => id === nodeId)),
+      '节点不存在',
+    );
+
+  /** The task, when the market shows it to this user. */
+  function shownTo(userId: bigint, id: bigint): Task {
+    const task = taskOf(id);
+    const reason = hidingOf({ task, userId });
+    if (reason) throw reason;
+    return task;
+  }
+
+  /** The task that the path names, for those who take part in it. */
+  function ownTaskIn({ user, path }: Call): Task {
+    const task = taskOf(path.id('taskId'));
+    return takesPart(task, user.id) ? task : refuse(403, '无权查看该任务');
+  }
+
+  function readableIn({ user, path }: Call): Task {
+    const task = taskOf(path.id('taskId'));
+    return takesPart(task, user.id) ? task : shownTo(user.id, task.id);
+  }
+
+  const rowOf = (task: Task) => taskRow(task, users.get(task.publisherId));
+  const viewing = (task: Task, userId: bigint) => ({ task, userId, hoursToday: workdayOf(userId).hours });
+
+  const endpoints: Endpoints = {
+    'GET pool/task/page': ({ query }) => page(offeredTasks(all, query).map(rowOf), query),
+    'GET task/mine/page': ({ user, query }) => page(publishedTasks(all, user.id, query).map(rowOf), query),
+    'GET task/undertaken/page': ({ user, query }) => takenPage(all, user.id, query),
+    'GET node/mine/page': ({ user, query }) => nodePage(all, user.id, query),
+    'GET task/category/list-enabled': () =>
+      Object.entries(categories).map(([categoryCode, categoryName]) => ({ categoryCode, categoryName })),
+
+    'GET pool/task/:taskId/task-detail': ({ user, path }) => {
+      const task = shownTo(user.id, path.id('taskId'));
+      return marketView(viewing(task, user.id), users.get(task.publisherId));
+    },
+    'GET task/:taskId/detail': (call) => ownerView(viewing(ownTaskIn(call), call.user.id)),
+    'GET task/:taskId/terms': (call) => termsOf(readableIn(call), clock.now()),
+    'GET task/:taskId/solution-plan': (call) => ({ planMarkdown: solutionOf(readableIn(call)) }),
+    'GET task/:taskId/final-confirmation': (call) => confirmationOf(ownTaskIn(call)),
+  };
+
+  return {
+    endpoints,
+    state: { tasks: all },
+    control: {
+      /** The task ends before somebody acts on it. */
+      close(taskId: bigint) {
+        taskOf(taskId).stage = 'closed';
+      },
+      /** The user has been at work for so long today: long enough to be asked before a claim, or to be refused. */
+      work(userId: bigint, hours: number) {
+        workdayOf(userId).hours = hours;
+      },
+    },
+    taskOf,
+    taskOfNode,
+    shownTo,
+    viewing,
+    setMember(taskId: bigint, userId: bigint, joined: boolean) {
+      const { memberIds } = taskOf(taskId);
+      if (joined) memberIds.add(userId);
+      else memberIds.delete(userId);
+    },
+  };
+}
