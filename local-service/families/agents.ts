@@ -28,6 +28,9 @@ export function agents({ newId }: Core) {
     declaredAuthMode: 'chatgpt',
   });
 
+  /** Those that could take on work now. */
+  const readyAgentsOf = (userId: bigint) => agentsOf(userId).filter(({ agentStatus }) => agentStatus === enabled);
+
   const agentOf = (userId: bigint, agentId: bigint) =>
     found(
       agentsOf(userId).find(({ id }) => id === agentId),
@@ -36,6 +39,9 @@ export function agents({ newId }: Core) {
 
   const endpoints: Endpoints = {
     'GET aiagent/agent/page': ({ user }) => ({ list: agentsOf(user.id), total: agentsOf(user.id).length }),
+    'GET node/agent/claimable-agents': ({ user }) => ({
+      list: readyAgentsOf(user.id).map(({ id, displayName, codexModel }) => ({ agentId: id, agentName: displayName, codexModel })),
+    }),
     'GET aiagent/agent/:id': ({ user, path }) => agentOf(user.id, path.id('id')),
     'POST aiagent/agent/:id/enable': ({ user, path }) => {
       const known = agentOf(user.id, path.id('id'));
@@ -47,5 +53,5 @@ export function agents({ newId }: Core) {
       ticket: `${user.id}.${agentOf(user.id, path.id('id')).id}.${randomUUID()}`,
     }),
   };
-  return { endpoints, agentOf, agentsOf };
+  return { endpoints, agentOf, agentsOf, readyAgentsOf };
 }

@@ -11,4 +11,5 @@ export { files } from './files.ts';
 export { im } from './im/im.ts';
 export { invitations } from './invitations.ts';
 export { privateRuns } from './privateRuns.ts';
+export { claims } from './tasks/claims.ts';
 export { tasks } from './tasks/tasks.ts';

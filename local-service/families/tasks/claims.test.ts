@@ -1,0 +1,135 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { type LocalService, openLocalService } from '#local-service/server.ts';
+import { signIn } from '#local-service/testClient.ts';
+import { demoTasks } from './demo/stories.ts';
+import { isOpen, type Task } from './records.ts';
+
+const { chenYu, zhaoKe, wangLan } = demoUsers;
+const accounts = Object.values(demoUsers);
+
+let service: LocalService;
+let chen: Awaited<ReturnType<typeof signIn>>;
+beforeEach(async () => {
+  service = await openLocalService();
+  chen = await signIn(service, chenYu);
+});
+afterEach(() => service.close());
+
+/** A task that none of the accounts published and nobody has touched. */
+function untouched(claimStrategy: Task['claimStrategy'], { forAgents = false } = {}) {
+  const task = service.state.tasks.tasks.find(
+    ({ pieces, stage, publisherId, ...task }) =>
+      task.claimStrategy === claimStrategy &&
+      stage === 'published' &&
+      pieces.every(isOpen) &&
+      pieces.some(({ worker }) => worker === 'ai') === forAgents &&
+      accounts.every(({ id }) => id !== publisherId),
+  );
+  const node = task?.pieces.find(({ worker }) => !forAgents || worker === 'ai');
+  if (!task || !node) throw new Error('The demo has no such task.');
+  return { task, node };
+}
+const ownersOf = ({ pieces }: Task) => pieces.map(({ owner }) => owner?.userId);
+const made = () => service.state.claims.made;
+
+test('however many claim at once, nothing has two owners and nobody gets half a task', async () => {
+  const rivals = await Promise.all(accounts.map((user) => signIn(service, user)));
+  const claimAll = async (endpoint: string) => (await Promise.all(rivals.map((ask) => ask(endpoint, {})))).map(({ code }) => code).sort();
+  const byNode = untouched('by_node');
+  const whole = untouched('whole_task');
+
+  const codes = await Promise.all([claimAll(`POST node/${byNode.node.id}/claim`), claimAll(`POST pool/task/${whole.task.id}/claim`)]);
+  expect(codes).toEqual(Array(2).fill([0, 409, 409, 409, 409]));
+  expect(ownersOf(byNode.task).filter(Boolean)).toHaveLength(1);
+  expect(new Set(ownersOf(whole.task)).size).toBe(1);
+  expect(made()).toHaveLength(2);
+});
+
+test('a claim whose answer was lost is the same claim when it comes again', async () => {
+  const { task, node } = untouched('by_node');
+  const claim = () => chen(`POST node/${node.id}/claim`, {}, { 'X-Request-Id': 'claim-1' });
+  service.control.next({ path: '/claim' }, { lose: 'answer' });
+  await expect(claim()).rejects.toThrow('fetch failed');
+
+  const again = await claim();
+  expect(again).toMatchObject({ data: { taskId: task.id, nodeId: node.id, requestKey: 'claim-1', alreadyClaimed: true } });
+  expect(await claim()).toEqual(again);
+  expect(made()).toMatchObject([{ userId: chenYu.id, nodeId: node.id, requestKey: 'claim-1' }]);
+  expect(await chen('GET node/mine/page?pageSize=100')).toMatchObject({
+    data: { list: expect.arrayContaining([expect.objectContaining({ id: node.id, taskId: task.id, ownerUserId: chenYu.id })]) },
+  });
+  expect(await chen('GET task/undertaken/page?group=progress&pageSize=1')).toMatchObject({
+    data: { list: [{ kind: 'node', nodeId: node.id, taskTitle: task.title }] },
+  });
+});
+
+test('a claim is refused for a reason that its user can act on, and changes nothing', async () => {
+  const { control } = service;
+  const wang = await signIn(service, wangLan);
+  const [byNode, ended, taken] = [untouched('by_node'), untouched('whole_delivery'), untouched('whole_task')];
+  control.tasks.close(ended.task.id);
+  control.claims.claim(zhaoKe.id, taken.task.id);
+  const whole = untouched('whole_task');
+  const before = structuredClone(service.state.tasks.tasks);
+
+  for (const [ask, endpoint, code, msg] of [
+    [wang, `pool/task/${demoTasks.brandBook.id}/claim`, 403, '自己发布'],
+    [chen, `pool/task/${byNode.task.id}/claim`, 400, '分节点'],
+    [chen, `node/${whole.node.id}/claim`, 400, '整单'],
+    [chen, `pool/task/${ended.task.id}/claim`, 409, '已关闭'],
+    [chen, `pool/task/${taken.task.id}/claim`, 409, '已被领取'],
+    [chen, `pool/task/${demoTasks.elderCare.id}/claim`, 404, '任务不存在'],
+  ] as const) {
+    expect(await ask(`POST ${endpoint}`, {})).toMatchObject({ code, msg: expect.stringContaining(msg) });
+  }
+  expect(service.state.tasks.tasks).toEqual(before);
+});
+
+test("work for agents is taken with an agent of one's own", async () => {
+  const agentOf = async (ask: typeof chen) => {
+    const { data } = await ask('GET node/agent/claimable-agents');
+    return (data as { list: { agentId: bigint }[] }).list[0]?.agentId;
+  };
+  const [own, foreign] = [await agentOf(chen), await agentOf(await signIn(service, zhaoKe))];
+  const { node } = untouched('by_node', { forAgents: true });
+  const { task } = untouched('whole_task', { forAgents: true });
+
+  for (const [agentId, code] of [
+    [undefined, 400],
+    [foreign, 400],
+    [own, 0],
+  ]) {
+    expect(await chen(`POST node/${node.id}/claim`, { agentId })).toMatchObject({ code });
+    expect(await chen(`POST pool/task/${task.id}/claim${agentId ? `?agentId=${agentId}` : ''}`)).toMatchObject({ code });
+  }
+});
+
+test('after ten hours at work a claim has to be confirmed, after fourteen it is refused', async () => {
+  const { node } = untouched('by_node');
+  const claim = async (query = '') => (await chen(`POST node/${node.id}/claim${query}`, {})).code;
+  service.control.tasks.work(chenYu.id, 14);
+  expect(await claim('?workloadAck=true')).toBe(400);
+  service.control.tasks.work(chenYu.id, 10);
+  expect(await claim()).toBe(428);
+  expect(await claim('?workloadAck=true')).toBe(0);
+});
+
+test('what is given up goes back to the market, unless it is under review', async () => {
+  const { task } = untouched('whole_task');
+  const zhao = await signIn(service, zhaoKe);
+  const view = async (ask = chen) => (await ask(`GET pool/task/${task.id}/task-detail`)).data;
+  const giveUp = (id: bigint) => chen(`POST pool/task/${id}/cancel-claim`);
+
+  await chen(`POST pool/task/${task.id}/claim`);
+  expect(await view()).toMatchObject({
+    poolClaimable: false,
+    claimRelease: { scope: 'whole_task', canCancel: true, ownedNodeCount: task.pieces.length },
+  });
+  expect(await giveUp(task.id)).toMatchObject({ code: 0 });
+  expect(await view(zhao)).toMatchObject({ poolClaimable: true, claimSummaryMode: 'none' });
+  expect(await zhao(`POST pool/task/${task.id}/claim`)).toMatchObject({ code: 0 });
+
+  expect(await giveUp(task.id)).toMatchObject({ code: 409 });
+  expect(await giveUp(demoTasks.copywriting.id)).toMatchObject({ code: 409 });
+});

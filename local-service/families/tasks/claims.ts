@@ -1,0 +1,113 @@
+import { type Call, type Core, type Endpoints, receipt } from '#local-service/core/family.ts';
+import { refuse } from '#local-service/core/refusal.ts';
+import { account } from '#local-service/families/account/account.ts';
+import { agents } from '#local-service/families/agents.ts';
+import { im } from '#local-service/families/im/im.ts';
+import { nodesOf, type Task } from './records.ts';
+import { advisedHours, obstacleTo, releaseOf } from './rights.ts';
+import { tasks } from './tasks.ts';
+
+interface ClaimRequest {
+  readonly userId: bigint;
+  readonly taskId: bigint;
+  /** Without one, the whole task. */
+  readonly nodeId?: bigint;
+  /** Who does the work that is for agents. */
+  readonly agentId?: bigint | null;
+  readonly workloadAck: boolean;
+  readonly requestKey: string;
+}
+
+/** Taking tasks and nodes, and giving them back. */
+export function claims({ family, users, clock, newId }: Core) {
+  const { taskOf, taskOfNode, shownTo, viewing } = family(tasks);
+  const { readyAgentsOf } = family(agents);
+  const { conversations } = family(im).chat;
+  const { notify } = family(account).control;
+  const made: ClaimRequest[] = [];
+
+  /** Nothing changes before every check has passed: a claim takes all it asks for, or nothing. */
+  function take(request: ClaimRequest) {
+    const { userId, taskId, nodeId, agentId, workloadAck, requestKey } = request;
+    const task = shownTo(userId, taskId);
+    const node = nodesOf(task).find(({ id }) => id === nodeId);
+    if (!node && task.claimStrategy === 'by_node') refuse(400, '该任务按分节点领取，请选择要领取的节点');
+
+    const claim = { ...viewing(task, userId), node };
+    const obstacle = obstacleTo(claim);
+    if (obstacle) throw obstacle;
+
+    const pieces = node ? [node] : task.pieces;
+    const hasAgent = readyAgentsOf(userId).some(({ id }) => id === agentId);
+    if (!hasAgent && pieces.some(({ worker }) => worker === 'ai')) refuse(400, '请选择一个在线的智能体来执行 AI 节点');
+    if (claim.hoursToday >= advisedHours && !workloadAck) {
+      refuse(428, `今天接单时间已有 ${claim.hoursToday} 小时，平台建议不超过 ${advisedHours} 小时，确认要继续接单吗？`);
+    }
+
+    for (const piece of pieces) piece.owner = { userId, since: clock.now() };
+    made.push(request);
+    const what = node ? `节点「${node.title}」` : '整单';
+    enterGroup(task, userId, what);
+    tellPublisher(task, '有人领取了你的任务', `「${task.title}」的${what}已被领取。`);
+    return {
+      taskId,
+      nodeId,
+      requestKey,
+      claimCommandId: newId(),
+      claimReceiptId: newId(),
+      claimedNodeCount: node ? 1 : nodesOf(task).length,
+      claimSource: 'self_claim',
+      alreadyClaimed: false,
+      message: `${what}已归你负责，可以开始了。`,
+    };
+  }
+
+  function enterGroup({ id, title, publisherId }: Task, userId: bigint, what: string) {
+    const setup = { bridgeType: 'task', title: `${title} · 任务群`, business: { type: 'task', id, title, status: '履约中' } } as const;
+    const group = conversations.about('task', id) ?? conversations.open(setup, [[publisherId, 'owner']]);
+    if (!group.members.has(userId)) conversations.join(group, userId, 'node_owner');
+    conversations.tell(group, userId, `${users.get(userId)?.profile.nickname}领取了${what}`);
+  }
+
+  const tellPublisher = ({ id, publisherId }: Task, noticeTitle: string, noticeBody: string) =>
+    notify(publisherId, { noticeType: '任务', noticeTitle, noticeBody, refBizType: 'task_progress', refBizId: id });
+
+  const requestOf = ({ user, query, requestId }: Call) => ({
+    userId: user.id,
+    workloadAck: query.flag('workloadAck', false),
+    requestKey: requestId,
+  });
+
+  const endpoints: Endpoints = {
+    'POST pool/task/:taskId/claim': receipt('alreadyClaimed', (call) =>
+      take({ ...requestOf(call), taskId: call.path.id('taskId'), agentId: call.query.id('agentId', null) }),
+    ),
+    'POST node/:nodeId/claim': receipt('alreadyClaimed', (call) => {
+      const nodeId = call.path.id('nodeId');
+      return take({ ...requestOf(call), taskId: taskOfNode(nodeId).id, nodeId, agentId: call.body.id('agentId', null) });
+    }),
+
+    'POST pool/task/:taskId/cancel-claim': ({ user, path }) => {
+      const task = taskOf(path.id('taskId'));
+      const { pieces, blockHint } = releaseOf(task, user.id);
+      if (blockHint || pieces.length === 0) refuse(409, blockHint ?? '你在这条任务里没有可以放弃的领取');
+      for (const piece of pieces) {
+        piece.owner = undefined;
+        piece.progress = undefined;
+      }
+      conversations.about('task', task.id)?.members.delete(user.id);
+      tellPublisher(task, '服务者放弃了领取', `「${task.title}」有工作回到了任务大厅。`);
+    },
+  };
+
+  return {
+    endpoints,
+    state: { made },
+    control: {
+      /** Somebody else is faster. */
+      claim(userId: bigint, taskId: bigint, nodeId?: bigint) {
+        take({ userId, taskId, nodeId, agentId: readyAgentsOf(userId)[0]?.id, workloadAck: true, requestKey: '' });
+      },
+    },
+  };
+}
