@@ -1,7 +1,7 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 
-/** Unit tests stand beside their module. Those of the window app run in jsdom, all others in Node. */
+/** Unit tests stand beside their module: those of the window app run in jsdom, all others in Node. Journeys drive a real browser. */
 export default defineConfig({
   plugins: [react()],
   test: {
@@ -17,6 +17,20 @@ export default defineConfig({
           name: 'node',
           environment: 'node',
           include: ['app/*.test.ts', 'app/{chromium,electron}/**/*.test.ts', '{local-service,local-connector,scripts}/**/*.test.ts'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'journeys',
+          environment: 'node',
+          include: ['journeys/**/*.journey.ts'],
+          globalSetup: 'journeys/harness/setup.ts',
+          testTimeout: 60_000,
+          // The journeys of a worker share its browser, and a browser wants a core of its own.
+          isolate: false,
+          maxWorkers: '50%',
+          sequence: { groupOrder: 1 },
         },
       },
     ],

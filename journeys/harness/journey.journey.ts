@@ -1,0 +1,32 @@
+import { readdir, readFile, rm } from 'node:fs/promises';
+import { expect } from 'vitest';
+import { journey } from './journey.ts';
+import { createProfiles } from './profiles.ts';
+
+journey('an error on a page fails the journey and leaves its record, unless it is allowed', async ({ browser, service, task }) => {
+  const failing = { ...task, name: 'a page fails' };
+  const folder = '.run/journeys/journey/a-page-fails';
+  await rm(folder, { recursive: true, force: true });
+
+  const runStory = async (allowError?: RegExp) => {
+    const { openProfile, allowError: allow, close } = createProfiles(browser, service);
+    if (allowError) allow(allowError);
+    const page = await openProfile().openWindow();
+    await page.evaluate(() => fetch('/app-api/missing'));
+    await close(failing);
+  };
+  await runStory(/status of 404.*missing/);
+  await expect(runStory()).rejects.toThrow(/status of 404.*\.run\/journeys\/journey\/a-page-fails$/s);
+  expect(await readdir(folder)).toEqual(['console.txt', 'requests.txt', 'window-1.png']);
+  expect(await readFile(`${folder}/requests.txt`, 'utf8')).toContain('/app-api/missing');
+});
+
+journey('windows of a profile share their storage, and another profile has its own', async ({ openWindow, openProfile }) => {
+  const readName = () => localStorage.getItem('name');
+  const first = await openWindow();
+  await first.evaluate(() => localStorage.setItem('name', '林沐'));
+  const second = await openWindow();
+  const stranger = await openProfile().openWindow();
+  expect(await second.evaluate(readName)).toBe('林沐');
+  expect(await stranger.evaluate(readName)).toBeNull();
+});

@@ -1,0 +1,76 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { inspect } from 'node:util';
+import type { Browser, BrowserContext, Page } from 'playwright-core';
+import type { RunnerTestCase } from 'vitest';
+import type { LocalService } from '#local-service/server.ts';
+
+interface Profile {
+  /** Opens a page of the window app in a window of its own. */
+  openWindow(path?: string): Promise<Page>;
+}
+
+/** The browser profiles of one journey, and all that their pages and consoles said. */
+export function createProfiles(browser: Browser, service: LocalService) {
+  const contexts: BrowserContext[] = [];
+  const messages: { readonly text: string; readonly isError: boolean }[] = [];
+  const allowed: RegExp[] = [];
+
+  async function openContext() {
+    const context = await browser.newContext({
+      baseURL: service.url,
+      locale: 'zh-CN',
+      timezoneId: 'Asia/Shanghai',
+      viewport: { width: 1440, height: 900 },
+    });
+    context.setDefaultTimeout(15_000);
+    context.on('console', (message) => {
+      const text = `${message.type()}: ${message.text()} (${message.location().url})`;
+      messages.push({ text, isError: message.type() === 'error' });
+    });
+    context.on('weberror', (event) => messages.push({ text: `uncaught: ${event.error().stack}`, isError: true }));
+    context.on('page', (page) => page.on('crash', () => messages.push({ text: `crashed: ${page.url()}`, isError: true })));
+    contexts.push(context);
+    return context;
+  }
+
+  async function saveRecord(folder: string) {
+    await mkdir(folder, { recursive: true });
+    const pages = contexts.flatMap((context) => context.pages());
+    // A page that hangs has no picture; the rest is saved all the same.
+    await Promise.allSettled([
+      ...pages.map((page, at) => page.screenshot({ path: join(folder, `window-${at + 1}.png`), timeout: 5000 })),
+      writeFile(join(folder, 'console.txt'), messages.map(({ text }) => text).join('\n')),
+      writeFile(join(folder, 'requests.txt'), inspect(service.control.requests(), { depth: null, maxArrayLength: null })),
+    ]);
+  }
+
+  return {
+    openProfile(): Profile {
+      let context: Promise<BrowserContext> | undefined;
+      return {
+        async openWindow(path = '/') {
+          context ??= openContext();
+          const page = await (await context).newPage();
+          await page.goto(path);
+          return page;
+        },
+      };
+    },
+
+    allowError: (text: RegExp) => void allowed.push(text),
+
+    /** Ends the journey: it fails on errors that it did not allow, and a failed one leaves its record. */
+    async close({ name, file, result }: RunnerTestCase) {
+      const errors = messages.filter(({ text, isError }) => isError && !allowed.some((pattern) => pattern.test(text)));
+      const failed = result?.state === 'fail' || errors.length > 0;
+      const folder = join('.run/journeys', basename(file.name, '.journey.ts'), name.replace(/[^\p{L}\p{N}]+/gu, '-'));
+      if (failed) await saveRecord(folder);
+      await Promise.all(contexts.map((context) => context.close()));
+      if (failed) throw withoutStack([...errors.map(({ text }) => text), `Screenshots, console and requests: ${folder}`].join('\n'));
+    },
+  };
+}
+
+/** The place in the harness where an error was noticed says nothing about its cause. */
+const withoutStack = (message: string) => Object.assign(new Error(message), { stack: '' });
