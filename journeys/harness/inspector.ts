@@ -1,0 +1,171 @@
+declare const axe: typeof import('axe-core');
+
+/** What the screen check asks of a page. Every fault is a sentence that names its element. */
+interface Inspector {
+  /** Breaches of WCAG 2.2 A and AA. */
+  accessibilityFaults(): Promise<string[]>;
+  /** Text too small to read, and text and controls of which a part lies where nobody can scroll to. */
+  layoutFaults(): string[];
+  /** Follows the focus from now on. `stops` presses of Tab lead once around the page. */
+  followFocus(): { readonly stops: number; faults(): string[] };
+}
+
+/** Runs in the page, so everything it needs stands inside it. */
+export function createInspector(): Inspector {
+  const smallestText = 12;
+  const controls = 'a[href], button, input, select, textarea, summary, [contenteditable="true"], [tabindex]';
+  /** Of these only one at a time is a stop of Tab; the arrow keys lead to the others. */
+  const arrowKeyRoles = ['tab', 'option', 'radio', 'menuitem', 'menuitemradio', 'menuitemcheckbox', 'treeitem', 'gridcell'];
+  const axes = [
+    { name: 'sideways', start: 'left', end: 'right', overflow: 'overflowX', slack: 1 },
+    // The line box of a text is higher than its letters.
+    { name: 'in height', start: 'top', end: 'bottom', overflow: 'overflowY', slack: 4 },
+  ] as const;
+
+  async function accessibilityFaults() {
+    const { violations } = await axe.run(document, {
+      runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'],
+      rules: {
+        'target-size': { enabled: true },
+        // Names for assistive technology are given texts, and some say more than what stands on the control.
+        'label-content-name-mismatch': { enabled: false },
+      },
+      elementRef: true,
+      iframes: false,
+    });
+    return violations.flatMap(({ id, nodes }) =>
+      nodes.map(({ element, any, all, none }) => {
+        const reasons = [...any, ...all, ...none].map((check) => check.message);
+        return `${describe(element as Element)}: ${reasons.join('; ')} [${id}]`;
+      }),
+    );
+  }
+
+  function layoutFaults() {
+    const faults: string[] = [];
+    const shown = elementsIn(document.body).filter(isShown);
+    const { scrollWidth } = document.documentElement;
+    if (scrollWidth > innerWidth) {
+      const widest = shown.findLast((element) => Math.round(element.getBoundingClientRect().right + scrollX) === scrollWidth);
+      faults.push(`${describe(widest ?? document.body)} makes the page ${scrollWidth - innerWidth} px wider than the window`);
+    }
+    for (const element of shown) {
+      const text = textBox(element);
+      const size = Number.parseFloat(getComputedStyle(element).fontSize);
+      if (text && size < smallestText) faults.push(`${describe(element)} has text of ${size} px`);
+      const box = text ?? (element.matches(controls) ? element.getBoundingClientRect() : undefined);
+      for (const axis of box ? axes : []) {
+        const culprit = cutOff(element, box as DOMRect, axis);
+        if (culprit) faults.push(`${describe(element)} is cut off ${axis.name} by ${culprit}`);
+      }
+    }
+    return faults;
+  }
+
+  /** Goes from the box up to the window, and names the first that hides a part of it for good. */
+  function cutOff(element: Element, box: DOMRect, axis: (typeof axes)[number]): string | undefined {
+    let { [axis.start]: start, [axis.end]: end } = box;
+    let position = 'static';
+    for (let holder: Element | null = element; holder && holder !== document.documentElement; holder = parentOf(holder)) {
+      const style = getComputedStyle(holder);
+      const isPassedBy = position === 'fixed' || (position === 'absolute' && style.position === 'static');
+      if (isPassedBy) continue;
+      position = style.position;
+      if (style[axis.overflow] === 'visible') continue;
+      const edge = holder.getBoundingClientRect();
+      const scrolls = ['auto', 'scroll'].includes(style[axis.overflow]);
+      const shortens = style.textOverflow === 'ellipsis' || style.webkitLineClamp !== 'none';
+      const isBeyond = start < edge[axis.start] - axis.slack || end > edge[axis.end] + axis.slack;
+      if (isBeyond && !scrolls && !shortens) return describe(holder);
+      ({ [axis.start]: start, [axis.end]: end } = edge);
+    }
+    const scrolls = axis.start === 'top' && position !== 'fixed';
+    const isBeyond = start < -axis.slack || end > (axis.start === 'top' ? innerHeight : innerWidth) + axis.slack;
+    return isBeyond && !scrolls ? 'the window' : undefined;
+  }
+
+  function followFocus() {
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    const expected = new Map(
+      elementsIn(document.body)
+        .filter((element) => isShown(element) && isTabStop(element))
+        .map((control) => [control, look(control)]),
+    );
+    const reached = new Set<Element>();
+    const unmarked = new Set<Element>();
+    const onFocus = (event: Event) => {
+      const control = event.composedPath()[0] as Element;
+      reached.add(control);
+      // In a text field the caret shows the focus.
+      if (look(control) === expected.get(control) && !control.matches(':read-write')) unmarked.add(control);
+    };
+    document.addEventListener('focusin', onFocus);
+    return {
+      stops: elementsIn(document.body).filter((element) => element.matches(controls)).length + 2,
+      faults() {
+        document.removeEventListener('focusin', onFocus);
+        const missed = [...expected.keys()].filter((control) => control.isConnected && !reached.has(control));
+        return [
+          ...missed.map((control) => `${describe(control)} is never reached by Tab`),
+          ...[...unmarked].map((control) => `${describe(control)} looks the same with and without the focus`),
+        ];
+      },
+    };
+  }
+
+  function isTabStop(element: Element) {
+    const dialog = [...document.querySelectorAll('dialog:modal')].at(-1);
+    return (
+      element.matches(`:is(${controls}):not(:disabled, [inert] *)`) &&
+      !(arrowKeyRoles.includes(element.role ?? '') || element.matches('[type="radio"]')) &&
+      (!dialog || dialog.contains(element))
+    );
+  }
+
+  /** All by which a focused control can stand out: itself, what is drawn beside it, and what it stands in. */
+  function look(control: Element) {
+    const around = [control, control.nextElementSibling, control.parentElement, control.parentElement?.parentElement];
+    return around
+      .filter((element) => element instanceof Element && isShown(element))
+      .flatMap((element) => [undefined, '::before', '::after'].map((part) => getComputedStyle(element as Element, part)))
+      .map((style) => [
+        style.outlineStyle !== 'none' && style.outline,
+        style.boxShadow,
+        style.border,
+        style.background,
+        style.textDecoration,
+      ])
+      .join();
+  }
+
+  function elementsIn(root: ParentNode): Element[] {
+    return [...root.querySelectorAll('*')].flatMap((element) => [element, ...(element.shadowRoot ? elementsIn(element.shadowRoot) : [])]);
+  }
+
+  function parentOf(element: Element): Element | null {
+    return element.parentElement ?? (element.getRootNode() as ShadowRoot).host ?? null;
+  }
+
+  function isShown(element: Element) {
+    const { width, height } = element.getBoundingClientRect();
+    return width > 1 && height > 1 && element.checkVisibility({ visibilityProperty: true, opacityProperty: true });
+  }
+
+  function textBox(element: Element): DOMRect | undefined {
+    const texts = [...element.childNodes].filter((node) => node.nodeType === Node.TEXT_NODE && node.nodeValue?.trim());
+    const [first, last] = [texts[0], texts.at(-1)];
+    if (!first || !last) return undefined;
+    const range = document.createRange();
+    range.setStartBefore(first);
+    range.setEndAfter(last);
+    return range.getBoundingClientRect();
+  }
+
+  function describe(element: Element) {
+    const classes = [...element.classList].map((name) => `.${name}`).join('');
+    const words = (element.getAttribute('aria-label') ?? element.textContent ?? '').trim().replace(/\s+/g, ' ');
+    return `${element.localName}${element.id && `#${element.id}`}${classes}${words && ` "${words.slice(0, 40)}"`}`;
+  }
+
+  return { accessibilityFaults, layoutFaults, followFocus };
+}
