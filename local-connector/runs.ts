@@ -16,8 +16,6 @@ export interface RunRequest {
 
 type Send = (event: string, data: object) => void;
 
-export type Runs = ReturnType<typeof createRuns>;
-
 /** Runs of agents, each of which advances by itself: stages, the reply in pieces, then its one final event. */
 export function createRuns(sessions: Sessions, codex: Codex, stepMs: () => number) {
   const artifacts = new Map<string, { userId: string; files: Map<string, Buffer> }>();

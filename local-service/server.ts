@@ -3,7 +3,6 @@ import { demoPeople, demoUsers } from './demoUsers.ts';
 import * as families from './families/index.ts';
 
 export type LocalService = Service<typeof families>;
-export type Control = LocalService['control'];
 
 /** The platform's service in small, with all its families and the demo accounts. */
 export const openLocalService = (options?: ServiceOptions): Promise<LocalService> =>
