@@ -1,0 +1,23 @@
+/** Checks everything, the quickest first, and stops at the first fault. */
+import { spawnSync } from 'node:child_process';
+import { giveUp, installPackages, installSystemPackages } from './install.mjs';
+
+const stages = {
+  types: 'tsc -p .',
+  lint: 'biome check .',
+  'unused code': 'knip',
+  'unit tests': 'vitest run --project "!journeys"',
+  build: 'vite build --logLevel warn',
+  journeys: 'vitest run --project journeys',
+};
+
+installPackages();
+installSystemPackages();
+for (const [name, command] of Object.entries(stages)) {
+  const start = performance.now();
+  const { status } = spawnSync(`npx ${command}`, { shell: true, stdio: 'inherit' });
+  const time = `${((performance.now() - start) / 1000).toFixed(1)} s`;
+  if (status !== 0) giveUp(`\nStopped at ${name}, after ${time}: "npx ${command}" says what is wrong.`);
+  // The last stage ends with its own summary.
+  if (name !== 'journeys') console.log(`${name}: ${time}`);
+}
