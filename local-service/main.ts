@@ -13,5 +13,6 @@ try {
 } catch (error) {
   if (!(error instanceof Error && 'code' in error && error.code === 'EADDRINUSE')) throw error;
   console.error(`Port ${port} is in use. Set PORT to a free one.`);
-  process.exitCode = 1;
+  // The demo has begun, and its timers would go on.
+  process.exit(1);
 }
