@@ -6,12 +6,14 @@ import { mergeLatestPage, mergeMessages, newestSeq } from './messageSeq.ts';
 
 const pageOf = (rows: readonly object[]) => toMessageSyncPage({ list: rows }).messages;
 
-const row = fc.record({
-  messageId: fc.nat(300).map(String),
-  clientMessageId: fc.constantFrom('', '', 'a', 'b', 'c'),
-  seq: fc.constantFrom('', ...Array.from({ length: 400 }, (_, index) => `${index + 1}`)),
-  content: fc.constantFrom('x', 'y'),
-});
+const row = fc
+  .record({
+    messageId: fc.nat(300).map(String),
+    seq: fc.constantFrom('', ...Array.from({ length: 400 }, (_, index) => `${index + 1}`)),
+    content: fc.constantFrom('x', 'y'),
+  })
+  // A message keeps the client's id, where it has one, in every copy.
+  .map((message) => ({ ...message, clientMessageId: message.messageId.endsWith('7') ? `client-${message.messageId}` : '' }));
 
 /** One message for each key, the newest copy, in order. */
 function plainMerge(pages: readonly (readonly ChatMessage[])[]) {
