@@ -7,6 +7,13 @@ const enabled = 1;
 const disabled = 2;
 const disabledByPlatform = 3;
 
+/** A computer on which an agent takes work: anybody's, or only its owner's from elsewhere. */
+interface HostedDevice {
+  readonly deviceId: string;
+  readonly machineName: string;
+  allowCommercial: boolean;
+}
+
 /** The agents that a user has registered. They run on the user's own computer. */
 export function agents({ newId }: Core) {
   const agentsOf = perUser(() => [
@@ -26,6 +33,7 @@ export function agents({ newId }: Core) {
     reasoningEffort,
     localConnected: false,
     declaredAuthMode: 'chatgpt',
+    hostedDevices: [] as HostedDevice[],
   });
 
   /** Those that could take on work now. */
@@ -49,9 +57,23 @@ export function agents({ newId }: Core) {
       known.agentStatus = enabled;
     },
     /** The connector reads from the ticket whom it admits. */
-    'POST aiagent/agent/:id/runner-ticket': ({ user, path }) => ({
-      ticket: `${user.id}.${agentOf(user.id, path.id('id')).id}.${randomUUID()}`,
-    }),
+    'POST aiagent/agent/:id/runner-ticket': ({ user, path, body }) => {
+      const known = agentOf(user.id, path.id('id'));
+      const deviceId = body.text('deviceId', '');
+      if (deviceId) {
+        const device = { deviceId, machineName: body.text('machineName', ''), allowCommercial: body.flag('allowCommercial', true) };
+        known.hostedDevices = [...known.hostedDevices.filter((one) => one.deviceId !== deviceId), device];
+      }
+      return { ticket: `${user.id}.${known.id}.${randomUUID()}` };
+    },
+    'POST aiagent/agent/:id/runner-scope': ({ user, path, body }) => {
+      const deviceId = body.text('deviceId');
+      const device = found(
+        agentOf(user.id, path.id('id')).hostedDevices.find((one) => one.deviceId === deviceId),
+        '该智能体未在这台电脑托管',
+      );
+      device.allowCommercial = body.flag('allowCommercial');
+    },
   };
   return { endpoints, agentOf, agentsOf, readyAgentsOf };
 }
