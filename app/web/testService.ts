@@ -1,6 +1,7 @@
 import { onTestFinished, vi } from 'vitest';
 
 export interface Call {
+  readonly origin: string;
   readonly path: string;
   readonly method: string;
   readonly headers: Headers;
@@ -16,6 +17,7 @@ export function serve(answer: (call: Call, count: number) => Response | Promise<
   vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
     const url = new URL(address, 'http://service.test');
     const call = {
+      origin: url.origin,
       path: url.pathname,
       method: init.method ?? '',
       headers: new Headers(init.headers),

@@ -1,0 +1,121 @@
+import { asRecord, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { acceptedRecord, connectorRequest } from './connectorRequest.ts';
+
+/** How the Codex program on this computer is signed in, and how it reaches its model service. */
+
+export type CodexSignInMethod = 'browser' | 'device' | 'access_token' | 'api_key';
+
+export interface CodexAuthStatus {
+  readonly authenticated: boolean;
+  readonly mode: string;
+}
+
+export interface SignInAttempt {
+  readonly id: string;
+  readonly state: 'pending' | 'completed' | 'failed' | 'cancelled';
+  readonly url: string;
+  readonly deviceCode: string;
+  readonly error: string;
+}
+
+export const getCodexAuthStatus = async (signal: AbortSignal): Promise<CodexAuthStatus> => {
+  const row = await askAuth('status', {}, signal);
+  return { authenticated: row.authenticated === true, mode: pickText(row, 'mode') };
+};
+
+interface AuthCalls {
+  readonly start: { readonly method: CodexSignInMethod; readonly token?: string };
+  readonly poll: { readonly id: string };
+  readonly cancel: { readonly id: string };
+}
+
+export const callCodexAuth = async <Action extends keyof AuthCalls>(
+  action: Action,
+  body: AuthCalls[Action],
+  signal?: AbortSignal,
+): Promise<SignInAttempt> => {
+  const row = await askAuth(action, body, signal);
+  return {
+    id: pickText(row, 'id'),
+    state: attemptStates.find((state) => state === row.state) ?? 'failed',
+    url: pickText(row, 'url'),
+    deviceCode: pickText(row, 'deviceCode'),
+    error: pickText(row, 'error'),
+  };
+};
+
+const attemptStates = ['pending', 'completed', 'failed', 'cancelled'] as const;
+
+const askAuth = (action: string, body: object, signal?: AbortSignal) =>
+  connectorRequest(`/auth/${action}`, { body, signal, limit: 20_000, fallback: '本机登录操作失败，请重试。' });
+
+export const networkModes = ['auto', 'manual', 'direct'] as const;
+
+export interface CodexNetworkSettings {
+  readonly mode: (typeof networkModes)[number];
+  readonly proxyUrl: string;
+  readonly compatible: boolean;
+}
+
+export const DEFAULT_NETWORK_SETTINGS: CodexNetworkSettings = { mode: 'auto', proxyUrl: '', compatible: false };
+
+interface CodexExecution {
+  readonly classification: string;
+  readonly exitCode: number | undefined;
+  readonly eventCount: number;
+}
+
+export interface CodexNetworkReport {
+  readonly settings: CodexNetworkSettings;
+  readonly runtime: { readonly version: string };
+  readonly lastExecution: CodexExecution | undefined;
+  /** These four only after a check. */
+  readonly source: string;
+  readonly proxy: string;
+  readonly warning: string;
+  readonly checks: readonly { readonly name: string; readonly reachable: boolean; readonly detail: string }[];
+}
+
+export const callConnectorNetwork = async (
+  action: 'get' | 'check' | 'save',
+  settings: CodexNetworkSettings | undefined,
+  signal: AbortSignal,
+): Promise<CodexNetworkReport> => {
+  const fallback = '本机网络检测失败，请重新检测。';
+  const row = await connectorRequest(`/network/${action}`, {
+    body: settings ?? {},
+    signal,
+    limit: 25_000,
+    fallback,
+    answer: (response) => {
+      if (response.status === 404) throw new Error('当前连接器不支持网络设置，请安装新版Telvaro客户端。');
+      return acceptedRecord(fallback)(response);
+    },
+  });
+  return readNetworkReport(row);
+};
+
+const readNetworkReport = (row: Row): CodexNetworkReport => ({
+  settings: readNetworkSettings(recordOrEmpty(row.settings)),
+  runtime: { version: pickText(recordOrEmpty(row.runtime), 'version') },
+  lastExecution: readExecution(asRecord(row.lastExecution)),
+  source: pickText(row, 'source'),
+  proxy: pickText(row, 'proxy'),
+  warning: pickText(row, 'warning'),
+  checks: readList(row.checks)
+    .map(recordOrEmpty)
+    .map((check) => ({ name: pickText(check, 'name'), reachable: check.reachable === true, detail: pickText(check, 'detail') })),
+});
+
+const readNetworkSettings = (row: Row): CodexNetworkSettings => ({
+  mode: networkModes.find((mode) => mode === row.mode) ?? DEFAULT_NETWORK_SETTINGS.mode,
+  proxyUrl: pickText(row, 'proxyUrl'),
+  compatible: row.compatible === true,
+});
+
+const readExecution = (row: Row | undefined): CodexExecution | undefined =>
+  row && {
+    classification: pickText(row, 'classification'),
+    exitCode: pickNumber(row, 'exitCode'),
+    eventCount: pickNumber(row, 'eventCount') ?? 0,
+  };

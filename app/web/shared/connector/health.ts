@@ -1,0 +1,30 @@
+import { pickNumber, pickText, readList } from '#web/shared/api/answerReaders.ts';
+import { connectorRequest, readRecord } from './connectorRequest.ts';
+
+/** Fired by whoever has found the connector in good health. */
+export const LOCAL_CONNECTOR_READY_EVENT = 'telvaro:local-connector-ready';
+
+export interface ConnectorHealth {
+  readonly version: number;
+  readonly deviceId: string;
+  readonly machineName: string;
+  readonly supports: (capability: 'local-auth' | 'network-settings' | 'local-sessions' | 'directory-picker') => boolean;
+}
+
+/** What answers on the connector's port may be another program: then the version is 0. */
+export async function getConnectorHealth(signal: AbortSignal): Promise<ConnectorHealth> {
+  const health = await connectorRequest('/health', {
+    signal,
+    answer: async (response) => {
+      if (!response.ok) throw new Error('本机客户端检测失败，请重启客户端后重试。');
+      return (await readRecord(response)) ?? {};
+    },
+  });
+  const isConnector = health.service === 'telvaro-local-connector';
+  return {
+    version: (isConnector && pickNumber(health, 'version')) || 0,
+    deviceId: pickText(health, 'deviceId'),
+    machineName: pickText(health, 'machineName'),
+    supports: (capability) => readList(health.capabilities).includes(capability),
+  };
+}

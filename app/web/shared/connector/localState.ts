@@ -1,0 +1,120 @@
+import { asRecord, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
+import { connectorRequest, holdsConnectorToken, resolveConnectorBaseUrl } from './connectorRequest.ts';
+
+/** What the connector holds for one user on this computer. */
+export interface LocalConnectorSnapshot {
+  readonly userId: BusinessId;
+  readonly deviceId: string;
+  readonly machineName: string;
+  readonly runtimeVersion: string;
+  readonly localSessions: readonly LocalSession[];
+  readonly hostedSessions: readonly HostedSession[];
+}
+
+/** An agent that is connected for its owner's own use. */
+export interface LocalSession {
+  readonly agentId: BusinessId;
+  readonly displayName: string;
+  /** Present while the agent works. */
+  readonly activeRun: LocalActiveRun | undefined;
+}
+
+export interface LocalActiveRun {
+  readonly runId: string;
+  readonly agentId: BusinessId;
+  readonly stage: string;
+  readonly startedAt: string;
+  readonly conversationId: string;
+  readonly traceId: string;
+}
+
+/** An agent that takes work from the service: anybody's, or only its owner's from elsewhere. */
+export interface HostedSession {
+  readonly agentId: BusinessId;
+  readonly allowCommercial: boolean;
+}
+
+export const getLocalState = (userId: BusinessId, signal?: AbortSignal): Promise<LocalConnectorSnapshot> =>
+  connectorRequest(`/local/state?userId=${encodeURIComponent(userId)}`, { signal, fallback: '读取本机连接状态失败' }).then(readSnapshot);
+
+const firstRetryMs = 1_500;
+const longestRetryMs = 10_000;
+
+/** Follows the state for as long as the connector can be reached, and tries again when it cannot. Returns its stop. */
+export function subscribeLocalState(
+  userId: BusinessId,
+  onSnapshot: (snapshot: LocalConnectorSnapshot) => void,
+  onLost: () => void,
+): () => void {
+  if (!userId || typeof EventSource === 'undefined') return () => undefined;
+  let stream: EventSource | undefined;
+  let retry: ReturnType<typeof setTimeout> | undefined;
+  let retryMs = firstRetryMs;
+  let stopped = false;
+
+  const connect = async () => {
+    const address = await streamAddress(userId);
+    if (stopped) return;
+    stream = new EventSource(address);
+    stream.addEventListener('state', ({ data }: MessageEvent) => {
+      retryMs = firstRetryMs;
+      const snapshot = asRecord(parseJsonKeepingLongIds(data));
+      if (snapshot) onSnapshot(readSnapshot(snapshot));
+    });
+    stream.addEventListener('error', () => {
+      // The browser itself would come back to the same address, and the connector may have another by then.
+      stream?.close();
+      onLost();
+      retry = setTimeout(connect, retryMs);
+      retryMs = Math.min(longestRetryMs, Math.round(retryMs * 1.5));
+    });
+  };
+  void connect();
+
+  return () => {
+    stopped = true;
+    clearTimeout(retry);
+    stream?.close();
+  };
+}
+
+/** An event stream cannot carry the token in a header, so a ticket stands for it in the address. */
+async function streamAddress(userId: BusinessId): Promise<string> {
+  const baseUrl = await resolveConnectorBaseUrl();
+  const ticket = holdsConnectorToken() && (await fetchTicket(userId).catch(() => ''));
+  return `${baseUrl}/local/events?${new URLSearchParams({ userId, ...(ticket && { ticket }) })}`;
+}
+
+const fetchTicket = async (userId: BusinessId) =>
+  pickText(await connectorRequest('/local/events-ticket', { body: { userId }, limit: 4_000 }), 'ticket');
+
+const readSnapshot = (row: Row): LocalConnectorSnapshot => ({
+  userId: pickText(row, 'userId'),
+  deviceId: pickText(row, 'deviceId'),
+  machineName: pickText(row, 'machineName'),
+  runtimeVersion: pickText(recordOrEmpty(row.runtime), 'version'),
+  localSessions: readList(row.localSessions).map(recordOrEmpty).map(readLocalSession),
+  hostedSessions: readList(row.hostedSessions).map(recordOrEmpty).map(readHostedSession),
+});
+
+const readHostedSession = (row: Row): HostedSession => ({
+  agentId: pickText(row, 'agentId'),
+  allowCommercial: row.allowCommercial !== false,
+});
+
+const readLocalSession = (row: Row): LocalSession => ({
+  agentId: pickText(row, 'agentId'),
+  displayName: pickText(row, 'displayName'),
+  activeRun: row.status === 'running' ? readActiveRun({ ...row, runId: row.activeRunId, ...asRecord(row.activeRun) }) : undefined,
+});
+
+export const readActiveRun = (row: Row): LocalActiveRun => ({
+  runId: pickText(row, 'runId'),
+  agentId: pickText(row, 'agentId'),
+  stage: pickText(row, 'stage') || '正在本机处理…',
+  startedAt: pickText(row, 'startedAt', 'connectedAt'),
+  conversationId: pickText(row, 'conversationId'),
+  traceId: pickText(row, 'traceId'),
+});

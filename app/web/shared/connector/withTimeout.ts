@@ -1,0 +1,26 @@
+/** Runs one step within its limit. The step ends at the limit, or with the caller, though the operation may not listen to its signal. */
+export async function withTimeout<T>(
+  signal: AbortSignal | undefined,
+  limitMs: number,
+  lateText: string,
+  operation: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+  assertNotAborted(signal);
+  const clock = new AbortController();
+  const timer = setTimeout(() => clock.abort(new Error(lateText)), limitMs);
+  const ended = signal ? AbortSignal.any([signal, clock.signal]) : clock.signal;
+  const end = new Promise<never>((_, reject) => ended.addEventListener('abort', reject, { once: true }));
+  try {
+    return await Promise.race([operation(ended), end]);
+  } catch (failure) {
+    assertNotAborted(ended);
+    throw failure;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+/** Fails with the reason of the one who aborted, where it can be shown. */
+export function assertNotAborted(signal: AbortSignal | undefined): void {
+  if (signal?.aborted) throw signal.reason instanceof Error ? signal.reason : new Error('连接已取消');
+}
