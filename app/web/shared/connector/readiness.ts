@@ -1,0 +1,118 @@
+import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
+import { getCodexAuthStatus } from './codexAccess.ts';
+import { setConnectorBaseUrl, setConnectorToken } from './connectorRequest.ts';
+import { type ConnectorHealth, getConnectorHealth, LOCAL_CONNECTOR_READY_EVENT } from './health.ts';
+import { requestCodexLogin, requestNetworkSettings } from './userRequests.ts';
+import { assertNotAborted, withTimeout } from './withTimeout.ts';
+
+/** One step of a long operation: what the user reads meanwhile, how long it may take, and what it says when it took longer. */
+interface Step {
+  readonly stage: string;
+  readonly limit: number;
+  readonly late: string;
+}
+
+const steps = {
+  check: {
+    stage: '正在检测本机客户端（最多5秒）…',
+    limit: 5_000,
+    late: '检测本机客户端超时，请确认客户端已启动，并允许本地网络访问。',
+  },
+  start: {
+    stage: '正在启动内置连接器（最多25秒）…',
+    limit: 25_000,
+    late: '启动连接器超时，请检查是否有待处理的 Codex 程序选择窗口，或重启客户端。',
+  },
+  checkSignIn: {
+    stage: '正在检查本机 Codex 登录（最多20秒）…',
+    limit: 20_000,
+    late: '本机 Codex 登录检查超时，请重启客户端后重试。',
+  },
+  signIn: {
+    stage: '请在弹出的 Codex 登录窗口完成授权…',
+    limit: 300_000,
+    late: '登录等待超过5分钟，已停止连接。请重新打开登录窗口。',
+  },
+  network: { stage: '请在连接诊断窗口查看 Codex 进程与网络状态…', limit: 300_000 },
+} as const;
+
+/** Which ways of being signed in do for an agent that asks for one of these. */
+const fittingModes = new Map([
+  ['api_key', ['api_key']],
+  ['chatgpt', ['chatgpt', 'access_token']],
+]);
+
+/** Who runs an operation, and for how long it still concerns them. */
+interface Caller {
+  readonly signal: AbortSignal;
+  /** Fails when the account or the screen has changed. */
+  readonly assertCurrent: () => void;
+  readonly stage?: ((text: string) => void) | undefined;
+}
+
+/** Finds the connector, starts it where the desktop host can, and has Codex signed in. */
+export async function ensureConnectorReady(caller: Caller, minVersion: number, authMode = '') {
+  const { run, assertWanted } = createStepRunner(caller);
+  const checkHealth = () => run(steps.check, (ended) => checkVersion(minVersion, ended));
+  const { supports, deviceId, machineName } = await checkHealth().catch(async (failure) => {
+    if (!desktopBridge()?.ensureConnector) throw failure;
+    await run(steps.start, startConnector);
+    return checkHealth();
+  });
+
+  let hasAskedForSignIn = false;
+  /** Has the user sign Codex in. Once is enough: a second need means that the sign-in does not do. */
+  const login = async (mode: string) => {
+    if (!supports('local-auth')) throw new Error('当前客户端尚不支持窗口登录，请更新并重启新版Telvaro客户端后再次连接。');
+    if (hasAskedForSignIn) throw new Error('登录完成后仍未通过验证，请核对账号、凭据有效期及智能体认证方式。');
+    hasAskedForSignIn = true;
+    await run(steps.signIn, (ended) => requestCodexLogin(mode || authMode || 'chatgpt', ended));
+  };
+
+  if (supports('local-auth')) {
+    const { authenticated, mode } = await run(steps.checkSignIn, getCodexAuthStatus);
+    if (!authenticated || fittingModes.get(authMode)?.includes(mode) === false) await login(authMode);
+  }
+
+  return {
+    run,
+    login,
+    /** Has the user see to the way to the model service. */
+    mendNetwork: (late: string) => run({ ...steps.network, late }, (ended) => requestNetworkSettings(ended, true)),
+    assertWanted,
+    supportsNetwork: supports('network-settings'),
+    supportsLocalSessions: supports('local-sessions'),
+    device: { deviceId, machineName },
+  };
+}
+
+function createStepRunner({ signal, assertCurrent, stage }: Caller) {
+  const assertWanted = () => {
+    assertCurrent();
+    assertNotAborted(signal);
+  };
+  return {
+    assertWanted,
+    async run<T>(step: Step, operation: (signal: AbortSignal) => Promise<T>): Promise<T> {
+      assertWanted();
+      stage?.(step.stage);
+      const result = await withTimeout(signal, step.limit, step.late, operation);
+      assertWanted();
+      return result;
+    },
+  };
+}
+
+async function checkVersion(minVersion: number, signal: AbortSignal): Promise<ConnectorHealth> {
+  const health = await getConnectorHealth(signal);
+  if (health.version < minVersion) throw new Error('连接器版本不兼容，请更新并重启Telvaro客户端');
+  window.dispatchEvent(new Event(LOCAL_CONNECTOR_READY_EVENT));
+  return health;
+}
+
+async function startConnector(): Promise<void> {
+  const started = await desktopBridge()?.ensureConnector?.();
+  if (!started?.ok) throw new Error(started?.error || '内置连接器启动失败，请在“我的智能体”中重新检测。');
+  setConnectorToken(started.authToken);
+  setConnectorBaseUrl(started.baseUrl);
+}
