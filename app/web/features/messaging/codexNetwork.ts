@@ -1,0 +1,88 @@
+import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+import {
+  type CodexNetworkReport,
+  type CodexNetworkSettings,
+  callConnectorNetwork,
+  DEFAULT_NETWORK_SETTINGS,
+} from '#web/shared/connector/codexAccess.ts';
+import { desktopClientVersion } from '#web/shared/desktop/clientDownload.ts';
+import { captureSession } from '#web/shared/session/sessionStore.ts';
+import { hideProxyLogin, restoreProxyLogin } from './proxyLogin.ts';
+
+export interface CodexNetworkState {
+  readonly settings: CodexNetworkSettings;
+  readonly report: CodexNetworkReport | undefined;
+  /** Whether the report tells of the chosen way. */
+  readonly isChecked: boolean;
+  readonly busy: boolean;
+  readonly notice: string;
+  readonly error: string;
+}
+
+/** Looks into how Codex reaches its model service, and changes it. */
+export function createCodexNetwork(onSaved: () => void) {
+  const { run, update, ...frame } = createControllerFrame<CodexNetworkState>({
+    initial: { settings: DEFAULT_NETWORK_SETTINGS, report: undefined, isChecked: false, busy: true, notice: '', error: '' },
+    isCurrent: captureSession(),
+  });
+  const patch = (change: Partial<CodexNetworkState>) => update((state) => ({ ...state, ...change }));
+
+  /** The address as the connector holds it, while the form shows it without its login. */
+  let proxyUrl = '';
+  const typedSettings = () => {
+    const { settings } = frame.getState();
+    return { ...settings, proxyUrl: restoreProxyLogin(settings.proxyUrl, proxyUrl) };
+  };
+
+  const work = (fallback: string, step: (signal: AbortSignal, alive: () => boolean) => Promise<void>) =>
+    run(async (signal, alive) => {
+      patch({ busy: true, notice: '', error: '' });
+      try {
+        await step(signal, alive);
+      } catch (failure) {
+        if (alive()) patch({ error: failureText(failure, fallback) });
+      }
+      if (alive()) patch({ busy: false });
+    });
+
+  const check = async (signal: AbortSignal, alive: () => boolean) => {
+    const report = await callConnectorNetwork('check', typedSettings(), signal);
+    if (alive()) patch({ report: withoutLogins(report), isChecked: true });
+  };
+
+  return {
+    ...frame,
+    open: () =>
+      work('网络检测失败，请重试。', async (signal, alive) => {
+        const current = await callConnectorNetwork('get', undefined, signal);
+        if (!alive()) return;
+        proxyUrl = current.settings.proxyUrl;
+        const report = withoutLogins(current);
+        patch({ report, settings: report.settings });
+        await check(signal, alive);
+      }),
+    check: () => work('网络检测失败，请重试。', check),
+    save: () =>
+      work('网络设置未完成，请重试。', async (signal, alive) => {
+        await callConnectorNetwork('save', typedSettings(), signal);
+        if (alive()) onSaved();
+      }),
+    setMode: (mode: CodexNetworkSettings['mode']) =>
+      update((state) => ({ ...state, settings: { ...state.settings, mode }, isChecked: false })),
+    setProxyUrl: (typed: string) => update((state) => ({ ...state, settings: { ...state.settings, proxyUrl: typed } })),
+    async copyReport() {
+      const copy = JSON.stringify({ clientVersion: desktopClientVersion, ...frame.getState().report }, null, 2);
+      try {
+        await navigator.clipboard.writeText(copy);
+        patch({ notice: '检测结果已复制，不含登录凭据。', error: '' });
+      } catch {
+        patch({ notice: '', error: '暂时无法复制，可以截图保留检测结果。' });
+      }
+    },
+  };
+}
+
+/** In all its texts, since a warning may name the address too. */
+const withoutLogins = (report: CodexNetworkReport): CodexNetworkReport =>
+  JSON.parse(JSON.stringify(report, (_name, value) => (typeof value === 'string' ? hideProxyLogin(value) : value)));
