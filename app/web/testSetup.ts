@@ -28,3 +28,14 @@ HTMLDialogElement.prototype.showModal = function showModal() {
 HTMLDialogElement.prototype.close = function close() {
   this.open = false;
 };
+
+// jsdom hides popovers and cannot open them.
+HTMLElement.prototype.showPopover = function showPopover() {
+  this.style.display = 'block';
+};
+HTMLElement.prototype.hidePopover = function hidePopover() {
+  this.style.display = '';
+};
+
+Element.prototype.scrollTo = async () => undefined;
+Element.prototype.scrollIntoView = async () => undefined;

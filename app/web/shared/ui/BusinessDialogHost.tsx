@@ -1,2 +1,101 @@
-/** Not built yet: shows the questions that operations ask the user. */
-export const BusinessDialogHost = () => null;
+import { X } from 'lucide-react';
+import { type MouseEvent, useEffect, useId, useRef, useState, useSyncExternalStore } from 'react';
+import { setFlowConfirmHandler } from '#web/shared/api/httpClient.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { onAccountChange } from '#web/shared/session/accountWatch.ts';
+import { businessDialog, cancelRequests, type DialogRequest, finishRequest, onShownRequest, shownRequest } from './businessDialog.ts';
+import { ModalDialog } from './ModalDialog.tsx';
+import './BusinessDialogHost.css';
+
+const titles = { confirm: '请确认操作', prompt: '填写说明', alert: '提示' };
+
+/** Shows the questions of `businessDialog`. */
+export function BusinessDialogHost() {
+  const request = useSyncExternalStore(onShownRequest, shownRequest);
+  useEffect(() => onAccountChange(cancelRequests), []);
+  useEffect(() => {
+    setFlowConfirmHandler(businessDialog.confirm);
+    return () => setFlowConfirmHandler();
+  }, []);
+  return request && <RequestDialog key={request.id} request={request} />;
+}
+
+function RequestDialog({ request }: { readonly request: DialogRequest }) {
+  const { kind, message, initial } = request;
+  const translate = useTranslate();
+  const [text, setText] = useState(initial);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const cancelButton = useRef<HTMLButtonElement>(null);
+
+  const cancel = () => finishRequest(request, null);
+  /** The second click of a double click belongs to what stood here before: it must not answer a question that nobody has read. */
+  const onFirstClick = (act: () => void) => (event: MouseEvent) => {
+    if (event.detail < 2) act();
+  };
+
+  const title = translate(titles[kind]);
+  const messageId = useId();
+  return (
+    <ModalDialog
+      open
+      label={title}
+      describedBy={messageId}
+      initialFocus={{ confirm: cancelButton, prompt: field, alert: undefined }[kind]}
+      onCancel={cancel}
+    >
+      <header className="tv-dialog-head">
+        <h2>{title}</h2>
+        <button
+          className="tv-button is-quiet is-icon"
+          type="button"
+          aria-label={translate('关闭弹窗')}
+          title={translate('关闭弹窗')}
+          data-track="shared/ui/BusinessDialogHost.cancel"
+          onClick={onFirstClick(cancel)}
+        >
+          <X className="tv-icon" aria-hidden />
+        </button>
+      </header>
+      <div className="tv-dialog-body business-dialog-body">
+        {kind === 'prompt' ? (
+          <label className="tv-field">
+            <span id={messageId} className="tv-label">
+              {message}
+            </span>
+            <textarea
+              ref={field}
+              className="tv-input"
+              rows={4}
+              data-track="shared/ui/BusinessDialogHost.setText"
+              value={text}
+              onChange={(event) => setText(event.target.value)}
+            />
+          </label>
+        ) : (
+          <p id={messageId}>{message}</p>
+        )}
+      </div>
+      <footer className="tv-dialog-foot">
+        {kind !== 'alert' && (
+          <button
+            ref={cancelButton}
+            className="tv-button"
+            type="button"
+            data-track="shared/ui/BusinessDialogHost.cancel.2"
+            onClick={onFirstClick(cancel)}
+          >
+            {translate('取消')}
+          </button>
+        )}
+        <button
+          className="tv-button is-primary"
+          type="button"
+          data-track="shared/ui/BusinessDialogHost.confirm"
+          onClick={onFirstClick(() => finishRequest(request, text))}
+        >
+          {translate(kind === 'alert' ? '知道了' : '确认')}
+        </button>
+      </footer>
+    </ModalDialog>
+  );
+}

@@ -1,8 +1,11 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
+import { enterTopDialog } from './topDialog.ts';
 
 interface ModalDialogProps {
   readonly open: boolean;
   readonly label: string;
+  /** The id of the text that says more than the label. */
+  readonly describedBy?: string;
   /** The user wants out. The dialog stays until `open` is false. */
   readonly onCancel: () => void;
   readonly initialFocus?: RefObject<HTMLElement | null>;
@@ -20,6 +23,7 @@ export const ModalDialog = ({ open, ...dialog }: ModalDialogProps) => (open ? <O
 
 function OpenDialog({
   label,
+  describedBy,
   onCancel,
   initialFocus,
   busy = false,
@@ -32,10 +36,15 @@ function OpenDialog({
 
   useLayoutEffect(() => {
     const element = dialog.current;
-    element?.showModal();
+    if (!element) return;
+    element.showModal();
+    const leave = enterTopDialog(element);
     initialFocus?.current?.focus();
-    // Closing, unlike removing, gives the focus back.
-    return () => element?.close();
+    return () => {
+      leave();
+      // Closing, unlike removing, gives the focus back.
+      element.close();
+    };
   }, [initialFocus]);
 
   const cancel = (event: SyntheticEvent) => {
@@ -49,6 +58,7 @@ function OpenDialog({
       ref={dialog}
       className={`tv-dialog ${className}`}
       aria-label={label}
+      aria-describedby={describedBy}
       aria-busy={busy}
       data-track={track}
       onKeyDown={(event: KeyboardEvent) => {

@@ -1,2 +1,54 @@
-/** Not built yet: shows short notices. */
-export const ToastHost = () => null;
+import { CircleCheck, Info, type LucideIcon, TriangleAlert, X } from 'lucide-react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { onToast, type Toast } from './toasts.ts';
+import { useTopDialog } from './topDialog.ts';
+import './ToastHost.css';
+
+const mostShown = 4;
+
+const looks: Record<Toast['tone'], { readonly Icon: LucideIcon; readonly shownMs: number }> = {
+  info: { Icon: Info, shownMs: 2400 },
+  success: { Icon: CircleCheck, shownMs: 2400 },
+  warning: { Icon: TriangleAlert, shownMs: 2400 },
+  error: { Icon: TriangleAlert, shownMs: 3800 },
+};
+
+/** The one stack of `showToast` notices, above everything else on the screen. */
+export function ToastHost() {
+  const dialog = useTopDialog();
+  const [toasts, setToasts] = useState<readonly Toast[]>([]);
+  useEffect(() => onToast((toast) => setToasts((shown) => [...shown.slice(1 - mostShown), toast])), []);
+
+  if (toasts.length === 0) return null;
+  return createPortal(
+    <div ref={raise} popover="manual" className="tv-toast-stack" aria-live="polite" aria-atomic="false">
+      {toasts.map((toast) => (
+        <ToastItem key={toast.id} toast={toast} onEnd={() => setToasts((shown) => shown.filter(({ id }) => id !== toast.id))} />
+      ))}
+    </div>,
+    dialog ?? document.body,
+  );
+}
+
+const raise = (stack: HTMLElement | null) => stack?.showPopover();
+
+function ToastItem({ toast: { message, tone }, onEnd }: { readonly toast: Toast; readonly onEnd: () => void }) {
+  const translate = useTranslate();
+  const { Icon, shownMs } = looks[tone];
+  const end = useEffectEvent(onEnd);
+  useEffect(() => {
+    const timer = setTimeout(() => end(), shownMs);
+    return () => clearTimeout(timer);
+  }, [shownMs]);
+  return (
+    <div className={`tv-toast-item is-${tone}`} role="status">
+      <Icon className="tv-icon" aria-hidden />
+      <span>{message}</span>
+      <button type="button" aria-label={translate('关闭提示')} data-track="shared/ui/ToastHost.onEnd" onClick={onEnd}>
+        <X className="tv-icon" aria-hidden />
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,67 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { beforeEach, expect, test } from 'vitest';
+import { clearSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { BusinessDialogHost } from './BusinessDialogHost.tsx';
+import { businessDialog } from './businessDialog.ts';
+
+const press = (name: string, clicks = 1) => fireEvent.click(screen.getByRole('button', { name }), { detail: clicks });
+const pressEscape = () => fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' });
+
+const { confirm, prompt, alert } = businessDialog;
+
+beforeEach(() => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '7' }));
+
+/** Asks, and gives the function that awaits the answer. */
+async function ask<Answer>(question: () => Promise<Answer>) {
+  let answer: Promise<Answer> | undefined;
+  await act(async () => {
+    answer = question();
+  });
+  return () => answer;
+}
+
+test.each([
+  ['a confirmed question', () => confirm('撤回任务？'), () => press('确认'), true],
+  ['a cancelled question', () => confirm('撤回任务？'), () => press('取消'), false],
+  ['a closed question', () => confirm('撤回任务？'), () => press('关闭弹窗'), false],
+  ['a given text', () => prompt('驳回原因', '缺译文'), () => press('确认'), '缺译文'],
+  ['an empty text', () => prompt('驳回原因'), () => press('确认'), ''],
+  ['a text given up', () => prompt('驳回原因', '缺译文'), pressEscape, null],
+  ['a notice', () => alert('任务已被领取'), () => press('知道了'), undefined],
+])('%s', async (_name, question, finish, expected) => {
+  render(<BusinessDialogHost />);
+  const answer = await ask<unknown>(question);
+  finish();
+  expect(await answer()).toBe(expected);
+  expect(screen.queryByRole('dialog')).toBeNull();
+});
+
+test('one begins where it does the least: to cancel, or to write', async () => {
+  render(<BusinessDialogHost />);
+  await ask(() => confirm('撤回任务？'));
+  expect(document.activeElement?.textContent).toBe('取消');
+  pressEscape();
+  await ask(() => prompt('驳回原因'));
+  expect(document.activeElement).toBe(screen.getByLabelText('驳回原因'));
+  pressEscape();
+});
+
+test('questions wait their turn, and a double click answers only the first', async () => {
+  const first = await ask(() => confirm('支付 ¥1,800？'));
+  const second = await ask(() => confirm('支付 ¥12,800？'));
+  render(<BusinessDialogHost />);
+  press('确认', 1);
+  press('确认', 2);
+  expect(await first()).toBe(true);
+  expect(screen.getByText('支付 ¥12,800？')).toBeTruthy();
+  press('取消');
+  expect(await second()).toBe(false);
+});
+
+test('no question is left to another account', async () => {
+  render(<BusinessDialogHost />);
+  const answers = [await ask(() => confirm('撤回任务？')), await ask(() => prompt('驳回原因', '缺译文'))];
+  act(() => clearSession());
+  expect(await Promise.all(answers.map((answer) => answer()))).toEqual([false, null]);
+  expect(screen.queryByRole('dialog')).toBeNull();
+});

@@ -1,0 +1,47 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ModalDialog } from './ModalDialog.tsx';
+import { ToastHost } from './ToastHost.tsx';
+import { showToast } from './toasts.ts';
+
+const shown = () => screen.queryAllByRole('status').map((toast) => toast.textContent);
+const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test('four notices fit, each for its own time', () => {
+  render(<ToastHost />);
+  act(() => {
+    for (const message of ['一', '  ', '二', '三', ' 四 ']) showToast(message);
+    showToast('五', 'error');
+  });
+  expect(shown()).toEqual(['二', '三', '四', '五']);
+  fireEvent.click(screen.getAllByRole('button', { name: '关闭提示' })[1] as HTMLElement);
+  expect(shown()).toEqual(['二', '四', '五']);
+  pass(2399);
+  act(() => showToast('六'));
+  pass(1);
+  expect(shown()).toEqual(['五', '六']);
+  pass(1400);
+  expect(shown()).toEqual(['六']);
+  pass(1000);
+  expect(shown()).toEqual([]);
+});
+
+const Page = ({ asking }: { readonly asking: boolean }) => (
+  <>
+    <ModalDialog open={asking} label="协商退款" onCancel={() => undefined}>
+      <p>提出一个退款金额</p>
+    </ModalDialog>
+    <ToastHost />
+  </>
+);
+
+test('a notice works in front of a dialog, and outlives it', () => {
+  const { rerender } = render(<Page asking />);
+  act(() => showToast('已保存', 'success'));
+  expect(screen.getByRole('dialog').contains(screen.getByText('已保存'))).toBe(true);
+  rerender(<Page asking={false} />);
+  expect(shown()).toEqual(['已保存']);
+});

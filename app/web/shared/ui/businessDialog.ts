@@ -1,0 +1,51 @@
+export interface DialogRequest {
+  readonly id: number;
+  readonly kind: 'confirm' | 'prompt' | 'alert';
+  readonly message: string;
+  /** What stands in the text field of a prompt at first. */
+  readonly initial: string;
+  /** Takes what was entered, or null when the user cancelled. */
+  readonly resolve: (entered: string | null) => void;
+}
+
+/** Asks the user, one question after the other. Each is cancelled when the account changes. */
+export const businessDialog = {
+  confirm: async (message: string) => (await ask('confirm', message)) !== null,
+  prompt: (message: string, initial = '') => ask('prompt', message, initial),
+  alert: async (message: string) => void (await ask('alert', message)),
+};
+
+let requests: readonly DialogRequest[] = [];
+let lastId = 0;
+const listeners = new Set<() => void>();
+
+/** The request on screen. */
+export const shownRequest = () => requests[0];
+
+export function onShownRequest(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/** Ends the request on screen. One that has ended already, and with it a late click, changes nothing. */
+export function finishRequest(request: DialogRequest, entered: string | null): void {
+  if (request !== shownRequest()) return;
+  setRequests(requests.slice(1));
+  request.resolve(entered);
+}
+
+export function cancelRequests(): void {
+  const cancelled = requests;
+  setRequests([]);
+  for (const request of cancelled) request.resolve(null);
+}
+
+function ask(kind: DialogRequest['kind'], message: string, initial = ''): Promise<string | null> {
+  lastId += 1;
+  return new Promise((resolve) => setRequests([...requests, { id: lastId, kind, message, initial, resolve }]));
+}
+
+function setRequests(next: readonly DialogRequest[]): void {
+  requests = next;
+  for (const listener of listeners) listener();
+}
