@@ -1,0 +1,5 @@
+export const openCommandPaletteEvent = 'telvaro:open-command-palette';
+
+export const openCommandPalette = (): void => {
+  window.dispatchEvent(new Event(openCommandPaletteEvent));
+};
