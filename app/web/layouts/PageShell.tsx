@@ -1,118 +1,115 @@
-import { Bot, CircleUser, ClipboardList, Coins, Headset, IdCard, type LucideIcon, Menu, MessagesSquare, Newspaper } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
-import { useLocation } from 'react-router';
-import { profileDisplayName, useAuth } from '#web/features/auth/AuthProvider.tsx';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+import { useAuth } from '#web/features/auth/AuthProvider.tsx';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { restoredUiKind } from '#web/shared/navigation/restoredUiKind.ts';
 import { type NavSection, navItems, navigateToSection } from '#web/shared/navigation/sections.ts';
+import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
 import { PageBack, PageBackSlotContext } from '#web/shared/ui/PageBack.tsx';
-import { topbarPageActionsId } from '#web/shared/ui/TopbarPageActions.tsx';
+import { AccountChip } from './AccountChip.tsx';
+import { isListPage } from './listPages.ts';
+import { MobileNavigation, profileItem, Sidebar } from './Navigation.tsx';
+import { OfflineNote } from './OfflineNote.tsx';
+import { TopbarTools } from './TopbarTools.tsx';
 import './PageShell.css';
 
 interface PageShellProps {
   readonly page: NavSection;
   readonly title?: string;
   readonly backTo?: string;
+  /** A page on which one writes something for long: its frame offers less, and its links keep the address's query. */
+  readonly variant?: keyof typeof variantClasses;
+  /** Takes over the actions of the top bar, each with its name and with what it does by itself. */
+  readonly onPreview?: (label: string, openDefault: () => void) => void;
   readonly children: ReactNode;
 }
 
-const icons: Partial<Record<NavSection, LucideIcon>> = {
-  messages: MessagesSquare,
-  tasks: ClipboardList,
-  capabilities: IdCard,
-  agents: Bot,
-  community: Newspaper,
-  'cloud-fde': Headset,
-  billing: Coins,
-  profile: CircleUser,
-};
-
-const profileItem = { key: 'profile', title: '个人中心' } as const;
+const variantClasses = { 'task-plan': 'task-plan-secondary', 'community-publish': 'community-publish-shell' };
+const pageClasses: Partial<Record<NavSection, string>> = { messages: 'is-message-shell', billing: 'is-billing-shell' };
 
 /** The frame of every signed-in page: sidebar, top bar and the page itself. */
-export function PageShell({ page, title, backTo, children }: PageShellProps) {
+export function PageShell({ page, title, backTo, variant, onPreview, children }: PageShellProps) {
+  const translate = useTranslate();
   const { pathname, search } = useLocation();
-  const { profile } = useAuth();
+  const navigate = useNavigate();
   const [backSlot, setBackSlot] = useState<HTMLElement | null>(null);
-  const [menuOpen, setMenuOpen] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the menu closes whenever the address changes.
-  useEffect(() => setMenuOpen(false), [pathname, search]);
+  const frame = useKeptFocus();
+  const content = useRef<HTMLDivElement>(null);
+  useStandingRealtime();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top, though the frame stays.
+  useLayoutEffect(() => void content.current?.scrollTo(0, 0), [pathname]);
+
+  const go = (section: NavSection) => {
+    if (variant) navigate(`/${section}${keptQuery(variant, search)}`);
+    else navigateToSection(section);
+  };
 
   const current = page === 'themes' ? 'profile' : page;
-  const back = backTo ?? defaultBack(page, pathname);
-  const name = profileDisplayName(profile);
+  const back = backTo ?? (variant ? '/tasks' : defaultBack(page, pathname));
   return (
-    <main className={`workbench main-pages-shell${page === 'messages' ? ' is-message-shell' : ''}`}>
-      <nav className="tv-sidebar" aria-label="主导航">
-        <div className="tv-brand">
-          <img src="/assets/design/brand-r.png" alt="" />
-          <span>Telvaro管家</span>
-        </div>
-        {navItems.map((item) => (
-          <NavButton key={item.key} item={item} current={current} track="layouts/PageShell.go" />
-        ))}
-        <button
-          className="tv-account"
-          type="button"
-          aria-current={current === 'profile' ? 'page' : undefined}
-          data-track="layouts/PageShell.navigateToSection"
-          onClick={() => navigateToSection('profile')}
-        >
-          <span className="tv-avatar" aria-hidden="true">
-            {name.slice(0, 1)}
-          </span>
-          <span>
-            <strong className="tv-cut">{name}</strong>
-            <small>个人中心</small>
-          </span>
-        </button>
-      </nav>
+    <main
+      ref={frame}
+      className={['workbench main-pages-shell', pageClasses[page], variant && variantClasses[variant]].filter(Boolean).join(' ')}
+      data-list-page={isListPage(pathname, search) || undefined}
+      data-restored-ui={restoredUiKind(pathname) ?? (isContacts(page, search) ? 'contacts' : undefined)}
+    >
+      <Sidebar current={current} onGo={go} plain={variant !== undefined} />
       <header className="tv-topbar">
         <span ref={setBackSlot} className="page-back-slot" />
         {back && <PageBack to={back} />}
-        <h1>{title ?? defaultTitle(page)}</h1>
-        <div id={topbarPageActionsId} />
-        <button
-          className="tv-button is-quiet is-icon tv-menu-toggle"
-          type="button"
-          aria-label="查看主导航"
-          aria-expanded={menuOpen}
-          data-track="layouts/PageShell.setMenuOpen"
-          onClick={() => setMenuOpen(!menuOpen)}
-        >
-          <Menu className="tv-icon" aria-hidden />
-        </button>
+        <h1>{translate(title ?? defaultTitle(page))}</h1>
+        {variant ? (
+          <button
+            className="tv-button is-quiet tv-account"
+            type="button"
+            aria-label={translate('打开个人中心')}
+            data-track="layouts/PageShell.go.3"
+            onClick={() => go('profile')}
+          >
+            <AccountChip allowDesignIdentity={false} />
+          </button>
+        ) : (
+          <TopbarTools onPreview={onPreview} />
+        )}
       </header>
-      <nav className={`tv-mobile-nav${menuOpen ? ' is-open' : ''}`} aria-label="页面导航">
-        {[...navItems, profileItem].map((item) => (
-          <NavButton key={item.key} item={item} current={current} track="layouts/PageShell.go.2" />
-        ))}
-      </nav>
-      <div className="tv-page">
+      <OfflineNote />
+      <MobileNavigation current={current} onGo={go} />
+      <div ref={content} className="tv-page">
         <PageBackSlotContext value={backSlot}>{children}</PageBackSlotContext>
       </div>
     </main>
   );
 }
 
-interface NavButtonProps {
-  readonly item: { readonly key: NavSection; readonly title: string };
-  readonly current: NavSection;
-  readonly track: string;
+/** Keeps the realtime channel open on every page, also on those that do not listen themselves. */
+function useStandingRealtime() {
+  const { status } = useAuth();
+  useEffect(() => (status === 'authenticated' ? subscribeRealtime(() => undefined) : undefined), [status]);
 }
 
-function NavButton({ item, current, track }: NavButtonProps) {
-  const Icon = icons[item.key];
-  return (
-    <button
-      type="button"
-      aria-current={item.key === current ? 'page' : undefined}
-      data-track={track}
-      onClick={() => navigateToSection(item.key)}
-    >
-      {Icon && <Icon className="tv-icon" aria-hidden />}
-      <span>{item.title}</span>
-    </button>
-  );
+/** Which control of the frame had the focus when the last frame went. */
+let focusedControl = -1;
+
+/** Pages of different kinds bring frames of their own. Whoever goes through them by keyboard stays on the same control. */
+function useKeptFocus() {
+  const frame = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    const controls = [...(frame.current?.querySelectorAll<HTMLElement>(':is(.tv-sidebar, .tv-topbar) > button') ?? [])];
+    controls[focusedControl]?.focus();
+    return () => {
+      focusedControl = controls.findIndex((control) => control.matches(':focus'));
+    };
+  }, []);
+  return frame;
 }
+
+function keptQuery(variant: PageShellProps['variant'], search: string): string {
+  if (variant === 'task-plan') return search;
+  return new URLSearchParams(search).get('ui-preview') === '1' ? '?ui-preview=1' : '';
+}
+
+const isContacts = (page: NavSection, search: string) => page === 'messages' && new URLSearchParams(search).get('section') === 'contacts';
 
 function defaultTitle(page: NavSection): string {
   if (page === 'themes') return '个人中心 / 界面主题';

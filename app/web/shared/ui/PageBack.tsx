@@ -2,6 +2,7 @@ import { ArrowLeft } from 'lucide-react';
 import { createContext, useContext } from 'react';
 import { createPortal } from 'react-dom';
 import { Link } from 'react-router';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 /** The place for back links in the top bar: undefined outside a page frame, null until the frame is drawn. */
 export const PageBackSlotContext = createContext<HTMLElement | null | undefined>(undefined);
@@ -19,7 +20,8 @@ export function PageBack(props: PageBackProps) {
 }
 
 function BackControl({ label = '返回', ...action }: PageBackProps) {
-  const look = { className: 'tv-button is-quiet is-icon tv-back', 'aria-label': label, title: label };
+  const name = useTranslate()(label);
+  const look = { className: 'tv-button is-quiet is-icon tv-back', 'aria-label': name, title: name };
   const icon = <ArrowLeft className="tv-icon" aria-hidden />;
   return 'to' in action ? (
     <Link {...look} to={action.to} data-track="shared/ui/PageBack.Link">

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 
 export const topbarPageActionsId = 'dodozu-topbar-page-actions';
@@ -6,6 +6,7 @@ export const topbarPageActionsId = 'dodozu-topbar-page-actions';
 /** Shows a page's own actions in the top bar, and nothing on a page without one. */
 export function TopbarPageActions({ children }: { readonly children: ReactNode }) {
   const [slot, setSlot] = useState<HTMLElement | null>(null);
-  useEffect(() => setSlot(document.getElementById(topbarPageActionsId)), []);
+  // Before the first paint, or the top bar would move.
+  useLayoutEffect(() => setSlot(document.getElementById(topbarPageActionsId)), []);
   return slot && createPortal(children, slot);
 }

@@ -1,0 +1,111 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import type { ComponentProps } from 'react';
+import { BrowserRouter, useLocation } from 'react-router';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
+import { httpClient } from '#web/shared/api/httpClient.ts';
+import { announceUnreadChanged } from '#web/shared/navigation/unreadChanged.ts';
+import { clearSession, currentUserId, saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { PageShell } from './PageShell.tsx';
+
+type ShellProps = Omit<ComponentProps<typeof PageShell>, 'children'>;
+
+const signIn = (userId: string) => saveSignInSession({ accessToken: `a-${userId}`, refreshToken: `r-${userId}`, userId });
+const unreadOf = new Map<string | null, number>();
+
+beforeEach(() => {
+  // Also forgets the counts that the test before has read.
+  clearSession();
+  signIn('7');
+  unreadOf.clear();
+  vi.spyOn(httpClient, 'get').mockImplementation(async (path) =>
+    path.endsWith('/unread-count') ? { unreadCount: unreadOf.get(currentUserId()) } : { nickname: '林沐' },
+  );
+});
+
+const Address = () => {
+  const { pathname, search } = useLocation();
+  return <i id="address">{pathname + search}</i>;
+};
+const address = () => document.getElementById('address')?.textContent;
+
+async function open(path: string, props: ShellProps, content = <p>内容</p>) {
+  history.replaceState(null, '', path);
+  await act(async () =>
+    render(
+      <BrowserRouter>
+        <AuthProvider>
+          <PageShell {...props}>{content}</PageShell>
+          <Address />
+        </AuthProvider>
+      </BrowserRouter>,
+    ),
+  );
+}
+
+const press = (name: string | RegExp) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
+const bell = () => screen.getByRole('button', { name: /^通知/ });
+
+test.each<[path: string, ShellProps, title: string, back?: string]>([
+  ['/tasks', { page: 'tasks' }, '任务市场'],
+  ['/tasks/', { page: 'tasks' }, '任务市场'],
+  ['/tasks/12', { page: 'tasks', title: '任务履约' }, '任务履约', '/tasks'],
+  ['/me', { page: 'profile' }, '个人中心'],
+  ['/profile/themes', { page: 'themes' }, '个人中心 / 界面主题', '/profile'],
+  ['/health/alerts/3', { page: 'profile', title: '紧急告警', backTo: '/notifications' }, '紧急告警', '/notifications'],
+  ['/community/publish', { page: 'community', variant: 'community-publish' }, 'Telvaro社区', '/tasks'],
+])('%s has its title and its way back', async (path, props, title, back) => {
+  await open(path, props);
+  expect(screen.getByRole('heading', { level: 1 }).textContent).toBe(title);
+  expect(screen.queryByRole('link', { name: '返回' })?.getAttribute('href')).toBe(back);
+});
+
+test.each<[path: string, ShellProps, className: string, kind: string | undefined, isList: boolean]>([
+  ['/cloud-fde', { page: 'cloud-fde' }, '', 'fde', true],
+  ['/cloud-fde?view=new', { page: 'cloud-fde' }, '', 'fde', false],
+  ['/messages', { page: 'messages' }, 'is-message-shell', undefined, false],
+  ['/messages?section=contacts', { page: 'messages' }, 'is-message-shell', 'contacts', false],
+  ['/tasks/publish/plan', { page: 'tasks', variant: 'task-plan' }, 'task-plan-secondary', 'task-form', false],
+])('%s is marked for styles', async (path, props, className, kind, isList) => {
+  await open(path, props);
+  const { classList, dataset } = screen.getByRole('main');
+  expect([classList.contains('workbench'), className === '' || classList.contains(className)]).toEqual([true, true]);
+  expect([dataset.restoredUi, 'listPage' in dataset]).toEqual([kind, isList]);
+});
+
+test("a page's own way back stands in the top bar", async () => {
+  await open('/tasks/12', { page: 'tasks' }, <PageBack to="/tasks?view=mine" label="返回我的任务" />);
+  expect(screen.getByRole('link', { name: '返回我的任务' }).closest('header')).toBeTruthy();
+});
+
+test('the bell counts what is unread, for each account its own', async () => {
+  unreadOf.set('7', 150).set('8', 0);
+  await open('/tasks', { page: 'tasks' });
+  expect([bell().getAttribute('aria-label'), bell().textContent]).toEqual(['通知，99+ 条未读', '99+']);
+  unreadOf.set('7', 2);
+  await act(async () => announceUnreadChanged());
+  expect(bell().textContent).toBe('2');
+  await act(async () => signIn('8'));
+  expect([bell().getAttribute('aria-label'), bell().textContent]).toEqual(['通知', '']);
+});
+
+test('a page may take over the bell', async () => {
+  const onPreview = vi.fn();
+  await open('/tasks', { page: 'tasks', onPreview });
+  await press(/^通知/);
+  expect([onPreview.mock.lastCall?.[0], address()]).toEqual(['通知中心', '/tasks']);
+  act(() => onPreview.mock.lastCall?.[1]());
+  expect(address()).toBe('/notifications');
+});
+
+test.each<[ShellProps['variant'], path: string, section: string, opened: string]>([
+  [undefined, '/tasks?view=mine&ui-preview=1', '能力市场', '/capabilities'],
+  ['task-plan', '/tasks/publish/plan?draft=3', '能力市场', '/capabilities?draft=3'],
+  ['community-publish', '/community/publish?mode=ai&ui-preview=1', '个人中心', '/profile?ui-preview=1'],
+  ['community-publish', '/community/publish?mode=ai', '打开个人中心', '/profile'],
+])('from a frame of the form %s, %s leads by "%s" to %s', async (variant, path, section, opened) => {
+  await open(path, { page: 'tasks', variant });
+  await press(section);
+  expect(address()).toBe(opened);
+});

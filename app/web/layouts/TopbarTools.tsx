@@ -1,0 +1,73 @@
+import { Bell, Menu, Search } from 'lucide-react';
+import { useLocation, useNavigate } from 'react-router';
+import { useAuth } from '#web/features/auth/AuthProvider.tsx';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { LanguageSelect } from '#web/shared/i18n/LanguageSelect.tsx';
+import { openCommandPalette } from '#web/shared/navigation/openCommandPalette.ts';
+import { topbarPageActionsId } from '#web/shared/ui/TopbarPageActions.tsx';
+import { DisplayModeButton } from './DisplayModeButton.tsx';
+import { mobileNavigationId } from './Navigation.tsx';
+import { unreadBadgeText, useUnreadNotificationCount } from './unreadNotifications.ts';
+
+interface TopbarToolsProps {
+  readonly onPreview: ((label: string, openDefault: () => void) => void) | undefined;
+}
+
+export function TopbarTools({ onPreview }: TopbarToolsProps) {
+  const translate = useTranslate();
+  return (
+    <>
+      <div id={topbarPageActionsId} />
+      <button
+        className="tv-button tv-command"
+        type="button"
+        aria-label={translate('打开全局指令中心')}
+        data-track="layouts/PageShell.openCommandPalette"
+        onClick={openCommandPalette}
+      >
+        <Search className="tv-icon" aria-hidden />
+        <span>{translate('搜索或指令')}</span>
+        <kbd>Ctrl K</kbd>
+      </button>
+      <button
+        className="tv-button is-quiet is-icon tv-menu-toggle"
+        type="button"
+        aria-label={translate('查看主导航')}
+        popoverTarget={mobileNavigationId}
+        data-track="layouts/PageShell.popoverTarget"
+      >
+        <Menu className="tv-icon" aria-hidden />
+      </button>
+      <NotificationBell onPreview={onPreview} />
+      <LanguageSelect />
+      <DisplayModeButton />
+    </>
+  );
+}
+
+function NotificationBell({ onPreview }: TopbarToolsProps) {
+  const translate = useTranslate();
+  const { pathname } = useLocation();
+  const navigate = useNavigate();
+  const { status } = useAuth();
+  const count = useUnreadNotificationCount(pathname, status === 'authenticated');
+  const badge = count > 0 && unreadBadgeText(count);
+
+  const open = () => {
+    const openDefault = () => navigate('/notifications');
+    if (onPreview) onPreview('通知中心', openDefault);
+    else openDefault();
+  };
+  return (
+    <button
+      className="tv-button is-quiet is-icon tv-bell"
+      type="button"
+      aria-label={badge ? `${translate('通知')}，${badge} 条未读` : translate('通知')}
+      data-track="layouts/PageShell.onPreview"
+      onClick={open}
+    >
+      <Bell className="tv-icon" aria-hidden />
+      {badge && <b className="tv-badge">{badge}</b>}
+    </button>
+  );
+}

@@ -1,0 +1,48 @@
+import { useEffect, useState } from 'react';
+import { userApi } from '#web/shared/account/userApi.ts';
+import { unreadChangedEvent } from '#web/shared/navigation/unreadChanged.ts';
+import { cachedForAccount, invalidateAccountCache } from '#web/shared/session/accountCache.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+
+const cacheKey = 'notifications:unread';
+const cachedMs = 5000;
+
+/** Outlives the frame of a page, so that the badge stays put while the next page draws its own. */
+let lastRead = { actor: '', count: 0 };
+
+export const unreadBadgeText = (count: number): string => (count > 99 ? '99+' : String(count));
+
+/** Read again on each path. Without a sign-in, and until an account's own count is there, it is 0. */
+export function useUnreadNotificationCount(path: string, enabled: boolean): number {
+  const userId = useCurrentUserId();
+  const [unread, setUnread] = useState(lastRead);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each path reads again.
+  useEffect(() => {
+    if (!enabled || !userId) return;
+    let isMounted = true;
+    const read = () =>
+      cachedForAccount(cacheKey, () => userApi.getUnreadCount(), cachedMs).then(
+        (count) => {
+          if (!isMounted || currentUserId() !== userId) return;
+          lastRead = { actor: userId, count };
+          setUnread(lastRead);
+        },
+        // The count shown stays until the next read.
+        () => undefined,
+      );
+    const readAnew = () => {
+      invalidateAccountCache(cacheKey);
+      read();
+    };
+    read();
+    window.addEventListener(unreadChangedEvent, readAnew);
+    return () => {
+      isMounted = false;
+      window.removeEventListener(unreadChangedEvent, readAnew);
+    };
+  }, [path, enabled, userId]);
+
+  return enabled && unread.actor === userId ? unread.count : 0;
+}
