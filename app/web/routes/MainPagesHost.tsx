@@ -1,39 +1,62 @@
+import { useEffect } from 'react';
 import { Navigate, useLocation } from 'react-router';
 import { PageShell } from '#web/layouts/PageShell.tsx';
-import { PagePlaceholder } from '#web/pages/PagePlaceholder.tsx';
+import { keepAppearanceApplied } from '#web/shared/appearance/appearance.ts';
 import { legacyRedirectTarget } from '#web/shared/navigation/legacyPaths.ts';
-import { useNavSection } from '#web/shared/navigation/sections.ts';
+import { type NavSection, useNavSection } from '#web/shared/navigation/sections.ts';
 import { RoutePort } from '#web/shared/ui/RoutePort.tsx';
-import { MarketPageSwitch, ProfileHome } from './lazyPages.ts';
+import { MarketPageSwitch, ProfileHome, ThemesPage } from './lazyPages.ts';
+import { PublishEntry } from './PublishEntry.tsx';
+import { usePreviewActions } from './usePreviewActions.ts';
+import { useSavedAppearance } from './useSavedAppearance.ts';
 import { LazyPage } from './wrappers.tsx';
+import './MainPagesHost.css';
 
 /** The one element of the main paths. It stays mounted from one to the next and changes the page inside. */
 export function MainPagesHost() {
   const { pathname, search } = useLocation();
   const section = useNavSection();
+  const { appearance, saving, apply } = useSavedAppearance();
+  const { onPreview, notice, publishing, endPublishing } = usePreviewActions();
+
+  // The themes page paints the window itself, in the colours that it previews.
+  const isPreviewingTheme = section === 'themes';
+  useEffect(() => (isPreviewingTheme ? undefined : keepAppearanceApplied(appearance)), [appearance, isPreviewingTheme]);
+
   const movedTo = legacyRedirectTarget(pathname, search);
   if (movedTo) return <Navigate to={movedTo} replace />;
+
+  const ownPage = ownPageOf(section, new URLSearchParams(search).get('view') ?? '');
   return (
-    <PageShell page={section}>
-      <MainPage section={section} view={new URLSearchParams(search).get('view') ?? ''} />
-    </PageShell>
+    <>
+      <PageShell page={section} onPreview={onPreview}>
+        {ownPage ? (
+          <LazyPage name={ownPage} />
+        ) : (
+          <RoutePort>
+            {section === 'profile' && <ProfileHome appearance={appearance} onPreview={onPreview} />}
+            {section === 'themes' && <ThemesPage appearance={appearance} onApply={apply} saving={saving} />}
+            {(section === 'tasks' || section === 'capabilities' || section === 'agents') && (
+              <MarketPageSwitch page={section} onPreview={onPreview} />
+            )}
+          </RoutePort>
+        )}
+      </PageShell>
+      {publishing && <PublishEntry action={publishing} onClose={endPublishing} />}
+      {notice && (
+        <p className="toast tv-popover main-pages-notice" role="status">
+          {notice}
+        </p>
+      )}
+    </>
   );
 }
 
 /** Views of a market that show the user's own records on a page of their own. */
-const ownViews: Readonly<Record<string, readonly string[]>> = {
-  capabilities: ['mine', 'appointments'],
-  agents: ['mine', 'orders', 'listings'],
-};
+const ownViews = { capabilities: ['mine', 'appointments'], agents: ['mine', 'orders', 'listings'] };
 
-function MainPage({ section, view }: { readonly section: string; readonly view: string }) {
-  if (section === 'messages' || section === 'community') return <LazyPage name={section} />;
-  if ((section === 'capabilities' || section === 'agents') && ownViews[section]?.includes(view)) return <LazyPage name={section} />;
-  return (
-    <RoutePort>
-      {section === 'profile' && <ProfileHome />}
-      {section === 'themes' && <PagePlaceholder />}
-      {(section === 'tasks' || section === 'capabilities' || section === 'agents') && <MarketPageSwitch page={section} />}
-    </RoutePort>
-  );
+function ownPageOf(section: NavSection, view: string) {
+  if (section === 'messages' || section === 'community') return section;
+  if ((section === 'capabilities' || section === 'agents') && ownViews[section].includes(view)) return section;
+  return undefined;
 }

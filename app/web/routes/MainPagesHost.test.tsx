@@ -1,0 +1,155 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { BrowserRouter, useLocation } from 'react-router';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
+import { userApi } from '#web/shared/account/userApi.ts';
+import type { Row } from '#web/shared/api/answerReaders.ts';
+import { httpClient } from '#web/shared/api/httpClient.ts';
+import { readAppearance, storeAppearance } from '#web/shared/appearance/appearance.ts';
+import { navigateToSection } from '#web/shared/navigation/sections.ts';
+import { currentSessionContext, saveRefreshedSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { ToastHost } from '#web/shared/ui/ToastHost.tsx';
+import { MainPagesHost } from './MainPagesHost.tsx';
+
+/** Hands up whatever is typed into it. */
+vi.mock('#web/pages/MarketPageSwitch.tsx', () => ({
+  default: ({ page, onPreview }: { page: string; onPreview: (label: string) => void }) => (
+    <input aria-label={`market of ${page}`} onChange={(event) => onPreview(event.target.value)} />
+  ),
+}));
+
+const session = (userId: string) => ({ accessToken: `a-${userId}`, refreshToken: `r-${userId}`, userId });
+
+const Address = () => {
+  const { pathname, search } = useLocation();
+  return <i id="address">{pathname + search}</i>;
+};
+const address = () => document.getElementById('address')?.textContent;
+
+async function open(path: string) {
+  history.replaceState(null, '', path);
+  await act(async () =>
+    render(
+      <BrowserRouter>
+        <AuthProvider>
+          <MainPagesHost />
+          <Address />
+          <ToastHost />
+        </AuthProvider>
+      </BrowserRouter>,
+    ),
+  );
+}
+
+beforeEach(() => {
+  vi.spyOn(httpClient, 'get').mockResolvedValue({ userId: '7', nickname: '林沐' });
+  saveSignInSession(session('7'));
+});
+
+test.each([
+  ['/tasks?view=mine', 'market of tasks'],
+  ['/capabilities?view=market', 'market of capabilities'],
+  ['/capabilities?view=appointments', undefined],
+  ['/agents', 'market of agents'],
+  ['/agents?view=listings', undefined],
+])('%s shows %s', async (path, market) => {
+  await open(path);
+  if (market) await screen.findByLabelText(market);
+  else await screen.findByText('这个页面还没有开放。');
+  expect(screen.queryAllByLabelText(/^market of/)).toHaveLength(market ? 1 : 0);
+});
+
+describe('an action that a page hands up', () => {
+  const openMarket = async () => {
+    await open('/tasks');
+    await screen.findByLabelText('market of tasks');
+  };
+  const handUp = (label: string) =>
+    act(async () => fireEvent.change(screen.getByLabelText('market of tasks'), { target: { value: label } }));
+
+  test.each([
+    ['钱包', '/profile/wallet'],
+    ['发布任务', '/tasks/publish/chat'],
+    ['发布能力卡', '/capabilities/publish/chat'],
+    ['调用智能体：术语校对助手', '/agents?view=mine'],
+  ])('"%s" opens %s', async (label, opened) => {
+    await openMarket();
+    await handUp(label);
+    expect(address()).toBe(opened);
+  });
+
+  test('opens no publish dialog before it is known who is signed in', async () => {
+    vi.mocked(httpClient.get).mockReturnValue(new Promise(() => undefined));
+    await openMarket();
+    await handUp('发布任务');
+    expect(address()).toBe('/tasks/publish');
+  });
+
+  test('is else shown for a while, an error by its text alone', async () => {
+    await openMarket();
+    vi.useFakeTimers();
+    await handUp('错误：这是你自己发布的任务');
+    expect(screen.getByRole('status').textContent).toBe('这是你自己发布的任务');
+    act(() => vi.advanceTimersByTime(2200));
+    expect(screen.queryByRole('status')).toBeNull();
+    vi.useRealTimers();
+  });
+});
+
+describe('a theme', () => {
+  let settings: Row = {};
+  const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
+  const colours = () => ({ ...document.documentElement.dataset });
+  const toast = () => screen.queryByRole('status')?.textContent;
+
+  beforeEach(async () => {
+    settings = {};
+    vi.spyOn(userApi, 'saveSettings').mockImplementation(async (saved) => Object.assign(settings, saved));
+    vi.spyOn(userApi, 'getSettings').mockImplementation(async () => settings);
+    storeAppearance({ id: '11', mode: 'light' });
+    await open('/profile/themes');
+    await screen.findByText('界面预览');
+    await press('05 藏蓝 × 芭比粉');
+    await press('深色');
+  });
+
+  test('counts once the account gives it back', async () => {
+    await press('应用主题');
+    expect([toast(), address(), readAppearance()]).toEqual(['主题已应用', '/profile', { id: '05', mode: 'dark' }]);
+    expect(settings).toEqual({ paletteId: '05', theme: 'dark' });
+  });
+
+  test('that the account did not keep stays a preview', async () => {
+    vi.mocked(userApi.getSettings).mockResolvedValue({ paletteId: '05', theme: 'light' });
+    await press('应用主题');
+    expect([toast(), address(), readAppearance().id]).toEqual(['主题保存未生效，请重试', '/profile/themes', '11']);
+    expect(colours()).toEqual({ theme: '05', mode: 'dark' });
+  });
+
+  test('previewed outlives a refreshed session', () => {
+    act(() => void saveRefreshedSession(session('7'), currentSessionContext()));
+    expect(colours()).toEqual({ theme: '05', mode: 'dark' });
+  });
+
+  describe('while it is being saved', () => {
+    let answer = () => {};
+
+    beforeEach(async () => {
+      vi.mocked(userApi.saveSettings).mockReturnValue(new Promise((resolve) => (answer = () => resolve(undefined))));
+      settings = { paletteId: '05', theme: 'dark' };
+      await press('应用主题');
+    });
+
+    test('leaves the user on the page where he has gone', async () => {
+      act(() => navigateToSection('tasks'));
+      await act(async () => answer());
+      expect([toast(), address(), colours().theme]).toEqual(['主题已应用', '/tasks', '05']);
+    });
+
+    test('never reaches another account', async () => {
+      act(() => saveSignInSession(session('8')));
+      await act(async () => answer());
+      expect([toast(), readAppearance().id]).toEqual([undefined, '11']);
+    });
+  });
+});

@@ -1,0 +1,63 @@
+import { useEffect, useState } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+import { useAuth } from '#web/features/auth/AuthProvider.tsx';
+
+const publishActions = ['发布任务', '发布能力卡', '发布社区帖子'] as const;
+
+export type PublishAction = (typeof publishActions)[number];
+
+const previewActionRoutes: ReadonlyMap<string, string> = new Map([
+  ['发布社区帖子', '/community/publish'],
+  ['发布任务', '/tasks/publish'],
+  ['发布能力卡', '/capabilities/publish/chat'],
+  ['通知中心', '/notifications'],
+  ['编辑资料', '/profile/edit'],
+  ['待办', '/profile/todos'],
+  ['钱包', '/profile/wallet'],
+  ['我的佣金', '/profile/wallet'],
+  ['节点推送', '/me/pushes'],
+  ['我的预约', '/appointments'],
+  ['我的心跳', '/health/assessment'],
+  ['账户隐私', '/me/settings'],
+  ['数据权利', '/me/data-rights'],
+  ['处罚申诉', '/me/appeals'],
+  ['邀请奖励', '/me/invite'],
+  ['申请区域代理', '/me/agency'],
+  ['代理信息共享', '/me/agency-sharing'],
+  ['实践履历', '/me/practice'],
+]);
+
+const noticeMs = 2200;
+
+/** What happens when a page hands up the name of an action: a publish dialog, another page, or a short notice. */
+export function usePreviewActions() {
+  const { status } = useAuth();
+  const { pathname } = useLocation();
+  const navigate = useNavigate();
+  const [notice, setNotice] = useState<{ readonly text: string }>();
+  const [publishing, setPublishing] = useState<PublishAction>();
+
+  const place = `${status} ${pathname}`;
+  const [lastPlace, setLastPlace] = useState(place);
+  if (place !== lastPlace) {
+    setLastPlace(place);
+    setPublishing(undefined);
+  }
+
+  useEffect(() => {
+    if (!notice) return;
+    const timer = setTimeout(setNotice, noticeMs, undefined);
+    return () => clearTimeout(timer);
+  }, [notice]);
+
+  const onPreview = (label: string) => {
+    const publishAction = publishActions.find((action) => action === label);
+    const route = previewActionRoutes.get(label);
+    if (publishAction && status === 'authenticated') setPublishing(publishAction);
+    else if (route) navigate(route);
+    else if (label.startsWith('调用智能体：')) navigate('/agents?view=mine');
+    else setNotice({ text: label.replace(/^错误：/, '') });
+  };
+
+  return { onPreview, notice: notice?.text, publishing, endPublishing: () => setPublishing(undefined) };
+}
