@@ -1,0 +1,89 @@
+import { expect } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { checkScreen } from './harness/checkScreen.ts';
+import { journey } from './harness/journey.ts';
+import { openSignedIn } from './harness/openSignedIn.ts';
+
+journey('a theme and the language hold after a reload and in other windows', async ({ service, openWindow }) => {
+  const page = await openSignedIn({ service, openWindow }, demoUsers.linMu, '/profile/themes');
+  const second = await openWindow('/capabilities');
+  await page.getByRole('button', { name: '08 祖母绿 × 奶茶杏' }).click();
+  await page.getByRole('button', { name: '深色' }).click();
+  await page.getByRole('button', { name: '应用主题' }).click();
+  await page.getByText('主题已应用').waitFor();
+  await page.getByLabel('显示语言').selectOption('English');
+  await second.getByRole('heading', { name: 'Skills market' }).waitFor();
+
+  await page.reload();
+  await page.getByRole('heading', { name: 'My account' }).waitFor();
+  expect(await page.evaluate(() => ({ ...document.documentElement.dataset }))).toEqual({ theme: '08', mode: 'dark' });
+});
+
+journey('the frame leads everywhere by keyboard', async ({ service, openWindow }) => {
+  const page = await openSignedIn({ service, openWindow }, demoUsers.linMu, '/tasks');
+  await page.getByRole('button', { name: '通知，3 条未读' }).waitFor();
+  await checkScreen(page, 'frame');
+
+  await page.getByRole('button', { name: '云 FDE' }).press('Enter');
+  await page.waitForURL('/cloud-fde');
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.press('Enter');
+  await page.waitForURL('/community');
+
+  await page.keyboard.press('Control+k');
+  await checkScreen(page, 'command-palette');
+  await page.keyboard.type('fbrw');
+  await page.keyboard.press('Enter');
+  await page.waitForURL('/tasks/publish');
+});
+
+journey('what the service wants confirmed waits for the answer', async ({ service, openWindow }) => {
+  const page = await openSignedIn({ service, openWindow }, demoUsers.linMu, '/tasks');
+  service.control.agentFlow.askBefore({ method: 'PUT', path: 'settings/mine' }, '确认修改显示模式？');
+  await page.getByRole('button', { name: '切换到暗色' }).press('Enter');
+  await page.getByRole('dialog', { name: '请确认操作' }).waitFor();
+  await checkScreen(page, 'question');
+  await page.getByRole('button', { name: '确认' }).press('Enter');
+  await page.getByRole('button', { name: '切换到亮色' }).waitFor();
+});
+
+journey('a small window has its navigation in a menu', async ({ service, openWindow }) => {
+  const page = await openSignedIn({ service, openWindow }, demoUsers.linMu, '/tasks');
+  await page.setViewportSize({ width: 400, height: 800 });
+  const community = page.getByRole('button', { name: 'Telvaro社区' });
+  await page.getByRole('button', { name: '查看主导航' }).press('Enter');
+  await community.waitFor();
+  await page.keyboard.press('Escape');
+  await community.waitFor({ state: 'hidden' });
+  await page.keyboard.press('Enter');
+  await community.click();
+  await page.waitForURL('/community');
+  await community.waitFor({ state: 'hidden' });
+});
+
+journey('the desktop window obeys its buttons in front of a dialog', async ({ service, openWindow }) => {
+  const page = await openSignedIn({ service, openWindow }, demoUsers.linMu, '/tasks');
+  await page.addInitScript(() => {
+    const obeyed: string[] = [];
+    const take = (command: string) => async () => void obeyed.push(command);
+    const windowControls = {
+      getMaximized: async () => true,
+      onMaximizedChange: () => () => undefined,
+      minimize: take('minimize'),
+      maximizeOrRestore: take('restore'),
+      close: take('close'),
+    };
+    Object.assign(window, { obeyed, telvaroDesktop: { windowControls } });
+  });
+  await page.reload();
+  await page.getByRole('button', { name: '还原' }).waitFor();
+  await checkScreen(page, 'title-bar');
+
+  await page.getByRole('button', { name: '快速跳转或执行指令' }).click();
+  const palette = page.getByRole('dialog', { name: '全局指令中心' });
+  for (const name of ['最小化', '还原', '关闭窗口']) await palette.getByRole('button', { name }).click();
+  expect(await page.evaluate('obeyed')).toEqual(['minimize', 'restore', 'close']);
+  await page.keyboard.type('云fde');
+  await page.keyboard.press('Enter');
+  await page.waitForURL('/cloud-fde');
+});
