@@ -1,2 +1,32 @@
+/** Which addresses belong to the window app, and which of them its shipped files answer. */
+import { isAbsolute, relative, resolve } from 'node:path';
+
 /** The service's https origin. The window app runs under it. A bundled host has the value of its build. */
 export const ORIGIN = process.env.TELVARO_SERVICE_ORIGIN ?? 'https://app.telvaro.example';
+
+const networkPaths = ['/app-api/', '/profile/', '/dodozu/downloads/'];
+
+/** The file that stands for an address; null when the network answers it, false when it is forbidden. */
+export function bundledPath(requestUrl: string, root: string): string | null | false {
+  const url = new URL(requestUrl);
+  if (url.origin !== ORIGIN || url.pathname === '/app-api' || networkPaths.some((path) => url.pathname.startsWith(path))) return null;
+  const path = decodePath(url.pathname);
+  if (path === undefined || path.includes('\\') || path.includes('\0')) return false;
+  const file = resolve(root, `.${path}`);
+  const inside = relative(root, file);
+  return inside.startsWith('..') || isAbsolute(inside) ? false : file;
+}
+
+export function parseUrl(text: string): URL | undefined {
+  return URL.canParse(text) ? new URL(text) : undefined;
+}
+
+export const originOf = (url: string): string | undefined => parseUrl(url)?.origin;
+
+function decodePath(path: string): string | undefined {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return undefined;
+  }
+}
