@@ -1,5 +1,36 @@
 /** All that the window app and the desktop host say to each other. The window app takes only the types from here. */
 
+/** How a window host carries the calls and messages. Listeners get the message alone, never the event around it. */
+export interface BridgeTransport {
+  call<Channel extends keyof HostCalls>(
+    channel: Channel,
+    ...argument: Parameters<HostCalls[Channel]>
+  ): Promise<ReturnType<HostCalls[Channel]>>;
+  listen<Channel extends keyof HostMessages>(channel: Channel, listener: (message: HostMessages[Channel]) => void): () => void;
+}
+
+/** Runs in the page's process, where nothing else of this module may be there. */
+export function createDesktopBridge({ call, listen }: BridgeTransport, ownTitleBar: boolean): DesktopBridge {
+  const control = async (action: WindowAction) => {
+    await call('telvaro:window-control', action);
+  };
+  const windowControls: WindowControls = {
+    getMaximized: async () => (await call('telvaro:window-control', 'state')) === true,
+    minimize: () => control('minimize'),
+    maximizeOrRestore: () => control('maximize-or-restore'),
+    close: () => control('close'),
+    onMaximizedChange: (callback) => listen('telvaro:window-state', callback),
+  };
+  return {
+    ensureConnector: () => call('telvaro:ensure-connector'),
+    chooseCodex: () => call('telvaro:choose-codex'),
+    getConnectorInfo: () => call('telvaro:connector-info'),
+    setThemeMode: (dark) => call('telvaro:theme-mode', Boolean(dark)),
+    onConnectorStatus: (callback) => listen('telvaro:connector-status', callback),
+    ...(ownTitleBar && { windowControls }),
+  };
+}
+
 export type ConnectorState = 'idle' | 'starting' | 'running' | 'outdated' | 'not-found' | 'error' | 'timeout' | 'stopped' | 'exited';
 
 export interface ConnectorStatus {
@@ -40,16 +71,16 @@ export type ConnectorInfo = ({ readonly ok: true } & ConnectorDetails) | Connect
 
 export type WindowAction = 'state' | 'minimize' | 'maximize-or-restore' | 'close';
 
-/** Calls of the page, each with its argument and its answer. */
+/** What the page may call, by channel. */
 export interface HostCalls {
-  'telvaro:ensure-connector': [argument: undefined, answer: ConnectorStartResult];
-  'telvaro:choose-codex': [argument: undefined, answer: ConnectorStartResult];
-  'telvaro:connector-info': [argument: undefined, answer: ConnectorInfo];
-  'telvaro:theme-mode': [dark: boolean, answer: undefined];
-  'telvaro:window-control': [action: WindowAction, maximized: boolean | undefined];
+  'telvaro:ensure-connector'(): ConnectorStartResult;
+  'telvaro:choose-codex'(): ConnectorStartResult;
+  'telvaro:connector-info'(): ConnectorInfo;
+  'telvaro:theme-mode'(dark: boolean): void;
+  'telvaro:window-control'(action: WindowAction): boolean | undefined;
 }
 
-/** Messages of the host to the page. */
+/** What the host tells the page, by channel. */
 export interface HostMessages {
   'telvaro:connector-status': ConnectorStatus;
   'telvaro:window-state': boolean;
