@@ -14,7 +14,10 @@ export async function compare(name: string, { limit, measured, reference }: Comp
     shortestReference = Math.min(shortestReference, await timeOf(reference));
     shortest = Math.min(shortest, await timeOf(measured));
   }
-  const ratio = shortest / shortestReference;
+  report(name, shortest / shortestReference, limit);
+}
+
+export function report(name: string, ratio: number, limit: number): void {
   console.log(`${name}: ${ratio.toFixed(2)}, limit ${limit}: ${ratio <= limit ? 'ok' : 'too slow'}`);
   if (ratio > limit) process.exitCode = 1;
 }

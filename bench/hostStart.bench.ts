@@ -1,0 +1,62 @@
+/** How long the client needs to its first page, against the same browser with the same page and no host. */
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { appendFile, cp, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { bundleHost } from '#app/bundle.ts';
+import { quietArguments } from '#app/chromium/browser.ts';
+import { openLocalService } from '#local-service/server.ts';
+import { report } from './compare.ts';
+
+const rounds = 5;
+
+const folder = await mkdtemp(join(tmpdir(), 'telvaro-'));
+const dist = join(folder, 'dist');
+const webFiles = join(dist, 'web');
+await cp('dist/web', webFiles, { recursive: true });
+// The page tells the service when it has been drawn.
+await appendFile(join(webFiles, 'index.html'), '<script type="module" src="/assets/drawn.js"></script>');
+await writeFile(join(webFiles, 'assets/drawn.js'), `requestAnimationFrame(() => fetch('/app-api/drawn'))`);
+await bundleHost(dist);
+const service = await openLocalService({ webFiles });
+
+async function timeToFirstPage(start: (profile: string) => ChildProcess): Promise<number> {
+  const profile = await mkdtemp(join(folder, 'profile-'));
+  const { struck: drawn } = service.control.next({ path: '/drawn' }, {});
+  const started = performance.now();
+  const client = start(profile);
+  await drawn;
+  const time = performance.now() - started;
+  const ended = once(client, 'exit');
+  client.kill();
+  await ended;
+  return time;
+}
+
+const { CHROMIUM = 'chromium', DISPLAY } = process.env;
+const browserArguments = ['--window-size=1440,960', ...(DISPLAY ? [] : ['--headless=new'])];
+const startBrowser = (profile: string) =>
+  spawn(CHROMIUM, [`--app=${service.url}/messages`, `--user-data-dir=${profile}`, '--no-sandbox', ...quietArguments, ...browserArguments], {
+    stdio: 'ignore',
+  });
+const startHost = (profile: string) =>
+  spawn(process.execPath, [join(dist, 'chromium.js')], {
+    env: {
+      ...process.env,
+      TELVARO_DIST: dist,
+      TELVARO_SERVICE: service.url,
+      TELVARO_USER_DATA: profile,
+      TELVARO_CHROMIUM_ARGUMENTS: browserArguments.join(' '),
+    },
+    stdio: 'ignore',
+  });
+
+let [shortest, shortestReference] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+for (let round = 0; round < rounds; round += 1) {
+  shortestReference = Math.min(shortestReference, await timeToFirstPage(startBrowser));
+  shortest = Math.min(shortest, await timeToFirstPage(startHost));
+}
+await service.close();
+await rm(folder, { recursive: true });
+report('From the start to the first page, against the browser alone', shortest / shortestReference, 1.5);
