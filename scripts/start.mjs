@@ -12,4 +12,4 @@ process.env.PORT ??= '5180';
 const { register } = await import('tsx/esm/api');
 register();
 await import('../local-service/main.ts');
-openWindow(`http://127.0.0.1:${process.env.PORT}`);
+await openWindow(`http://127.0.0.1:${process.env.PORT}`);

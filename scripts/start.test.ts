@@ -34,9 +34,9 @@ test('the start serves the client, opens its window and ends both together', { t
   const { port, free } = await takePort();
   await free();
 
-  const { client, ended } = startClient({ PORT: `${port}`, CHROMIUM: browser, DISPLAY: ':0' });
+  const { client, ended } = startClient({ PORT: `${port}`, CHROMIUM: browser, DISPLAY: ':0', TELVARO_USER_DATA: folder });
   const log = () => readFile(`${browser}.log`, 'utf8');
-  await vi.waitFor(async () => expect(await log()).toContain(`--app=http://127.0.0.1:${port}`), { timeout: 50_000 });
+  await vi.waitFor(async () => expect(await log()).toContain('--app=https://app.telvaro.example/messages'), { timeout: 50_000 });
   expect(await (await fetch(`http://127.0.0.1:${port}/login`)).text()).toContain('Telvaro管家');
   client.kill('SIGINT');
   expect((await ended).output).toContain('13800138000');
