@@ -1,6 +1,6 @@
 import { act, renderHook } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { currentUserId, saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { useLatestRead } from './latestRequest.ts';
 import { pollWhileVisible } from './pollWhileVisible.ts';
 
@@ -26,12 +26,33 @@ test('only the newest read counts, whatever order the answers come in', async ()
   expect(result.current).toMatchObject({ data: 'of b', loading: false, error: '读取失败' });
 });
 
-test('a read does not reach the next account', async () => {
+test('what was read for one key or account is not shown for the next, not even for one drawing', async () => {
   const { waiting, read } = answersByHand();
-  const { result } = renderHook(() => useLatestRead(read('a'), [], { fallback: '' }));
-  saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: 8 });
-  await act(async () => waiting.get('a')?.ok('secret'));
-  expect(result.current.data).toBeUndefined();
+  const drawn: unknown[] = [];
+  const draw = ({ key }: { key: string }) => {
+    const { data, loading, error } = useLatestRead(read(key), [key], { fallback: '' });
+    drawn.push([key, currentUserId(), data ?? error, loading]);
+  };
+  const signIn = (userId: number) => act(() => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId }));
+  signIn(7);
+  const { rerender } = renderHook(draw, { initialProps: { key: 'a' } });
+  await act(async () => waiting.get('a')?.ok('a of 7'));
+  rerender({ key: 'b' });
+  await act(async () => waiting.get('b')?.fail(new Error('b is lost')));
+  rerender({ key: 'a' });
+  const late = waiting.get('a');
+  signIn(8);
+  await act(async () => late?.ok('a of 7'));
+  await act(async () => waiting.get('a')?.ok('a of 8'));
+  expect(drawn).toEqual([
+    ['a', '7', '', true],
+    ['a', '7', 'a of 7', false],
+    ['b', '7', '', true],
+    ['b', '7', 'b is lost', false],
+    ['a', '7', '', true],
+    ['a', '8', '', true],
+    ['a', '8', 'a of 8', false],
+  ]);
 });
 
 test('polling waits for a slow tick, rests while the page is hidden and catches up when it is seen again', async () => {

@@ -1,6 +1,7 @@
 import { type DependencyList, useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { failureText } from '#web/shared/commands/failure.ts';
-import { captureSession } from '#web/shared/session/sessionStore.ts';
+import { onAccountChange } from '#web/shared/session/accountWatch.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
 /** Runs one request at a time; each new one stops the one before it, whose outcome is then dropped. */
 export function createLatestRequestRunner() {
@@ -36,7 +37,14 @@ export interface LatestRead<T> {
   readonly reload: () => void;
 }
 
-/** Reads again whenever the dependencies change. Only the newest read counts, and only for the account that began it. */
+interface Outcome<T> {
+  /** What was asked for: the epoch of the account, the round and the caller's dependencies. */
+  readonly asked: DependencyList;
+  readonly data: T | undefined;
+  readonly error: string;
+}
+
+/** Reads again whenever the dependencies or the account change. What was read for others is never shown, not even for a moment. */
 export function useLatestRead<T>(
   read: (signal: AbortSignal) => Promise<T>,
   deps: DependencyList,
@@ -45,23 +53,36 @@ export function useLatestRead<T>(
     readonly keepOld?: boolean;
   },
 ): LatestRead<T> {
-  const [state, setState] = useState<Omit<LatestRead<T>, 'reload'>>({ data: undefined, loading: true, error: '' });
+  const epoch = useActorEpoch();
   const [round, setRound] = useState(0);
+  const [outcome, setOutcome] = useState<Outcome<T>>({ asked: [], data: undefined, error: '' });
   const [{ run, invalidate }] = useState(createLatestRequestRunner);
+  const asked = [epoch, round, ...deps];
+  const keptFrom = (old: Outcome<T>) => (options.keepOld && old.asked[0] === epoch ? old.data : undefined);
+
   const start = useEffectEvent(() => {
-    const kept = (data: T | undefined) => (options.keepOld ? data : undefined);
-    setState(({ data }) => ({ data: kept(data), loading: true, error: '' }));
+    const actor = currentUserId();
     void run(
       read,
-      captureSession(),
-      (data) => setState({ data, loading: false, error: '' }),
-      (failure) => setState(({ data }) => ({ data: kept(data), loading: false, error: failureText(failure, options.fallback) })),
+      () => currentUserId() === actor,
+      (data) => setOutcome({ asked, data, error: '' }),
+      (failure) => setOutcome((old) => ({ asked, data: keptFrom(old), error: failureText(failure, options.fallback) })),
     );
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the caller says what the read depends on
   useEffect(() => {
     start();
     return invalidate;
-  }, [round, invalidate, ...deps]);
-  return { ...state, reload: useCallback(() => setRound((count) => count + 1), []) };
+  }, [invalidate, ...asked]);
+
+  const reload = useCallback(() => setRound((count) => count + 1), []);
+  const isAnswered = asked.every((value, at) => Object.is(value, outcome.asked[at]));
+  if (!isAnswered) return { data: keptFrom(outcome), loading: true, error: '', reload };
+  return { data: outcome.data, loading: false, error: outcome.error, reload };
+}
+
+/** Grows with each change of the account. */
+function useActorEpoch(): number {
+  const [epoch, setEpoch] = useState(0);
+  useEffect(() => onAccountChange(() => setEpoch((count) => count + 1), { everyClear: true }), []);
+  return epoch;
 }
