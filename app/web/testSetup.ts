@@ -15,6 +15,9 @@ globalThis.IntersectionObserver = class {
   }
 };
 
+Element.prototype.checkVisibility = () => true;
+Element.prototype.scrollIntoView = () => undefined;
+
 afterEach(() => {
   cleanup();
   localStorage.clear();

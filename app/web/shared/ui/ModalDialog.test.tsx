@@ -53,3 +53,28 @@ test('a press on the backdrop counts only where it is a way out', () => {
   fireEvent.mouseDown(light.dialog);
   expect(light.onCancel).toHaveBeenCalledOnce();
 });
+
+test('keeps Tab among its controls', () => {
+  render(
+    <ModalDialog open label="协商退款" onCancel={vi.fn()}>
+      <button type="button">关闭</button>
+      <input aria-label="金额" />
+      <button type="button">提交</button>
+      <button type="button" disabled>
+        删除
+      </button>
+    </ModalDialog>,
+  );
+  const press = (from: HTMLElement, shiftKey: boolean) => {
+    from.focus();
+    const isLeftAlone = fireEvent.keyDown(from, { key: 'Tab', shiftKey });
+    return isLeftAlone ? 'the browser goes on' : document.activeElement?.textContent;
+  };
+  const [first, last] = [screen.getByText('关闭'), screen.getByText('提交')];
+  expect([press(last, false), press(first, true), press(first, false), press(last, true)]).toEqual([
+    '关闭',
+    '提交',
+    'the browser goes on',
+    'the browser goes on',
+  ]);
+});

@@ -61,9 +61,10 @@ function OpenDialog({
       aria-describedby={describedBy}
       aria-busy={busy}
       data-track={track}
-      onKeyDown={(event: KeyboardEvent) => {
+      onKeyDown={(event) => {
         // While a text is composed, Escape belongs to the input method.
         if (event.key === 'Escape' && !event.nativeEvent.isComposing) cancel(event);
+        if (event.key === 'Tab') wrapFocus(event);
       }}
       onMouseDown={(event) => {
         if (cancelOnBackdrop && event.target === event.currentTarget) cancel(event);
@@ -80,4 +81,15 @@ function OpenDialog({
       {children}
     </dialog>
   );
+}
+
+const tabStops = ':is(a[href], button, input, select, textarea, summary, [tabindex="0"]):not(:disabled, [tabindex="-1"])';
+
+/** Leads from the last control to the first and back, where the browser would leave the page. */
+function wrapFocus(event: KeyboardEvent<HTMLDialogElement>): void {
+  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>(tabStops)].filter((stop) => stop.checkVisibility());
+  const [end, start] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
+  if (event.target !== end) return;
+  event.preventDefault();
+  start?.focus();
 }
