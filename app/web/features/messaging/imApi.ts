@@ -41,6 +41,13 @@ export interface OutgoingMessage {
   readonly attachment?: AttachmentFields;
 }
 
+export interface BusinessCardMessage {
+  readonly cardType: string;
+  readonly entityId: string;
+  /** The same for every attempt at one card. */
+  readonly clientMessageId: string;
+}
+
 export interface ReportFields {
   readonly targetType: 'user' | 'message' | 'conversation' | 'group';
   readonly targetId: string;
@@ -80,6 +87,7 @@ export const imApi = {
         ...(attachment && { ...attachment, attachmentId: numericId(attachment.attachmentId) }),
       })
       .then(toSendReceipt),
+  sendBusinessCard: (id: string, card: BusinessCardMessage) => httpClient.post(`${conversation(id)}/business-card`, card),
   markRead: (id: string, seq: MessageSeq, signal?: AbortSignal) =>
     httpClient.post(`${conversation(id)}/read`, { seq, deviceId: imDeviceId() }, { signal }),
   markDelivered: (id: string, seq: MessageSeq, signal?: AbortSignal) =>

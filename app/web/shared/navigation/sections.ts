@@ -1,4 +1,4 @@
-import { useLocation } from 'react-router';
+import { useLocation, useSearchParams } from 'react-router';
 
 export type NavSection = 'messages' | 'tasks' | 'capabilities' | 'agents' | 'community' | 'cloud-fde' | 'billing' | 'profile' | 'themes';
 
@@ -30,6 +30,18 @@ export function sectionTabLabel(section: MarketSection, key: string | null | und
 export const sectionTabKey = (section: MarketSection, label: string): string =>
   Object.entries(sectionTabLabels[section]).find(([, tabLabel]) => tabLabel === label)?.[0] ?? '';
 
+/** The tab that the address names, and a way to open one. */
+export function useViewParam(section: MarketSection): [tab: string, openTab: (label: string) => void] {
+  const [query, setQuery] = useSearchParams();
+  const tab = sectionTabLabel(section, query.get('view'));
+  const openTab = (label: string) => {
+    query.set('view', sectionTabKey(section, label));
+    // Opened once more, a tab begins anew but is no further step for the back button.
+    setQuery(query, { replace: label === tab });
+  };
+  return [tab, openTab];
+}
+
 const sectionRoots: readonly [root: string, section: NavSection][] = [
   ['/billing', 'billing'],
   ['/cloud-fde', 'cloud-fde'],
@@ -50,9 +62,13 @@ export function navSectionOf(path: string, base = '/'): NavSection {
 
 export const useNavSection = (): NavSection => navSectionOf(useLocation().pathname);
 
-/** Also works outside the router, which reads the address again on `popstate`. */
 export function navigateToSection(section: NavSection): void {
-  const target = section === 'themes' ? '/profile/themes' : `/${section}`;
-  if (location.pathname + location.search !== target) history.pushState(null, '', target);
+  goTo(section === 'themes' ? '/profile/themes' : `/${section}`);
+}
+
+/** Shows another address of the app, as a link would, and also works outside the router. */
+export function goTo(address: string): void {
+  if (location.pathname + location.search !== address) history.pushState(null, '', address);
+  // The router reads the address again.
   window.dispatchEvent(new PopStateEvent('popstate'));
 }
