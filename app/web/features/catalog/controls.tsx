@@ -80,9 +80,17 @@ interface CatalogFilterChipsProps {
   readonly options: readonly { readonly value: string; readonly label: string }[];
   readonly selected: string;
   readonly onPick: (value: string) => void;
+  /** The element code of the chips. */
+  readonly track?: string;
 }
 
-export function CatalogFilterChips({ label, options, selected, onPick }: CatalogFilterChipsProps) {
+export function CatalogFilterChips({
+  label,
+  options,
+  selected,
+  onPick,
+  track = 'features/catalog/controls.onPick',
+}: CatalogFilterChipsProps) {
   const translate = useTranslate();
   return (
     <fieldset className="tv-chips" aria-label={translate(label)}>
@@ -93,7 +101,7 @@ export function CatalogFilterChips({ label, options, selected, onPick }: Catalog
           type="button"
           className="tv-chip"
           aria-pressed={option.value === selected}
-          data-track="features/catalog/controls.onPick"
+          data-track={track}
           onClick={() => onPick(option.value)}
         >
           {translate(option.label)}

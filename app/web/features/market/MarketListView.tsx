@@ -1,0 +1,86 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { LiveCatalogStatus } from '#web/live/catalog/LiveCatalogStatus.tsx';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { FilterPanel, FilterToggle, MarketPager, MarketSearchBar } from './marketControls.tsx';
+import { type MarketListState, marketPageSize } from './useMarketList.ts';
+import type { MarketSearchState } from './useMarketSearch.ts';
+import '#web/shared/ui/loading.css';
+import './MarketListView.css';
+
+interface MarketListViewProps {
+  readonly list: MarketListState<unknown>;
+  readonly search: MarketSearchState<unknown>;
+  /** The name of the list. */
+  readonly label: string;
+  readonly placeholder: string;
+  readonly banner?: ReactNode;
+  readonly filterRows: ReactNode;
+  /** What is said when the list has nothing to show. */
+  readonly empty: ReactNode;
+  readonly children: ReactNode;
+}
+
+/** A list with its search, its filters and its pager. */
+export function MarketListView({ list, search, label, placeholder, banner, filterRows, empty, children }: MarketListViewProps) {
+  const translate = useTranslate();
+  const [isPanelOpen, setPanelOpen] = useState(false);
+  const toolbar = useRef<HTMLDivElement>(null);
+  const results = useRef<HTMLElement>(null);
+  const openPage = (page: number) => {
+    search.openPage(page);
+    // The pager is gone while the page is read, and one reads that from its top.
+    results.current?.focus({ preventScroll: true });
+    toolbar.current?.scrollIntoView({ block: 'nearest' });
+  };
+  const isRead = !list.loading && !list.error;
+  const lastPage = Math.max(1, Math.ceil(list.total / marketPageSize));
+  // The list has grown shorter, or is now that of another account.
+  const isBeyondEnd = isRead && search.page > lastPage;
+  useEffect(() => {
+    if (isBeyondEnd) search.openPage(lastPage);
+  });
+
+  return (
+    <>
+      <LiveCatalogStatus state={list} />
+      <div ref={toolbar} className="tv-toolbar market-toolbar">
+        <MarketSearchBar
+          draft={search.draft}
+          onDraft={search.setDraft}
+          onSearch={search.submit}
+          onClear={search.clear}
+          placeholder={placeholder}
+          action={<FilterToggle open={isPanelOpen} onToggle={() => setPanelOpen(!isPanelOpen)} track="MarketPages.setExpanded" />}
+        />
+        {banner}
+      </div>
+      {isPanelOpen && (
+        <FilterPanel onReset={search.reset} track="MarketPages.reset">
+          {filterRows}
+        </FilterPanel>
+      )}
+      {!list.error && (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: from here one scrolls the list by keyboard.
+        <section ref={results} className="tv-stack" aria-label={translate(label)} aria-busy={list.loading} tabIndex={0}>
+          {list.loading ? <Placeholders /> : list.rows.length > 0 ? children : empty}
+        </section>
+      )}
+      {isRead && <MarketPager page={search.page} total={list.total} onChange={openPage} />}
+    </>
+  );
+}
+
+const Placeholders = () => (
+  <div className="tv-grid market-placeholders" aria-hidden>
+    {Array.from({ length: marketPageSize }, (_, place) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: they are all the same
+      <div key={place} className="tv-card tv-skeleton">
+        <i className="is-title" />
+        <i />
+        <i />
+        <i />
+        <i className="is-foot" />
+      </div>
+    ))}
+  </div>
+);

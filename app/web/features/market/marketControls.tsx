@@ -1,0 +1,152 @@
+import { ChevronDown, ChevronUp, Search, SearchX, X } from 'lucide-react';
+import { type ReactNode, useRef } from 'react';
+import { CatalogFilterChips, CatalogPagination } from '#web/features/catalog/controls.tsx';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { marketPageSize } from './useMarketList.ts';
+
+interface MarketSearchBarProps {
+  readonly draft: string;
+  readonly onDraft: (text: string) => void;
+  readonly onSearch: () => void;
+  readonly onClear: () => void;
+  readonly placeholder: string;
+  /** The page's own control beside the text. */
+  readonly action: ReactNode;
+}
+
+export function MarketSearchBar({ draft, onDraft, onSearch, onClear, placeholder, action }: MarketSearchBarProps) {
+  const translate = useTranslate();
+  const input = useRef<HTMLInputElement>(null);
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a search element around the form would come between its styles.
+    <form
+      className="tv-search is-field"
+      role="search"
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSearch();
+      }}
+    >
+      <Search className="tv-icon" aria-hidden />
+      <input
+        ref={input}
+        type="search"
+        value={draft}
+        maxLength={100}
+        placeholder={translate(placeholder)}
+        aria-label={translate(placeholder)}
+        data-analytics-kind="search"
+        data-track="MarketPages.input"
+        onChange={(event) => onDraft(event.target.value)}
+        onKeyDown={(event) => {
+          // Enter ends a composition before it sends a search.
+          if (event.key === 'Enter' && event.nativeEvent.isComposing) event.preventDefault();
+        }}
+      />
+      {draft && (
+        <button
+          type="button"
+          className="tv-button is-quiet is-small is-icon"
+          aria-label={translate('清空搜索')}
+          data-track="MarketPages.onClear"
+          onClick={() => {
+            onClear();
+            input.current?.focus();
+          }}
+        >
+          <X className="tv-icon is-small" aria-hidden />
+        </button>
+      )}
+      {action}
+    </form>
+  );
+}
+
+interface FilterToggleProps {
+  readonly open: boolean;
+  readonly onToggle: () => void;
+  readonly track: string;
+}
+
+export function FilterToggle({ open, onToggle, track }: FilterToggleProps) {
+  const translate = useTranslate();
+  const Chevron = open ? ChevronUp : ChevronDown;
+  return (
+    <button type="button" className="tv-button is-quiet is-small" aria-expanded={open} data-track={track} onClick={onToggle}>
+      {translate('筛选')}
+      <Chevron className="tv-icon is-small" aria-hidden />
+    </button>
+  );
+}
+
+interface FilterPanelProps {
+  readonly onReset: () => void;
+  readonly track: string;
+  readonly children: ReactNode;
+}
+
+/** Holds the filter rows of a market. */
+export function FilterPanel({ onReset, track, children }: FilterPanelProps) {
+  const translate = useTranslate();
+  return (
+    <div className="tv-filterpanel">
+      {children}
+      <button type="button" className="tv-button is-quiet is-small" data-track={track} onClick={onReset}>
+        {translate('重置')}
+      </button>
+    </div>
+  );
+}
+
+interface FilterRowProps {
+  readonly label: string;
+  readonly value: string;
+  readonly onChange: (value: string) => void;
+}
+
+export const FilterChipRow = ({ label, items, value, onChange }: FilterRowProps & { readonly items: readonly string[] }) => (
+  <CatalogFilterChips
+    label={label}
+    options={items.map((item) => ({ value: item, label: item }))}
+    selected={value}
+    onPick={onChange}
+    track="MarketPages.onChange"
+  />
+);
+
+type FilterOptions = readonly { readonly value: string; readonly label: string }[];
+
+export const FilterOptionRow = ({ label, options, value, onChange }: FilterRowProps & { readonly options: FilterOptions }) => (
+  <CatalogFilterChips label={label} options={options} selected={value} onPick={onChange} track="MarketPages.onChange.2" />
+);
+
+interface MarketEmptyStateProps {
+  readonly title: string;
+  readonly description: string;
+  readonly onReset: () => void;
+  readonly resetLabel?: string;
+}
+
+export function MarketEmptyState({ title, description, onReset, resetLabel = '重置筛选' }: MarketEmptyStateProps) {
+  const translate = useTranslate();
+  return (
+    <div className="tv-empty">
+      <SearchX className="tv-icon" aria-hidden />
+      <h2>{translate(title)}</h2>
+      <p>{translate(description)}</p>
+      <button type="button" className="tv-button is-primary" data-track="MarketPages.onReset" onClick={onReset}>
+        {translate(resetLabel)}
+      </button>
+    </div>
+  );
+}
+
+interface MarketPagerProps {
+  readonly page: number;
+  readonly total: number;
+  readonly onChange: (page: number) => void;
+}
+
+export const MarketPager = ({ page, total, onChange }: MarketPagerProps) => (
+  <CatalogPagination page={page} totalPages={Math.ceil(total / marketPageSize)} total={total} onChange={onChange} />
+);

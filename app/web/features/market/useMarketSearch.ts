@@ -1,0 +1,31 @@
+import { useState } from 'react';
+
+/** What the user has asked a market for. */
+export interface MarketSearch<Filters> {
+  readonly keyword: string;
+  readonly filters: Filters;
+  readonly page: number;
+}
+
+/** Keeps what is typed, `draft`, apart from what is asked. Whatever changes besides the page leads back to the first one. */
+export function useMarketSearch<Filters>(defaultFilters: Filters) {
+  const [draft, setDraft] = useState('');
+  const [search, setSearch] = useState<MarketSearch<Filters>>({ keyword: '', filters: defaultFilters, page: 1 });
+  const change = (part: Partial<MarketSearch<Filters>>) => setSearch((old) => ({ ...old, page: 1, ...part }));
+  const restart = (part: Partial<MarketSearch<Filters>>) => {
+    setDraft('');
+    change({ keyword: '', ...part });
+  };
+  return {
+    ...search,
+    draft,
+    setDraft,
+    submit: () => change({ keyword: draft.trim() }),
+    clear: () => restart({}),
+    reset: () => restart({ filters: defaultFilters }),
+    filter: <Name extends keyof Filters>(name: Name, value: Filters[Name]) => change({ filters: { ...search.filters, [name]: value } }),
+    openPage: (page: number) => change({ page }),
+  };
+}
+
+export type MarketSearchState<Filters> = ReturnType<typeof useMarketSearch<Filters>>;
