@@ -1,5 +1,12 @@
 import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { TaskMarketPage } from './TaskMarketPage.tsx';
 
-export default function MarketPageSwitch(_: { page: 'tasks' | 'capabilities' | 'agents'; onPreview: (label: string) => void }) {
-  return <PagePlaceholder />;
+interface MarketPageSwitchProps {
+  readonly page: 'tasks' | 'capabilities' | 'agents';
+  /** Takes the label of an action that the host carries out, or a text that it shows. */
+  readonly onPreview: (label: string) => void;
+}
+
+export default function MarketPageSwitch({ page, onPreview }: MarketPageSwitchProps) {
+  return page === 'tasks' ? <TaskMarketPage onPreview={onPreview} /> : <PagePlaceholder />;
 }

@@ -27,18 +27,17 @@ export function MainPagesHost() {
   if (movedTo) return <Navigate to={movedTo} replace />;
 
   const ownPage = ownPageOf(section, new URLSearchParams(search).get('view') ?? '');
+  const isMarket = section === 'tasks' || section === 'capabilities' || section === 'agents';
   return (
     <>
       <PageShell page={section} onPreview={onPreview}>
         {ownPage ? (
           <LazyPage name={ownPage} />
         ) : (
-          <RoutePort>
+          <RoutePort outlivesAccount={isMarket}>
             {section === 'profile' && <ProfileHome appearance={appearance} onPreview={onPreview} />}
             {section === 'themes' && <ThemesPage appearance={appearance} onApply={apply} saving={saving} />}
-            {(section === 'tasks' || section === 'capabilities' || section === 'agents') && (
-              <MarketPageSwitch page={section} onPreview={onPreview} />
-            )}
+            {isMarket && <MarketPageSwitch page={section} onPreview={onPreview} />}
           </RoutePort>
         )}
       </PageShell>

@@ -75,3 +75,13 @@ test('an editor with a key of its own outlives a change of path, not a change of
   await act(async () => signIn('2'));
   expect(draft()).toBe('');
 });
+
+test('a page that follows the account itself keeps what was typed', async () => {
+  await open(
+    <RoutePort outlivesAccount>
+      <Page />
+    </RoutePort>,
+  );
+  await act(async () => signIn('2'));
+  expect(draft()).toBe('给张三的留言');
+});

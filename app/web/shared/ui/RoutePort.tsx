@@ -8,17 +8,19 @@ import { LoadingSlot } from './pageUnit.tsx';
 interface RoutePortProps {
   /** The page is the messages workspace, which fills the window. */
   readonly workspace?: boolean;
+  /** The page itself lets go of what belongs to an account, and keeps the rest when another one comes. */
+  readonly outlivesAccount?: boolean;
   /** Names an editor that stays mounted while its path changes. */
   readonly editorKey?: string;
   readonly children: ReactNode;
 }
 
-/** Holds one page and mounts it afresh for each path and for each account, so that no account's data outlives it. */
-export function RoutePort({ workspace = false, editorKey, children }: RoutePortProps) {
+/** Holds one page and mounts it afresh for each path and, by default, for each account, so that no account's data outlives it. */
+export function RoutePort({ workspace = false, outlivesAccount = false, editorKey, children }: RoutePortProps) {
   const { pathname } = useLocation();
   const userId = useCurrentUserId();
   return (
-    <div key={`${userId}:${editorKey ?? pathname}`} className={workspace ? 'tv-port tv-port-workspace' : 'tv-port'}>
+    <div key={`${outlivesAccount ? '' : userId}:${editorKey ?? pathname}`} className={workspace ? 'tv-port tv-port-workspace' : 'tv-port'}>
       <div className="tv-port-content">
         <ErrorBoundary>
           <LoadingSlot placeholder={<LoadingSkeleton variant={workspace ? 'workbench' : 'cards'} />}>{children}</LoadingSlot>

@@ -1,0 +1,56 @@
+import { X } from 'lucide-react';
+import { useRef } from 'react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
+import { PublisherAvatar, type TaskPublisher } from './TaskMarketCard.tsx';
+
+interface PublisherDialogProps {
+  readonly publisher: TaskPublisher;
+  readonly onCommunicate: () => void;
+  readonly onTask: () => void;
+  readonly onClose: () => void;
+}
+
+export function PublisherDialog({ publisher, onCommunicate, onTask, onClose }: PublisherDialogProps) {
+  const translate = useTranslate();
+  const close = useRef<HTMLButtonElement>(null);
+  const title = translate('用户资料');
+  return (
+    <ModalDialog open label={title} initialFocus={close} track="MarketPages.onClose" cancelOnBackdrop onCancel={onClose}>
+      <header className="tv-dialog-head">
+        <h2>{title}</h2>
+        <button
+          ref={close}
+          type="button"
+          className="tv-button is-quiet is-icon"
+          aria-label={translate('关闭用户资料')}
+          data-track="MarketPages.onClose.2"
+          onClick={onClose}
+        >
+          <X className="tv-icon" aria-hidden />
+        </button>
+      </header>
+      <div className="tv-dialog-body">
+        <div className="tv-row">
+          <PublisherAvatar publisher={publisher} className="is-huge" />
+          <div className="tv-row-main">
+            <h3>{publisher.name}</h3>
+            <p>{publisher.bio}</p>
+          </div>
+        </div>
+        <section className="tv-panel-head">
+          <h3>{translate('当前用户资料')}</h3>
+          <span>0</span>
+        </section>
+      </div>
+      <footer className="tv-dialog-foot">
+        <button type="button" className="tv-button" data-track="MarketPages.openTask" onClick={onTask}>
+          {translate('返回任务详情')}
+        </button>
+        <button type="button" className="tv-button is-primary" data-track="MarketPages.onCommunicate.2" onClick={onCommunicate}>
+          {translate('沟通')}
+        </button>
+      </footer>
+    </ModalDialog>
+  );
+}

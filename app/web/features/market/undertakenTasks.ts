@@ -1,0 +1,65 @@
+import { pickNumber, pickText, type Row } from '#web/shared/api/answerReaders.ts';
+import { readBusinessId } from '#web/shared/api/businessId.ts';
+import { clampText, textOr } from '#web/shared/format/text.ts';
+
+/** A node that the user has taken, or a task taken as a whole. */
+export interface UndertakenTaskRow {
+  readonly key: string;
+  readonly kind: 'node' | 'whole';
+  readonly taskId: string;
+  readonly nodeId: string;
+  readonly title: string;
+  readonly nodeText: string;
+  readonly price: string;
+  readonly statusText: string;
+  readonly deadlineText: string;
+  /** A value of `undertakenGroupOptions`. */
+  readonly group: string;
+  readonly nextAction: string;
+}
+
+export function toUndertakenTaskRow(row: Row): UndertakenTaskRow {
+  const kind = row.kind === 'whole' ? 'whole' : 'node';
+  const taskId = pickText(row, 'taskId');
+  const nodeId = pickText(row, 'nodeId');
+  return {
+    kind,
+    taskId,
+    nodeId,
+    key: pickText(row, 'key') || `${kind}-${kind === 'whole' ? taskId : nodeId}`,
+    title: cut(row.taskTitle, 48) || (taskId ? `任务 #${taskId}` : '未命名任务'),
+    nodeText: kind === 'whole' ? '整单交付：不拆节点，由你整体完成' : nodeTextOf(row),
+    price: priceOf(pickNumber(row, 'amount')),
+    statusText: cut(row.statusText, 8) || '进行中',
+    deadlineText: (kind === 'whole' ? textOr(row.deadlineText).replace('T', ' ').slice(0, 16) : cut(row.deadlineText, 20)) || '未约定',
+    group: ['review', 'done'].find((group) => group === row.group) ?? 'progress',
+    nextAction: cut(row.nextAction, 6) || '查看',
+  };
+}
+
+/** Where the row's work is handed in; empty when its ids lead nowhere. */
+export function deliveryLink({ kind, taskId, nodeId }: UndertakenTaskRow): string {
+  if (!isId(taskId)) return '';
+  if (kind === 'whole') return `/tasks/${taskId}/whole-delivery`;
+  return isId(nodeId) ? `/tasks/${taskId}/nodes/${nodeId}/deliver` : `/tasks/${taskId}`;
+}
+
+const isId = (value: string) => 'id' in readBusinessId(value);
+
+function nodeTextOf(row: Row): string {
+  const place = pickText(row, 'nodeSeq');
+  return (place && `节点 ${place} · `) + (cut(row.title, 40) || '未命名节点');
+}
+
+/** At most so many characters, the last of which then says that there were more. */
+function cut(value: unknown, max: number): string {
+  const text = textOr(value);
+  return text.length > max ? clampText(text, '', max - 1) : text;
+}
+
+/** Whole yuan stand alone; a part of one takes both decimals. */
+function priceOf(amount: number | undefined): string {
+  if (amount === undefined) return '金额待定';
+  const digits = Number.isInteger(amount) ? 0 : 2;
+  return `¥${amount.toLocaleString('zh-CN', { minimumFractionDigits: digits, maximumFractionDigits: digits })}`;
+}
