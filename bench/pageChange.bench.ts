@@ -1,13 +1,4 @@
-import { fileURLToPath } from 'node:url';
-import { chromium } from 'playwright-core';
-import { build } from 'vite';
-import { demoUsers } from '#local-service/demoUsers.ts';
-import { openLocalService } from '#local-service/server.ts';
-import { findChromium } from '#scripts/chromium.mjs';
-import { openSignedIn } from '../journeys/harness/openSignedIn.ts';
-import { createProfiles } from '../journeys/harness/profiles.ts';
-
-const limitMs = 50;
+import { inBrowser } from './inBrowser.ts';
 
 /**
  * Goes from each section to each other, ten times, and gives how long it took at least until the page was painted:
@@ -34,19 +25,8 @@ const timeChanges = `(async () => {
   return [...shortest.values()];
 })()`;
 
-process.env.NODE_ENV = 'production';
-await build({ logLevel: 'warn' });
-const service = await openLocalService({ webFiles: fileURLToPath(new URL('../dist/web/', import.meta.url)) });
-const browser = await chromium.launch({ executablePath: findChromium() });
-try {
-  const { openWindow } = createProfiles(browser, service).openProfile();
-  const page = await openSignedIn({ service, openWindow }, demoUsers.linMu, '/messages');
+await inBrowser('A change of page, 95th percentile', 50, async (page) => {
   await page.getByRole('heading', { name: '工作台' }).waitFor();
   const times = (await page.evaluate<number[]>(timeChanges)).sort((a, b) => a - b);
-  const slow = times[Math.floor(times.length * 0.95)] ?? Number.POSITIVE_INFINITY;
-  console.log(`A change of page, 95th percentile: ${slow.toFixed()} ms, limit ${limitMs}: ${slow <= limitMs ? 'ok' : 'too slow'}`);
-  if (slow > limitMs) process.exitCode = 1;
-} finally {
-  await browser.close();
-  await service.close();
-}
+  return times[Math.floor(times.length * 0.95)] ?? Number.POSITIVE_INFINITY;
+});

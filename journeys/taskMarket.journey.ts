@@ -1,0 +1,48 @@
+import { expect } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { demoTasks } from '#local-service/families/tasks/demo/stories.ts';
+import { signIn } from '#local-service/testClient.ts';
+import { checkScreen } from './harness/checkScreen.ts';
+import { journey } from './harness/journey.ts';
+import { openSignedIn } from './harness/openSignedIn.ts';
+
+const { linMu, wangLan } = demoUsers;
+const { id, title } = demoTasks.brandBook;
+
+journey('a taker searches and filters the market and opens a task', async ({ service, openWindow }) => {
+  const page = await openSignedIn({ service, openWindow }, linMu, '/tasks');
+  await page.getByRole('article').first().waitFor();
+  await page.getByRole('button', { name: '筛选' }).click();
+  await checkScreen(page, 'market');
+
+  await page.getByRole('searchbox').fill('品牌手册');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: '设计', exact: true }).click();
+  await page.getByRole('button', { name: '工期最短' }).click();
+  await page.getByRole('button', { name: '下一页' }).click();
+  await page.getByText(/第 2\/\d+ 页/).waitFor();
+  await page.getByRole('button', { name: '最新发布' }).click();
+  await page.getByRole('button', { name: `查看任务详情：${title}`, exact: true }).click();
+  await page.waitForURL(`/tasks/${id}`);
+});
+
+journey('a friend gets one card of the task, though its answer was lost at first', async ({ service, openWindow, allowError }) => {
+  allowError(/business-card/);
+  const page = await openSignedIn({ service, openWindow }, linMu, '/tasks');
+  await page.getByRole('searchbox').fill(title);
+  await page.keyboard.press('Enter');
+  const card = page.getByRole('article').filter({ has: page.getByRole('heading', { name: title, exact: true }) });
+  const talk = card.getByRole('button', { name: `与${wangLan.profile.nickname}沟通` });
+
+  service.control.next({ path: '/business-card' }, { lose: 'answer' });
+  await talk.click();
+  await page.getByText('网络连接失败，请检查网络后重试').waitFor();
+  await talk.dblclick();
+  await page.waitForURL(/\/messages\?conversation=\d+$/);
+
+  const ask = await signIn(service, wangLan);
+  const conversation = new URL(page.url()).searchParams.get('conversation');
+  const { data } = await ask(`GET im/conversation/${conversation}/messages/sync?limit=100`);
+  const { list } = data as { list: { businessCard?: { entityId: bigint } }[] };
+  expect(list.filter(({ businessCard }) => businessCard?.entityId === id)).toHaveLength(1);
+});
