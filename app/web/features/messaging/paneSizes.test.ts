@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { composerHeight, storedComposerHeight, storedPaneWidths } from './paneSizes.ts';
+import { composerHeight, fitPaneWidths, storedComposerHeight, storedPaneWidths } from './paneSizes.ts';
 
 test.each([
   [
@@ -27,4 +27,20 @@ test('the composer leaves room for the messages and never shuts its own text out
   expect(composerHeight(undefined, 60.2, 700, 67.2)).toEqual({ min: 109, max: 520, height: 128 });
   expect(composerHeight(400, 60, 500)).toEqual({ min: 108, max: 340, height: 340 });
   expect(composerHeight(400, -5, 100)).toEqual({ min: 48, max: 48, height: 48 });
+});
+
+test.each([
+  [
+    'too little beside docked details',
+    { list: 356, details: 238 },
+    { width: 900, gap: 16, chatMin: 320, docked: true },
+    [316.2, 231.8],
+    [316, 232],
+  ],
+  ['room for both', { list: 300, details: 400 }, { width: 1400, gap: 0, chatMin: 320, docked: true }, [300, 400], [520, 480]],
+  ['no room at all', { list: 356, details: 238 }, { width: 500, gap: 0, chatMin: 320, docked: false }, [240, 238], [240, 220]],
+])('the panes with %s', (_name, chosen, room, sizes, most) => {
+  const { list, details } = fitPaneWidths(chosen, room);
+  expect([list.size, details.size].map((size) => Math.round(size * 10) / 10)).toEqual(sizes);
+  expect([list.max, details.max].map(Math.round)).toEqual(most);
 });

@@ -27,6 +27,35 @@ export const storedComposerHeight = storedRecord('local', 'telvaro-message-compo
   isSize(value) && value > 0 ? Math.min(value, composerLimits.max) : undefined,
 );
 
+/** What the panes have to share, in pixels. */
+export interface PaneRoom {
+  readonly width: number;
+  readonly gap: number;
+  readonly chatMin: number;
+  /** The details stand beside the chat, not over it. */
+  readonly docked: boolean;
+}
+
+/** How wide the panes are and may be. The chat keeps its least width; what is missing then is taken from both others alike. */
+export function fitPaneWidths(chosen: PaneWidths, { width, gap, chatMin, docked }: PaneRoom) {
+  const { list: listLimits, details: detailsLimits } = paneLimits;
+  const available = Math.max(0, width - chatMin - gap * (docked ? 2 : 1));
+  let list = clamp(chosen.list, listLimits);
+  let details = clamp(chosen.details, detailsLimits);
+  if (docked) {
+    const slack = list - listLimits.min + details - detailsLimits.min;
+    const share = slack > 0 ? Math.min(1, Math.max(0, list + details - available) / slack) : 0;
+    list -= (list - listLimits.min) * share;
+    details -= (details - detailsLimits.min) * share;
+  } else {
+    list = Math.min(list, Math.max(listLimits.min, available));
+  }
+  return {
+    list: { size: list, min: listLimits.min, max: clamp(available - (docked ? details : 0), listLimits) },
+    details: { size: details, min: detailsLimits.min, max: clamp(available - list, detailsLimits) },
+  };
+}
+
 const isSize = (value: unknown): value is number => Number.isFinite(value);
 
 /**
