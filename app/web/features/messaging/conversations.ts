@@ -214,6 +214,10 @@ const toConversationMembers = (members: unknown): readonly ConversationMember[] 
 const toFlagMap = (value: unknown): Readonly<Record<string, boolean>> =>
   Object.fromEntries(Object.entries(recordOrEmpty(value)).filter((entry): entry is [string, boolean] => typeof entry[1] === 'boolean'));
 
+/** Whom the viewer talks to: the other one of two, else the first of the others. */
+export const peerIn = ({ members, viewerUserId }: ConversationDetail): ConversationMember | undefined =>
+  members.find(({ userId }) => userId !== viewerUserId);
+
 /** What the members call themselves, by user id. */
 export const memberNameMap = (members: readonly ConversationMember[]): ReadonlyMap<string, string> =>
   new Map(members.filter(({ nickname }) => nickname).map(({ userId, nickname }) => [userId, nickname]));

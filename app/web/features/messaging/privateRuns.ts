@@ -41,3 +41,25 @@ export const isAgentOnline = (agent: AgentFacts, connectedIds?: ReadonlySet<Busi
 /** What a run may do: what was chosen for it, else the agent's own setting. */
 export const sandboxModeOf = (chosen: PermissionChoice, agentSandboxMode: unknown): Exclude<PermissionChoice, ''> | undefined =>
   ([chosen, agentSandboxMode] as const).find((mode) => mode === 'read-only' || mode === 'workspace-write');
+
+/** An agent of the user's own, as a composer needs it. */
+export interface PrivateAgent extends AgentFacts {
+  readonly displayName: string;
+  readonly sandboxMode?: string | undefined;
+  readonly reasoningEffort?: string | undefined;
+}
+
+/** One instruction to an agent with its reply. Only the user sees it. */
+export interface PrivateRun {
+  readonly id: string;
+  /** The id under which the connector knows a run of this window. */
+  readonly liveRunId?: string | undefined;
+  readonly traceId: string;
+  readonly conversationId: string;
+  readonly agentId: string;
+  readonly agentName: string;
+  readonly instruction: string;
+  readonly reply: string;
+  readonly stageText: string;
+  readonly status: RunStatus;
+}

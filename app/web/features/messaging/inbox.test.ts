@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { json, serve } from '#web/testService.ts';
+import { createInbox } from './inbox.ts';
+
+const notices = { id: -1000, title: '平台通知', type: 'system' };
+const chat = { id: 7, title: '陈屿', unreadCount: 2 };
+
+function inboxWith(rows: { list: readonly object[] }, wantedId?: string) {
+  serve(({ path }) =>
+    json({ code: path.endsWith('/friends') ? 500 : 0, msg: '好友服务维护中', data: path.endsWith('/inbox') ? rows : {} }),
+  );
+  return createInbox(wantedId);
+}
+
+test.each([
+  ['the first one to talk in', [notices, chat], '', '7'],
+  ['the wanted one', [notices, chat], '-1000', '-1000'],
+  ['another one when the wanted one is not there', [notices, chat], '9', '7'],
+  ['the first one when there is none to talk in', [notices], '', '-1000'],
+  ['none', [], '7', ''],
+])('%s is opened', async (_name, list, wantedId, selectedId) => {
+  const inbox = inboxWith({ list }, wantedId);
+  await inbox.load();
+  expect(inbox.getState()).toMatchObject({ selectedId, loading: false, error: '好友服务维护中' });
+});
+
+test('a row that did not change is not drawn again, and a failed reading takes nothing away', async () => {
+  const rows = { list: [chat, notices] };
+  const inbox = inboxWith(rows);
+  await inbox.refresh();
+  const [before] = inbox.getState().conversations;
+  rows.list = [chat, { ...notices, unreadCount: 1 }];
+  await inbox.refresh();
+  expect(inbox.getState().conversations[0]).toBe(before);
+  expect(inbox.getState().conversations[1]?.unreadCount).toBe(1);
+
+  serve(() => json({ code: 503, msg: '稍后再试' }, 503));
+  await inbox.refresh();
+  expect(inbox.getState()).toMatchObject({ conversations: { length: 2 }, selectedId: '7', error: '稍后再试' });
+});

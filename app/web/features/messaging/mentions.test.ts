@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest';
+import { typedMention, withAgentMention, withMention } from './mentions.ts';
+
+test.each([
+  ['看一下 @', '', '看一下 @陈屿 ', '@小助手 看一下 '],
+  ['看一下 @陈', '陈', '看一下 @陈屿 ', '@小助手 看一下 '],
+  ['@旧助手 整理成表格', undefined, '@旧助手 整理成表格@陈屿 ', '@小助手 整理成表格'],
+  ['', undefined, '@陈屿 ', '@小助手 '],
+])('in %j', (text, typed, withMember, withAgent) => {
+  expect([typedMention(text), withMention(text, '陈屿'), withAgentMention(text, '小助手')]).toEqual([typed, withMember, withAgent]);
+});

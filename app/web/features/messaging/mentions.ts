@@ -1,0 +1,14 @@
+/** An @ at the end of a text with what was typed of the name so far. */
+const openMention = /@([^@\s]*)$/;
+
+/** What the user has typed of a name behind the last @; nothing when no name is being typed. */
+export const typedMention = (text: string): string | undefined => openMention.exec(text)?.[1];
+
+export const withMention = (text: string, name: string): string => `${text.replace(openMention, '')}@${name} `;
+
+/** Addresses the text to an agent, in place of whom it was addressed to before. */
+export const withAgentMention = (text: string, agentName: string): string =>
+  `@${agentName} ${text
+    .replace(openMention, '')
+    .replace(/^@\S*\s*/, '')
+    .trimStart()}`;
