@@ -2,7 +2,7 @@ import { pageUnit } from '#web/shared/ui/pageUnit.tsx';
 
 /** The pages that `LazyPage` shows by name. Each is fetched when it is first drawn, as are those below. */
 export const lazyPages = {
-  messages: pageUnit(() => import('#web/pages/MessagesPage.tsx')),
+  messages: pageUnit(() => import('#web/pages/messages/MessagesPage.tsx')),
 
   task: pageUnit(() => import('#web/pages/TaskDetailPage.tsx')),
   settlement: pageUnit(() => import('#web/pages/TaskNodeSettlementPage.tsx')),

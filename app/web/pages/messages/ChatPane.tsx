@@ -1,0 +1,105 @@
+import { FdeConversationBar } from '#web/features/cloud-fde/FdeConversationBar.tsx';
+import type { Chat } from '#web/features/messaging/chat.ts';
+import type { Composer as ComposerController } from '#web/features/messaging/composer.ts';
+import type { Inbox } from '#web/features/messaging/inbox.ts';
+import type { ConversationActions } from '#web/features/messaging/useConversationActions.tsx';
+import type { PrivateAgentRuns } from '#web/features/messaging/usePrivateAgentRuns.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ChatHeader } from './ChatHeader.tsx';
+import { Composer } from './Composer.tsx';
+import { MessageTimeline, type TimelineHandle } from './MessageTimeline.tsx';
+import { PinBanner } from './PinBanner.tsx';
+import { SearchResults } from './SearchResults.tsx';
+import { useChatSearch } from './useChatSearch.ts';
+
+interface ChatPaneProps {
+  readonly inbox: Inbox;
+  readonly chat: Chat;
+  readonly composer: ComposerController;
+  readonly runs: PrivateAgentRuns;
+  readonly actions: ConversationActions;
+  readonly timeline: { current: TimelineHandle | null };
+  readonly detailsOpen: boolean;
+  readonly onToggleDetails: () => void;
+  readonly onBack: () => void;
+  readonly mentionOpen: boolean;
+  readonly onMentionOpen: (open: boolean) => void;
+  /** The user has chosen this conversation, and may want to write. */
+  readonly takesFocus: boolean;
+  readonly notify: (text: string) => void;
+}
+
+/** The open conversation: what was said, and the composer. Made anew for each conversation. */
+export function ChatPane({ inbox, chat, composer, runs, actions, timeline, ...pane }: ChatPaneProps) {
+  const state = useController(chat);
+  const search = useChatSearch(chat);
+  const { detail, messages, pins } = state;
+  const [pin] = pins;
+
+  function readAgain() {
+    void chat.refresh();
+    void inbox.refresh();
+  }
+
+  function followSent() {
+    timeline.current?.scrollToEnd();
+    void chat.fetchNewer();
+    void inbox.refresh();
+  }
+
+  return (
+    <section className="tv-chat" aria-label={detail.title}>
+      <ChatHeader
+        chat={chat}
+        detail={detail}
+        actions={actions}
+        search={search}
+        detailsOpen={pane.detailsOpen}
+        onToggleDetails={pane.onToggleDetails}
+        onBack={pane.onBack}
+      />
+      <FdeConversationBar conversationId={chat.id} messages={messages} />
+      {pin && <PinBanner chat={chat} pin={pin} messages={messages} actions={actions} />}
+      <SearchResults search={search} onJump={actions.message.onJumpToMessage} />
+      <MessageTimeline
+        ref={timeline}
+        chat={chat}
+        state={state}
+        runs={runs}
+        actions={actions.message}
+        pendingMessageIds={actions.pendingMessageIds}
+        onForwarded={readAgain}
+      />
+      <ErrorLine chat={chat} composer={composer} />
+      <Composer
+        composer={composer}
+        detail={detail}
+        runs={runs}
+        mentionOpen={pane.mentionOpen}
+        onMentionOpen={pane.onMentionOpen}
+        onSchedule={actions.openSchedule}
+        onSent={followSent}
+        takesFocus={pane.takesFocus}
+        notify={pane.notify}
+      />
+    </section>
+  );
+}
+
+/** What went wrong last, the user's own doing first. */
+function ErrorLine({ chat, composer }: { readonly chat: Chat; readonly composer: ComposerController }) {
+  const translate = useTranslate();
+  const { error: sendError } = useController(composer);
+  const { messages, error, actionError, receiptError } = useController(chat);
+  // Without messages, the reason stands in their place.
+  const readError = messages.length > 0 && (error || (receiptError && `${translate('已读状态未同步：')}${receiptError}`));
+  const text = sendError || actionError || readError;
+  return (
+    text && (
+      <p className="messages-bar is-error" role="alert">
+        {text}
+      </p>
+    )
+  );
+}

@@ -1,0 +1,139 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { type ComponentProps, useState } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { UploadReceipt } from '#web/features/messaging/attachmentUpload.ts';
+import { composerOf } from '#web/features/messaging/composer.ts';
+import { toConversationDetail, toConversationList } from '#web/features/messaging/conversations.ts';
+import type { PrivateAgentRuns } from '#web/features/messaging/usePrivateAgentRuns.ts';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { json, serve } from '#web/testService.ts';
+import { Composer } from './Composer.tsx';
+
+const agent = { id: '81', displayName: '小助手', agentStatus: 1 };
+const members = [
+  { userId: 10, nickname: '林沐' },
+  { userId: 20, nickname: '陈屿' },
+  { userId: 21, nickname: '周以宁' },
+];
+
+const ignore = () => undefined;
+
+function Page(props: Pick<ComponentProps<typeof Composer>, 'composer' | 'detail' | 'runs' | 'onSent'>) {
+  const [mentionOpen, setMentionOpen] = useState(false);
+  return (
+    <Composer {...props} mentionOpen={mentionOpen} onMentionOpen={setMentionOpen} onSchedule={ignore} notify={ignore} takesFocus={false} />
+  );
+}
+
+let conversations = 0;
+
+/** The composer of a new conversation, in which one agent of the user's own can be called. */
+function open(agentRuns: Partial<PrivateAgentRuns> = {}) {
+  saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '10' });
+  const id = `9${++conversations}`;
+  const [summary] = toConversationList([{ id, title: '任务群', type: 'task' }]);
+  const detail = toConversationDetail({ viewerUserId: 10, members }, summary!);
+  const composer = composerOf(id);
+  const runs: PrivateAgentRuns = {
+    agents: [agent],
+    mentionAgents: [agent],
+    agentsLoaded: true,
+    runs: [],
+    error: '',
+    connectionStage: '',
+    localConnector: { refresh: async () => ({}), localSessions: [], localRunningIds: new Set(), activeRunsByAgent: new Map() },
+    send: vi.fn(async () => undefined),
+    load: async () => undefined,
+    cancelAgentRun: vi.fn(async () => undefined),
+    ...agentRuns,
+  };
+  const onSent = vi.fn();
+  render(<Page composer={composer} detail={detail} runs={runs} onSent={onSent} />);
+  return { composer, runs, onSent, field: screen.getByLabelText<HTMLTextAreaElement>('消息内容') };
+}
+
+let calls: ReturnType<typeof serve>;
+beforeEach(() => {
+  calls = serve(() => json({ code: 0, data: {} }));
+});
+const contents = () => calls.map(({ body }) => JSON.parse(body).content);
+const alertText = () => screen.queryAllByRole('alert').map(({ textContent }) => textContent);
+
+test('Enter sends, but not while a text is composed and not with Shift', async () => {
+  const { field, onSent } = open();
+  fireEvent.change(field, { target: { value: 'nihao' } });
+  fireEvent.keyDown(field, { key: 'Enter', isComposing: true });
+  fireEvent.keyDown(field, { key: 'Enter', keyCode: 229 });
+  fireEvent.keyDown(field, { key: 'Enter', shiftKey: true });
+  expect(calls).toHaveLength(0);
+  await act(async () => void fireEvent.keyDown(field, { key: 'Enter' }));
+  await vi.waitFor(() => expect(onSent).toHaveBeenCalledOnce());
+  expect([contents(), field.value]).toEqual([['nihao'], '']);
+});
+
+test('a name that is being typed has to be chosen first', async () => {
+  const { field, composer } = open();
+  await userEvent.type(field, '请看 @周{Enter}');
+  expect([contents(), composer.getState().error]).toEqual([[], '请先从 @ 列表选择成员或智能体。']);
+  expect(screen.queryByRole('button', { name: '@陈屿' })).toBeNull();
+  await userEvent.click(screen.getByRole('button', { name: '@周以宁' }));
+  await userEvent.keyboard('{Enter}');
+  expect(contents()).toEqual(['请看 @周以宁']);
+});
+
+test('what is meant for an agent never reaches the conversation', async () => {
+  const { field, runs, onSent } = open();
+  await userEvent.type(field, '@小助手 整理成表格{Enter}');
+  expect(calls).toHaveLength(0);
+  await userEvent.click(screen.getByRole('button', { name: /^@小助手/ }));
+  expect(field.value).toBe('@小助手 整理成表格');
+  await userEvent.keyboard('{Enter}');
+  expect(runs.send).toHaveBeenCalledWith(expect.objectContaining({ agent, instruction: '整理成表格', effort: 'medium' }));
+  expect([calls.length, onSent.mock.calls.length, field.value]).toEqual([0, 1, '']);
+});
+
+const image = { attachmentId: '5', mimeType: 'image/png', byteSize: 8 * 1024 ** 2, scanStatus: 'clean' };
+const unfit = '智能体支持扫描通过的 PNG、JPEG、WebP 图片，最大8MB。';
+
+test.each<[string, Partial<UploadReceipt>, string | undefined]>([
+  ['an image', {}, undefined],
+  ['an image that is too large', { byteSize: 8 * 1024 ** 2 + 1 }, unfit],
+  ['another kind of image', { mimeType: 'image/gif' }, unfit],
+  ['an image that is still being scanned', { scanStatus: 'pending' }, unfit],
+])('an agent gets %s', async (_name, change, refusal) => {
+  const { composer, runs, field } = open();
+  const attachment = { ...image, originalFilename: '图', storageKey: '', sha256: '', downloadUrl: '', mediaDurationMs: 0, ...change };
+  act(() => {
+    composer.selectAgent(agent);
+    composer.edit({ attachment });
+  });
+  await act(async () => void fireEvent.keyDown(field, { key: 'Enter' }));
+  expect(alertText()).toEqual(refusal ? [refusal] : []);
+  const given = expect.objectContaining({ instruction: '请分析这张图片。', imageAttachmentId: '5' });
+  expect(vi.mocked(runs.send).mock.calls).toEqual(refusal ? [] : [[given]]);
+});
+
+test('an agent that is busy can be freed, and the instruction stays', async () => {
+  const busy = Object.assign(new Error('智能体正忙'), {
+    code: 'AGENT_BUSY',
+    traceId: 'trc-1',
+    activeRun: { agentId: '81', runId: 'r1', stage: '' },
+  });
+  const localSessions = [{ agentId: '81', status: 'running' }];
+  const { composer, runs, field } = open({
+    send: () => Promise.reject(busy),
+    localConnector: {
+      refresh: async () => ({ localSessions }),
+      localSessions,
+      localRunningIds: new Set(['81']),
+      activeRunsByAgent: new Map(),
+    },
+  });
+  act(() => composer.selectAgent(agent));
+  await userEvent.type(field, '继续{Enter}');
+  expect([alertText()[0], field.value]).toEqual([expect.stringContaining('智能体正忙（追踪码 trc-1）'), '@小助手 继续']);
+  await userEvent.click(screen.getByRole('button', { name: '取消当前任务' }));
+  expect(runs.cancelAgentRun).toHaveBeenCalledWith('81', 'r1');
+  expect(alertText()).toEqual([]);
+});

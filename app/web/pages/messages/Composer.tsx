@@ -1,0 +1,204 @@
+import { type ClipboardEvent, type DragEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { useAgentPreferences } from '#web/features/messaging/agentRunOptions.tsx';
+import { ComposerPane } from '#web/features/messaging/ComposerPane.tsx';
+import type { Composer as ComposerController } from '#web/features/messaging/composer.ts';
+import type { ConversationDetail } from '#web/features/messaging/conversations.ts';
+import { typedMention, withMention } from '#web/features/messaging/mentions.ts';
+import type { PrivateAgent } from '#web/features/messaging/privateRuns.ts';
+import type { PrivateAgentRuns } from '#web/features/messaging/usePrivateAgentRuns.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { AgentNotices, AgentTarget } from './AgentBars.tsx';
+import { AttachmentBar, ReplyBar, UploadBar } from './ComposerBars.tsx';
+import { ComposerToolbar } from './ComposerToolbar.tsx';
+import { MentionList } from './MentionList.tsx';
+import { usePrivateInstruction } from './usePrivateInstruction.ts';
+
+interface ComposerProps {
+  readonly composer: ComposerController;
+  readonly detail: ConversationDetail;
+  readonly runs: PrivateAgentRuns;
+  readonly mentionOpen: boolean;
+  readonly onMentionOpen: (open: boolean) => void;
+  readonly onSchedule: () => void;
+  /** A message or an instruction is out. */
+  readonly onSent: () => void;
+  /** From the beginning, except where that would open a keyboard on the screen. */
+  readonly takesFocus: boolean;
+  readonly notify: (text: string) => void;
+}
+
+const longestText = 6_000;
+
+export function Composer({ composer, detail, runs, mentionOpen, onMentionOpen, onSchedule, onSent, takesFocus, notify }: ComposerProps) {
+  const translate = useTranslate();
+  const state = useController(composer);
+  const { draft, sending, upload } = state;
+  const { text, agent } = draft;
+  const instruction = usePrivateInstruction(composer, runs, notify);
+  const preferences = useAgentPreferences(currentUserId(), composer.conversationId, agent?.id ?? '', agent?.reasoningEffort);
+  const [isDirectoryBusy, setDirectoryBusy] = useState(false);
+  const [isDraggedOver, setDraggedOver] = useState(false);
+  const field = useRef<HTMLTextAreaElement>(null);
+
+  const canChat = detail.canChat && !detail.readOnly;
+  const canSend = (text.trim() !== '' || draft.attachment !== undefined) && !isDirectoryBusy && !sending && !upload && canChat;
+  useEffect(() => composer.cancelUpload, [composer]);
+  useEffect(() => {
+    if (!takesFocus || !window.matchMedia('(hover: hover)').matches) return;
+    field.current?.focus({ preventScroll: true });
+    field.current?.setSelectionRange(longestText, longestText);
+  }, [takesFocus]);
+
+  async function send() {
+    if (!canSend) return;
+    if (mentionOpen && text.includes('@')) return composer.setError('请先从 @ 列表选择成员或智能体。');
+    if (agent) {
+      if (await instruction.send(preferences)) onSent();
+      return;
+    }
+    // An instruction that is meant for an agent alone must not reach the conversation.
+    if (runs.agents.some(({ displayName }) => displayName && text.includes(`@${displayName}`))) {
+      composer.setError('请从 @ 列表选择智能体后发送，指令仅自己可见。');
+      return onMentionOpen(true);
+    }
+    if (await composer.send()) onSent();
+  }
+
+  async function attach(file: File | null | undefined) {
+    if (!file || !canChat) return;
+    const name = await composer.attach(file);
+    if (name) notify(`${name} ${translate('已就绪，可以发送')}`);
+  }
+
+  function write(written: string) {
+    composer.edit({ text: written });
+    onMentionOpen(typedMention(written) !== undefined);
+  }
+
+  function selectAgent(chosen: PrivateAgent) {
+    instruction.clearFault();
+    composer.selectAgent(chosen);
+    closeMentions();
+  }
+
+  function closeMentions() {
+    onMentionOpen(false);
+    field.current?.focus();
+  }
+
+  function press(event: KeyboardEvent) {
+    // Enter and Escape belong to the input method while it composes; 229 is how some of them tell.
+    if (event.nativeEvent.isComposing || event.keyCode === 229) return;
+    if (event.key === 'Enter' && !event.shiftKey) {
+      event.preventDefault();
+      void send();
+    } else if (event.key === 'Escape' && mentionOpen) {
+      event.stopPropagation();
+      onMentionOpen(false);
+    }
+  }
+
+  function paste(event: ClipboardEvent) {
+    const file = Array.from(event.clipboardData.items).find(({ kind }) => kind === 'file');
+    if (!file) return;
+    event.preventDefault();
+    void attach(file.getAsFile());
+  }
+
+  const hasFiles = (event: DragEvent) => event.dataTransfer.types.includes('Files');
+  const dropTarget = {
+    onDragOver(event: DragEvent) {
+      if (!hasFiles(event)) return;
+      event.preventDefault();
+      setDraggedOver(true);
+    },
+    onDragLeave: () => setDraggedOver(false),
+    onDrop(event: DragEvent) {
+      if (!hasFiles(event)) return;
+      event.preventDefault();
+      setDraggedOver(false);
+      void attach(event.dataTransfer.files[0]);
+    },
+  };
+
+  const placeholder = detail.readOnly
+    ? '当前会话为只读状态'
+    : isDraggedOver
+      ? '松手即可上传文件'
+      : agent
+        ? '输入给智能体的指令，仅自己可见…'
+        : '输入消息，@ 选择成员或智能体…';
+
+  return (
+    <>
+      <div className="messages-bars">
+        <ReplyBar composer={composer} state={state} />
+        <AgentNotices conversationId={composer.conversationId} agent={agent} runs={runs} instruction={instruction} />
+        {agent && (
+          <AgentTarget
+            conversationId={composer.conversationId}
+            agent={agent}
+            preferences={preferences}
+            sending={sending}
+            onDirectoryBusy={setDirectoryBusy}
+            onRemove={() => {
+              instruction.clearFault();
+              composer.edit({ agent: undefined, text: '' });
+            }}
+          />
+        )}
+        {runs.error && (
+          <p className="messages-bar is-error" role="alert">
+            {runs.error}
+          </p>
+        )}
+        {mentionOpen && (
+          <MentionList
+            detail={detail}
+            agents={runs.mentionAgents}
+            typed={typedMention(text) ?? ''}
+            onAgent={selectAgent}
+            onMember={(name) => {
+              composer.edit({ text: withMention(text, name) });
+              closeMentions();
+            }}
+            onClose={closeMentions}
+          />
+        )}
+        <UploadBar composer={composer} state={state} />
+        <AttachmentBar composer={composer} state={state} />
+      </div>
+      <ComposerPane {...dropTarget}>
+        <textarea
+          ref={field}
+          rows={3}
+          maxLength={longestText}
+          aria-label={translate('消息内容')}
+          placeholder={translate(placeholder)}
+          value={text}
+          disabled={!canChat || (sending && agent !== undefined)}
+          data-track="pages/MessagesPage.textarea"
+          onChange={({ target }) => write(target.value)}
+          onKeyDown={press}
+          onPaste={paste}
+        />
+        <ComposerToolbar
+          length={text.length}
+          longest={longestText}
+          canChat={canChat}
+          canAttach={canChat && !upload}
+          canSchedule={canChat && !agent}
+          canSend={canSend}
+          busyText={sending ? (agent ? '正在处理…' : '正在读取回执') : ''}
+          mentionOpen={mentionOpen}
+          onMentionOpen={onMentionOpen}
+          onFile={attach}
+          onSchedule={onSchedule}
+          onSend={send}
+        />
+      </ComposerPane>
+    </>
+  );
+}

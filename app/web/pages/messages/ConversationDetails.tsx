@@ -1,0 +1,62 @@
+import { useEffect, useState } from 'react';
+import { ConversationDetailPanel } from '#web/features/messaging/ConversationDetailPanel.tsx';
+import type { Chat } from '#web/features/messaging/chat.ts';
+import type { BlockedUser, MessageReport } from '#web/features/messaging/imRecords.ts';
+import type { ConversationActions } from '#web/features/messaging/useConversationActions.tsx';
+import type { LatestRead } from '#web/shared/async/latestRequest.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+
+/** Where the details stand beside the chat. On narrower windows they cover it. */
+const wideWindow = '(min-width: 1281px)';
+
+/** Whether the details are open: at first where they cover nothing. */
+export function useDetailsOpen() {
+  const [isOpen, setOpen] = useState(() => window.matchMedia(wideWindow).matches);
+
+  useEffect(() => {
+    const media = window.matchMedia(wideWindow);
+    const follow = () => setOpen(media.matches);
+    media.addEventListener('change', follow);
+    return () => media.removeEventListener('change', follow);
+  }, []);
+
+  useEffect(() => {
+    if (!isOpen) return;
+    const close = ({ key, isComposing }: KeyboardEvent) => {
+      if (key !== 'Escape' || isComposing) return;
+      setOpen(false);
+      document.querySelector<HTMLElement>('[aria-controls="conversation-details"]')?.focus();
+    };
+    window.addEventListener('keydown', close);
+    return () => window.removeEventListener('keydown', close);
+  }, [isOpen]);
+
+  return [isOpen, setOpen] as const;
+}
+
+interface ConversationDetailsProps {
+  readonly chat: Chat;
+  readonly reports: LatestRead<readonly MessageReport[]>;
+  readonly blockedUsers: readonly BlockedUser[];
+  readonly actions: ConversationActions;
+  readonly onClose: () => void;
+}
+
+export function ConversationDetails({ chat, reports, blockedUsers, actions, onClose }: ConversationDetailsProps) {
+  const translate = useTranslate();
+  const { detail, pushPreference } = useController(chat);
+  return (
+    <ConversationDetailPanel
+      detail={detail}
+      reports={(reports.data ?? []).filter(({ conversationId }) => !conversationId || conversationId === chat.id)}
+      reportsLoading={reports.loading}
+      reportsError={reports.error && `${translate('举报记录读取失败：')}${reports.error}`}
+      pushPreference={pushPreference}
+      blockedUserIds={blockedUsers.map(({ userId }) => userId)}
+      busyAction={actions.busyKey}
+      actions={actions.conversation}
+      onClose={onClose}
+    />
+  );
+}

@@ -1,0 +1,168 @@
+import { BellOff, Pin, Search } from 'lucide-react';
+import { memo, type ReactNode, useState } from 'react';
+import { CloudFdeEntry } from '#web/features/cloud-fde/CloudFdeEntry.tsx';
+import { ConversationAvatar } from '#web/features/messaging/ConversationAvatar.tsx';
+import { ConversationPinRow } from '#web/features/messaging/ConversationPinRow.tsx';
+import { type ConversationFilter, conversationFilters, listConversations } from '#web/features/messaging/conversationFilter.ts';
+import type { ConversationSummary } from '#web/features/messaging/conversations.ts';
+import { InviteJoinPanel } from '#web/features/messaging/ImEntryPanels.tsx';
+import { conversationKindLabel } from '#web/features/messaging/imLabels.ts';
+import type { InboxState } from '#web/features/messaging/inbox.ts';
+import { formatConversationTime } from '#web/features/messaging/messageTimes.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+
+interface ConversationListProps {
+  readonly inbox: InboxState;
+  readonly groupsOnly: boolean;
+  readonly busyKey: string;
+  /** The section tabs. */
+  readonly tabs: ReactNode;
+  readonly onOpen: (id: string) => void;
+  readonly onTogglePinned: (conversation: ConversationSummary) => void;
+  readonly onJoined: (conversationId: string, alreadyMember: boolean) => void;
+}
+
+export function ConversationList({ inbox, groupsOnly, busyKey, tabs, onOpen, onTogglePinned, onJoined }: ConversationListProps) {
+  const translate = useTranslate();
+  const [chosenFilter, chooseFilter] = useState<ConversationFilter>('all');
+  const [search, setSearch] = useState('');
+  const { conversations, loading, selectedId } = inbox;
+  const filter = groupsOnly ? 'group' : chosenFilter;
+  const rows = listConversations(conversations, filter, search);
+  const offersFde = filter === 'all' && search === '' && !conversations.some(({ cloudFde }) => cloudFde);
+
+  return (
+    <section className="tv-conversations" aria-label={translate(groupsOnly ? '群组' : '会话')}>
+      {tabs}
+      <label className="tv-search">
+        <Search className="tv-icon" aria-hidden />
+        <input
+          type="search"
+          placeholder={translate('搜索会话')}
+          aria-label={translate('搜索会话')}
+          value={search}
+          data-track="pages/MessagesPage.input"
+          data-analytics-kind="search"
+          onChange={({ target }) => setSearch(target.value)}
+        />
+      </label>
+      {!groupsOnly && <FilterChips conversations={conversations} search={search} chosen={filter} onChoose={chooseFilter} />}
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by keyboard. */}
+      <section className="tv-scroll" tabIndex={0} aria-label={translate('会话')}>
+        {offersFde && <CloudFdeEntry />}
+        {groupsOnly && !loading && <InviteJoinPanel onJoined={onJoined} />}
+        {rows.map((row) => (
+          <ConversationRow
+            key={row.id}
+            conversation={row}
+            active={row.id === selectedId}
+            disabled={busyKey !== ''}
+            pending={busyKey === `pin:${row.id}`}
+            onOpen={onOpen}
+            onTogglePinned={onTogglePinned}
+          />
+        ))}
+        {rows.length === 0 && <ListNote loading={loading} text={groupsOnly ? '暂无真实群组' : '暂无真实会话'} />}
+      </section>
+    </section>
+  );
+}
+
+interface FilterChipsProps {
+  readonly conversations: readonly ConversationSummary[];
+  readonly search: string;
+  readonly chosen: ConversationFilter;
+  readonly onChoose: (filter: ConversationFilter) => void;
+}
+
+function FilterChips({ conversations, search, chosen, onChoose }: FilterChipsProps) {
+  const translate = useTranslate();
+  return (
+    <div className="tv-chips" role="tablist" aria-label={translate('会话分类')}>
+      {conversationFilters.map(({ key, label }) => {
+        const count = listConversations(conversations, key, search).length;
+        return (
+          <button
+            key={key}
+            className="tv-chip"
+            type="button"
+            role="tab"
+            aria-selected={key === chosen}
+            data-track="pages/MessagesPage.setConversationFilter"
+            onClick={() => onChoose(key)}
+            onFocus={({ currentTarget }) => currentTarget.scrollIntoView({ block: 'nearest', inline: 'nearest' })}
+          >
+            {translate(label)}
+            {count > 0 && <b>{Math.min(count, 99)}</b>}
+          </button>
+        );
+      })}
+    </div>
+  );
+}
+
+interface ConversationRowProps {
+  readonly conversation: ConversationSummary;
+  readonly active: boolean;
+  readonly disabled: boolean;
+  readonly pending: boolean;
+  readonly onOpen: (id: string) => void;
+  readonly onTogglePinned: (conversation: ConversationSummary) => void;
+}
+
+const ConversationRow = memo(({ conversation, active, disabled, pending, onOpen, onTogglePinned }: ConversationRowProps) => {
+  const translate = useTranslate();
+  const { id, title, kind, pinned, unreadCount } = conversation;
+  return (
+    <ConversationPinRow
+      title={title}
+      pinned={pinned}
+      canPin={!id.startsWith('-')}
+      active={active}
+      disabled={disabled}
+      pending={pending}
+      className={unreadCount > 0 ? 'is-unread' : ''}
+      onToggle={() => onTogglePinned(conversation)}
+    >
+      <button
+        type="button"
+        aria-current={active ? 'true' : undefined}
+        data-track="pages/MessagesPage.setSelectedId"
+        onClick={() => onOpen(id)}
+      >
+        <ConversationAvatar title={title} image={conversation.avatarUrl} kind={kind} className="is-large" />
+        <strong className="messages-row-title">
+          <span className="tv-cut">{title}</span>
+          {pinned && <Pin className="tv-icon is-small" aria-label={translate('已置顶')} />}
+        </strong>
+        <time>{formatConversationTime(conversation.updatedAt)}</time>
+        <p>
+          <span className="tv-kind">{translate(conversation.cloudFde ? '云 FDE' : conversationKindLabel(kind))}</span>
+          {conversation.mentionedMe && <em>{translate('[有人@我]')}</em>}
+          <span className="tv-cut">{conversation.summary}</span>
+        </p>
+        <RowMark muted={conversation.muted} unreadCount={unreadCount} />
+      </button>
+    </ConversationPinRow>
+  );
+});
+
+function RowMark({ muted, unreadCount }: Pick<ConversationSummary, 'muted' | 'unreadCount'>) {
+  const translate = useTranslate();
+  return (
+    <span className="messages-row-mark">
+      {muted && <BellOff className="tv-icon is-small" aria-label={translate('已静音')} />}
+      {unreadCount > 0 && <b className={`tv-badge${muted ? ' is-muted' : ''}`}>{Math.min(unreadCount, 99)}</b>}
+    </span>
+  );
+}
+
+const ListNote = ({ loading, text }: { readonly loading: boolean; readonly text: string }) => {
+  const translate = useTranslate();
+  return (
+    <p className="messages-note" role="status">
+      {loading && <span className="tv-spinner" aria-hidden="true" />}
+      {translate(loading ? '正在读取真实数据' : text)}
+    </p>
+  );
+};

@@ -1,0 +1,163 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { useSearchParams } from 'react-router';
+import { CallPanel } from '#web/features/call/CallSurface.tsx';
+import { createChats } from '#web/features/messaging/chat.ts';
+import { composerOf } from '#web/features/messaging/composer.ts';
+import { imApi } from '#web/features/messaging/imApi.ts';
+import { createInbox } from '#web/features/messaging/inbox.ts';
+import { MessageWorkspace } from '#web/features/messaging/MessageWorkspace.tsx';
+import { isNoticeConversation, NotificationConversation } from '#web/features/messaging/NotificationConversation.tsx';
+import { useConversationActions } from '#web/features/messaging/useConversationActions.tsx';
+import { usePrivateAgentRuns } from '#web/features/messaging/usePrivateAgentRuns.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { showToast } from '#web/shared/ui/toasts.ts';
+import { ChatPane } from './ChatPane.tsx';
+import { ContactsSection } from './ContactsSection.tsx';
+import { ConversationDetails, useDetailsOpen } from './ConversationDetails.tsx';
+import { ConversationList } from './ConversationList.tsx';
+import type { TimelineHandle } from './MessageTimeline.tsx';
+import { PageActions } from './PageActions.tsx';
+import { PageNotes } from './PageNotes.tsx';
+import { RequestedAgent } from './RequestedAgent.tsx';
+import { SectionTabs, useSection } from './SectionTabs.tsx';
+import { conversationInAddress, useAddressRequests } from './useAddressRequests.ts';
+import { useLiveUpdates } from './useLiveUpdates.ts';
+import './messages.css';
+
+/** The workspace in which a signed-in user lands: conversations, contacts and groups. */
+export default function MessagesPage() {
+  const translate = useTranslate();
+  const [query] = useSearchParams();
+  const [section, chooseSection] = useSection();
+  const notify = useCallback((text: string) => showToast(translate(text)), [translate]);
+  const [detailsOpen, setDetailsOpen] = useDetailsOpen();
+  /** On narrow windows the chat and the list take turns. */
+  const [showsChat, setShowsChat] = useState(false);
+  const [mentionIn, setMentionIn] = useState('');
+  const timeline = useRef<TimelineHandle>(null);
+
+  const [{ inbox, chatOf }] = useState(() => openMessenger(conversationInAddress(query)));
+  const overview = useController(inbox);
+  const selected = inbox.find(overview.selectedId);
+  const isNotice = selected !== undefined && isNoticeConversation(selected.id);
+  const chat = selected && !isNotice ? chatOf(selected.id) : undefined;
+  const composer = chat && composerOf(chat.id);
+  const mentionOpen = chat !== undefined && mentionIn === chat.id;
+  const runs = usePrivateAgentRuns(chat?.id ?? '', query.get('agentId') ?? '', mentionOpen);
+
+  useEffect(() => void inbox.load(), [inbox]);
+  useEffect(() => chat?.open(), [chat]);
+  useLiveUpdates(inbox, chat);
+
+  const reports = useLatestRead(imApi.getMyReports, [detailsOpen && chat], { fallback: '请求失败', keepOld: true });
+  const blockedUsers = useLatestRead(imApi.getBlockedUsers, [], { fallback: '请求失败', keepOld: true });
+
+  const openConversation = useCallback(
+    (id: string) => {
+      inbox.select(id);
+      setShowsChat(true);
+    },
+    [inbox],
+  );
+  const actions = useConversationActions({
+    inbox,
+    chat,
+    composer,
+    notify,
+    openConversation,
+    scrollToMessage: useCallback((id: string) => timeline.current?.scrollToMessage(id) ?? false, []),
+    reloadReports: reports.reload,
+    reloadBlockedUsers: blockedUsers.reload,
+  });
+
+  function showConversation(id: string) {
+    chooseSection('conversations');
+    openConversation(id);
+  }
+  useAddressRequests({ inbox, openConversation: showConversation, openSavedMessages: actions.openSavedMessages, notify });
+
+  function leaveChat() {
+    setShowsChat(false);
+    setDetailsOpen(false);
+  }
+
+  const tabs = <SectionTabs section={section} unread={overview.unread.total} onChoose={chooseSection} />;
+  return (
+    <div className="messages-page">
+      <PageActions inbox={inbox} loading={overview.loading} onSaved={actions.openSavedMessages} />
+      <PageNotes error={overview.error} stage={runs.connectionStage} />
+      <RequestedAgent inbox={overview} runs={runs} onOpen={showConversation} />
+      {section === 'contacts' ? (
+        <ContactsSection tabs={tabs} reports={reports} detailsOpen={detailsOpen && !isNotice} />
+      ) : (
+        <MessageWorkspace detailsOpen={detailsOpen && !isNotice} mobileChat={showsChat}>
+          <ConversationList
+            inbox={overview}
+            groupsOnly={section === 'groups'}
+            busyKey={actions.busyKey}
+            tabs={tabs}
+            onOpen={openConversation}
+            onTogglePinned={actions.togglePinnedRow}
+            onJoined={async (id, alreadyMember) => {
+              await inbox.refresh();
+              showConversation(id);
+              notify(alreadyMember ? '你已在该群中' : '已加入群聊');
+            }}
+          />
+          {chat && composer && (
+            <ChatPane
+              key={`chat:${chat.id}`}
+              inbox={inbox}
+              chat={chat}
+              composer={composer}
+              runs={runs}
+              actions={actions}
+              timeline={timeline}
+              detailsOpen={detailsOpen}
+              onToggleDetails={() => setDetailsOpen(!detailsOpen)}
+              onBack={leaveChat}
+              mentionOpen={mentionOpen}
+              onMentionOpen={(open) => setMentionIn(open ? chat.id : '')}
+              takesFocus={showsChat}
+              notify={notify}
+            />
+          )}
+          {!chat && (
+            <section className="tv-chat" aria-label={selected?.title ?? translate('消息')}>
+              {isNotice ? (
+                <NotificationConversation
+                  key={selected.id}
+                  conversation={selected}
+                  visible={showsChat}
+                  onBack={leaveChat}
+                  onRead={inbox.recount}
+                />
+              ) : (
+                <p className="messages-note">{translate('选择会话后读取消息')}</p>
+              )}
+            </section>
+          )}
+          {chat && detailsOpen && (
+            <ConversationDetails
+              key={`details:${chat.id}`}
+              chat={chat}
+              reports={reports}
+              blockedUsers={blockedUsers.data ?? []}
+              actions={actions}
+              onClose={() => setDetailsOpen(false)}
+            />
+          )}
+        </MessageWorkspace>
+      )}
+      {actions.dialog}
+      <CallPanel peerNameIn={(id) => inbox.find(id)?.title ?? ''} onEnded={notify} />
+    </div>
+  );
+}
+
+function openMessenger(wantedId: string) {
+  const inbox = createInbox(wantedId);
+  return { inbox, chatOf: createChats(inbox) };
+}

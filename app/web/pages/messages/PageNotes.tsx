@@ -1,0 +1,29 @@
+import { CircleAlert } from 'lucide-react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+
+interface PageNotesProps {
+  readonly error: string;
+  /** What is being done to get an agent ready. */
+  readonly stage: string;
+}
+
+export function PageNotes({ error, stage }: PageNotesProps) {
+  const translate = useTranslate();
+  return (
+    <>
+      {error && (
+        <p className="messages-bar is-error" role="alert">
+          <CircleAlert className="tv-icon is-small" aria-hidden />
+          {translate('部分消息数据读取失败：')}
+          {error}
+        </p>
+      )}
+      {stage && (
+        <p className="tv-toast-item messages-stage" role="status">
+          <span className="tv-spinner" aria-hidden="true" />
+          {stage}
+        </p>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,44 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { callEngine } from '#web/features/call/callEngine.ts';
+import type { Chat } from '#web/features/messaging/chat.ts';
+import type { Inbox } from '#web/features/messaging/inbox.ts';
+import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
+import type { RealtimeSignal } from '#web/shared/realtime/frames.ts';
+import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
+
+/** Reads again what changed on the service: as the realtime channel tells, and by the clock for what it does not tell. */
+export function useLiveUpdates(inbox: Inbox, chat: Chat | undefined): void {
+  const [connected, setConnected] = useState(false);
+
+  const readAgain = useEffectEvent(() => Promise.all([inbox.refresh(), chat?.refresh()]));
+
+  const follow = useEffectEvent(({ type, conversationId, messageId }: RealtimeSignal) => {
+    const open = chat?.id === conversationId ? chat : undefined;
+    if (type === 'im.message') {
+      void inbox.refresh();
+      void open?.fetchNewer();
+    } else if (type === 'im.message_mutation') {
+      void inbox.refresh();
+      void (messageId ? open?.refreshMessage(messageId) : open?.refresh());
+    } else if (type === 'im.attachment_mutation') {
+      void open?.refresh();
+    } else if (type === 'im.call_signal') {
+      void callEngine.pumpPendingSignals();
+    }
+  });
+
+  useEffect(() => subscribeRealtime((signal) => follow(signal), setConnected), []);
+
+  useEffect(() => {
+    // What happened while no hints came.
+    if (connected) void readAgain();
+    return pollWhileVisible({ everyMs: connected ? 30_000 : 5_000, tick: () => readAgain() });
+  }, [connected]);
+
+  useEffect(() => {
+    const pump = () => void (document.visibilityState === 'visible' && callEngine.pumpPendingSignals());
+    pump();
+    document.addEventListener('visibilitychange', pump);
+    return () => document.removeEventListener('visibilitychange', pump);
+  }, []);
+}
