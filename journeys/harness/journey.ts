@@ -11,7 +11,7 @@ const webFiles = fileURLToPath(new URL('../../dist/web/', import.meta.url));
  * A user's story, told in a real browser against a local service of its own:
  * - `service`: the service, with its control calls;
  * - `openWindow(path)`: a window of the user's browser; a second one shares the storage of the first;
- * - `openProfile()`: another person's browser, with an `openWindow` of its own;
+ * - `openProfile(user)`: another browser, with an `openWindow` of its own, in which the given user is signed in;
  * - `allowError(text)`: the story expects this error. Any other one on a page or its console fails the journey.
  */
 export const journey = test

@@ -3,7 +3,10 @@ import { basename, join } from 'node:path';
 import { inspect } from 'node:util';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
 import type { RunnerTestCase } from 'vitest';
+import type { User } from '#local-service/core/users.ts';
 import type { LocalService } from '#local-service/server.ts';
+import { signIn } from '#local-service/testClient.ts';
+import { sessionKeys } from '#web/shared/session/sessionStore.ts';
 
 interface Profile {
   /** Opens a page of the window app in a window of its own. */
@@ -16,8 +19,9 @@ export function createProfiles(browser: Browser, service: LocalService) {
   const messages: { readonly text: string; readonly isError: boolean }[] = [];
   const allowed: RegExp[] = [];
 
-  async function openContext() {
+  async function openContext(user: User | undefined) {
     const context = await browser.newContext({
+      storageState: user && (await signedInStorage(service, user)),
       baseURL: service.url,
       locale: 'zh-CN',
       timezoneId: 'Asia/Shanghai',
@@ -46,11 +50,11 @@ export function createProfiles(browser: Browser, service: LocalService) {
   }
 
   return {
-    openProfile(): Profile {
+    openProfile(user?: User): Profile {
       let context: Promise<BrowserContext> | undefined;
       return {
         async openWindow(path = '/') {
-          context ??= openContext();
+          context ??= openContext(user);
           const page = await (await context).newPage();
           await page.goto(path);
           return page;
@@ -74,3 +78,11 @@ export function createProfiles(browser: Browser, service: LocalService) {
 
 /** The place in the harness where an error was noticed says nothing about its cause. */
 const withoutStack = (message: string) => Object.assign(new Error(message), { stack: '' });
+
+/** What the window app finds in the storage of a browser in which the user has signed in before. */
+async function signedInStorage(service: LocalService, user: User) {
+  const { accessToken, refreshToken } = await signIn(service, user);
+  const session = { accessToken, refreshToken, userId: String(user.id), generation: 'journey' };
+  const localStorage = Object.entries(session).map(([key, value]) => ({ name: sessionKeys[key as keyof typeof session], value }));
+  return { cookies: [], origins: [{ origin: service.url, localStorage }] };
+}
