@@ -1,0 +1,93 @@
+import { expect } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { checkScreen } from './harness/checkScreen.ts';
+import { journey } from './harness/journey.ts';
+
+const { linMu, chenYu } = demoUsers;
+
+journey('two people write to each other, and each sees at once what the other did', async ({ openProfile }) => {
+  const linMus = await openProfile(linMu).openWindow('/messages');
+  const chenYus = await openProfile(chenYu).openWindow('/messages');
+  await linMus.getByRole('button', { name: /^陈屿/ }).click();
+  await chenYus.getByRole('button', { name: /^林沐/ }).click();
+  await linMus.getByLabel('消息内容').fill('八点前能给我吗');
+  await linMus.keyboard.press('Enter');
+  await chenYus.getByRole('log').getByText('八点前能给我吗').waitFor();
+  const sent = linMus.getByRole('article').filter({ hasText: '八点前能给我吗' });
+  await sent.getByText('已读').waitFor();
+
+  await chenYus.getByLabel('消息内容').fill('可以，我先发一半');
+  await chenYus.getByRole('button', { name: '发送', exact: true }).click();
+  await linMus.getByRole('log').getByText('可以，我先发一半').waitFor();
+});
+
+journey('an open conversation looks right and works by keyboard', async ({ openProfile }) => {
+  const page = await openProfile(linMu).openWindow('/messages');
+  await page.getByRole('button', { name: /^陈屿/ }).click();
+  await page.getByRole('log').getByText('今天下班前给你').waitFor();
+  await checkScreen(page, 'chat');
+});
+
+journey(
+  'in a long conversation nothing moves that is being read, and new messages are followed from the end',
+  async ({ openProfile, service }) => {
+    const { im } = service.control;
+    const conversation = im.direct(linMu.id, chenYu.id);
+    im.fill(linMu.id, conversation, 500);
+    const page = await openProfile(linMu).openWindow('/messages');
+    await page.getByRole('button', { name: /^陈屿/ }).click();
+    const messages = page.getByRole('log');
+    await messages.getByRole('article').first().waitFor();
+
+    const older = service.control.next({ method: 'GET', path: '/messages/sync' }, { hold: 'answer' });
+    await messages.evaluate((list) => list.scrollTo(0, 300));
+    await older.struck;
+    const inView = messages.getByRole('article').nth(4);
+    const text = await inView.textContent();
+    const place = await inView.boundingBox();
+    older.release();
+    await expect.poll(() => messages.evaluate((list) => list.scrollTop)).toBeGreaterThan(5_000);
+    expect(
+      await messages
+        .getByRole('article')
+        .filter({ hasText: text ?? '' })
+        .first()
+        .boundingBox(),
+    ).toEqual(place);
+
+    im.say(chenYu.id, conversation, '第一句');
+    im.say(chenYu.id, conversation, '第二句');
+    await page.getByRole('button', { name: '2 条新消息' }).click();
+    await messages.getByText('第二句').waitFor();
+    im.say(chenYu.id, conversation, '第三句');
+    await messages.getByText('第三句').waitFor();
+    await expect.poll(() => messages.evaluate((list) => list.scrollHeight - list.scrollTop - list.clientHeight)).toBeLessThan(1);
+  },
+);
+
+journey('a message whose answer is lost can be sent again and arrives once', async ({ openProfile, service, allowError }) => {
+  const page = await openProfile(linMu).openWindow('/messages');
+  await page.getByRole('button', { name: /^陈屿/ }).click();
+  const composer = page.getByLabel('消息内容');
+  await composer.fill('样稿收到了');
+  allowError(/ERR_EMPTY_RESPONSE|ERR_CONNECTION/);
+  service.control.next({ method: 'POST', path: '/message' }, { lose: 'answer' });
+  await composer.press('Enter');
+  await page.getByRole('alert').getByText('再次发送将复用').waitFor();
+  expect(await composer.inputValue()).toBe('样稿收到了');
+
+  // Neither another conversation nor a reload makes it a new message.
+  await page.getByRole('button', { name: /^王岚/ }).click();
+  await expect.poll(() => composer.inputValue()).toBe('');
+  await page.reload();
+  await page.getByRole('button', { name: /^陈屿/ }).click();
+  await composer.press('Enter');
+  await expect.poll(() => composer.inputValue()).toBe('');
+  await page.getByRole('log').getByText('样稿收到了').waitFor();
+  expect(await page.getByRole('log').getByText('样稿收到了').count()).toBe(1);
+
+  const chenYus = await openProfile(chenYu).openWindow('/messages');
+  await chenYus.getByRole('button', { name: /^林沐/ }).click();
+  await chenYus.getByRole('log').getByText('样稿收到了').waitFor();
+  expect(await chenYus.getByRole('log').getByText('样稿收到了').count()).toBe(1);
+});
