@@ -14,6 +14,7 @@ test.each([
   ['a newer state', answered(409), 'conflict', 'conflict', 'conflict'],
   ['a service time-out', answered(408), 'unconfirmed', 'refused', 'refused'],
   ['a failing service', answered(503), 'unconfirmed', 'unconfirmed', 'refused'],
+  ['an expired sign-in', answered(401), 'unconfirmed', 'unconfirmed', 'unconfirmed'],
   ['a lost answer', new RequestError('x'), 'unconfirmed', 'unconfirmed', 'unconfirmed'],
   ["the client's own stale session", staleSessionError(), 'unconfirmed', 'unconfirmed', 'unconfirmed'],
   ['a fault of the client', new TypeError('x'), 'unconfirmed', 'unconfirmed', 'unconfirmed'],

@@ -14,7 +14,8 @@ export type CommandFamily = keyof typeof isDefinite;
 
 export function outcomeOf(failure: unknown, family: CommandFamily): Outcome {
   const code = failure instanceof RequestError ? failure.code : undefined;
-  if (code === undefined || isStaleSession(failure) || !isDefinite[family](code)) return 'unconfirmed';
+  // A 401 speaks of the sign-in. What became of an earlier attempt at the command it does not tell.
+  if (code === undefined || code === 401 || isStaleSession(failure) || !isDefinite[family](code)) return 'unconfirmed';
   return code === 409 ? 'conflict' : 'refused';
 }
 
