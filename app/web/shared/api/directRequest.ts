@@ -19,12 +19,17 @@ export function directHeaders(): Record<string, string> {
 
 /**
  * A file's bytes, read with the right of whoever is signed in and kept from whoever comes after.
- * `refusalOf` looks at the answer before its body is read.
+ * `refusalOf` looks at the answer first.
  */
-export async function fetchBytes(path: string, refusalOf: (answer: Response) => Error | undefined, signal?: AbortSignal): Promise<Blob> {
+export async function fetchBytes(
+  path: string,
+  refusalOf: (answer: Response) => Error | undefined | Promise<Error | undefined>,
+  signal?: AbortSignal,
+  redirect?: RequestRedirect,
+): Promise<Blob> {
   const isCurrent = captureSession();
-  const answer = await fetch(serviceAddress(path), { headers: directHeaders(), signal });
-  const refusal = refusalOf(answer);
+  const answer = await fetch(serviceAddress(path), { headers: directHeaders(), signal, redirect });
+  const refusal = await refusalOf(answer);
   if (refusal) throw refusal;
   const bytes = await answer.blob();
   if (!isCurrent()) throw staleSessionError();

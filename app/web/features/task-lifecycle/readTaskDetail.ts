@@ -1,0 +1,20 @@
+import { toBusinessId } from '#web/features/contacts/contactRecords.ts';
+import { RequestError } from '#web/shared/api/requestError.ts';
+import { taskApi } from './taskApi.ts';
+import type { TaskDetail } from './taskRecords.ts';
+
+/** The task for those who work on it: from the market, and where that does not show it any more, as its participants see it. */
+export async function readTaskDetail(taskId: unknown, { signal }: { readonly signal?: AbortSignal } = {}): Promise<TaskDetail> {
+  const id = toBusinessId(taskId);
+  try {
+    return await taskApi.getTaskDetail(id, { signal });
+  } catch (failure) {
+    if (signal?.aborted || !isHiddenFromMarket(failure)) throw failure;
+    return taskApi.getOwnerTaskDetail(id, { signal });
+  }
+}
+
+const isHiddenFromMarket = (failure: unknown): boolean =>
+  failure instanceof RequestError &&
+  (((failure.code === 409 || failure.code === 500) && failure.message.includes('尚未审核通过或支付发布')) ||
+    (failure.code === 409 && ['任务当前未上架，暂不可查看市场详情', '任务已关闭，请查看本人历史详情'].includes(failure.message)));
