@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { RequestError } from '#web/shared/api/requestError.ts';
+import {
+  closureDateTime,
+  disputeIdOf,
+  isFinalConfirmable,
+  isSettled,
+  isUncertainError,
+  settlementLabel,
+  settlementState,
+} from './closure.ts';
+
+test.each([
+  [undefined, '', '状态待回读'],
+  [{}, '', '状态待回读'],
+  [{ settled: true, settlementState: 'failed' }, 'succeeded', '已结算'],
+  [{ settlementState: 'Released ' }, 'released', '已结算'],
+  [{ settlementState: '', state: 'running', status: 2 }, 'failed', '结算失败'],
+  [{ status: '1' }, 'succeeded', '已结算'],
+  [{ state: 'manual_review' }, 'manual_review', '待财务复核'],
+  [{ state: 'Frozen' }, 'frozen', 'frozen'],
+])('the settlement %j is "%s"', (record, state, label) => {
+  expect([settlementState(record), settlementLabel(settlementState(record)), isSettled(record)]).toEqual([
+    state,
+    label,
+    label === '已结算',
+  ]);
+});
+
+const done = { nodeTotal: 2, completedNodeCount: 2, settledNodeCount: '2' };
+test.each([
+  [undefined, false],
+  [{ ...done, finalConfirmable: false, readyToConfirm: true }, false],
+  [{ readyToConfirm: true }, true],
+  [done, true],
+  [{ ...done, nodeTotal: undefined, nodes: [{}, {}] }, true],
+  [{ ...done, settledNodeCount: 1 }, false],
+  [{ ...done, activeDisputeCount: 1 }, false],
+  [{ ...done, reconciliationDifference: -0.01 }, false],
+  [{ nodeTotal: 0 }, false],
+])('with the gate %j the task can be confirmed: %s', (gate, expected) => {
+  expect(isFinalConfirmable(gate)).toBe(expected);
+});
+
+test('what the closing pages read from answers', () => {
+  expect([disputeIdOf({ disputeId: ' ', id: 12 }), disputeIdOf(12), disputeIdOf('13'), disputeIdOf(null)]).toEqual(['12', '12', '13', '']);
+  expect([closureDateTime(''), closureDateTime(null, '—'), closureDateTime('下周')]).toEqual(['服务端暂未返回', '—', '下周']);
+  expect(closureDateTime('2025-09-20 18:00:00')).toBe(new Date('2025-09-20T18:00:00+08:00').toLocaleString('zh-CN'));
+  expect([isUncertainError(new RequestError('x')), isUncertainError(new RequestError('x', { code: 503, httpStatus: 503 }))]).toEqual([
+    true,
+    false,
+  ]);
+});

@@ -1,0 +1,71 @@
+import { pickNumber, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { outcomeOf } from '#web/shared/commands/failure.ts';
+import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
+import { firstText, textOr } from '#web/shared/format/text.ts';
+
+/** What the pages that close a task share: how a settlement stands, and whether the whole can be confirmed. */
+
+/** A failure after which nobody knows what the service did: the next attempt keeps its request id. */
+export const isUncertainError = (failure: unknown): boolean => outcomeOf(failure, 'signature') === 'unconfirmed';
+
+/** The state of a settlement in one word; empty when the record does not tell. */
+export function settlementState(record: Row | undefined): string {
+  if (!record) return '';
+  if (record.settled === true) return 'succeeded';
+  const word = textOr(record.settlementState ?? record.state ?? record.workflowState).toLowerCase();
+  return word || (statesByNumber.get(Number(record.settlementStatus ?? record.status)) ?? '');
+}
+
+export const isSettled = (record: Row | undefined): boolean => settlementLabel(settlementState(record)) === settledLabel;
+
+export function settlementLabel(state: string): string {
+  const word = state.trim().toLowerCase();
+  return settlementLabels.get(word) ?? (word || '状态待回读');
+}
+
+/** The service's own verdict, else what the counts of the gate say: everything done and settled, nothing open. */
+export function isFinalConfirmable(gate: Row | undefined): boolean {
+  if (!gate) return false;
+  const verdict = [gate.finalConfirmable, gate.readyToConfirm].find((value) => typeof value === 'boolean');
+  if (verdict !== undefined) return verdict;
+
+  const total = pickNumber(gate, 'nodeTotal', 'nodeCount') ?? readList(gate.nodes ?? gate.settlements).length;
+  const count = (name: string) => pickNumber(gate, name) ?? 0;
+  const finished = ['completedNodeCount', 'settledNodeCount'].every((name) => count(name) === total);
+  const open = ['activeDisputeCount', 'unresolvedRefundCount', 'reconciliationDifference'].some((name) => count(name) !== 0);
+  return total > 0 && finished && !open;
+}
+
+/** The id in the answer to a new dispute, which is the id itself or a record with it. */
+export function disputeIdOf(reply: unknown): string {
+  const { disputeId, id } = recordOrEmpty(reply);
+  return typeof reply === 'string' || typeof reply === 'number' ? String(reply) : firstText(disputeId, id);
+}
+
+export function closureDateTime(value: unknown, fallback = '服务端暂未返回'): string {
+  const time = parseServiceTime(value);
+  return time ? new Date(time).toLocaleString('zh-CN') : textOr(value, fallback);
+}
+
+const settledLabel = '已结算';
+const settlementLabels = new Map([
+  ['succeeded', settledLabel],
+  ['settled', settledLabel],
+  ['success', settledLabel],
+  ['completed', settledLabel],
+  ['released', settledLabel],
+  ['processing', '结算处理中'],
+  ['running', '结算处理中'],
+  ['releasing', '结算处理中'],
+  ['failed', '结算失败'],
+  ['error', '结算失败'],
+  ['review_required', '待财务复核'],
+  ['manual_review', '待财务复核'],
+  ['pending', '等待结算'],
+  ['created', '等待结算'],
+  ['queued', '等待结算'],
+]);
+const statesByNumber = new Map([
+  [1, 'succeeded'],
+  [2, 'failed'],
+]);
