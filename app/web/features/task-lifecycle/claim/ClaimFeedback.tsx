@@ -1,0 +1,73 @@
+import { CircleCheck, History } from 'lucide-react';
+import { TaskWorkflowNotice } from '#web/features/task-lifecycle/closureWidgets.tsx';
+import { Facts } from '#web/features/task-lifecycle/Facts.tsx';
+import type { ClaimReceipt } from '#web/features/task-lifecycle/taskRecords.ts';
+import { claimSourceLabel } from '#web/features/task-lifecycle/taskStates.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import type { ClaimState } from './claimController.ts';
+
+interface ClaimFeedbackProps {
+  readonly claim: ClaimState;
+  readonly onReload: () => void;
+  readonly onResume: () => void;
+}
+
+/** What became of the last claim, and the way on when nobody knows. */
+export function ClaimFeedback({ claim: { held, dialog, busy, error, receipt }, onReload, onResume }: ClaimFeedbackProps) {
+  const translate = useTranslate();
+  if (receipt) return <ClaimReceiptPanel receipt={receipt} />;
+  // While the dialog is open it shows the claim itself.
+  if (!held || dialog) return error && <TaskWorkflowNotice error title="本次领取未完成" copy={error} />;
+  return (
+    <section className="tv-notice is-warning" aria-label={translate('本次领取结果待核对')}>
+      <History className="tv-icon" aria-hidden />
+      <div>
+        {error && (
+          <div role="alert">
+            <strong>{translate('本次领取结果待核对')}</strong>
+            <p>{translate(error)}</p>
+          </div>
+        )}
+        <p role="status">{translate('原领取决定已按本机账号和任务保存。不会自动重发，恢复时复用同一请求。')}</p>
+        <p className="tv-hint">{`${translate('领取范围')}：${held.target.kind === 'node' ? held.target.node.title : translate('整单')}`}</p>
+      </div>
+      <div className="tv-buttons">
+        <button className="tv-button" type="button" disabled={busy} data-track="pages/TaskDetailPage.load.3" onClick={onReload}>
+          {translate('核对正式状态')}
+        </button>
+        <button
+          className="tv-button is-primary"
+          type="button"
+          disabled={busy}
+          aria-busy={busy}
+          data-track="pages/TaskDetailPage.performClaim"
+          onClick={onResume}
+        >
+          {busy && <span className="tv-spinner" />}
+          {translate('按原请求恢复领取结果')}
+        </button>
+      </div>
+    </section>
+  );
+}
+
+function ClaimReceiptPanel({ receipt }: { readonly receipt: ClaimReceipt }) {
+  const translate = useTranslate();
+  const { alreadyClaimed, message, claimReceiptId, requestKey, claimSource } = receipt;
+  const facts = [
+    { label: '回执 ID', value: claimReceiptId || translate('服务端未返回') },
+    { label: '请求键', value: requestKey || translate('未返回') },
+    { label: '领取来源', value: translate(claimSourceLabel(claimSource)) },
+    { label: '已领取状态', value: translate(alreadyClaimed ? '是（幂等确认）' : '否（本次新领取）') },
+  ];
+  return (
+    <section className="tv-notice is-success" role="status">
+      <CircleCheck className="tv-icon" aria-hidden />
+      <div>
+        <strong>{translate(alreadyClaimed ? '领取状态已确认' : '领取成功，已生成不可变回执')}</strong>
+        <p>{translate(message || '服务端已完成领取事务。')}</p>
+        <Facts items={facts} look="is-inline" />
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,132 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { toTaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { type Call, json, serve } from '#web/testService.ts';
+import { createClaimController } from './claimController.ts';
+import { storedClaim } from './claimRecord.ts';
+
+const taskId = '9007199254740993001';
+const nodeIds = ['9007199254740993011', '9007199254740993012', '9007199254740993013'];
+
+const firstNode = toTaskDetailNode({ appNodeId: nodeIds[0], title: '中文标题' });
+
+const receipt = ({ headers }: Call, fields?: object) =>
+  json({
+    code: 0,
+    data: {
+      taskId,
+      nodeId: firstNode.appNodeId,
+      requestKey: headers.get('X-Request-Id'),
+      claimCommandId: 1,
+      receiptId: 2,
+      claimedNodeCount: 3,
+      ...fields,
+    },
+  });
+const ownNodes = (ids: readonly string[], page?: object) =>
+  json({ code: 0, data: { list: ids.map((id) => ({ id, taskId, ownerUserId: '7' })), ...page } });
+
+/** A window of user 7, who is asked whether to claim the first node or the whole task. */
+function openWindow(kind: 'node' | 'task' = 'node') {
+  const claim = createClaimController(taskId, async () => {});
+  if (kind === 'node') claim.askForNode(firstNode);
+  else claim.askForTask(false);
+  const { target } = claim.getState().dialog!;
+  return { claim, target, confirm: () => claim.claim(target) };
+}
+const stored = () => storedClaim('7', taskId).read();
+const claimsIn = (calls: readonly Call[]) => calls.filter(({ method }) => method === 'POST');
+
+beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
+
+const openText = '本次领取结果尚未核对，原请求已保留；请核对负责人记录后按原请求恢复。';
+test.each([
+  ['a refusal', () => json({ code: 409, msg: '已被领取' }), '领取冲突：已被领取。详情状态已自动刷新，请按最新节点状态重试。'],
+  ['a refusal for health', () => json({ code: 400, msg: '综合分不足' }), '健康门禁未通过：综合分不足'],
+  ['a service time-out', () => json({ code: 408, msg: '超时' }), openText],
+  ['a failing service', () => json({ code: 500, msg: '系统异常' }), openText],
+  ['the receipt of another claim', (call: Call) => receipt(call, { requestKey: 'other' }), openText],
+  ['a receipt without its number', (call: Call) => receipt(call, { receiptId: '' }), openText],
+  ['nodes that may not be read', (call: Call) => (call.method === 'GET' ? json({ code: 403, msg: '无权' }) : receipt(call)), openText],
+])('after %s the user is told whether the claim is still open', async (_name, answer, error) => {
+  serve(answer);
+  const { claim, confirm } = openWindow();
+  await confirm();
+  expect(claim.getState()).toMatchObject({ error, busy: false, dialog: undefined });
+  expect([stored() !== undefined, claim.getState().held !== undefined]).toEqual(Array(2).fill(error === openText));
+});
+
+test('what cannot be written down is not sent', async () => {
+  const calls = serve((call) => receipt(call));
+  const { claim, confirm } = openWindow();
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new Error('full');
+  });
+  await confirm();
+  expect(claim.getState().error).toBe('无法保存领取请求，本次尚未发起领取。请允许本机存储后重试。');
+  expect(calls).toHaveLength(0);
+});
+
+test('who has worked long enough is asked once, and goes on under a new request', async () => {
+  const calls = serve(() => json({ code: 428, msg: '今天已有 10 小时' }));
+  const { claim, target, confirm } = openWindow();
+  await confirm();
+  expect(claim.getState()).toMatchObject({ dialog: { kind: 'workload', message: '今天已有 10 小时' }, error: '', held: undefined });
+
+  await claim.claimAcknowledged(target);
+  expect(claim.getState()).toMatchObject({ dialog: undefined, error: '领取未完成：今天已有 10 小时', held: undefined });
+  expect(calls.map(({ query }) => query.get('workloadAck'))).toEqual([null, 'true']);
+  expect(new Set(calls.map(({ headers }) => headers.get('X-Request-Id'))).size).toBe(2);
+});
+
+test('a whole task is claimed when all of its nodes are there; until then only the nodes are read again', async () => {
+  const [first = '', second = '', third = ''] = nodeIds;
+  let pages = [ownNodes([first, second], { hasMore: true }), ownNodes([second])];
+  const calls = serve((call) => (call.method === 'GET' ? pages.shift()! : receipt(call)));
+  const { claim, confirm } = openWindow('task');
+  await confirm();
+  // Two nodes in three rows are two nodes.
+  expect([claim.getState().receipt, stored()?.receipt?.claimedNodeCount]).toEqual([undefined, 3]);
+
+  pages = [ownNodes([first, second, third])];
+  await claim.resume();
+  expect(claim.getState()).toMatchObject({ held: undefined, error: '', receipt: { claimedNodeCount: 3 } });
+  expect([claimsIn(calls).length, stored()]).toEqual([1, undefined]);
+});
+
+test('while a claim is open, confirming another one carries on the first', async () => {
+  const calls = serve((call, count) => (count === 1 ? json({}, 503) : call.method === 'GET' ? ownNodes(nodeIds) : receipt(call)));
+  const { claim, target, confirm } = openWindow();
+  await confirm();
+  claim.askForNode(toTaskDetailNode({ appNodeId: nodeIds[1] }));
+  expect(claim.getState().held?.target).toEqual(target);
+  await claim.claim(claim.getState().dialog!.target);
+  expect(claimsIn(calls).map(({ path, headers }) => [path, headers.get('X-Request-Id')])).toEqual(
+    Array(2).fill([`/app-api/vizid/app/node/${nodeIds[0]}/claim`, target.requestId]),
+  );
+});
+
+test('an answer that comes late leaves the next claim, which another window has begun, alone', async () => {
+  let answerLate = () => {};
+  serve(async (call, count) => {
+    if (count === 1) {
+      await new Promise<void>((answer) => {
+        answerLate = answer;
+      });
+    }
+    if (call.path.includes(nodeIds[1]!)) return json({}, 503);
+    return call.method === 'GET' ? ownNodes(nodeIds) : receipt(call);
+  });
+  const slow = openWindow();
+  const first = slow.confirm();
+  const { claim } = openWindow();
+  await claim.resume();
+  claim.askForNode(toTaskDetailNode({ appNodeId: nodeIds[1] }));
+  const next = claim.getState().dialog!.target;
+  await claim.claim(next);
+
+  answerLate();
+  await first;
+  expect(slow.claim.getState().receipt?.requestKey).toBe(slow.target.requestId);
+  expect(stored()?.requestId).toBe(next.requestId);
+});

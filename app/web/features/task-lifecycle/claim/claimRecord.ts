@@ -1,0 +1,63 @@
+import {
+  type ClaimReceipt,
+  type TaskDetailNode,
+  toClaimReceipt,
+  toId,
+  toTaskDetailNode,
+} from '#web/features/task-lifecycle/taskRecords.ts';
+import { asRecord, pickFlag, pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { storedRecord } from '#web/shared/commands/storedRecord.ts';
+
+/** What the user wants to take, under the request id that was made when they chose it. */
+export type ClaimTarget =
+  | { readonly kind: 'task'; readonly requestId: string; readonly requiresAgent: boolean }
+  | { readonly kind: 'node'; readonly requestId: string; readonly node: TaskDetailNode };
+
+/** All that is needed to send a claim again exactly as it was sent first. */
+export interface ClaimRecord {
+  readonly target: ClaimTarget;
+  readonly agentId?: BusinessId | undefined;
+  readonly workloadAck: boolean;
+  readonly requestId: string;
+  /** Present once the service has answered. From then on the claim is only looked up, never sent again. */
+  readonly receipt?: ClaimReceipt | undefined;
+}
+
+/** One claim for each user and task, shared by all windows of the profile. */
+export const storedClaim = (actor: string, taskId: BusinessId) =>
+  storedRecord('local', `tv-task-claim-v1:${actor}:${taskId}`, toClaimRecord);
+
+export const needsAgent = (target: ClaimTarget): boolean => (target.kind === 'task' ? target.requiresAgent : target.node.requiresAgent);
+
+/** The node that is claimed; empty for the whole task. */
+export const claimedNodeId = (target: ClaimTarget): BusinessId | '' => (target.kind === 'node' ? target.node.appNodeId : '');
+
+/** Whether the service speaks of this very claim. */
+export const claimReceiptMatches = (receipt: ClaimReceipt, taskId: BusinessId, nodeId: BusinessId | '', requestId: string): boolean =>
+  receipt.taskId === taskId &&
+  (!nodeId || receipt.nodeId === nodeId) &&
+  receipt.requestKey === requestId &&
+  receipt.claimCommandId !== '' &&
+  receipt.claimReceiptId !== '';
+
+function toClaimRecord(value: unknown): ClaimRecord | undefined {
+  const row = recordOrEmpty(value);
+  const target = toClaimTarget(recordOrEmpty(row.target));
+  const requestId = pickText(row, 'requestId');
+  if (!target || !requestId) return undefined;
+  return {
+    target,
+    requestId,
+    agentId: toId(row.agentId) || undefined,
+    workloadAck: pickFlag(row, 'workloadAck') === true,
+    receipt: asRecord(row.receipt) && toClaimReceipt(row.receipt),
+  };
+}
+
+function toClaimTarget(row: Row): ClaimTarget | undefined {
+  const requestId = pickText(row, 'requestId');
+  if (row.kind === 'task') return { kind: 'task', requestId, requiresAgent: pickFlag(row, 'requiresAgent') === true };
+  const node = toTaskDetailNode(recordOrEmpty(row.node));
+  return row.kind === 'node' && node.appNodeId ? { kind: 'node', requestId, node } : undefined;
+}

@@ -1,0 +1,37 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { toTaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { businessDialog } from '#web/shared/ui/businessDialog.ts';
+import { json, serve } from '#web/testService.ts';
+import { createPlainClaims } from './plainClaims.ts';
+
+beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
+
+const reload = vi.fn(async () => {});
+const releaseOf = (claimRelease: object) => toTaskDetail({ claimRelease: { canCancel: true, ...claimRelease } }).claimRelease;
+
+test('a whole delivery is taken after a word on the workload, and read again whatever becomes of it', async () => {
+  const calls = serve((_call, count) => json(count === 1 ? { code: 428, msg: '今天已有 10 小时' } : { code: 409, msg: '已被领取' }));
+  const claims = createPlainClaims('7', reload);
+  await claims.claimWholeDelivery();
+  expect([claims.getState().workload, reload.mock.calls.length]).toEqual(['今天已有 10 小时', 0]);
+
+  await claims.claimWholeDelivery(true);
+  expect(claims.getState()).toMatchObject({ workload: undefined, busy: undefined, claimError: expect.stringContaining('已被领取') });
+  expect([calls.map(({ query }) => query.get('workloadAck')), reload.mock.calls.length]).toEqual([[null, 'true'], 1]);
+});
+
+test.each([
+  [{ scope: 'whole_delivery' }, '放弃后这条整单交付任务会回到任务大厅', '主动放弃会计入信誉并扣 10 分'],
+  [{ scope: 'whole_task', ownedNodeCount: 3, reputationPenalty: 0 }, '放弃后整单领取的全部 3 个节点会', '内部项目的主动放弃不计信誉；'],
+  [{ scope: 'by_node' }, '放弃后你在这条任务里领取的全部 0 个节点会', '扣 10 分（计一次主动终止）'],
+])('giving up %j is asked with all that it costs', async (release, what, penalty) => {
+  const calls = serve(() => json({ code: 0 }));
+  const confirm = vi.spyOn(businessDialog, 'confirm').mockResolvedValueOnce(false).mockResolvedValueOnce(true);
+  const claims = createPlainClaims('7', reload);
+  await claims.release(releaseOf(release));
+  expect(calls).toHaveLength(0);
+  await claims.release(releaseOf(release));
+  expect(calls.map(({ path }) => path)).toEqual(['/app-api/vizid/app/pool/task/7/cancel-claim']);
+  expect(confirm.mock.calls[0]?.[0]).toMatch(new RegExp(`${what}.*${penalty}`));
+});

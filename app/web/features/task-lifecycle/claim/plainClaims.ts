@@ -1,0 +1,58 @@
+import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
+import type { ClaimRelease } from '#web/features/task-lifecycle/taskRecords.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
+import { businessDialog } from '#web/shared/ui/businessDialog.ts';
+import { asksFirst, claimErrorText, releaseConfirmText } from './claimTexts.ts';
+
+export interface PlainClaimsState {
+  readonly busy?: 'claim' | 'release' | undefined;
+  readonly claimError: string;
+  readonly releaseError: string;
+  /** What the service says of the user's workload, who has to confirm that they go on. */
+  readonly workload?: string | undefined;
+}
+
+export type PlainClaims = ReturnType<typeof createPlainClaims>;
+
+/** Taking a whole delivery and giving a claim up: simple requests, after which the task is read again whatever became of them. */
+export function createPlainClaims(taskId: BusinessId, reload: () => Promise<void>) {
+  const actor = currentUserId();
+  const frame = createControllerFrame<PlainClaimsState>({
+    initial: { claimError: '', releaseError: '' },
+    isCurrent: () => currentUserId() === actor,
+  });
+  const change = (fields: Partial<PlainClaimsState>) => frame.update((state) => ({ ...state, ...fields }));
+
+  const claimWholeDelivery = (workloadAck = false) =>
+    frame.run(async (_signal, alive) => {
+      change({ busy: 'claim', claimError: '' });
+      const failure = await failureOf(taskApi.claimTask(taskId, newRequestId(), undefined, workloadAck));
+      if (!alive()) return;
+      if (asksFirst(failure) && !workloadAck) change({ workload: failure.message });
+      else {
+        change({ workload: undefined, claimError: failure ? claimErrorText(failure) : '' });
+        await reload();
+      }
+      if (alive()) change({ busy: undefined });
+    });
+
+  const release = (claim: ClaimRelease) =>
+    frame.run(async (_signal, alive) => {
+      if (!claim.canCancel || !(await businessDialog.confirm(releaseConfirmText(claim))) || !alive()) return;
+      change({ busy: 'release', releaseError: '' });
+      const failure = await failureOf(taskApi.cancelClaim(taskId));
+      if (alive()) change({ releaseError: failure ? claimErrorText(failure) : '' });
+      if (alive()) await reload();
+      if (alive()) change({ busy: undefined });
+    });
+
+  return { ...frame, claimWholeDelivery, release, closeWorkload: () => change({ workload: undefined }) };
+}
+
+const failureOf = (request: Promise<unknown>): Promise<unknown> =>
+  request.then(
+    () => undefined,
+    (failure: unknown) => failure,
+  );
