@@ -9,9 +9,11 @@ interface CatalogTabsProps {
   readonly value: string;
   readonly onChange: (item: string) => void;
   readonly label: string;
+  /** The element code of the tabs. */
+  readonly track?: string;
 }
 
-export function CatalogTabs({ items, value, onChange, label }: CatalogTabsProps) {
+export function CatalogTabs({ items, value, onChange, label, track = 'features/catalog/controls.onChange' }: CatalogTabsProps) {
   const translate = useTranslate();
   const list = useRef<HTMLDivElement>(null);
 
@@ -40,7 +42,7 @@ export function CatalogTabs({ items, value, onChange, label }: CatalogTabsProps)
           role="tab"
           aria-selected={item === value}
           tabIndex={item === value ? 0 : -1}
-          data-track="features/catalog/controls.onChange"
+          data-track={track}
           onClick={() => onChange(item)}
           onKeyDown={(event) => moveByKey(event, position)}
         >

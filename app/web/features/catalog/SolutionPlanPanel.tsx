@@ -1,0 +1,50 @@
+import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { pathPart } from '#web/shared/api/apiPath.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { httpClient } from '#web/shared/api/httpClient.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { LoadingSlot, pageUnit } from '#web/shared/ui/pageUnit.tsx';
+
+const MarkdownText = pageUnit(() => import('#web/shared/ui/MarkdownText.tsx'));
+
+/** The plan by which the task is to be done. */
+export function SolutionPlanPanel({ taskId }: { readonly taskId: BusinessId }) {
+  const translate = useTranslate();
+  const {
+    data: plan,
+    error,
+    loading,
+    reload,
+  } = useLatestRead((signal) => readPlan(taskId, signal), [taskId], { fallback: '方案读取失败' });
+  const reading = <p className="tv-hint">{translate('正在读取方案…')}</p>;
+  return (
+    <section className="tv-panels task-main">
+      <div className="tv-panel">
+        <header className="tv-panel-head">
+          <h3>{translate('任务方案')}</h3>
+        </header>
+        {loading && reading}
+        {error && (
+          <div className="tv-formfoot">
+            <p className="tv-error" role="alert">
+              {translate(error)}
+            </p>
+            <button className="tv-button" type="button" data-track="features/catalog/TaskDetailFrame.setAttempt" onClick={reload}>
+              {translate('重新读取')}
+            </button>
+          </div>
+        )}
+        {plan === '' && <p className="tv-hint">{translate('方案尚未生成；异步发布的任务可在上方查看处理进度。')}</p>}
+        {plan && (
+          <LoadingSlot placeholder={reading}>
+            <MarkdownText text={plan} />
+          </LoadingSlot>
+        )}
+      </div>
+    </section>
+  );
+}
+
+const readPlan = async (taskId: BusinessId, signal: AbortSignal) =>
+  pickText(recordOrEmpty(await httpClient.get(`/app-api/vizid/app/task/${pathPart(taskId)}/solution-plan`, { signal })), 'planMarkdown');

@@ -1,0 +1,114 @@
+import type { ReactNode } from 'react';
+import { Link } from 'react-router';
+import { OwnerDraftPanel } from '#web/features/catalog/OwnerDraftPanel.tsx';
+import { TaskDetailFrame } from '#web/features/catalog/TaskDetailFrame.tsx';
+import { TaskPrepayCancelPanel } from '#web/features/catalog/TaskPrepayCancelPanel.tsx';
+import { TaskEscrowPanel } from '#web/features/task-escrow/TaskEscrowPanel.tsx';
+import { TaskClosureHeading, TaskDetailState } from '#web/features/task-lifecycle/closureWidgets.tsx';
+import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
+import { ownerDraftStage } from '#web/features/task-lifecycle/taskStates.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { payPendingGates, TaskGates } from './TaskGates.tsx';
+import { TaskNodeBoard } from './TaskNodeBoard.tsx';
+import { TaskSubject } from './TaskSubject.tsx';
+import type { TaskPageController } from './taskPage.ts';
+
+interface OwnerViewProps {
+  readonly taskId: BusinessId;
+  readonly detail: TaskDetail;
+  readonly task: TaskPageController;
+  readonly feedback: ReactNode;
+}
+
+/** Reviewed, and open to takers as soon as its reward is in escrow. */
+export const PayPendingView = ({ taskId, detail, task, feedback }: OwnerViewProps) => (
+  <TaskDetailFrame nodes={<TaskNodeBoard task={detail} />} feedback={feedback}>
+    <TaskSubject
+      taskId={taskId}
+      detail={detail}
+      eyebrow="待托管上架"
+      summary={detail.summary || detail.description}
+      state={detail.workflowState}
+      amount={detail.budgetAmount}
+      refresh={{ track: 'pages/TaskDetailPage.load', onRefresh: task.load }}
+    />
+    <div className="tv-panels">
+      <TaskGates title="上架门禁" gates={payPendingGates} />
+      <TaskEscrowPanel
+        taskId={taskId}
+        heading={<TaskClosureHeading eyebrow="托管支付" title="托管报酬，上架接单" aside="微信扫码" />}
+        onPaid={task.load}
+      />
+      <TaskPrepayCancelPanel taskId={taskId} ownerDetail={detail} onChanged={task.load} />
+    </div>
+  </TaskDetailFrame>
+);
+
+/** Not sent off yet, under review, or rejected. */
+export function OwnerDraftView({ taskId, detail, task, feedback }: OwnerViewProps) {
+  const isPrivate = detail.taskMode === 'private_project';
+  return (
+    <TaskDetailFrame
+      nodes={<TaskNodeBoard task={detail} />}
+      generation={detail.publishGeneration}
+      onGenerationCompleted={task.reload}
+      feedback={feedback}
+    >
+      <TaskSubject
+        taskId={taskId}
+        detail={detail}
+        eyebrow={isPrivate ? '内部项目' : '我发布的任务'}
+        summary={detail.summary || detail.description}
+        state={detail.workflowState}
+        amount={detail.budgetAmount}
+      />
+      <div className="tv-panels">
+        <OwnerDraftPanel
+          taskId={taskId}
+          stage={ownerDraftStage(detail.workflowState, detail.publishReviewStatus)}
+          internalProject={isPrivate}
+          rejectReason={detail.rejectReason}
+        />
+        {!isPrivate && <TaskPrepayCancelPanel taskId={taskId} ownerDetail={detail} />}
+      </div>
+    </TaskDetailFrame>
+  );
+}
+
+interface FailedViewProps {
+  readonly taskId: BusinessId;
+  readonly error: string;
+  readonly onReload: () => void;
+}
+
+export function FailedView({ taskId, error, onReload }: FailedViewProps) {
+  const translate = useTranslate();
+  const isUnsubmitted = ['还没创建完成', '尚未发布', '尚未审核通过'].some((words) => error.includes(words));
+  return (
+    <>
+      <TaskDetailState
+        error
+        title={isUnsubmitted ? '这条任务还没提交' : '任务详情读取失败'}
+        copy={error}
+        action={
+          <div className="tv-buttons">
+            {isUnsubmitted && (
+              <Link
+                className="tv-button is-primary"
+                to={`/tasks/publish/regular?resumeTaskId=${encodeURIComponent(taskId)}`}
+                data-track="pages/TaskDetailPage.Link.4"
+              >
+                {translate('回发布页继续')}
+              </Link>
+            )}
+            <button className="tv-button" type="button" data-track="pages/TaskDetailPage.load.2" onClick={onReload}>
+              {translate('重新读取')}
+            </button>
+          </div>
+        }
+      />
+      {isUnsubmitted && <TaskPrepayCancelPanel taskId={taskId} />}
+    </>
+  );
+}

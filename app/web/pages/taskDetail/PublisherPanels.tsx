@@ -1,0 +1,90 @@
+import { InternalProjectArchivePanel } from '#web/features/catalog/InternalProjectArchivePanel.tsx';
+import { OwnerDraftPanel } from '#web/features/catalog/OwnerDraftPanel.tsx';
+import { TaskPrepayCancelPanel } from '#web/features/catalog/TaskPrepayCancelPanel.tsx';
+import { TaskEscrowPanel } from '#web/features/task-escrow/TaskEscrowPanel.tsx';
+import { ProjectInvitePanel } from '#web/features/task-invitation/ProjectInvitePanel.tsx';
+import { ApprovedTaskEditForm } from '#web/features/task-lifecycle/ApprovedTaskEditForm.tsx';
+import type { ClaimController } from '#web/features/task-lifecycle/claim/claimController.ts';
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
+import { MarketCancelPanel } from '#web/features/task-lifecycle/MarketCancelPanel.tsx';
+import { ProjectClosePanel } from '#web/features/task-lifecycle/ProjectClosePanel.tsx';
+import { PublisherListingPanel } from '#web/features/task-lifecycle/PublisherListingPanel.tsx';
+import type { PublisherCommands } from '#web/features/task-lifecycle/publisherCommands.ts';
+import { ownerDraftStage } from '#web/features/task-lifecycle/taskStates.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import type { TaskPageController } from './taskPage.ts';
+import type { TaskView } from './taskView.ts';
+
+interface PublisherPanelsProps {
+  readonly view: TaskView;
+  readonly task: TaskPageController;
+  readonly claim: ClaimController;
+  readonly publisher: PublisherCommands;
+}
+
+/** What its publisher can do with the task as it stands. */
+export function PublisherPanels({ view, task, claim, publisher }: PublisherPanelsProps) {
+  const { taskId, detail, state, isPrivate, isArchived, isPrePublish } = view;
+  const isPublisher = detail.viewerIsPublisher;
+  const runsAsProject = isPublisher && isPrivate && !isPrePublish && !isArchived;
+  const canCancel =
+    isPublisher &&
+    !isPrivate &&
+    (!isPrePublish || detail.cancelRefunds) &&
+    !endStates.has(state) &&
+    (detail.canCancelTask || detail.cancelBlockHint !== '');
+
+  async function closeProject() {
+    claim.closeDialog();
+    await task.showArchived();
+  }
+
+  return (
+    <div className="tv-panels">
+      {isPublisher && isPrePublish && (
+        <OwnerDraftPanel
+          taskId={taskId}
+          stage={ownerDraftStage(detail.workflowState, detail.publishReviewStatus)}
+          internalProject={isPrivate}
+        />
+      )}
+      {isPublisher && isPrePublish && !isPrivate && !canCancel && <TaskPrepayCancelPanel taskId={taskId} />}
+      {isPublisher && isPrivate && detail.taskId === taskId ? (
+        <InternalProjectArchivePanel taskId={taskId} archived={isArchived} onArchived={closeProject} />
+      ) : (
+        isArchived && <ArchivedNotice />
+      )}
+      {runsAsProject && (
+        <ProjectInvitePanel
+          taskId={taskId}
+          heading={<TaskClosureHeading eyebrow="内部项目成员" title="项目成员邀请" aside="接受后才进名单" />}
+        />
+      )}
+      {runsAsProject && <ProjectClosePanel detail={detail} publisher={publisher} />}
+      {isPublisher && !isPrivate && <PublisherListingPanel detail={detail} publisher={publisher} />}
+      {isPublisher && !isPrivate && detail.paymentStatus === 1 && supplementStates.has(state) && (
+        <TaskEscrowPanel
+          taskId={taskId}
+          kind="supplement"
+          heading={<TaskClosureHeading eyebrow="托管支付" title="补充任务托管" aside="微信扫码" />}
+          onPaid={task.reload}
+        />
+      )}
+      {canCancel && <MarketCancelPanel detail={detail} publisher={publisher} />}
+      {publisher.isEditing && <ApprovedTaskEditForm detail={detail} publisher={publisher} />}
+    </div>
+  );
+}
+
+const endStates = new Set(['accepted', 'completed_with_dispute', 'cancelled']);
+const supplementStates = new Set(['escrow_paid', 'in_progress', 'reviewing']);
+
+function ArchivedNotice() {
+  const translate = useTranslate();
+  return (
+    <section className="tv-panel">
+      <h3>{translate('项目已完成归档')}</h3>
+      <p>{translate('项目内容只读，可回看已有记录。新的工作请另建项目。')}</p>
+    </section>
+  );
+}

@@ -1,0 +1,155 @@
+import type { ReactNode } from 'react';
+import { TaskDetailFrame } from '#web/features/catalog/TaskDetailFrame.tsx';
+import { ClaimConfirmDialog, WorkloadConfirmDialog } from '#web/features/task-lifecycle/claim/ClaimDialogs.tsx';
+import type { ClaimController } from '#web/features/task-lifecycle/claim/claimController.ts';
+import type { PlainClaims } from '#web/features/task-lifecycle/claim/plainClaims.ts';
+import { TaskClosureHeading, TaskWorkflowNotice } from '#web/features/task-lifecycle/closureWidgets.tsx';
+import type { PublisherCommands } from '#web/features/task-lifecycle/publisherCommands.ts';
+import { TaskTermsPanel } from '#web/features/task-lifecycle/TaskTermsPanel.tsx';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ClaimPanel } from './ClaimPanel.tsx';
+import { NextStepPanel } from './NextStepPanel.tsx';
+import { PublisherPanels } from './PublisherPanels.tsx';
+import { marketGates, projectGates, TaskGates } from './TaskGates.tsx';
+import { TaskNodes } from './TaskNodes.tsx';
+import { TaskSubject } from './TaskSubject.tsx';
+import type { TaskPageController } from './taskPage.ts';
+import type { TaskView } from './taskView.ts';
+
+interface TaskMarketViewProps {
+  readonly view: TaskView;
+  readonly nextStepError: string;
+  readonly task: TaskPageController;
+  readonly claim: ClaimController;
+  readonly plainClaims: PlainClaims;
+  readonly publisher: PublisherCommands;
+  readonly tab: number;
+  readonly onTabChange: (tab: number) => void;
+  readonly feedback: ReactNode;
+}
+
+/** A task on the market, as those who could take it, those who work on it and its publisher see it. */
+export function TaskMarketView({
+  view,
+  nextStepError,
+  task,
+  claim,
+  plainClaims,
+  publisher,
+  tab,
+  onTabChange,
+  feedback,
+}: TaskMarketViewProps) {
+  const { taskId, detail, nodes, isPrivate, isArchived } = view;
+  const { busy } = useController(claim);
+  const plain = useController(plainClaims);
+  return (
+    <TaskDetailFrame
+      activeTab={tab}
+      onTabChange={onTabChange}
+      feedback={
+        <>
+          {feedback}
+          {nextStepError && <TaskWorkflowNotice error title="下一步状态暂不可用" copy={nextStepError} />}
+        </>
+      }
+      nodes={
+        <TaskNodes
+          view={view}
+          busy={busy || plain.busy === 'claim'}
+          wholeClaimError={plain.claimError}
+          onClaimNode={claim.askForNode}
+          onClaimWhole={() => plainClaims.claimWholeDelivery()}
+          onChanged={task.reload}
+        />
+      }
+      overlays={!isArchived && <ClaimOverlays claim={claim} plainClaims={plainClaims} />}
+    >
+      <TaskSubject
+        taskId={taskId}
+        detail={detail}
+        eyebrow={isPrivate ? '内部项目' : detail.categoryName || '公开任务'}
+        summary={detail.summary || detail.taskGoal}
+        state={view.state}
+        amount={detail.rewardAmount || detail.budgetAmount}
+        refresh={{ track: 'pages/TaskDetailPage.load.4', disabled: busy, onRefresh: task.load }}
+      />
+      {!isArchived && (
+        <NextStepPanel
+          view={view}
+          busy={busy}
+          onClaimTask={() => claim.askForTask(nodes.some(({ requiresAgent }) => requiresAgent))}
+          onOpenNodes={() => onTabChange(1)}
+        />
+      )}
+      <PublisherPanels view={view} task={task} claim={claim} publisher={publisher} />
+      <div className="tv-panels task-main">
+        <TaskGoal view={view} />
+        <TermsPanel view={view} onChanged={task.reload} />
+      </div>
+      <aside className="tv-panels tv-side">
+        <TaskGates title={isPrivate ? '内部项目说明' : '领取门禁'} gates={isPrivate ? projectGates : marketGates(view)} />
+        {!isArchived && <ClaimPanel view={view} plainClaims={plain} onRelease={() => plainClaims.release(detail.claimRelease)} />}
+      </aside>
+    </TaskDetailFrame>
+  );
+}
+
+function TaskGoal({ view: { detail } }: { readonly view: TaskView }) {
+  const translate = useTranslate();
+  return (
+    <section className="tv-panel">
+      <TaskClosureHeading eyebrow="任务说明" title="目标与验收标准" />
+      <div className="tv-prose">
+        <h4>{translate('任务目标')}</h4>
+        <p>{detail.taskGoal || translate('服务端未补充任务目标。')}</p>
+        <h4>{translate('验收标准')}</h4>
+        <p>{detail.acceptanceStandard || translate('服务端未补充验收标准。')}</p>
+      </div>
+    </section>
+  );
+}
+
+function TermsPanel({ view, onChanged }: { readonly view: TaskView; readonly onChanged: () => Promise<void> }) {
+  const { taskId, terms, nodes, isPrivate, isPrePublish, detail } = view;
+  const isAgreed = !isPrePublish || detail.workflowState === 'pending_publish_review';
+  if (!terms?.marketTerms || isPrivate || !isAgreed) return null;
+  return <TaskTermsPanel taskId={taskId} terms={terms} nodes={nodes} onChanged={onChanged} />;
+}
+
+/** The questions before a claim. */
+function ClaimOverlays({ claim, plainClaims }: Pick<TaskMarketViewProps, 'claim' | 'plainClaims'>) {
+  const { dialog, held, busy } = useController(claim);
+  const { workload, busy: plainBusy } = useController(plainClaims);
+  return (
+    <>
+      {dialog?.kind === 'confirm' && (
+        <ClaimConfirmDialog
+          key={dialog.target.requestId}
+          target={dialog.target}
+          held={held}
+          busy={busy}
+          onCancel={claim.closeDialog}
+          onConfirm={claim.claim}
+        />
+      )}
+      {dialog?.kind === 'workload' && (
+        <WorkloadConfirmDialog
+          message={dialog.message}
+          busy={busy}
+          onCancel={claim.closeDialog}
+          onConfirm={() => claim.claimAcknowledged(dialog.target, dialog.agentId)}
+        />
+      )}
+      {workload !== undefined && (
+        <WorkloadConfirmDialog
+          message={workload}
+          busy={plainBusy === 'claim'}
+          onCancel={plainClaims.closeWorkload}
+          onConfirm={() => plainClaims.claimWholeDelivery(true)}
+        />
+      )}
+    </>
+  );
+}

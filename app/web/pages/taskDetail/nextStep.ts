@@ -1,0 +1,105 @@
+import { claimStrategyLabels } from '#web/features/task-lifecycle/taskStates.ts';
+import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
+import type { NextStep, TaskView } from './taskView.ts';
+
+export interface StepTexts {
+  readonly title: string;
+  readonly text: string;
+  /** How far it is. */
+  readonly status: string;
+  readonly isReady?: boolean;
+}
+
+/** What each next step says. */
+export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>> = {
+  final: ({ finalReady, settledNodes }) => ({
+    title: '整单最终确认',
+    text: '所有节点必须完成验收、结算和对账，且不存在活动争议或退款，才能确认整单完成。本操作资金变化固定为 ¥0。',
+    status: finalReady ? `${settledNodes.count} / ${settledNodes.of} 节点已结算` : '仍有节点结算、争议退款或对账门禁待处理',
+    isReady: finalReady,
+  }),
+  rating: ({ state }) => {
+    const wasDisputed = state === 'completed_with_dispute';
+    const end = wasDisputed ? '争议已由平台裁决并按裁决执行资金' : '整单已最终确认';
+    return {
+      title: '双方评价与归档',
+      text: `${end}，评价对象由服务端按真实任务参与关系生成；评价与归档均写入不可变回执，归档不会再次触发资金动作。`,
+      status: wasDisputed ? '争议已收口 · 资金已按裁决执行' : '任务已 accepted · 资金变化 ¥0',
+      isReady: true,
+    };
+  },
+  deliver: ({ toDeliver }) => ({
+    title: '负责人执行与提交',
+    text: '当前账号已是节点负责人，请从「节点拆分情况」中的每个节点的唯一按钮进入执行提交；已提交节点会自动切换为等待发布方验收。',
+    status: `有 ${toDeliver.length} 个节点等待执行或重新提交`,
+  }),
+  review: ({ toReview }) => ({
+    title: '发布方验收',
+    text: '当前账号是任务发布方，请从「节点拆分情况」中的待验收节点进入交付快照；可通过并结算当前节点、要求补证、退回返工或进入独立争议确认。',
+    status: `有 ${toReview.length} 个节点等待验收`,
+  }),
+  whole_task: ({ nodes, wholeTaskClaimable, wholeTaskSplit, claimableCount }) => ({
+    title: claimStrategyLabels.whole_task,
+    text: nodes.some(({ requiresAgent }) => requiresAgent)
+      ? '确认后会原子领取全部节点，其中的 AI 节点由你选择的一个在线智能体执行；任一节点状态冲突时整单不会部分成功。'
+      : '确认后会原子领取所有可人工履约节点；任一节点状态冲突时整单不会部分成功。',
+    status: wholeTaskSplit ? splitText(claimableCount) : '',
+    isReady: wholeTaskClaimable,
+  }),
+  whole_delivery: ({ detail }) => ({
+    title: claimStrategyLabels.whole_delivery,
+    text: '这条任务不拆节点，整体交付。领取、提交与验收都在「节点拆分情况」的「整单交付」里完成。',
+    status: detail.wholeDelivery.stateText || '整单交付',
+    isReady: detail.wholeDelivery.canClaim,
+  }),
+  by_node: ({ claimableCount }) => ({
+    title: claimStrategyLabels.by_node,
+    text: '该任务按节点领取，请在「节点拆分情况」中选择服务端标记为“可领取”的正式节点。',
+    status: claimableCount > 0 ? `有 ${claimableCount} 个节点可领取` : '当前没有可领取节点',
+    isReady: claimableCount > 0,
+  }),
+};
+
+const splitText = (claimableCount: number) =>
+  claimableCount > 0
+    ? `整单已被拆开：有 ${claimableCount} 个回到大厅的节点可在「节点拆分情况」中单独领取`
+    : '整单已被拆开：回到大厅的节点当前都不可领取';
+
+/** Why the whole task cannot be taken; empty when it can. */
+export function claimBlockText({ detail, state }: TaskView): string {
+  if (detail.poolClaimable) return '';
+  if (detail.claimBlockHint) return detail.claimBlockHint;
+  if (['accepted', 'completed_with_dispute', 'internal_completed'].includes(state)) return '任务已完成，不再开放领取';
+  if (['cancelled', 'closed'].includes(state)) return '任务已结束，不再开放领取';
+  if (detail.workloadBlocked) return detail.workloadText || '当前承接负荷已达上限';
+  return detail.publishReviewStatus === 2 ? '当前整单不可领取' : '人工审核未通过';
+}
+
+export interface Deadline {
+  readonly text: string;
+  /** The time that is left; negative once it has passed. */
+  readonly leftMs: number;
+}
+
+/** Until when the viewer has to deliver or to review. The earliest of several times counts. */
+export function deadlineOf({ nextStep, terms, toDeliver, toReview, detail }: TaskView, now: number): Deadline | undefined {
+  const delivers = nextStep === 'deliver' || detail.wholeDelivery.canSubmit;
+  const reviews = nextStep === 'review' || detail.wholeDelivery.canReview;
+  if (!terms || (!delivers && !reviews)) return undefined;
+  const ids = new Set<string>([...toDeliver, ...toReview].map(({ id }) => id));
+  const progress = [terms.whole, ...terms.nodes.filter(({ nodeId }) => ids.has(nodeId))];
+  const [time] = progress
+    .map((row) => (delivers ? row?.dueAt : row?.autoAcceptAt) ?? '')
+    .filter(Boolean)
+    .sort();
+  if (!time) return undefined;
+  const minute = time.replace('T', ' ').slice(0, 16);
+  return { text: delivers ? `截止 ${minute}` : `未处理将于 ${minute} 自动验收通过`, leftMs: parseServiceTime(time) - now };
+}
+
+export function timeLeftText(leftMs: number): string {
+  const minutes = Math.ceil(Math.abs(leftMs) / 60_000);
+  const [days, hours] = [Math.floor(minutes / 1440), Math.floor((minutes % 1440) / 60)];
+  const parts = [days && `${days} 天`, hours && `${hours} 小时`, days === 0 && `${minutes % 60} 分钟`].filter(Boolean);
+  return `${leftMs < 0 ? '已逾期' : '剩余'} ${parts.join(' ')}`;
+}

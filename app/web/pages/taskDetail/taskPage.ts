@@ -1,0 +1,155 @@
+import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
+import type { FormalNode, TaskDetail, TaskTerms } from '#web/features/task-lifecycle/taskRecords.ts';
+import { DraftStates } from '#web/features/task-lifecycle/taskStates.ts';
+import type { Row } from '#web/shared/api/answerReaders.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { RequestError } from '#web/shared/api/requestError.ts';
+import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+
+export type TaskPage =
+  | { readonly view: 'loading' }
+  | MarketPage
+  /** The publisher's own view of a reviewed task whose reward is not in escrow yet. */
+  | { readonly view: 'payPending'; readonly detail: TaskDetail }
+  /** The publisher's own view of a task that was not sent off, or is under review. */
+  | { readonly view: 'ownerDraft'; readonly detail: TaskDetail }
+  | FailedPage;
+
+export interface MarketPage {
+  readonly view: 'market';
+  readonly detail: TaskDetail;
+  /** The nodes that the viewer owns, also those of other tasks. */
+  readonly mineNodes: readonly FormalNode[];
+  /** The nodes that the viewer, as a publisher, has to review or has reviewed. */
+  readonly reviewNodes: readonly FormalNode[];
+  readonly terms?: TaskTerms | undefined;
+  /** Whether the publisher can confirm the task as a whole; read only when that comes next. */
+  readonly finalGate?: Row | undefined;
+  /** Names what could not be read. The actions that depend on it are missing. */
+  readonly nextStepError: string;
+}
+
+interface FailedPage {
+  readonly view: 'failed';
+  readonly error: string;
+  /** Nobody answered: the task may be as it was. */
+  readonly isOffline: boolean;
+}
+
+export type TaskPageController = ReturnType<typeof createTaskPage>;
+
+/** What the task page shows. All of it comes from the service, and is read again after every action. */
+export function createTaskPage(taskId: BusinessId) {
+  const viewerId = currentUserId() ?? '';
+  const frame = createControllerFrame<TaskPage>({ initial: { view: 'loading' }, isCurrent: () => (currentUserId() ?? '') === viewerId });
+  const read = (afterwards: (shown: TaskPage, page: TaskPage) => TaskPage) =>
+    frame.run(
+      async (signal, alive) => {
+        const page = await loadTaskDetailPage(taskId, viewerId, signal);
+        if (alive()) frame.update((shown) => afterwards(shown, page));
+      },
+      { whileRunning: 'replace' },
+    );
+
+  /** Keeps what is on screen until the new reading is there, and when none comes. */
+  const reload = () =>
+    read((shown, page) =>
+      shown.view === 'market' && page.view === 'failed' && page.isOffline ? { ...shown, nextStepError: page.error } : page,
+    );
+
+  return {
+    ...frame,
+    viewerId,
+    reload,
+    /** Reads afresh. The loading view comes only when that takes a moment, so that a quick reading does not make the page blink. */
+    async load() {
+      const moment = setTimeout(() => frame.update(() => ({ view: 'loading' })), 150);
+      await read((_shown, page) => page);
+      clearTimeout(moment);
+    },
+    /** The project was archived just now: nothing on screen can be changed any more. */
+    showArchived() {
+      frame.update((shown) =>
+        shown.view === 'market' ? { ...shown, detail: { ...shown.detail, taskWorkflowState: 'internal_completed' } } : shown,
+      );
+      return reload();
+    },
+  };
+}
+
+async function loadTaskDetailPage(taskId: BusinessId, viewerId: string, signal: AbortSignal): Promise<TaskPage> {
+  if (!taskId) return { view: 'failed', error: '任务 ID 缺失，无法读取详情。', isOffline: false };
+  const [market, mine, waiting, reviewed, terms] = await Promise.allSettled([
+    taskApi.getTaskDetail(taskId, { signal }),
+    taskApi.getNodeMine(undefined, { signal }),
+    taskApi.getNodeMine('owner_review', { signal }),
+    taskApi.getNodeMine('owner_review_done', { signal }),
+    taskApi.getTaskTerms(taskId, { signal }),
+  ]);
+  if (market.status === 'rejected') return (await readOwnerView(taskId, market.reason, signal)) ?? failedPage(market.reason);
+
+  const detail = market.value;
+  const [gate] = await Promise.allSettled([awaitsFinalStep(detail, viewerId) && taskApi.getTaskFinalConfirmation(taskId, { signal })]);
+  const unread = [
+    mine.status === 'rejected' && '负责人节点',
+    waiting.status === 'rejected' && '发布方待验收节点',
+    reviewed.status === 'rejected' && '发布方已验收节点',
+    gate.status === 'rejected' && '整单确认门禁',
+  ].filter(Boolean);
+  return {
+    view: 'market',
+    detail,
+    mineNodes: rowsOf(mine),
+    reviewNodes: mergeReviewNodes(rowsOf(waiting), rowsOf(reviewed)),
+    terms: terms.status === 'fulfilled' ? terms.value : undefined,
+    finalGate: (gate.status === 'fulfilled' && gate.value) || undefined,
+    nextStepError: unread.length > 0 ? `${unread.join('、')}回读失败；已隐藏执行动作，请刷新后重试。` : '',
+  };
+}
+
+const rowsOf = (page: PromiseSettledResult<{ readonly list: readonly FormalNode[] }>) =>
+  page.status === 'fulfilled' ? page.value.list : [];
+
+/** One row for each node. A node that was reviewed meanwhile stands in both lists, and the later one is right. */
+export function mergeReviewNodes(...lists: readonly (readonly FormalNode[])[]): readonly FormalNode[] {
+  return [...new Map(lists.flat().map((node) => [`${node.taskId}:${node.id}`, node])).values()].filter(({ taskId, id }) => taskId || id);
+}
+
+const awaitsFinalStep = ({ publisherUserId, taskMode, ...detail }: TaskDetail, viewerId: string) =>
+  viewerId !== '' &&
+  viewerId === publisherUserId &&
+  taskMode !== 'private_project' &&
+  ['pending_acceptance', 'accepted'].includes(detail.taskWorkflowState || detail.workflowState);
+
+const notPublished = ['尚未审核通过', '尚未发布', '还没创建完成'];
+
+/** What its publisher sees of a task that the market does not show yet. */
+async function readOwnerView(taskId: BusinessId, refusal: unknown, signal: AbortSignal): Promise<TaskPage | undefined> {
+  const reason = failureText(refusal, '');
+  if (!notPublished.some((words) => reason.includes(words))) return undefined;
+  const detail = await taskApi.getOwnerTaskDetail(taskId, { signal }).catch(() => undefined);
+  if (!detail) return undefined;
+  const awaitsPayment =
+    reason.includes('尚未审核通过或支付发布') &&
+    detail.taskMode !== 'private_project' &&
+    detail.publishReviewStatus === 2 &&
+    detail.paymentStatus !== 1 &&
+    ['pending_payment', 'pending_escrow'].includes(detail.workflowState);
+  if (awaitsPayment) return { view: 'payPending', detail };
+  return DraftStates.has(detail.workflowState) ? { view: 'ownerDraft', detail } : undefined;
+}
+
+const failedPage = (failure: unknown): FailedPage => ({
+  view: 'failed',
+  error: detailLoadErrorText(failure),
+  isOffline: failure instanceof RequestError && failure.code === undefined,
+});
+
+function detailLoadErrorText(failure: unknown): string {
+  const message = failureText(failure, '任务详情读取失败');
+  if (message.includes('尚未审核通过或支付发布')) return '该任务尚未通过总后台人工审核或尚未完成支付发布，暂不能从任务市场查看与领取。';
+  if (['任务不存在', '记录不存在'].some((words) => message.includes(words))) return '任务不存在，或已从市场撤下。';
+  return message;
+}

@@ -1,0 +1,73 @@
+import { isFinalConfirmable } from '#web/features/task-lifecycle/closure.ts';
+import {
+  type ClaimStrategy,
+  claimStrategyOf,
+  FundedStates,
+  isArchivedProject,
+  PrePublishStates,
+} from '#web/features/task-lifecycle/taskStates.ts';
+import { pickNumber } from '#web/shared/api/answerReaders.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import type { MarketPage } from './taskPage.ts';
+
+/** What the viewer has to do next; without anything to do, the way in which the task is taken. */
+export type NextStep = 'final' | 'rating' | 'deliver' | 'review' | ClaimStrategy;
+
+export type TaskView = Readonly<ReturnType<typeof viewTask>>;
+
+/** What follows from the service's records for this viewer. */
+export function viewTask(taskId: BusinessId, { detail, mineNodes, reviewNodes, finalGate, terms }: MarketPage, viewerId: string) {
+  const state = detail.taskWorkflowState || detail.workflowState;
+  const isPublisher = viewerId !== '' && viewerId === detail.publisherUserId;
+  const isPrivate = detail.taskMode === 'private_project';
+  const strategy = claimStrategyOf(detail.claimStrategy);
+  const nodes = detail.decomposeDraftNodes;
+  const formalNodeIds = new Set<string>(nodes.map(({ appNodeId }) => appNodeId).filter(Boolean));
+  const ofThisTask = (node: { taskId: string; id: string }) => node.taskId === taskId && formalNodeIds.has(node.id);
+
+  const ownNodes = mineNodes.filter(ofThisTask);
+  const toDeliver = isPublisher ? [] : ownNodes.filter(({ workflowState }) => deliverableStates.has(workflowState));
+  const reviews = reviewNodes.filter(ofThisTask);
+  const toReview = isPublisher ? reviews.filter(({ workflowState }) => workflowState === 'submitted') : [];
+  const participates = isPublisher || detail.wholeDelivery.viewerRole === 'provider' || ownNodes.length > 0;
+
+  function nextStep(): NextStep {
+    if (isPublisher && !isPrivate && state === 'pending_acceptance') return 'final';
+    if (participates && (state === 'accepted' || state === 'completed_with_dispute')) return 'rating';
+    if (toDeliver.length > 0) return 'deliver';
+    if (toReview.length > 0) return 'review';
+    return strategy;
+  }
+
+  return {
+    taskId,
+    detail,
+    state,
+    isPublisher,
+    isPrivate,
+    isArchived: isArchivedProject(detail.taskMode, state),
+    isPrePublish: PrePublishStates.has(detail.workflowState),
+    strategy,
+    nodes,
+    ownNodes,
+    reviewNodes: reviews,
+    toDeliver,
+    toReview,
+    claimableCount: nodes.filter(({ nodeClaimable, appNodeId }) => nodeClaimable && appNodeId).length,
+    wholeTaskClaimable: strategy === 'whole_task' && detail.poolClaimable,
+    /** Nodes of a task that is taken whole came back to the market one by one. */
+    wholeTaskSplit: strategy === 'whole_task' && nodes.some(({ singleNodeClaimable }) => singleNodeClaimable),
+    nextStep: nextStep(),
+    finalReady: isFinalConfirmable(finalGate),
+    settledNodes: {
+      count: pickNumber(finalGate ?? {}, 'settledNodeCount') ?? 0,
+      of: pickNumber(finalGate ?? {}, 'nodeTotal') ?? nodes.length,
+    },
+    reviewGatePassed: detail.publishReviewStatus === 2,
+    fundingGatePassed: detail.paymentStatus === 1 || FundedStates.has(state),
+    terms,
+  };
+}
+
+/** In these states a node waits for its owner. */
+export const deliverableStates: ReadonlySet<string> = new Set(['pending', 'running', 'revision_requested']);
