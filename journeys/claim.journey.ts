@@ -1,0 +1,57 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import type { LocalService } from '#local-service/server.ts';
+import { checkScreen } from './harness/checkScreen.ts';
+import { journey } from './harness/journey.ts';
+import { openSignedIn } from './harness/openSignedIn.ts';
+
+const { chenYu } = demoUsers;
+
+/** A task whose nodes are taken one by one, and of which nobody has taken any. */
+function freeTask({ state }: LocalService) {
+  const task = state.tasks.tasks.find(
+    ({ claimStrategy, stage, publisherId, pieces }) =>
+      claimStrategy === 'by_node' && stage === 'published' && publisherId !== chenYu.id && pieces.every(({ owner }) => !owner),
+  );
+  if (!task) throw new Error('The demo has no such task.');
+  return task;
+}
+
+async function chooseFirstNode(page: Page) {
+  await page.getByRole('button', { name: '选择可领取节点' }).click();
+  await page.getByRole('button', { name: '确认领取此节点' }).first().click();
+}
+
+journey('a taker claims a node, which then waits for them', async ({ openWindow, service }) => {
+  const page = await openSignedIn({ service, openWindow }, chenYu, `/tasks/${freeTask(service).id}`);
+  await page.getByRole('heading', { name: '分节点领取' }).waitFor();
+  await checkScreen(page, 'task');
+  await chooseFirstNode(page);
+  await checkScreen(page, 'claim-dialog');
+  await page.getByRole('button', { name: '确认并生成回执' }).click();
+
+  await page.getByText('领取成功，已生成不可变回执').waitFor();
+  await page.getByRole('link', { name: '进入执行并提交' }).waitFor();
+  await page.getByRole('tab', { name: '任务详情' }).click();
+  await page.getByRole('heading', { name: '负责人执行与提交' }).waitFor();
+});
+
+journey('a claim whose answer was lost is carried on after a reload, and made once', async ({ openWindow, service, allowError }) => {
+  allowError(/ERR_EMPTY_RESPONSE/);
+  const page = await openSignedIn({ service, openWindow }, chenYu, `/tasks/${freeTask(service).id}`);
+  service.control.next({ method: 'POST', path: '/claim' }, { lose: 'answer' });
+  await chooseFirstNode(page);
+  await page.getByRole('button', { name: '确认并生成回执' }).click();
+  await page.getByText('本次领取结果尚未核对，原请求已保留').waitFor();
+  await checkScreen(page, 'claim-open');
+
+  await page.reload();
+  await page.getByText('原领取决定已按本机账号和任务保存').waitFor();
+  await page.getByRole('button', { name: '按原请求恢复领取结果' }).click();
+  await page.getByText('领取状态已确认').waitFor();
+
+  const sent = service.control.requests({ method: 'POST', path: '/claim' }).map(({ headers }) => headers['x-request-id']);
+  expect(sent).toEqual([sent[0], sent[0]]);
+  expect(service.state.claims.made).toMatchObject([{ userId: chenYu.id, requestKey: sent[0] }]);
+});
