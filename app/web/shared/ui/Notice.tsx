@@ -1,0 +1,25 @@
+import { CircleAlert, CircleCheck, Info, type LucideIcon, TriangleAlert } from 'lucide-react';
+import type { ReactNode } from 'react';
+
+interface NoticeProps {
+  readonly tone: keyof typeof icons;
+  /** Empty for no notice. */
+  readonly text: string;
+  /** A way out. */
+  readonly children?: ReactNode;
+}
+
+const icons = { info: Info, success: CircleCheck, warning: TriangleAlert, error: CircleAlert } satisfies Record<string, LucideIcon>;
+
+/** Stays in the page, where it concerns, until the matter is settled. */
+export function Notice({ tone, text, children }: NoticeProps) {
+  if (!text) return null;
+  const Icon = icons[tone];
+  return (
+    <div className={`tv-notice is-${tone}`} role={tone === 'error' ? 'alert' : 'status'}>
+      <Icon className="tv-icon" aria-hidden />
+      <p>{text}</p>
+      {children}
+    </div>
+  );
+}
