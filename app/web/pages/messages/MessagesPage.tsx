@@ -127,13 +127,7 @@ export default function MessagesPage() {
           {!chat && (
             <section className="tv-chat" aria-label={selected?.title ?? translate('消息')}>
               {isNotice ? (
-                <NotificationConversation
-                  key={selected.id}
-                  conversation={selected}
-                  visible={showsChat}
-                  onBack={leaveChat}
-                  onRead={inbox.recount}
-                />
+                <NotificationConversation key={selected.id} conversation={selected} onBack={leaveChat} onRead={inbox.recount} />
               ) : (
                 <p className="messages-note">{translate('选择会话后读取消息')}</p>
               )}
