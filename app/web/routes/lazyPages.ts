@@ -65,7 +65,7 @@ export const AgentManagement = pageUnit(() => import('#web/pages/AgentManagement
 export const IntegrationPages = pageUnit(() => import('#web/pages/IntegrationPages.tsx'));
 export const CommunityPublishPage = pageUnit(() => import('#web/pages/CommunityPublishPage.tsx'));
 
-export const NotificationsPage = pageUnit(() => import('#web/pages/NotificationsPage.tsx'));
+export const NotificationsPage = pageUnit(() => import('#web/pages/notifications/NotificationsPage.tsx'));
 export const IdentityVerifyPage = pageUnit(() => import('#web/pages/IdentityVerifyPage.tsx'));
 export const EditProfilePage = pageUnit(() => import('#web/pages/EditProfilePage.tsx'));
 export const TodosPage = pageUnit(() => import('#web/pages/TodosPage.tsx'));

@@ -1,5 +1,0 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
-
-export default function NotificationsPage() {
-  return <PagePlaceholder />;
-}

@@ -1,0 +1,183 @@
+import { BellOff, CheckCheck, RefreshCw, Trash2 } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { Link } from 'react-router';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { NotificationDeleteDialog } from './NotificationDeleteDialog.tsx';
+import { createNotificationDesk, pageSize } from './notificationDesk.ts';
+import type { Notification } from './notifications.ts';
+import './NotificationsPage.css';
+
+export default function NotificationsPage() {
+  const translate = useTranslate();
+  const userId = useCurrentUserId();
+  const [desk] = useState(createNotificationDesk);
+  const { notifications, total, unreadCount, pageNo, loading, busy, error } = useController(desk);
+  const [deletion, setDeletion] = useState<{ readonly id: string; readonly actor: string | null }>();
+
+  useEffect(() => {
+    void desk.open();
+    return desk.stop;
+  }, [desk]);
+
+  return (
+    <div className="tv-stack">
+      <Notice tone="error" text={error} />
+      <section className="tv-panels">
+        <header className="tv-panel notifications-head">
+          <div>
+            <h2>{translate('全部通知')}</h2>
+            <p>{`共 ${total} 条，${unreadCount === undefined ? '未读数量暂不可用' : `未读 ${unreadCount} 条`}。`}</p>
+          </div>
+          <button
+            className="tv-button is-quiet"
+            type="button"
+            disabled={busy}
+            data-track="pages/NotificationsPage.load"
+            onClick={() => desk.open()}
+          >
+            {loading ? <span className="tv-spinner" /> : <RefreshCw className="tv-icon" aria-hidden />}
+            {translate('刷新')}
+          </button>
+          <button
+            className="tv-button"
+            type="button"
+            disabled={busy || !unreadCount}
+            data-track="pages/NotificationsPage.markAllRead"
+            onClick={desk.markAllRead}
+          >
+            <CheckCheck className="tv-icon" aria-hidden />
+            {translate('全部已读')}
+          </button>
+        </header>
+        <div className="tv-panel notifications-list" aria-busy={loading}>
+          {loading && (
+            <p className="notifications-loading" role="status">
+              <span className="tv-spinner" />
+              {translate('正在读取通知')}
+            </p>
+          )}
+          {!loading && notifications.length === 0 && (
+            <div className="tv-empty">
+              <BellOff className="tv-icon" aria-hidden />
+              <h3>{translate('暂无站内通知')}</h3>
+              <p>{translate('任务与服务进展会在这里提醒。')}</p>
+            </div>
+          )}
+          <ul className="tv-rows">
+            {notifications.map((notification, position) => (
+              <NotificationRow
+                key={notification.id || position}
+                notification={notification}
+                busy={busy}
+                onMarkRead={desk.markRead}
+                onDelete={(id) => setDeletion({ id, actor: userId })}
+              />
+            ))}
+          </ul>
+          {total > pageSize && <NotificationPager pageNo={pageNo} pageCount={Math.ceil(total / pageSize)} busy={busy} onOpen={desk.open} />}
+        </div>
+      </section>
+      {deletion && deletion.actor === userId && (
+        <NotificationDeleteDialog
+          onCancel={() => setDeletion(undefined)}
+          onConfirm={() => {
+            setDeletion(undefined);
+            void desk.remove(deletion.id);
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+interface NotificationRowProps {
+  readonly notification: Notification;
+  readonly busy: boolean;
+  readonly onMarkRead: (id: string) => void;
+  readonly onDelete: (id: string) => void;
+}
+
+function NotificationRow({ notification, busy, onMarkRead, onDelete }: NotificationRowProps) {
+  const translate = useTranslate();
+  const { id, unread, title, type, body, time, sender, pushStatus, link, hint } = notification;
+  return (
+    <li className={`notifications-row${unread ? ' is-unread' : ''}`}>
+      <h3>
+        {unread && <span className="tv-hidden-text">{translate('未读')}</span>}
+        {title}
+        {type && <span className="tv-tag">{type}</span>}
+      </h3>
+      {body && <p>{body}</p>}
+      <small>{[time, sender, pushStatus && `${translate('推送状态')} ${pushStatus}`].filter(Boolean).join(' · ')}</small>
+      <div className="tv-buttons">
+        {link ? (
+          <Link className="tv-button is-link is-small" to={link.to} data-track="pages/NotificationsPage.Link">
+            {translate(link.label)}
+          </Link>
+        ) : (
+          <small title={translate(hint)}>{translate(hint)}</small>
+        )}
+        {unread && id && (
+          <button
+            className="tv-button is-quiet is-small"
+            type="button"
+            disabled={busy}
+            data-track="pages/NotificationsPage.markRead"
+            onClick={() => onMarkRead(id)}
+          >
+            {translate('标记已读')}
+          </button>
+        )}
+        {id && (
+          <button
+            className="tv-button is-quiet is-small"
+            type="button"
+            disabled={busy}
+            data-track="pages/NotificationsPage.askRemove"
+            onClick={() => onDelete(id)}
+          >
+            <Trash2 className="tv-icon is-small" aria-hidden />
+            {translate('删除')}
+          </button>
+        )}
+      </div>
+    </li>
+  );
+}
+
+interface NotificationPagerProps {
+  readonly pageNo: number;
+  readonly pageCount: number;
+  readonly busy: boolean;
+  readonly onOpen: (pageNo: number) => void;
+}
+
+function NotificationPager({ pageNo, pageCount, busy, onOpen }: NotificationPagerProps) {
+  const translate = useTranslate();
+  return (
+    <nav className="tv-pager" aria-label={translate('分页')}>
+      <span>{`第 ${pageNo} / ${pageCount} 页`}</span>
+      <button
+        className="tv-button is-small"
+        type="button"
+        disabled={busy || pageNo <= 1}
+        data-track="pages/NotificationsPage.setPageNo"
+        onClick={() => onOpen(pageNo - 1)}
+      >
+        {translate('上一页')}
+      </button>
+      <button
+        className="tv-button is-small"
+        type="button"
+        disabled={busy || pageNo >= pageCount}
+        data-track="pages/NotificationsPage.setPageNo.2"
+        onClick={() => onOpen(pageNo + 1)}
+      >
+        {translate('下一页')}
+      </button>
+    </nav>
+  );
+}

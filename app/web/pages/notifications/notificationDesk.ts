@@ -1,0 +1,90 @@
+import { userApi } from '#web/shared/account/userApi.ts';
+import { readPage } from '#web/shared/api/answerReaders.ts';
+import { RequestError } from '#web/shared/api/requestError.ts';
+import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
+import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { createOperations } from '#web/shared/commands/runOperation.ts';
+import { announceUnreadChanged } from '#web/shared/navigation/unreadChanged.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { type Notification, toNotification } from './notifications.ts';
+
+export interface NotificationState {
+  readonly notifications: readonly Notification[];
+  readonly total: number;
+  /** Undefined while nobody knows. */
+  readonly unreadCount: number | undefined;
+  readonly pageNo: number;
+  readonly loading: boolean;
+  /** One operation runs at a time, reading included. */
+  readonly busy: boolean;
+  readonly error: string;
+}
+
+export const pageSize = 20;
+
+/** Reads the notifications page by page, marks them as read and deletes them. */
+export function createNotificationDesk() {
+  const owner = currentUserId();
+  const { getState, subscribe, update, run, stop } = createControllerFrame<NotificationState>({
+    initial: { notifications: [], total: 0, unreadCount: undefined, pageNo: 1, loading: true, busy: false, error: '' },
+    isCurrent: () => currentUserId() === owner,
+  });
+  const set = (change: Partial<NotificationState>) => update((state) => ({ ...state, ...change }));
+
+  const perform = createOperations(run, { setRunning: (busy) => set({ busy }), setError: (error) => set({ error }) });
+
+  /** Reads a page; when that has become empty, the one before it. */
+  async function load(alive: () => boolean, pageNo = getState().pageNo): Promise<readonly Notification[]> {
+    set({ loading: true });
+    try {
+      const [{ list, total }, unreadCount] = await Promise.all([
+        userApi.getNotifications(pageNo, pageSize).then(readPage(toNotification)),
+        userApi.getUnreadCount().catch(() => undefined),
+      ]);
+      if (!alive()) return list;
+      if (list.length === 0 && pageNo > 1) return await load(alive, pageNo - 1);
+      set({ notifications: list, total, unreadCount, pageNo });
+      announceUnreadChanged();
+      return list;
+    } finally {
+      if (alive()) set({ loading: false });
+    }
+  }
+
+  const change = (write: () => Promise<unknown>, fallback: string) =>
+    perform(async (_signal, alive) => {
+      await write();
+      await load(alive);
+    }, fallback);
+
+  return {
+    getState,
+    subscribe,
+    stop,
+    open: (pageNo?: number) => perform((_signal, alive) => load(alive, pageNo), '通知读取失败'),
+    markRead: (id: string) => change(() => userApi.markNotificationRead(id), '标记已读失败'),
+    markAllRead: () => change(userApi.markAllNotificationsRead, '全部已读失败'),
+    remove: (id: string) =>
+      perform(async (_signal, alive) => {
+        try {
+          await confirmWrite({
+            send: () => userApi.removeNotification(id),
+            readBack: () => load(alive),
+            confirms: (left) => left.every((notification) => notification.id !== id),
+            mismatchText: '删除通知失败',
+            isOpen: (failure) => !notificationDeleteRejected(failure),
+          });
+        } catch (failure) {
+          // Whoever is refused may have been looking at an old list.
+          if (notificationDeleteRejected(failure)) await load(alive).catch(() => undefined);
+          throw failure;
+        }
+      }, '删除通知失败'),
+  };
+}
+
+/** Codes that say nothing of whether the notification is gone. */
+const openCodes: readonly unknown[] = [undefined, 408, 502, 503, 504];
+
+export const notificationDeleteRejected = (failure: unknown): boolean =>
+  failure instanceof RequestError && !openCodes.includes(failure.code);

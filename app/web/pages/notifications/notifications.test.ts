@@ -1,0 +1,90 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { json, serve } from '#web/testService.ts';
+import { createNotificationDesk } from './notificationDesk.ts';
+import { notificationLink } from './notificationLink.ts';
+import { toNotification } from './notifications.ts';
+
+test.each([
+  [{ refBizType: 'task_progress', refBizId: 12 }, '/tasks/12'],
+  [{ refBizType: 'dispute_opened', refBizId: 12, taskId: '20481' }, '/tasks/20481'],
+  [{ refBizType: 'capability_appointment_paid', refBizId: '1961204882017444112' }, '/appointments/1961204882017444112'],
+  [{ refBizType: 'cloud_fde_case', taskId: 12 }, undefined],
+  [{ refBizType: 'task_publish_review_correction', refBizId: 12 }, undefined],
+  [{ refBizType: 'task_publish_review_correction', serviceOrderId: 12 }, '/agents/orders/12'],
+  [{ refBizType: 'risk_event', refBizId: 12, noticeTitle: ' SOS 紧急报警 ' }, '/health/alerts/12'],
+  [{ refBizType: 'risk_event', refBizId: '0', noticeTitle: 'SOS 紧急报警' }, '/health'],
+  [{ bizType: 'im_moderation_action', refBizId: 12 }, '/me/appeals?actionId=12'],
+  [{ bizType: 'im_moderation_action' }, '/me/appeals'],
+  [{ bizType: 'im_group' }, '/messages'],
+  [{ title: '你被邀请参与内部项目「原型」', taskId: 12 }, '/task-invitations'],
+  [{ refBizType: 'health' }, undefined],
+])('%j leads to %s', (row, to) => {
+  expect(notificationLink(row)?.to).toBe(to);
+});
+
+test('a row says what it can, and is unread only for the number 0', () => {
+  expect(toNotification({ status: '0', publishTime: '2025-09-10 09:30:00' })).toMatchObject({
+    unread: false,
+    title: '系统通知',
+    sender: '系统',
+    time: expect.stringMatching(/^2025\/09\/10 \d\d:30$/),
+    hint: '这条通知仅作提醒，没有可打开的页面。',
+  });
+  expect(toNotification({ status: 0, createTime: '昨天' })).toMatchObject({ unread: true, time: '昨天' });
+});
+
+/** A service with so many notifications, whose deletion ends as told. */
+async function openDesk(count: number, onDelete: (remove: () => void) => Response | Promise<Response>) {
+  let ids = Array.from({ length: count }, (_, at) => at + 1);
+  serve(({ method, path, query }) => {
+    if (method === 'DELETE')
+      return onDelete(() => {
+        ids = ids.filter((id) => !path.endsWith(`/${id}`));
+      });
+    if (path.endsWith('unread-count')) return json({ code: 500, msg: '暂不可用' });
+    const start = (Number(query.get('pageNo')) - 1) * 20;
+    return json({ code: 0, data: { rows: ids.slice(start, start + 20).map((id) => ({ id })), total: ids.length } });
+  });
+  const desk = createNotificationDesk();
+  onTestFinished(desk.stop);
+  await desk.open(Math.ceil(count / 20));
+  return desk;
+}
+
+beforeEach(() => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '7' }));
+
+test('the only row of the last page takes the page with it', async () => {
+  const desk = await openDesk(41, (remove) => {
+    remove();
+    return json({ code: 0 });
+  });
+  expect(desk.getState()).toMatchObject({ pageNo: 3, total: 41, unreadCount: undefined });
+  await desk.remove('41');
+  expect(desk.getState()).toMatchObject({ pageNo: 2, total: 40, error: '', busy: false });
+  expect(desk.getState().notifications).toHaveLength(20);
+});
+
+test.each([
+  ['lost on its way back, though it went through', true, () => Promise.reject(new TypeError('Failed to fetch')), ''],
+  ['cut off by the gateway, and the row is still there', false, () => json({ code: 502, msg: '网关错误' }), '网关错误'],
+  ['refused, though the row is gone', true, () => json({ code: 403, msg: '无权删除' }), '无权删除'],
+])('a deletion %s', async (_name, goes, answer, error) => {
+  const desk = await openDesk(2, (remove) => {
+    if (goes) remove();
+    return answer();
+  });
+  await desk.remove('2');
+  expect(desk.getState()).toMatchObject({ error, total: goes ? 1 : 2 });
+});
+
+test('a deletion that is asked for during another one does not happen', async () => {
+  const onDelete = vi.fn((remove: () => void) => {
+    remove();
+    return json({ code: 0 });
+  });
+  const desk = await openDesk(3, onDelete);
+  await Promise.all([desk.remove('1'), desk.remove('2')]);
+  expect(onDelete).toHaveBeenCalledOnce();
+  expect(desk.getState().total).toBe(2);
+});

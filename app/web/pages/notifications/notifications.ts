@@ -1,0 +1,51 @@
+import { pickText, type Row } from '#web/shared/api/answerReaders.ts';
+import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
+import { type NotificationLink, notificationLink } from './notificationLink.ts';
+
+/** One entry of the notification centre. */
+export interface Notification {
+  /** Empty when the service names none: then nothing can be done with the entry. */
+  readonly id: string;
+  readonly unread: boolean;
+  readonly title: string;
+  readonly type: string;
+  readonly body: string;
+  readonly time: string;
+  readonly sender: string;
+  readonly pushStatus: string;
+  readonly link: NotificationLink | undefined;
+  /** What to say in the place of a missing link. */
+  readonly hint: string;
+}
+
+export const toNotification = (row: Row): Notification => ({
+  id: pickText(row, 'id'),
+  unread: row.status === 0,
+  title: pickText(row, 'noticeTitle', 'title') || '系统通知',
+  type: pickText(row, 'noticeType'),
+  body: pickText(row, 'noticeBody', 'body'),
+  time: timeLabel(pickText(row, 'createTime', 'publishTime')),
+  sender: pickText(row, 'publisherName', 'publisher') || '系统',
+  pushStatus: pickText(row, 'pushStatus'),
+  link: notificationLink(row),
+  hint: hints.get(pickText(row, 'refBizType', 'bizType')) ?? '这条通知仅作提醒，没有可打开的页面。',
+});
+
+const hints = new Map([
+  ['emergency_contact_alert', '这是紧急联系人提醒，请尽快直接联系对方确认安全。'],
+  ['ai_moderation_review', '复核结论已写在通知里，没有对应的详情页。'],
+]);
+
+const timeForm = new Intl.DateTimeFormat('zh-CN', {
+  year: 'numeric',
+  month: '2-digit',
+  day: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+});
+
+function timeLabel(text: string): string {
+  const time = parseServiceTime(text);
+  return time ? timeForm.format(time) : text || '时间待回读';
+}
