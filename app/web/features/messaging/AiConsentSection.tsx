@@ -1,0 +1,121 @@
+import { RefreshCw, Sparkles } from 'lucide-react';
+import { useState } from 'react';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { runOperation } from '#web/shared/commands/runOperation.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import type { AiConsentPurpose } from './aiConsent.ts';
+import { imApi } from './imApi.ts';
+
+/** For which purposes the user lets an AI read messages. Each can be taken back. */
+export function AiConsentSection() {
+  const translate = useTranslate();
+  const { purposes, loading, error, notice, confirming, setConfirming, revoking, refresh, revoke } = useConsents();
+
+  return (
+    <section className="tv-panel">
+      <header className="tv-panel-head">
+        <h2>{translate('AI 用途授权')}</h2>
+        <p>{translate('撤回后该用途立即停止；再次使用对应 AI 功能时会重新征求同意。')}</p>
+        <button
+          className="tv-button is-quiet is-small"
+          type="button"
+          disabled={loading}
+          data-track="features/messaging/AiConsentSection.load"
+          onClick={refresh}
+        >
+          {loading ? <span className="tv-spinner" /> : <RefreshCw className="tv-icon is-small" aria-hidden />}
+          {translate('刷新')}
+        </button>
+      </header>
+      <Notice tone="error" text={error} />
+      <Notice tone="success" text={notice} />
+      {!purposes && loading && (
+        <p className="tv-muted" role="status">
+          {translate('正在读取 AI 用途授权')}
+        </p>
+      )}
+      {purposes?.length === 0 && (
+        <p className="tv-muted">{translate('暂无已授权的 AI 用途；使用工作助手等 AI 功能前会逐项征求你的同意。')}</p>
+      )}
+      {purposes && purposes.length > 0 && (
+        <ul className="tv-rows">
+          {purposes.map((purpose) => (
+            <li key={purpose.purposeCode} className="tv-row">
+              <Sparkles className="tv-icon" aria-hidden />
+              <div className="tv-row-main">
+                <strong>{purpose.label}</strong>
+                <small>{translate(purpose.stateLabel)}</small>
+              </div>
+              <div className="tv-row-end">
+                {confirming === purpose.purposeCode ? (
+                  <>
+                    <button
+                      className="tv-button is-quiet is-small"
+                      type="button"
+                      disabled={revoking !== ''}
+                      data-track="features/messaging/AiConsentSection.setConfirming"
+                      onClick={() => setConfirming('')}
+                    >
+                      {translate('暂不')}
+                    </button>
+                    <button
+                      className="tv-button is-danger is-small"
+                      type="button"
+                      disabled={revoking !== ''}
+                      data-track="features/messaging/AiConsentSection.revoke"
+                      onClick={() => revoke(purpose)}
+                    >
+                      {revoking === purpose.purposeCode && <span className="tv-spinner" />}
+                      {translate('确认撤回')}
+                    </button>
+                  </>
+                ) : (
+                  <button
+                    className="tv-button is-small"
+                    type="button"
+                    disabled={revoking !== ''}
+                    data-track="features/messaging/AiConsentSection.setConfirming.2"
+                    onClick={() => setConfirming(purpose.purposeCode)}
+                  >
+                    {translate('撤回授权')}
+                  </button>
+                )}
+              </div>
+            </li>
+          ))}
+        </ul>
+      )}
+    </section>
+  );
+}
+
+function useConsents() {
+  const { data, loading, error, reload } = useLatestRead(imApi.getAiConsent, [], { fallback: 'AI 用途授权读取失败', keepOld: true });
+  /** The purpose whose revocation waits for a second word, and the one that is being revoked. */
+  const [confirming, setConfirming] = useState('');
+  const [revoking, setRevoking] = useState('');
+  const [failure, setFailure] = useState('');
+  const [notice, setNotice] = useState('');
+
+  function refresh() {
+    setFailure('');
+    reload();
+  }
+
+  async function revoke({ purposeCode, label, scopeType, conversationId }: AiConsentPurpose) {
+    setNotice('');
+    await runOperation(
+      async () => {
+        await imApi.revokeAiConsent(purposeCode, scopeType, conversationId);
+        setNotice(`已撤回「${label}」授权`);
+        setConfirming('');
+      },
+      { setRunning: (isRunning) => setRevoking(isRunning ? purposeCode : ''), setError: setFailure, fallback: '撤回失败' },
+    );
+    reload();
+  }
+
+  const purposes = error ? undefined : data;
+  return { purposes, loading, error: failure || error, notice, confirming, setConfirming, revoking, refresh, revoke };
+}
