@@ -1,10 +1,107 @@
+import { type FormEvent, useEffect, useState } from 'react';
+import { useNavigate, useSearchParams } from 'react-router';
+import { createPublisherContact } from '#web/features/contacts/publisherContact.ts';
 import { PageShell } from '#web/layouts/PageShell.tsx';
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageBack } from '#web/shared/ui/PageBack.tsx';
 
+/** Where whoever wants to talk to a task's publisher asks them to be a friend first. */
 export default function TaskCommunicationPage() {
+  const [query] = useSearchParams();
+  const navigate = useNavigate();
+  const publisherId = query.get('userId') ?? '';
+  const taskId = query.get('taskId') ?? '';
   return (
     <PageShell page="tasks" title="添加好友">
-      <PagePlaceholder />
+      <PageBack track="pages/TaskCommunicationPages.navigate" onClick={() => navigate(-1)} />
+      <PublisherContact key={`${publisherId}:${taskId}`} publisherId={publisherId} taskId={taskId} />
     </PageShell>
+  );
+}
+
+interface PublisherContactProps {
+  readonly publisherId: string;
+  readonly taskId: string;
+}
+
+const longestMessage = 200;
+
+function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
+  const translate = useTranslate();
+  const [contact] = useState(() => createPublisherContact(publisherId, taskId));
+  const { isFriend, task, requestSent, loading, submitting, error } = useController(contact);
+  /** What the user has written in the place of the usual words. */
+  const [written, write] = useState<string>();
+  const message = written ?? (task ? `你好，想沟通任务「${task.title}」。` : '你好，想和你沟通一下任务。').slice(0, longestMessage);
+
+  useEffect(() => {
+    void contact.load();
+    return contact.stop;
+  }, [contact]);
+
+  const isWaiting = requestSent && !isFriend;
+  const busy = loading || submitting;
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    void contact.submit(message);
+  };
+  const reload = (label: string, track: string) => (
+    <button className="tv-button" type="button" disabled={busy} data-track={`pages/TaskCommunicationPages.${track}`} onClick={contact.load}>
+      {translate(label)}
+    </button>
+  );
+
+  return (
+    <form className="tv-panels" onSubmit={submit}>
+      <header className="tv-panel tv-subject">
+        <div>
+          <h2>{translate(isFriend ? '已是好友，可以开始聊天' : '添加任务发布者为好友')}</h2>
+          <p>{`${translate('用户')} ${publisherId}`}</p>
+        </div>
+      </header>
+      {task && (
+        <section className="tv-panel">
+          <div>
+            <small className="tv-muted">{translate('来自任务')}</small>
+            <h3>{task.title}</h3>
+            <p>{task.description}</p>
+          </div>
+        </section>
+      )}
+      <section className="tv-panel">
+        <Notice tone="error" text={error}>
+          {reload('重新读取', 'setRevision')}
+        </Notice>
+        <label className="tv-field">
+          <span className="tv-label">{translate('验证消息')}</span>
+          <textarea
+            className="tv-input"
+            maxLength={longestMessage}
+            value={message}
+            disabled={submitting || requestSent || isFriend}
+            data-track="pages/TaskCommunicationPages.textarea"
+            onChange={(event) => write(event.target.value)}
+          />
+        </label>
+        <Notice tone="success" text={isWaiting ? translate('申请已发送，等待对方通过。通过后发起聊天，会同时发送任务卡片。') : ''} />
+        <footer className="tv-formfoot">
+          <span className="tv-muted" role="status">
+            {loading && translate('正在读取…')}
+          </span>
+          {isWaiting && reload('刷新好友状态', 'setRevision.2')}
+          <button
+            className="tv-button is-primary"
+            type="submit"
+            disabled={busy || isWaiting}
+            data-track="pages/TaskCommunicationPages.submit"
+          >
+            {submitting && <span className="tv-spinner" />}
+            {translate(submitting ? '处理中…' : isFriend ? '发起聊天并发送任务卡片' : requestSent ? '已发送好友申请' : '发送好友申请')}
+          </button>
+        </footer>
+      </section>
+    </form>
   );
 }

@@ -7,10 +7,11 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 /** The place for back links in the top bar: undefined outside a page frame, null until the frame is drawn. */
 export const PageBackSlotContext = createContext<HTMLElement | null | undefined>(undefined);
 
-type PageBackProps = { readonly label?: string } & (
-  | { readonly to: string }
-  | { readonly onClick: () => void; readonly disabled?: boolean }
-);
+type PageBackProps = {
+  readonly label?: string;
+  /** The element code, where the page has one of its own. */
+  readonly track?: string;
+} & ({ readonly to: string } | { readonly onClick: () => void; readonly disabled?: boolean });
 
 /** Wherever a page places it, inside a page frame it stands in the top bar. */
 export function PageBack(props: PageBackProps) {
@@ -19,16 +20,21 @@ export function PageBack(props: PageBackProps) {
   return slot && createPortal(<BackControl {...props} />, slot);
 }
 
-function BackControl({ label = '返回', ...action }: PageBackProps) {
+function BackControl({ label = '返回', track, ...action }: PageBackProps) {
   const name = useTranslate()(label);
-  const look = { className: 'tv-button is-quiet is-icon tv-back', 'aria-label': name, title: name };
+  const look = {
+    className: 'tv-button is-quiet is-icon tv-back',
+    'aria-label': name,
+    title: name,
+    'data-track': track ?? `shared/ui/PageBack.${'to' in action ? 'Link' : 'onClick'}`,
+  };
   const icon = <ArrowLeft className="tv-icon" aria-hidden />;
   return 'to' in action ? (
-    <Link {...look} to={action.to} data-track="shared/ui/PageBack.Link">
+    <Link {...look} to={action.to}>
       {icon}
     </Link>
   ) : (
-    <button {...look} type="button" data-track="shared/ui/PageBack.onClick" onClick={action.onClick} disabled={action.disabled}>
+    <button {...look} type="button" onClick={action.onClick} disabled={action.disabled}>
       {icon}
     </button>
   );

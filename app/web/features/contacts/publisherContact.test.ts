@@ -1,0 +1,31 @@
+import { beforeEach, expect, test } from 'vitest';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { json, serve } from '#web/testService.ts';
+import { createPublisherContact } from './publisherContact.ts';
+
+beforeEach(() => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '7' }));
+
+test('a request whose answer was lost goes out again as the same one, another text as another', async () => {
+  const answers = [
+    () => Promise.reject(new TypeError('Failed to fetch')),
+    () => json({ code: 409, msg: '消息过长' }),
+    () => json({ code: 0 }),
+  ];
+  const calls = serve(({ method }) => (method === 'POST' ? answers.shift()?.() : undefined) ?? json({ code: 0, data: { friends: [] } }));
+  const contact = createPublisherContact('5', '');
+  await contact.load();
+  for (const message of ['你好', '你好', '你好']) await contact.submit(message);
+  const ids = calls.filter(({ method }) => method === 'POST').map(({ headers }) => headers.get('X-Request-Id'));
+  expect(ids).toEqual([ids[0], ids[0], expect.not.stringMatching(String(ids[0]))]);
+  expect(contact.getState()).toMatchObject({ requestSent: true, error: '' });
+});
+
+test.each([
+  ['without a publisher', '', '', '业务编号无效'],
+  ['for a task that is none', '5', '012', '业务编号无效'],
+])('%s there is nothing to ask for', async (_name, publisherId, taskId, error) => {
+  serve(() => json({ code: 0, data: { friends: [{ friendUserId: 5 }] } }));
+  const contact = createPublisherContact(publisherId, taskId);
+  await contact.load();
+  expect(contact.getState()).toMatchObject({ error, loading: false, isFriend: false });
+});

@@ -1,0 +1,79 @@
+import { imApi } from '#web/features/messaging/imApi.ts';
+import { liveCatalog } from '#web/live/catalog/liveCatalog.ts';
+import type { TaskCatalogCard } from '#web/live/catalog/taskCard.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { httpClient } from '#web/shared/api/httpClient.ts';
+import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { outcomeOf } from '#web/shared/commands/failure.ts';
+import { createRequestKeys } from '#web/shared/commands/requestKeys.ts';
+import { createOperations } from '#web/shared/commands/runOperation.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { toBusinessId } from './contactRecords.ts';
+import { contactsApi } from './contactsApi.ts';
+import { contactTaskPublisher } from './contactTaskPublisher.ts';
+
+export interface PublisherContactState {
+  readonly isFriend: boolean;
+  readonly task: TaskCatalogCard | undefined;
+  readonly requestSent: boolean;
+  readonly loading: boolean;
+  readonly submitting: boolean;
+  readonly error: string;
+}
+
+/** The way to a conversation with the publisher of a task, whose friend the user has to be. */
+export function createPublisherContact(publisherId: string, taskId: string) {
+  const owner = currentUserId();
+  const { getState, subscribe, update, run, stop } = createControllerFrame<PublisherContactState>({
+    initial: { isFriend: false, task: undefined, requestSent: false, loading: true, submitting: false, error: '' },
+    isCurrent: () => currentUserId() === owner,
+  });
+  const requestIds = createRequestKeys();
+  const set = (change: Partial<PublisherContactState>) => update((state) => ({ ...state, ...change }));
+
+  const setError = (error: string) => set({ error });
+  const reading = createOperations(run, { setRunning: (loading) => set({ loading }), setError });
+  const submitting = createOperations(run, { setRunning: (isSubmitting) => set({ submitting: isSubmitting }), setError });
+
+  async function readFriendship(): Promise<boolean> {
+    const publisher = toBusinessId(publisherId);
+    const friends = await imApi.getFriends();
+    return friends.some(({ id }) => id === publisher);
+  }
+
+  /** Sent again after a lost answer, it is the same request. */
+  async function sendRequest(message: string): Promise<void> {
+    try {
+      await contactsApi.sendFriendRequest({ friendUserId: publisherId, message }, { requestId: requestIds.keyFor(message) });
+    } catch (failure) {
+      if (outcomeOf(failure, 'desk') !== 'unconfirmed') requestIds.drop();
+      throw failure;
+    }
+  }
+
+  return {
+    getState,
+    subscribe,
+    stop,
+
+    load: () =>
+      reading(async (_signal, alive) => {
+        const [isFriend, task] = await Promise.all([readFriendship(), taskId ? readTask(taskId) : undefined]);
+        if (alive()) set({ isFriend, task });
+      }, '读取失败'),
+
+    /** Asks the publisher to be a friend, or opens the conversation once they are. */
+    submit: (message: string) =>
+      submitting(async (_signal, alive) => {
+        const isFriend = await readFriendship();
+        if (!alive()) return;
+        set({ isFriend });
+        if (isFriend) return contactTaskPublisher(publisherId, taskId || undefined);
+        await sendRequest(message);
+        if (alive()) set({ requestSent: true });
+      }, '操作失败'),
+  };
+}
+
+const readTask = async (taskId: BusinessId) =>
+  liveCatalog.task(await httpClient.get(`/app-api/vizid/app/pool/task/${toBusinessId(taskId)}/task-detail`));
