@@ -6,12 +6,13 @@ interface DialogHeadProps {
   readonly closeLabel: string;
   /** The element code of the close button. */
   readonly track: string;
+  readonly disabled?: boolean;
   readonly onClose: () => void;
   /** What the dialog is about. */
   readonly children?: ReactNode;
 }
 
-export const DialogHead = ({ title, closeLabel, track, onClose, children }: DialogHeadProps) => (
+export const DialogHead = ({ title, closeLabel, track, disabled, onClose, children }: DialogHeadProps) => (
   <header className="tv-dialog-head">
     <h2>{title}</h2>
     <button
@@ -19,6 +20,7 @@ export const DialogHead = ({ title, closeLabel, track, onClose, children }: Dial
       type="button"
       aria-label={closeLabel}
       title={closeLabel}
+      disabled={disabled}
       data-track={track}
       onClick={onClose}
     >

@@ -1,0 +1,126 @@
+import { type FormEvent, useEffect, useState } from 'react';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { DialogHead } from '#web/shared/ui/DialogHead.tsx';
+import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import type { ContactPerson } from './contactRecords.ts';
+import { createContactSafety } from './contactSafety.ts';
+import { contactsApi } from './contactsApi.ts';
+
+interface ContactSafetyDialogProps {
+  readonly person: ContactPerson;
+  readonly onClose: () => void;
+  /** Takes what was done, in words. */
+  readonly onChanged: (notice: string) => void;
+}
+
+const track = (point: string) => `features/contacts/ContactSafetyDialog.${point}`;
+
+/** Blocks, unblocks and reports one person. */
+export function ContactSafetyDialog({ person, onClose, onChanged }: ContactSafetyDialogProps) {
+  const translate = useTranslate();
+  const [safety] = useState(() => createContactSafety(person));
+  const { blocked: changed, heldReport, busy, error } = useController(safety);
+  useEffect(() => safety.stop, [safety]);
+  const blocks = useLatestRead((signal) => contactsApi.blocks({ signal }), [], { fallback: '屏蔽状态读取失败，请关闭后重试' });
+  const [confirming, setConfirming] = useState(false);
+  const [description, setDescription] = useState('');
+
+  const known = changed ?? blocks.data?.some(({ key }) => key === person.key);
+  const blocked = known ?? person.relation === 'blocked';
+  const locked = busy || heldReport !== undefined;
+
+  const toggleBlocked = () =>
+    safety.setBlocked(!blocked, () => {
+      setConfirming(false);
+      onChanged(blocked ? '已解除屏蔽' : '已加入黑名单');
+    });
+  const report = (event: FormEvent) => {
+    event.preventDefault();
+    void safety.report(description, () => {
+      onChanged('举报已提交，可在举报记录查看处理状态');
+      onClose();
+    });
+  };
+
+  const title = `${translate('管理')} ${person.name}`;
+  return (
+    <ModalDialog open label={title} busy={locked} onCancel={onClose}>
+      <form onSubmit={report}>
+        <DialogHead title={title} closeLabel={translate('关闭好友管理')} track={track('onClose')} disabled={locked} onClose={onClose}>
+          {`${translate('用户编号：')}${person.key}${blocked ? ` · ${translate('已屏蔽')}` : ''}`}
+        </DialogHead>
+        <div className="tv-dialog-body">
+          {blocks.loading && <p role="status">{translate('正在读取屏蔽状态…')}</p>}
+          {known !== undefined && (
+            <div className="tv-buttons">
+              <button
+                className="tv-button"
+                type="button"
+                disabled={locked}
+                data-track={track('setConfirming')}
+                onClick={() => setConfirming(true)}
+              >
+                {translate(blocked ? '解除屏蔽' : '加入黑名单')}
+              </button>
+            </div>
+          )}
+          {confirming && (
+            <div className="tv-well tv-stack">
+              <p>{translate(blocked ? '解除后恢复接收对方消息。' : '屏蔽后不再收到对方消息，对方无感知。')}</p>
+              <div className="tv-buttons is-end">
+                <button
+                  className="tv-button is-small"
+                  type="button"
+                  disabled={busy}
+                  data-track={track('setConfirming.2')}
+                  onClick={() => setConfirming(false)}
+                >
+                  {translate('暂不操作')}
+                </button>
+                <button
+                  className="tv-button is-small is-danger"
+                  type="button"
+                  disabled={locked}
+                  data-track={track('block')}
+                  onClick={toggleBlocked}
+                >
+                  {translate(busy ? '处理中…' : blocked ? '确认解除屏蔽' : '确认屏蔽')}
+                </button>
+              </div>
+            </div>
+          )}
+          <label className="tv-field">
+            <span className="tv-label">{translate('举报说明')}</span>
+            <textarea
+              className="tv-input"
+              maxLength={2000}
+              placeholder={translate('请说明具体情况（1至2000字）')}
+              value={description}
+              disabled={locked}
+              data-track={track('textarea')}
+              onChange={({ target }) => setDescription(target.value)}
+            />
+            <span className="tv-hint">{translate('请如实描述，提交后可在“举报记录”查看处理进展。')}</span>
+          </label>
+          <Notice tone="error" text={error || blocks.error} />
+        </div>
+        <footer className="tv-dialog-foot">
+          <button className="tv-button" type="button" disabled={locked} data-track={track('onClose.2')} onClick={onClose}>
+            {translate('关闭')}
+          </button>
+          <button
+            className="tv-button is-danger is-primary"
+            type="submit"
+            disabled={busy || (!heldReport && !description.trim())}
+            data-track={track('button')}
+          >
+            {translate(busy ? '处理中…' : heldReport ? '重试原举报' : '举报用户')}
+          </button>
+        </footer>
+      </form>
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,108 @@
+import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
+import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { outcomeOf } from '#web/shared/commands/failure.ts';
+import { createOperations } from '#web/shared/commands/runOperation.ts';
+import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
+import type { ContactPerson } from './contactRecords.ts';
+import { type ContactCallOptions, type ContactReport, contactsApi } from './contactsApi.ts';
+
+export interface ContactSafetyState {
+  /** Undefined until the user has changed it. */
+  readonly blocked: boolean | undefined;
+  /** A report that may or may not have arrived. It can only be sent again as it is. */
+  readonly heldReport: ContactReport | undefined;
+  readonly busy: boolean;
+  readonly error: string;
+}
+
+/** Makes one call, as long as the same user still looks at the same person. */
+type Step = <T>(call: (options: ContactCallOptions) => Promise<T>) => Promise<T>;
+
+/** Blocks, unblocks and reports one person. Neither is believed before a read of its own shows it. */
+export function createContactSafety(person: ContactPerson) {
+  const owner = currentUserId();
+  const { getState, subscribe, update, run, stop } = createControllerFrame<ContactSafetyState>({
+    initial: { blocked: undefined, heldReport: undefined, busy: false, error: '' },
+    isCurrent: () => currentUserId() === owner,
+  });
+  const set = (change: Partial<ContactSafetyState>) => update((state) => ({ ...state, ...change }));
+
+  const perform = createOperations(run, {
+    setRunning: (busy) => set({ busy }),
+    setError: (text) => set({ error: text && getState().heldReport ? '举报回执未确认，请重试原举报，不会重复新建' : text }),
+  });
+
+  const inSteps = (action: (step: Step) => Promise<void>, fallback: string) =>
+    perform((signal, alive) => {
+      const assertCurrent = () => {
+        if (!alive()) throw new Error('账号或页面已变化');
+      };
+      const step: Step = async (call) => {
+        assertCurrent();
+        const answer = await call({ signal });
+        assertCurrent();
+        return answer;
+      };
+      return action(step);
+    }, fallback);
+
+  return {
+    getState,
+    subscribe,
+    stop,
+
+    setBlocked: (blocked: boolean, onDone: () => void) =>
+      inSteps(async (step) => {
+        await setBlockedWithReadBack(person, blocked, step);
+        set({ blocked });
+        onDone();
+      }, '状态未确认，请刷新'),
+
+    report: (description: string, onDone: () => void) =>
+      inSteps(async (step) => {
+        const heldReport = getState().heldReport ?? (await prepareContactReport(person, owner, description, step));
+        const release = () => set({ heldReport: undefined });
+        set({ heldReport });
+        await submitContactReport(heldReport, step, release);
+        release();
+        onDone();
+      }, '举报失败'),
+  };
+}
+
+const setBlockedWithReadBack = ({ key }: ContactPerson, wanted: boolean, step: Step) =>
+  confirmWrite({
+    send: () => step((options) => contactsApi.setBlocked(key, wanted, options)),
+    readBack: () => step(contactsApi.blocks),
+    confirms: (blocked) => blocked.some((other) => other.key === key) === wanted,
+    mismatchText: '屏蔽状态未确认，请刷新后重试',
+    isOpen: () => true,
+  });
+
+/** A report names the conversation of both. */
+async function prepareContactReport(
+  { key, conversationId }: ContactPerson,
+  reporter: string | null,
+  description: string,
+  step: Step,
+): Promise<ContactReport> {
+  const text = description.trim();
+  if (!text || text.length > 2_000) throw new Error('请填写1至2000字的举报说明');
+  const conversation =
+    conversationId ||
+    (await step((options) => contactsApi.existingFriendConversation(key, options))) ||
+    (await step((options) => contactsApi.openFriendConversation(key, options))).conversationId;
+  if (!conversation) throw new Error('无法确认举报会话，请重新读取');
+  const members = await step((options) => contactsApi.conversationMembers(conversation, options));
+  if (!reporter || !members.includes(reporter) || !members.includes(key)) throw new Error('无法确认举报双方的会话关系，请重新读取');
+  return { targetId: key, conversationId: conversation, description: text, requestKey: `tv-contact-report-${newRequestId()}` };
+}
+
+/** `onRefused`: the service will not take this report, so the next one is another. */
+async function submitContactReport(report: ContactReport, step: Step, onRefused: () => void): Promise<void> {
+  const reportNo = await step((options) => contactsApi.reportUser(report, options)).catch((failure: unknown) => {
+    if (outcomeOf(failure, 'journal') !== 'unconfirmed') onRefused();
+    throw failure;
+  });
+  if (!(await step((options) => contactsApi.reportExists(reportNo, options)))) throw new Error('举报记录未读回');
+}
