@@ -1,5 +1,5 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { NodePushes } from '#web/features/node-pushes/NodePushes.tsx';
 
 export default function NodePushesPage() {
-  return <PagePlaceholder />;
+  return <NodePushes />;
 }

@@ -1,12 +1,30 @@
-import type { ReactNode } from 'react';
-import type { MessageReport } from '#web/features/messaging/imRecords.ts';
-
-export interface ReportList {
-  readonly items: readonly MessageReport[];
-  readonly loading: boolean;
-  readonly error: string;
-  readonly reload: () => void;
-}
+import { ArrowLeft } from 'lucide-react';
+import { type ComponentType, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { useSearchParams } from 'react-router';
+import { MessageWorkspace } from '#web/features/messaging/MessageWorkspace.tsx';
+import { NodePushes } from '#web/features/node-pushes/NodePushes.tsx';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { type ContactsStatus, type ContactsView, contactsSearchParams, parseContactsView } from '#web/shared/navigation/contactsView.ts';
+import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { ContactDialogs } from './ContactDialogs.tsx';
+import { ContactSafetyDialog } from './ContactSafetyDialog.tsx';
+import { ContactsNavigation } from './ContactsNavigation.tsx';
+import { ContactProblem, type ContactViewProps, type ReportList, trackOf } from './contactParts.tsx';
+import type { ContactPerson } from './contactRecords.ts';
+import { createContactsDesk } from './contactsDesk.ts';
+import { contactViewLabels } from './contactViews.ts';
+import { readFriendOverview } from './friendOverview.ts';
+import { GroupsView } from './GroupsView.tsx';
+import { AppointmentsView, ProjectsView } from './InvitationsView.tsx';
+import { BlocksView, CollaboratorsView, FriendsView } from './PeopleViews.tsx';
+import { ReportsView } from './ReportsView.tsx';
+import { RequestsView } from './RequestsView.tsx';
+import { SearchView } from './SearchView.tsx';
+import './ContactsWorkspace.css';
 
 export interface ContactsWorkspaceProps {
   /** The section tabs of the page, which stand at the top of the navigation column. */
@@ -15,9 +33,112 @@ export interface ContactsWorkspaceProps {
   readonly reports: ReportList;
 }
 
-/** Not built yet: friends, requests, groups and invitations. */
-export const ContactsWorkspace = ({ tabs }: ContactsWorkspaceProps) => (
-  <section className="tv-conversations" aria-label="联系人列表">
-    {tabs}
-  </section>
-);
+const views: Readonly<Record<ContactsView, ComponentType<ContactViewProps>>> = {
+  friends: FriendsView,
+  search: SearchView,
+  requests: RequestsView,
+  groups: GroupsView,
+  collaborators: CollaboratorsView,
+  appointments: AppointmentsView,
+  projects: ProjectsView,
+  reports: ReportsView,
+  blocks: BlocksView,
+  matches: () => <NodePushes embedded />,
+};
+
+/** Friends, groups and invitations. What is shown stands in the address. */
+export const ContactsWorkspace = (props: ContactsWorkspaceProps) => <Workspace key={useCurrentUserId()} {...props} />;
+
+function Workspace({ tabs, onOpen, reports }: ContactsWorkspaceProps) {
+  const translate = useTranslate();
+  const [query, setQuery] = useSearchParams();
+  const { view, status, returnToTasks } = parseContactsView(query);
+  /** On narrow windows a view stands in the place of the navigation; that of the friends only when it is asked for. */
+  const [friendsOpen, setFriendsOpen] = useState(false);
+  const [friendQuery, setFriendQuery] = useState('');
+  const [managed, manage] = useState<ContactPerson>();
+
+  const [desk] = useState(createContactsDesk);
+  const { busy, notice, error, revision } = useController(desk);
+  const open = useEffectEvent((id: string) => onOpen({ id }));
+  useEffect(() => desk.open((id) => open(id)), [desk]);
+  const friends = useLatestRead((signal) => readFriendOverview({ signal }), [revision, view], {
+    fallback: '操作失败，请重试',
+    keepOld: true,
+  });
+
+  // What was said concerned the view before.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another view is shown.
+  useEffect(() => desk.clearMessages(), [desk, view, status]);
+
+  function show(next: ContactsView, nextStatus: ContactsStatus = 'all') {
+    if (busy) return;
+    setFriendsOpen(next === 'friends');
+    if (next === view && nextStatus === status) return;
+    setFriendQuery('');
+    setQuery(contactsSearchParams(query, next, nextStatus));
+  }
+
+  function contact(person: ContactPerson) {
+    if (person.canProcessRequest) show('requests');
+    else if (person.canRequest) desk.openDialog({ kind: 'friend', person });
+    else void desk.openFriendChat(person);
+  }
+
+  const shared: ContactViewProps = {
+    desk,
+    friends,
+    friendQuery,
+    status,
+    reports,
+    onShow: show,
+    onContact: contact,
+    onManage: manage,
+    onOpen: (id) => onOpen({ id }),
+  };
+  const { label, hint } = contactViewLabels[view];
+  const View = views[view];
+  return (
+    <MessageWorkspace contacts detailsOpen={false} mobileChat={view !== 'friends' || friendsOpen}>
+      <ContactsNavigation {...shared} tabs={tabs} shown={view} onSearch={setFriendQuery} />
+      <section className="tv-chat" aria-label={translate(label)}>
+        <header className="tv-chat-head">
+          <button
+            className="tv-button is-quiet is-icon tv-chat-back"
+            type="button"
+            aria-label={translate('返回联系人列表')}
+            data-track={trackOf('changeView.4')}
+            onClick={() => {
+              show('friends');
+              setFriendsOpen(false);
+            }}
+          >
+            <ArrowLeft className="tv-icon" aria-hidden />
+          </button>
+          <div>
+            <h2>{translate(label)}</h2>
+            <small>{translate(hint)}</small>
+          </div>
+          {returnToTasks && <PageBack to="/tasks?view=market" label="返回任务市场" />}
+        </header>
+        <div className="contacts-view">
+          <Notice tone="success" text={notice} />
+          {error && <ContactProblem text={error} onRetry={view === 'search' ? undefined : desk.refresh} />}
+          <View {...shared} />
+        </div>
+      </section>
+      <ContactDialogs desk={desk} friends={friends} />
+      {managed && (
+        <ContactSafetyDialog
+          person={managed}
+          onClose={() => manage(undefined)}
+          onChanged={(text) => {
+            desk.notify(text);
+            desk.refresh();
+            reports.reload();
+          }}
+        />
+      )}
+    </MessageWorkspace>
+  );
+}

@@ -14,7 +14,7 @@ export const contactViewLabels: Readonly<Record<ContactsView, { readonly label: 
   matches: { label: '节点匹配邀请', hint: '查看并处理按能力匹配的任务节点邀请' },
 };
 
-interface ContactCategory {
+export interface ContactCategory {
   readonly key: string;
   readonly label: string;
   readonly views: readonly ContactsView[];

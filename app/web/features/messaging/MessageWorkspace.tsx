@@ -51,6 +51,7 @@ export function MessageWorkspace({ detailsOpen, mobileChat, contacts = false, ch
     'is-context-open': detailsOpen,
     'is-context-docked': docked,
     'is-mobile-chat': mobileChat,
+    'tv-contact-detail-open': contacts && mobileChat,
     'is-pane-resizing': isResizing,
   };
   const widths = { '--pane-list-width': `${fitted.list.size}px`, '--pane-details-width': `${fitted.details.size}px` };

@@ -90,7 +90,7 @@ export default function MessagesPage() {
       <PageNotes error={overview.error} stage={runs.connectionStage} />
       <RequestedAgent inbox={overview} runs={runs} onOpen={showConversation} />
       {section === 'contacts' ? (
-        <ContactsSection tabs={tabs} reports={reports} detailsOpen={detailsOpen && !isNotice} />
+        <ContactsSection tabs={tabs} reports={reports} />
       ) : (
         <MessageWorkspace detailsOpen={detailsOpen && !isNotice} mobileChat={showsChat}>
           <ConversationList

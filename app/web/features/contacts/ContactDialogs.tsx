@@ -1,0 +1,241 @@
+import { type FormEvent, type ReactNode, type RefObject, useRef, useState } from 'react';
+import type { LatestRead } from '#web/shared/async/latestRequest.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { DialogHead } from '#web/shared/ui/DialogHead.tsx';
+import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
+import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
+import { ContactButton, ContactProblem, trackOf } from './contactParts.tsx';
+import type { ContactsDesk } from './contactsDesk.ts';
+import type { FriendOverview } from './friendOverview.ts';
+
+interface ContactDialogsProps {
+  readonly desk: ContactsDesk;
+  readonly friends: LatestRead<FriendOverview>;
+}
+
+/** The dialog that is open. */
+export function ContactDialogs({ desk, friends }: ContactDialogsProps) {
+  const translate = useTranslate();
+  const { dialog } = useController(desk);
+  switch (dialog?.kind) {
+    case 'friend':
+      return (
+        <TextDialog
+          desk={desk}
+          title={`${translate('添加')} ${dialog.person.name}`}
+          label="验证消息"
+          placeholder="介绍一下你自己（选填）"
+          longest={200}
+          optional
+          track="textarea"
+          submitText="发送申请"
+          onSubmit={(message) => desk.requestFriend(dialog.person, message)}
+        />
+      );
+    case 'create':
+      return <CreateGroupDialog desk={desk} friends={friends} unconfirmed={dialog.unconfirmed ?? false} />;
+    case 'join':
+      return (
+        <TextDialog
+          desk={desk}
+          title={translate('加入群聊')}
+          label="群邀请码或邀请链接"
+          placeholder="粘贴群邀请码或邀请链接"
+          longest={2048}
+          track="textarea.2"
+          submitText="加入"
+          onSubmit={desk.joinGroup}
+        />
+      );
+    case 'rejectAll':
+      return (
+        <ConfirmDialog
+          desk={desk}
+          title="拒绝全部消息申请"
+          text="确认拒绝全部待处理的陌生人消息申请？"
+          onConfirm={desk.rejectAllRequests}
+        />
+      );
+    case 'leave':
+      return (
+        <ConfirmDialog
+          desk={desk}
+          {...leaving[dialog.invitation.kind]}
+          onConfirm={() => desk.processInvitation(dialog.invitation, 'leave')}
+        />
+      );
+    default:
+      return null;
+  }
+}
+
+const leaving = {
+  projects: {
+    title: '退出项目',
+    text: '退出后将失去项目及群聊访问权限，无法继续认领项目节点。邀请人可以再次邀请你加入。',
+  },
+  appointments: {
+    title: '退出预约协作',
+    text: '退出后将失去预约群聊及消息访问权限，邀请人可以再次邀请你加入。',
+  },
+};
+
+interface TextDialogProps {
+  readonly desk: ContactsDesk;
+  readonly title: string;
+  readonly label: string;
+  readonly placeholder: string;
+  readonly longest: number;
+  readonly optional?: boolean;
+  readonly track: string;
+  readonly submitText: string;
+  readonly onSubmit: (text: string) => void;
+}
+
+function TextDialog({ desk, title, label, placeholder, longest, optional = false, track, submitText, onSubmit }: TextDialogProps) {
+  const translate = useTranslate();
+  const [text, setText] = useState('');
+  const field = useRef<HTMLTextAreaElement>(null);
+  return (
+    <DialogForm
+      desk={desk}
+      title={title}
+      first={field}
+      submitText={submitText}
+      disabled={!optional && !text.trim()}
+      onSubmit={() => onSubmit(text)}
+    >
+      <label className="tv-field">
+        <span className="tv-label">{translate(label)}</span>
+        <textarea
+          ref={field}
+          className="tv-input"
+          maxLength={longest}
+          placeholder={translate(placeholder)}
+          value={text}
+          data-track={trackOf(track)}
+          onChange={({ target }) => setText(target.value)}
+        />
+      </label>
+    </DialogForm>
+  );
+}
+
+interface CreateGroupDialogProps extends ContactDialogsProps {
+  readonly unconfirmed: boolean;
+}
+
+function CreateGroupDialog({ desk, friends: { data, loading, error, reload }, unconfirmed }: CreateGroupDialogProps) {
+  const translate = useTranslate();
+  const [title, setTitle] = useState('');
+  const [chosen, choose] = useState<readonly string[]>([]);
+  const field = useRef<HTMLInputElement>(null);
+  const candidates = data?.friends.filter(({ accountClosed }) => !accountClosed) ?? [];
+  const isComplete = title.trim() !== '' && chosen.length > 0 && !loading && !error;
+
+  return (
+    <DialogForm
+      desk={desk}
+      title={translate('创建群聊')}
+      first={field}
+      submitText={unconfirmed ? '确认创建结果' : '创建并进入'}
+      disabled={!unconfirmed && !isComplete}
+      onSubmit={() => (unconfirmed ? desk.checkGroups() : desk.createGroup(title, chosen))}
+    >
+      <label className="tv-field">
+        <span className="tv-label">{translate('群名称')}</span>
+        <input
+          ref={field}
+          className="tv-input"
+          maxLength={50}
+          value={title}
+          data-track={trackOf('input.3')}
+          onChange={({ target }) => setTitle(target.value)}
+        />
+      </label>
+      <fieldset className="tv-field">
+        <legend className="tv-label">{`${translate('选择好友')}（已选 ${chosen.length} 人）`}</legend>
+        {error && <ContactProblem text={error} track="reloadOverview.2" onRetry={reload} />}
+        {!data && loading && <p role="status">{translate('正在读取好友…')}</p>}
+        {candidates.map(({ key, name, avatar }) => (
+          <label key={key} className="tv-check">
+            <input
+              type="checkbox"
+              checked={chosen.includes(key)}
+              data-track={trackOf('input.4')}
+              onChange={({ target }) => choose(target.checked ? [...chosen, key] : chosen.filter((other) => other !== key))}
+            />
+            <UserAvatar src={avatar} name={name} className="is-small" />
+            <span className="tv-cut">{name}</span>
+          </label>
+        ))}
+        {data && candidates.length === 0 && <p className="tv-hint">{translate('暂无可邀请的好友，请先添加好友')}</p>}
+      </fieldset>
+    </DialogForm>
+  );
+}
+
+interface ConfirmDialogProps {
+  readonly desk: ContactsDesk;
+  readonly title: string;
+  readonly text: string;
+  readonly onConfirm: () => void;
+}
+
+function ConfirmDialog({ desk, title, text, onConfirm }: ConfirmDialogProps) {
+  const translate = useTranslate();
+  return (
+    <DialogForm desk={desk} title={translate(title)} submitText="确认" look="is-danger" onSubmit={onConfirm}>
+      <p>{translate(text)}</p>
+    </DialogForm>
+  );
+}
+
+interface DialogFormProps {
+  readonly desk: ContactsDesk;
+  readonly title: string;
+  /** Gets the focus. */
+  readonly first?: RefObject<HTMLElement | null>;
+  readonly submitText: string;
+  readonly look?: string;
+  readonly disabled?: boolean;
+  readonly onSubmit: () => void;
+  readonly children: ReactNode;
+}
+
+function DialogForm({ desk, title, first, submitText, look = '', disabled = false, onSubmit, children }: DialogFormProps) {
+  const translate = useTranslate();
+  const { busy, dialogError } = useController(desk);
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    onSubmit();
+  };
+  return (
+    <ModalDialog open label={title} initialFocus={first} busy={busy} onCancel={desk.closeDialog} className={`tv-contact-modal ${look}`}>
+      <form onSubmit={submit}>
+        <DialogHead
+          title={title}
+          closeLabel={translate('关闭联系人对话框')}
+          track={trackOf('setModal.2')}
+          disabled={busy}
+          onClose={desk.closeDialog}
+        />
+        <fieldset className="tv-dialog-body" disabled={busy}>
+          {children}
+          {dialogError && <ContactProblem text={dialogError} />}
+        </fieldset>
+        <footer className="tv-dialog-foot">
+          <ContactButton text="取消" track="setModal.3" disabled={busy} onClick={desk.closeDialog} />
+          <ContactButton
+            text={busy ? '处理中…' : submitText}
+            track="button.2"
+            look={`is-primary ${look}`}
+            type="submit"
+            disabled={busy || disabled}
+          />
+        </footer>
+      </form>
+    </ModalDialog>
+  );
+}

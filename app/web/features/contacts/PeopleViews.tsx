@@ -1,0 +1,81 @@
+import { Flag, RefreshCw, UserPlus } from 'lucide-react';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ContactButton, ContactList, type ContactViewProps, PersonRow, useViewRead } from './contactParts.tsx';
+import { contactsApi } from './contactsApi.ts';
+import { peopleMatching } from './friendOverview.ts';
+
+export function FriendsView({ desk, friends: { data, loading, error }, friendQuery, onShow, onContact, onManage }: ContactViewProps) {
+  const translate = useTranslate();
+  const { busy } = useController(desk);
+  return (
+    <>
+      <header className="contacts-toolbar">
+        <h3>{translate('我的好友')}</h3>
+        <ContactButton
+          text="我的举报"
+          track="changeView.6"
+          look="is-quiet is-small"
+          Icon={Flag}
+          disabled={busy}
+          onClick={() => onShow('reports')}
+        />
+        <ContactButton
+          text="刷新"
+          track="setRevision.2"
+          look="is-quiet is-small"
+          Icon={RefreshCw}
+          disabled={busy || loading}
+          onClick={desk.refresh}
+        />
+        <ContactButton
+          text="添加好友"
+          track="changeView.5"
+          look="is-soft is-small"
+          Icon={UserPlus}
+          disabled={busy}
+          onClick={() => onShow('search')}
+        />
+      </header>
+      <ContactList
+        items={data && peopleMatching(data.friends, friendQuery)}
+        loading={loading}
+        error={error && translate('暂时无法读取好友，请重试')}
+        onRetry={desk.refresh}
+        empty={friendQuery ? '没有匹配的好友' : '暂无好友，可通过手机号或昵称查找并添加'}
+      >
+        {(friend) => <PersonRow key={friend.key} person={friend} busy={busy} onContact={onContact} onManage={onManage} />}
+      </ContactList>
+    </>
+  );
+}
+
+export function BlocksView({ desk, friendQuery, onContact, onManage }: ContactViewProps) {
+  const translate = useTranslate();
+  const { data, busy, ...read } = useViewRead(desk, contactsApi.blocks);
+  return (
+    <>
+      <header className="contacts-toolbar">
+        <h3>{translate('已屏蔽用户')}</h3>
+        <ContactButton text="刷新" track="setRevision.3" look="is-quiet is-small" Icon={RefreshCw} disabled={busy} onClick={desk.refresh} />
+      </header>
+      <ContactList
+        {...read}
+        items={data && peopleMatching(data, friendQuery)}
+        onRetry={desk.refresh}
+        empty={friendQuery ? '没有匹配的已屏蔽用户' : '暂无已屏蔽用户'}
+      >
+        {(person) => <PersonRow key={person.key} person={person} busy={busy} onContact={onContact} onManage={onManage} />}
+      </ContactList>
+    </>
+  );
+}
+
+export function CollaboratorsView({ desk, onContact }: ContactViewProps) {
+  const { data, busy, ...read } = useViewRead(desk, contactsApi.collaborators);
+  return (
+    <ContactList {...read} items={data} onRetry={desk.refresh} empty="暂无任务协作者">
+      {(person) => <PersonRow key={person.key} person={person} busy={busy} onContact={onContact} />}
+    </ContactList>
+  );
+}

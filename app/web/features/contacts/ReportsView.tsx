@@ -1,0 +1,51 @@
+import { RefreshCw } from 'lucide-react';
+import { useEffect, useEffectEvent } from 'react';
+import { reportReasonLabel, reportStatusLabel, reportTargetLabel } from '#web/features/messaging/imLabels.ts';
+import { formatConversationTime } from '#web/features/messaging/messageTimes.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ContactButton, ContactList, type ContactViewProps } from './contactParts.tsx';
+
+export function ReportsView({ desk, reports: { items, loading, error, reload } }: ContactViewProps) {
+  const translate = useTranslate();
+  const { busy, revision } = useController(desk);
+  const readAgain = useEffectEvent(reload);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each revision asks for a new reading.
+  useEffect(() => readAgain(), [revision]);
+  return (
+    <>
+      <header className="contacts-toolbar">
+        <h3>
+          {translate('全部举报')}
+          {items.length > 0 && `（${items.length}）`}
+        </h3>
+        <ContactButton
+          text="刷新"
+          track="setRevision.5"
+          look="is-quiet is-small"
+          Icon={RefreshCw}
+          disabled={busy || loading}
+          onClick={desk.refresh}
+        />
+      </header>
+      <ContactList
+        items={items}
+        loading={loading}
+        error={items.length === 0 ? error : ''}
+        onRetry={desk.refresh}
+        retryTrack="setRevision.6"
+        empty="还没有提交过举报，处理结论出来后会显示在这里"
+      >
+        {({ id, targetType, reasonCode, createdAt, reportNo, status }) => (
+          <li key={id} className="tv-row">
+            <div className="tv-row-main">
+              <strong>{`${translate(reportTargetLabel(targetType))} · ${translate(reportReasonLabel(reasonCode))}`}</strong>
+              <small>{[formatConversationTime(createdAt), reportNo].filter(Boolean).join(' · ') || translate('举报记录')}</small>
+            </div>
+            <span className="tv-row-end">{translate(reportStatusLabel(status))}</span>
+          </li>
+        )}
+      </ContactList>
+    </>
+  );
+}

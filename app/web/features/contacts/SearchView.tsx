@@ -1,0 +1,80 @@
+import { Search } from 'lucide-react';
+import { type FormEvent, useState } from 'react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ContactButton, ContactList, type ContactViewProps, PersonRow, trackOf, useViewRead } from './contactParts.tsx';
+import { type ContactSearch, contactsApi } from './contactsApi.ts';
+
+const kinds = {
+  phone: { label: '手机号', placeholder: '请输入11位手机号', longest: 11, form: /^1[3-9]\d{9}$/, fault: '请输入正确的11位手机号' },
+  nickname: { label: '昵称', placeholder: '请输入昵称', longest: 50, form: /\S/, fault: '请输入昵称' },
+};
+
+export function SearchView({ desk, onContact }: ContactViewProps) {
+  const translate = useTranslate();
+  const [{ type, keyword }, setTyped] = useState<ContactSearch>({ type: 'phone', keyword: '' });
+  const [fault, setFault] = useState('');
+  /** What was searched for; nothing once the user types on. */
+  const [search, setSearch] = useState<ContactSearch>();
+  const { data, loading, error, busy } = useViewRead(desk, async (options) => search && contactsApi.search(search, options), search);
+  const searching = loading && search !== undefined;
+  const kind = kinds[type];
+
+  function change(typed: ContactSearch) {
+    setTyped(typed);
+    setSearch(undefined);
+    setFault('');
+  }
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    const isComplete = kind.form.test(keyword.trim());
+    setFault(isComplete ? '' : kind.fault);
+    setSearch(isComplete ? { type, keyword } : undefined);
+  }
+
+  return (
+    <>
+      <div className="tv-segments" role="tablist" aria-label={translate('添加好友搜索方式')}>
+        {(['phone', 'nickname'] as const).map((key) => (
+          <button
+            key={key}
+            type="button"
+            role="tab"
+            aria-selected={key === type}
+            data-track={trackOf('invalidateSearch')}
+            onClick={() => change({ type: key, keyword: '' })}
+          >
+            {translate(kinds[key].label)}
+          </button>
+        ))}
+      </div>
+      <form className="contacts-search" onSubmit={submit}>
+        <label className="tv-field">
+          <span className="tv-label">{translate(kind.label)}</span>
+          <input
+            className="tv-input"
+            type="search"
+            inputMode={type === 'phone' ? 'tel' : 'text'}
+            maxLength={kind.longest}
+            placeholder={translate(kind.placeholder)}
+            value={keyword}
+            aria-invalid={fault !== ''}
+            data-track={trackOf('input.2')}
+            onChange={({ target }) => change({ type, keyword: target.value })}
+          />
+          {fault && (
+            <span className="tv-error" role="alert">
+              {translate(fault)}
+            </span>
+          )}
+        </label>
+        <ContactButton text={searching ? '搜索中…' : '搜索'} track="button" look="is-primary" Icon={Search} type="submit" disabled={busy} />
+      </form>
+      {search && (
+        <ContactList items={data} loading={loading} error={error} empty="没有找到用户，请检查搜索内容">
+          {(person) => <PersonRow key={person.key} person={person} busy={busy} onContact={onContact} />}
+        </ContactList>
+      )}
+    </>
+  );
+}

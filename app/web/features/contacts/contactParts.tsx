@@ -1,0 +1,176 @@
+import { type LucideIcon, SearchX } from 'lucide-react';
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import type { MessageReport } from '#web/features/messaging/imRecords.ts';
+import { type LatestRead, useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import type { ContactsStatus, ContactsView } from '#web/shared/navigation/contactsView.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
+import type { ContactPerson } from './contactRecords.ts';
+import type { ContactCallOptions } from './contactsApi.ts';
+import type { ContactsDesk } from './contactsDesk.ts';
+import type { FriendOverview } from './friendOverview.ts';
+
+/** What the views of the contacts workspace are given and built from. */
+export interface ContactViewProps {
+  readonly desk: ContactsDesk;
+  readonly friends: LatestRead<FriendOverview>;
+  /** The text in the search box of the navigation. */
+  readonly friendQuery: string;
+  readonly status: ContactsStatus;
+  readonly reports: ReportList;
+  readonly onShow: (view: ContactsView, status?: ContactsStatus) => void;
+  /** Writes to a person, asks them to be a friend, or leads to what they ask. */
+  readonly onContact: (person: ContactPerson) => void;
+  readonly onManage: (person: ContactPerson) => void;
+  readonly onOpen: (conversationId: string) => void;
+}
+
+export interface ReportList {
+  readonly items: readonly MessageReport[];
+  readonly loading: boolean;
+  readonly error: string;
+  readonly reload: () => void;
+}
+
+interface ContactButtonProps {
+  readonly text: string;
+  /** What the element code of the workspace ends with. */
+  readonly track: string;
+  /** `is-primary`, `is-quiet` and the like. */
+  readonly look?: string;
+  readonly Icon?: LucideIcon;
+  readonly disabled?: boolean;
+  readonly type?: 'button' | 'submit';
+  readonly onClick?: () => void;
+}
+
+export function ContactButton({ text, track, look = '', Icon, type = 'button', disabled, onClick }: ContactButtonProps) {
+  const translate = useTranslate();
+  return (
+    <button className={`tv-button ${look}`} type={type} disabled={disabled} data-track={trackOf(track)} onClick={onClick}>
+      {Icon && <Icon className="tv-icon is-small" aria-hidden />}
+      {translate(text)}
+    </button>
+  );
+}
+
+export const trackOf = (point: string) => `features/contacts/ContactsWorkspace.${point}`;
+
+/** What a view shows. It is read again after each write; after a failure nothing old stays. */
+export function useViewRead<T>(desk: ContactsDesk, read: (options: ContactCallOptions) => Promise<T>, ...deps: readonly unknown[]) {
+  const { busy, revision, unreadText } = useController(desk);
+  const { data, loading, error } = useLatestRead((signal) => read({ signal }), [revision, ...deps], {
+    fallback: '操作失败，请重试',
+    keepOld: true,
+  });
+  return { data: error ? undefined : data, loading, error: error && (unreadText || error), busy: busy || loading };
+}
+
+interface ContactListProps<T> {
+  /** Undefined until they are read. */
+  readonly items: readonly T[] | undefined;
+  readonly loading: boolean;
+  readonly error: string;
+  readonly onRetry?: () => void;
+  readonly retryTrack?: string;
+  readonly reading?: string;
+  /** What to say when there are none. */
+  readonly empty: string;
+  readonly children: (item: T) => ReactNode;
+}
+
+/** Somebody with a thousand friends sees a dozen of them. */
+const rowsAtOnce = 50;
+
+export function ContactList<T>(props: ContactListProps<T>) {
+  const { items, loading, error, onRetry, retryTrack, reading = '正在读取…', empty, children } = props;
+  const translate = useTranslate();
+  const [drawn, setDrawn] = useState(rowsAtOnce);
+  if (error) return <ContactProblem text={error} onRetry={onRetry} track={retryTrack} />;
+  if (items?.length) {
+    return (
+      <ul className="tv-rows">
+        {items.slice(0, drawn).map(children)}
+        {items.length > drawn && <ListEnd key={drawn} onSeen={() => setDrawn(drawn + rowsAtOnce)} />}
+      </ul>
+    );
+  }
+  if (!loading) return <ContactEmptyState text={empty} />;
+  return (
+    <p className="tv-muted" role="status">
+      {translate(reading)}
+    </p>
+  );
+}
+
+/** Tells when the reader has come to the end of what is drawn. */
+function ListEnd({ onSeen }: { readonly onSeen: () => void }) {
+  const end = useRef<HTMLLIElement>(null);
+  const seen = useEffectEvent(onSeen);
+  useEffect(() => {
+    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && seen());
+    if (end.current) observer.observe(end.current);
+    return () => observer.disconnect();
+  }, []);
+  return <li ref={end} className="contacts-end" />;
+}
+
+interface ContactProblemProps {
+  readonly text: string;
+  readonly onRetry?: (() => void) | undefined;
+  readonly track?: string | undefined;
+}
+
+export const ContactProblem = ({ text, onRetry, track = 'setRevision' }: ContactProblemProps) => (
+  <Notice tone="error" text={text}>
+    {onRetry && <ContactButton text="重试" track={track} look="is-small" onClick={onRetry} />}
+  </Notice>
+);
+
+export function ContactEmptyState({ text }: { readonly text: string }) {
+  const translate = useTranslate();
+  return (
+    <div className="tv-empty">
+      <SearchX className="tv-icon" aria-hidden />
+      <p>{translate(text)}</p>
+    </div>
+  );
+}
+
+interface PersonRowProps {
+  readonly person: ContactPerson;
+  readonly busy: boolean;
+  readonly onContact: (person: ContactPerson) => void;
+  /** Only where people can be blocked and reported. */
+  readonly onManage?: (person: ContactPerson) => void;
+}
+
+export const PersonRow = ({ person, busy, onContact, onManage }: PersonRowProps) => (
+  <li className="tv-row">
+    <UserAvatar src={person.avatar} name={person.name} />
+    <div className="tv-row-main">
+      <strong className="tv-cut">{person.name}</strong>
+      <small className="tv-cut">{person.subtitle}</small>
+    </div>
+    <div className="tv-row-end">
+      <ContactButton
+        text={person.relationLabel}
+        track="personAction"
+        look="is-small"
+        disabled={busy || !(person.canChat || person.canRequest || person.canProcessRequest)}
+        onClick={() => onContact(person)}
+      />
+      {onManage && (
+        <ContactButton
+          text="管理"
+          track="setManaged"
+          look="is-quiet is-small"
+          disabled={busy || person.accountClosed}
+          onClick={() => onManage(person)}
+        />
+      )}
+    </div>
+  </li>
+);

@@ -1,0 +1,173 @@
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { RequestError } from '#web/shared/api/requestError.ts';
+import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { outcomeOf } from '#web/shared/commands/failure.ts';
+import { createOperations } from '#web/shared/commands/runOperation.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import type { ContactActionResult, ContactInvitation, ContactPerson, ContactRequest } from './contactRecords.ts';
+import { type ContactCallOptions, contactsApi } from './contactsApi.ts';
+
+export interface ContactsState {
+  /** One operation runs at a time. */
+  readonly busy: boolean;
+  readonly notice: string;
+  readonly error: string;
+  readonly dialog: ContactDialog | undefined;
+  readonly dialogError: string;
+  /** Grows whenever what is shown has to be read again. */
+  readonly revision: number;
+  /** What to say when that reading fails: the write before it has succeeded. */
+  readonly unreadText: string;
+  /** Invitations that may or may not have been answered, until they are read again. */
+  readonly unsettledInvitations: readonly BusinessId[];
+}
+
+export type ContactDialog =
+  | { readonly kind: 'friend'; readonly person: ContactPerson }
+  /** `unconfirmed`: the group may or may not have been created. */
+  | { readonly kind: 'create'; readonly unconfirmed?: boolean }
+  | { readonly kind: 'join' }
+  | { readonly kind: 'rejectAll' }
+  | { readonly kind: 'leave'; readonly invitation: ContactInvitation };
+
+export type ContactsDesk = ReturnType<typeof createContactsDesk>;
+
+const requestNotices = { accept: '已通过申请', reject: '已拒绝申请' };
+const invitationNotices = { accept: '已接受邀请', reject: '已拒绝邀请', leave: '已退出' };
+
+/** What one does with contacts. The views read what they show, and again whenever `revision` grows. */
+export function createContactsDesk() {
+  const owner = currentUserId();
+  const { getState, subscribe, update, run, stop } = createControllerFrame<ContactsState>({
+    initial: {
+      busy: false,
+      notice: '',
+      error: '',
+      dialog: undefined,
+      dialogError: '',
+      revision: 0,
+      unreadText: '',
+      unsettledInvitations: [],
+    },
+    isCurrent: () => currentUserId() === owner,
+  });
+  const set = (change: Partial<ContactsState>) => update((state) => ({ ...state, ...change }));
+  let openConversation: (id: BusinessId) => void = () => {};
+
+  const perform = createOperations(run, {
+    setRunning: (busy) => set({ busy }),
+    // A failure shows in the dialog, if one is open.
+    setError: (text) => set(getState().dialog ? { dialogError: text } : { error: text }),
+  });
+  const runContactOperation = <T>(
+    write: (options: ContactCallOptions, alive: () => boolean) => Promise<T>,
+    onDone: (result: T) => void,
+  ): Promise<void> =>
+    perform(async (signal, alive) => {
+      const result = await write({ signal }, alive);
+      if (alive()) onDone(result);
+    }, '操作失败，请重试');
+
+  const refresh = (unreadText = '') =>
+    update((state) => ({ ...state, revision: state.revision + 1, error: '', unreadText, unsettledInvitations: [] }));
+
+  /** Says that a write succeeded and has its view read again. */
+  function settle(notice: string, unreadText?: string) {
+    set({ dialog: undefined, notice });
+    refresh(unreadText);
+  }
+
+  function openChat(conversationId: BusinessId | '') {
+    if (!conversationId) throw new Error('暂时无法进入会话');
+    openConversation(conversationId);
+  }
+
+  function enterGroup({ conversationId, pendingApproval }: ContactActionResult) {
+    if (pendingApproval) return settle('入群申请已提交，请等待审核');
+    settle(conversationId ? '' : '操作已完成，请刷新群聊列表');
+    if (conversationId) openChat(conversationId);
+  }
+
+  return {
+    getState,
+    subscribe,
+
+    /** Takes what shows a conversation. Returns the end of all operations. */
+    open(onOpen: (id: BusinessId) => void): () => void {
+      openConversation = onOpen;
+      return stop;
+    },
+    refresh: () => refresh(),
+    /** Another view is shown: what was said concerned the last one. */
+    clearMessages: () => set({ notice: '', error: '', unreadText: '' }),
+    notify: (notice: string) => set({ notice }),
+    openDialog: (dialog: ContactDialog) => set({ dialog, dialogError: '' }),
+    closeDialog: () => set({ dialog: undefined }),
+
+    openFriendChat: (person: ContactPerson) =>
+      runContactOperation(
+        (options) => contactsApi.openFriendConversation(person.key, options),
+        ({ conversationId }) => openChat(conversationId || person.conversationId),
+      ),
+
+    requestFriend: (person: ContactPerson, message: string) =>
+      runContactOperation(
+        async (options, alive) => {
+          const { relation, canRequest } = await contactsApi.profile(person.key, options);
+          if (!alive()) return;
+          if (relation === 'outgoing_pending') throw new Error('申请已发送，请等待对方确认');
+          if (!canRequest) throw new Error('联系人关系已变化，请重新搜索');
+          await contactsApi.sendFriendRequest({ friendUserId: person.key, message }, options);
+        },
+        () => settle('好友申请已发送', '申请已发送，关系读取失败，请重新搜索确认'),
+      ),
+
+    processRequest: ({ kind, key }: ContactRequest, action: 'accept' | 'reject') =>
+      runContactOperation(
+        (options) => contactsApi.processRequest(kind, key, action, options),
+        ({ conversationId }) => {
+          settle(requestNotices[action], '申请已处理，列表读取失败，请刷新确认');
+          if (kind === 'message' && action === 'accept' && conversationId) openChat(conversationId);
+        },
+      ),
+
+    rejectAllRequests: () =>
+      runContactOperation(contactsApi.rejectAllMessageRequests, () =>
+        settle('已拒绝全部消息申请', '消息申请已处理，列表读取失败，请刷新确认'),
+      ),
+
+    createGroup: (title: string, memberUserIds: readonly BusinessId[]) =>
+      runContactOperation(async (options, alive) => {
+        try {
+          return await contactsApi.createGroup({ title, memberUserIds }, options);
+        } catch (failure) {
+          if (!isUnsettled(failure) || !alive()) throw failure;
+          set({ dialog: { kind: 'create', unconfirmed: true } });
+          throw new Error('未收到创建结果，请先确认最新群聊，避免重复创建');
+        }
+      }, enterGroup),
+    /** After a creation without an answer: shows what groups there are, and creates none. */
+    checkGroups: () => runContactOperation(contactsApi.groups, () => settle('已读取最新群聊，请先检查创建结果')),
+    joinGroup: (text: string) => runContactOperation((options) => contactsApi.joinGroupByToken(text, options), enterGroup),
+
+    processInvitation: ({ kind, key, entityId }: ContactInvitation, action: 'accept' | 'reject' | 'leave') =>
+      runContactOperation(
+        async (options, alive) => {
+          try {
+            return await contactsApi.processInvitation(kind, entityId, action, options);
+          } catch (failure) {
+            if (!isUnsettled(failure) || !alive()) throw failure;
+            set({ dialog: undefined, unsettledInvitations: [...getState().unsettledInvitations, key] });
+            throw new Error('未收到处理结果，请刷新邀请确认当前状态');
+          }
+        },
+        ({ conversationId }) => {
+          settle(invitationNotices[action], '邀请已处理，列表读取失败，请刷新确认');
+          if (action === 'accept' && conversationId) openChat(conversationId);
+        },
+      ),
+  };
+}
+
+/** The service may or may not have carried out the write. */
+const isUnsettled = (failure: unknown) => failure instanceof RequestError && outcomeOf(failure, 'desk') === 'unconfirmed';

@@ -1,0 +1,21 @@
+import { type ContactPerson, type ContactRequest, withRelation } from './contactRecords.ts';
+import { type ContactCallOptions, contactsApi } from './contactsApi.ts';
+
+export interface FriendOverview {
+  readonly friends: readonly ContactPerson[];
+  readonly pendingRequests: readonly ContactRequest[];
+}
+
+/** The friends, of whom those whom the user has blocked can only be managed. */
+export async function readFriendOverview(options: ContactCallOptions): Promise<FriendOverview> {
+  const [{ friends, pendingRequests }, blocked] = await Promise.all([contactsApi.overview(options), contactsApi.blocks(options)]);
+  const blockedKeys = new Set(blocked.map(({ key }) => key));
+  return { pendingRequests, friends: friends.map((friend) => (blockedKeys.has(friend.key) ? toBlocked(friend) : friend)) };
+}
+
+const toBlocked = (friend: ContactPerson): ContactPerson => ({ ...withRelation(friend, 'blocked'), relationLabel: '已屏蔽' });
+
+export function peopleMatching(people: readonly ContactPerson[], query: string): readonly ContactPerson[] {
+  const wanted = query.trim().toLowerCase();
+  return people.filter(({ name, subtitle, key }) => `${name} ${subtitle} ${key}`.toLowerCase().includes(wanted));
+}
