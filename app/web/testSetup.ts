@@ -48,6 +48,7 @@ HTMLDialogElement.prototype.close = function close() {
 
 // jsdom hides popovers and cannot open them.
 HTMLElement.prototype.showPopover = function showPopover() {
+  if (!this.isConnected) throw new DOMException('Invalid on disconnected popover elements.', 'InvalidStateError');
   this.style.display = 'block';
 };
 HTMLElement.prototype.hidePopover = function hidePopover() {

@@ -45,3 +45,12 @@ test('a notice works in front of a dialog, and outlives it', () => {
   rerender(<Page asking={false} />);
   expect(shown()).toEqual(['已保存']);
 });
+
+test('a notice that comes as a dialog closes is shown', () => {
+  const { rerender } = render(<Page asking />);
+  act(() => {
+    showToast('已保存', 'success');
+    rerender(<Page asking={false} />);
+  });
+  expect(shown()).toEqual(['已保存']);
+});

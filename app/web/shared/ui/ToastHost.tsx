@@ -32,7 +32,10 @@ export function ToastHost() {
   );
 }
 
-const raise = (stack: HTMLElement | null) => stack?.showPopover();
+/** A dialog that closes as the notice comes takes the stack with it. At once it is drawn anew in front of what is left. */
+const raise = (stack: HTMLElement | null) => {
+  if (stack?.isConnected) stack.showPopover();
+};
 
 function ToastItem({ toast: { message, tone }, onEnd }: { readonly toast: Toast; readonly onEnd: () => void }) {
   const translate = useTranslate();
