@@ -49,7 +49,8 @@ test('a message says only what it has', async () => {
 test('each operation has an id of its own, and what is scheduled is the picked moment', async () => {
   const calls = serve(() => ok({ code: 'TOKEN' }));
   expect([await imApi.createInviteToken('5'), await imApi.createInviteToken('5')]).toEqual(['TOKEN', 'TOKEN']);
-  await imApi.scheduleMessage('5', { content: '早', scheduledAt: new Date('2025-05-01T10:00:00+01:00'), silent: false });
+  const scheduledAt = new Date('2025-05-01T10:00:00+01:00');
+  await imApi.scheduleMessage('5', { content: '早', scheduledAt, silent: false, clientMessageId: 'sched-1' });
   const [first, second, scheduled] = calls.map(bodyOf);
   expect(first.requestKey).toMatch(/^invite-token-.{36}$/);
   expect(second.requestKey).not.toBe(first.requestKey);

@@ -54,6 +54,17 @@ export interface ReportFields {
   readonly conversationId: string;
   readonly reasonCode: string;
   readonly description: string;
+  /** The same for every attempt at one report. */
+  readonly requestKey: string;
+}
+
+export interface ScheduledSend {
+  readonly content: string;
+  readonly scheduledAt: Date;
+  /** Without a sound at the others. */
+  readonly silent: boolean;
+  /** The same for every attempt at one message. */
+  readonly clientMessageId: string;
 }
 
 /** Conversations, messages and what belongs to them. Answers whose reading takes more than themselves come as they are. */
@@ -99,13 +110,9 @@ export const imApi = {
   /** Removes the message from the viewer's own view. */
   hideMessage: (id: string, messageId: string) =>
     httpClient.post(`${conversation(id)}/message/hide`, { messageId, clientOperationId: newClientOperationId('hide') }),
-  forwardMessages: (targetId: string, sourceConversationId: string, messageIds: readonly string[]) =>
-    httpClient.post(`${conversation(targetId)}/forward`, {
-      sourceConversationId,
-      messageIds,
-      mode: 'inline',
-      clientMessageId: newClientOperationId('forward'),
-    }),
+  /** `clientMessageId` is the same for every attempt at one forwarding. */
+  forwardMessages: (targetId: string, sourceConversationId: string, messageIds: readonly string[], clientMessageId: string) =>
+    httpClient.post(`${conversation(targetId)}/forward`, { sourceConversationId, messageIds, mode: 'inline', clientMessageId }),
   searchMessages: (keyword: string, conversationId?: string) =>
     httpClient.post(`${im}/message-search`, { keyword, conversationId, limit: 30 }).then(toMessageSearchHits),
 
@@ -157,14 +164,12 @@ export const imApi = {
 
   /** For `toScheduledMessageItems`. */
   getScheduledMessages: () => httpClient.get(`${im}/scheduled-messages`, { params: { limit: 100 } }),
-  scheduleMessage: (id: string, { content, scheduledAt, silent }: { content: string; scheduledAt: Date; silent: boolean }) =>
+  scheduleMessage: (id: string, { scheduledAt, ...message }: ScheduledSend) =>
     httpClient.post(`${conversation(id)}/schedule`, {
-      content,
+      ...message,
       contentType: 'text',
       scheduledAt: formatBeijingTime(scheduledAt),
       clientTimezone: 'Asia/Shanghai',
-      clientMessageId: newClientOperationId('sched'),
-      silent,
     }),
   cancelScheduledMessage: (scheduledId: string) => httpClient.post(`${im}/scheduled-message/${pathPart(scheduledId)}/cancel`),
 
@@ -179,7 +184,7 @@ export const imApi = {
   blockUser: (userId: string) => httpClient.post(`${im}/friend/block`, { targetUserId: numericId(userId) }),
   unblockUser: (userId: string) => httpClient.post(`${im}/friend/unblock`, { targetUserId: numericId(userId) }),
   getBlockedUsers: () => httpClient.get(`${im}/friend/blocks`).then(toBlockedUsers),
-  createReport: (report: ReportFields) => httpClient.post(`${im}/report`, { ...report, requestKey: newClientOperationId('report') }),
+  createReport: (report: ReportFields) => httpClient.post(`${im}/report`, report),
   getMyReports: () => httpClient.get(`${im}/reports`).then(toMessageReports),
   getPushPreference: (conversationId?: string) =>
     httpClient.get(`${im}/push-preference`, { params: { conversationId } }).then(toPushPreference),
@@ -189,7 +194,7 @@ export const imApi = {
 
 const inviteLifetimeMs = 7 * 24 * 3_600_000;
 
-const newClientOperationId = (prefix: string) => `${prefix}-${newRequestId()}`.slice(0, 64);
+export const newClientOperationId = (prefix: string) => `${prefix}-${newRequestId()}`.slice(0, 64);
 
 /** The service wants these ids as numbers. One that a number cannot hold goes as text, or it would name somebody else. */
 function numericId(id: string): number | string {
