@@ -1,0 +1,62 @@
+import { useState } from 'react';
+import { reportReasons } from '#web/features/messaging/imLabels.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { trackOf } from './ModalFrame.tsx';
+import { type SubmitDialogProps, SubmitFrame } from './SubmitFrame.tsx';
+
+interface ReportDialogProps extends SubmitDialogProps {
+  /** What is reported: "用户", "群聊" or "消息". */
+  readonly targetLabel: string;
+  readonly onSubmit: (reasonCode: string, description: string) => void;
+}
+
+const longestText = 500;
+
+export function ReportDialog({ targetLabel, onSubmit, ...dialog }: ReportDialogProps) {
+  const translate = useTranslate();
+  const [reason, setReason] = useState<string>(reportReasons[0].code);
+  const [text, setText] = useState('');
+  return (
+    <SubmitFrame
+      {...dialog}
+      name="ReportDialog"
+      title={`${translate('举报')}${translate(targetLabel)}`}
+      description={translate('平台按最小必要原则保存证据，处理结果以工单为准；不可举报自己。')}
+      submitText={translate('提交举报')}
+      holdsText={text !== ''}
+      isDanger
+      canSubmit
+      onSubmit={() => onSubmit(reason, text.trim())}
+    >
+      <div className="tv-choice" role="radiogroup" aria-label={translate('举报')}>
+        {reportReasons.map(({ code, label }) => (
+          <label key={code}>
+            <input
+              type="radio"
+              name="report-reason"
+              checked={code === reason}
+              data-track={trackOf('ReportDialog.setReason')}
+              onChange={() => setReason(code)}
+            />
+            {translate(label)}
+          </label>
+        ))}
+      </div>
+      <label className="tv-field">
+        <span className="tv-label">{translate('补充说明（选填，最多 500 字）')}</span>
+        <textarea
+          className="tv-input"
+          maxLength={longestText}
+          value={text}
+          data-track={trackOf('ReportDialog.textarea')}
+          onChange={({ target }) => setText(target.value)}
+        />
+        <span className="tv-field-foot">
+          <span className="tv-count">
+            {text.length} / {longestText}
+          </span>
+        </span>
+      </label>
+    </SubmitFrame>
+  );
+}
