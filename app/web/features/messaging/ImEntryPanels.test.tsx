@@ -1,0 +1,69 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { json, serve } from '#web/testService.ts';
+import { InviteJoinPanel, ScheduleSendDialog } from './ImEntryPanels.tsx';
+
+const token = 'k7'.repeat(20);
+const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+
+beforeEach(() => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '10' }));
+
+test.each<[string, object, unknown[] | string]>([
+  ['a new member', { convId: 5 }, ['5', false]],
+  ['somebody who is in it already', { conversationId: '5', alreadyMember: true }, ['5', true]],
+  ['nobody when the group has no id', { conversationId: 0 }, '入群结果无效，请稍后在群组列表查看'],
+])('a pasted invitation lets in %s', async (_name, answer, outcome) => {
+  const calls = serve(() => json({ code: 0, data: answer }));
+  const onJoined = vi.fn();
+  render(<InviteJoinPanel onJoined={onJoined} />);
+  await press('凭邀请口令加入群聊');
+  const field = screen.getByLabelText('群邀请口令');
+  await userEvent.click(field);
+  await userEvent.paste('一起来：k7k7');
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: '加入群聊' }).disabled).toBe(true);
+  await userEvent.paste(` 口令 ${token} 7 天内有效`);
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(screen.queryByRole('alert')?.textContent ?? onJoined.mock.calls[0]).toEqual(outcome));
+  expect(calls.map(({ body }) => JSON.parse(body))).toEqual([{ token }]);
+});
+
+test('a message is scheduled once, however often it is tried, and can be called off', async () => {
+  const waiting: object[] = [];
+  let isCut = true;
+  const calls = serve(({ path, body }) => {
+    if (path.endsWith('/cancel')) waiting.pop();
+    if (path.endsWith('/schedule')) {
+      if (!isCut) return json({ code: 0, data: {} });
+      isCut = false;
+      waiting.push({ id: 1, conversationId: 5, ...JSON.parse(body) });
+      throw new TypeError('Failed to fetch');
+    }
+    return json({ code: 0, data: { list: waiting } });
+  });
+  const onScheduled = vi.fn();
+  render(<ScheduleSendDialog conversationId="5" text=" 明早九点 " onScheduled={onScheduled} onClose={vi.fn()} />);
+  const time = screen.getByLabelText<HTMLInputElement>('定时发送时间');
+  const picked = time.value;
+
+  fireEvent.change(time, { target: { value: time.min.replace(/T.*/, 'T00:00') } });
+  await press('确定定时发送');
+  expect([screen.getByRole('alert').textContent, calls.length]).toEqual(['发送时间至少要在 1 分钟之后', 1]);
+
+  fireEvent.change(time, { target: { value: picked } });
+  await press('确定定时发送');
+  // The answer was lost, but the message stands in the list.
+  await screen.findByRole('button', { name: '取消' });
+  expect([screen.getAllByRole('alert').length, onScheduled.mock.calls.length]).toEqual([1, 0]);
+  await press('确定定时发送');
+  await screen.findByText(`已设置在 ${picked.replace('T', ' ')} 发送`);
+  expect([screen.queryByRole('button', { name: '确定定时发送' }), onScheduled.mock.calls.length]).toEqual([null, 1]);
+  const [first, second] = calls.filter(({ path }) => path.endsWith('/schedule')).map(({ body }) => JSON.parse(body));
+  expect(first).toMatchObject({ content: '明早九点', silent: false, clientMessageId: expect.stringMatching(/^sched-/) });
+  expect(second).toEqual(first);
+
+  await press('取消');
+  await screen.findByText('已取消定时发送');
+  await screen.findByText('本会话没有待发送的定时消息');
+});
