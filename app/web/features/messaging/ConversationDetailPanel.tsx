@@ -1,6 +1,17 @@
 import { X } from 'lucide-react';
-import type { ConversationDetail } from './conversations.ts';
+import { Link } from 'react-router';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { ConversationAvatar } from './ConversationAvatar.tsx';
+import type { BusinessContext, ConversationDetail } from './conversations.ts';
+import { ConversationManagement } from './details/ConversationManagement.tsx';
+import { ConversationMembers } from './details/ConversationMembers.tsx';
+import { PanelSection, trackOf } from './details/PanelSection.tsx';
+import { type PushChoice, PushSettings } from './details/PushSettings.tsx';
+import { businessTypeLabel, reportReasonLabel, reportStatusLabel, reportTargetLabel } from './imLabels.ts';
 import type { MessageReport, PushPreference } from './imRecords.ts';
+import { formatConversationTime } from './messageTimes.ts';
+import './ConversationDetailPanel.css';
 
 export interface DetailPanelActions {
   readonly onTogglePinned: () => void;
@@ -15,7 +26,7 @@ export interface DetailPanelActions {
   readonly onLeave: () => void;
   readonly onTransferOwner: (userId: string, name: string) => void;
   readonly onRemoveMember: (userId: string, name: string) => void;
-  readonly onSavePushPreference: (preference: Pick<PushPreference, 'notifyLevel' | 'previewPolicy'>) => void;
+  readonly onSavePushPreference: (preference: PushChoice) => void;
 }
 
 interface ConversationDetailPanelProps {
@@ -28,26 +39,125 @@ interface ConversationDetailPanelProps {
   readonly blockedUserIds: readonly string[];
   /** The key of the action that runs; empty for none. */
   readonly busyAction: string;
+  /** Why the last action failed; empty when it did not. */
+  readonly error: string;
   readonly actions: DetailPanelActions;
 }
 
-/** Not built yet, but for its head: what belongs to the open conversation. */
-export const ConversationDetailPanel = ({ detail, onClose }: ConversationDetailPanelProps) => (
-  <aside className="tv-details" id="conversation-details" aria-label="会话详情">
-    <div className="tv-panel">
-      <div className="tv-panel-head">
-        <h2>会话详情</h2>
-        <button
-          className="tv-button is-quiet is-icon is-small"
-          type="button"
-          aria-label="关闭会话详情"
-          data-track="features/messaging/ConversationDetailPanel.onClose"
-          onClick={onClose}
-        >
-          <X className="tv-icon" aria-hidden />
-        </button>
+/** What belongs to the open conversation. */
+export function ConversationDetailPanel({ detail, onClose, busyAction, error, actions, ...panel }: ConversationDetailPanelProps) {
+  const translate = useTranslate();
+  return (
+    <aside className="tv-details" id="conversation-details" aria-label={translate('会话详情')}>
+      <section className="tv-panel">
+        <div className="tv-panel-head">
+          <h2>{translate('会话详情')}</h2>
+          <button
+            className="tv-button is-quiet is-icon is-small"
+            type="button"
+            aria-label={translate('关闭会话详情')}
+            title={translate('关闭会话详情')}
+            data-track={trackOf('onClose')}
+            onClick={onClose}
+          >
+            <X className="tv-icon" aria-hidden />
+          </button>
+        </div>
+        <Identity detail={detail} />
+      </section>
+      {detail && (
+        <>
+          {detail.members.length > 0 && <ConversationMembers detail={detail} busyAction={busyAction} actions={actions} />}
+          <ConversationManagement detail={detail} blockedUserIds={panel.blockedUserIds} busyAction={busyAction} actions={actions} />
+          <PushSettings saved={panel.pushPreference} saving={busyAction === 'push-preference'} onSave={actions.onSavePushPreference} />
+          <Reports reports={panel.reports} loading={panel.reportsLoading} error={panel.reportsError} />
+        </>
+      )}
+      <BusinessObject context={detail?.businessContext} />
+      {error && <p className="details-error">{error}</p>}
+    </aside>
+  );
+}
+
+function Identity({ detail }: Pick<ConversationDetailPanelProps, 'detail'>) {
+  const translate = useTranslate();
+  if (!detail) {
+    return (
+      <div>
+        <strong>{translate('协作与回执')}</strong>
+        <p className="tv-hint">{translate('管理会话、消息通知与协作成员')}</p>
       </div>
-      {detail && <strong>{detail.title}</strong>}
+    );
+  }
+  const { title, avatarUrl, kind, members, viewerUserId, description, memberCount } = detail;
+  return (
+    <div className="tv-person">
+      <ConversationAvatar className="is-large" title={title} image={avatarUrl} kind={kind} members={members} viewerUserId={viewerUserId} />
+      <div>
+        <strong>{title}</strong>
+        <p className="tv-hint">
+          {description || translate(kind === 'direct' ? '联系人会话' : '协作会话')} · {memberCount} {translate('位成员')}
+        </p>
+      </div>
     </div>
-  </aside>
-);
+  );
+}
+
+interface ReportsProps {
+  readonly reports: readonly MessageReport[];
+  readonly loading: boolean;
+  readonly error: string;
+}
+
+function Reports({ reports, loading, error }: ReportsProps) {
+  const translate = useTranslate();
+  const allReports = (
+    <Link to="/messages?section=contacts&contactView=reports" data-track={trackOf('Link')}>
+      {translate('全部举报')}
+    </Link>
+  );
+  return (
+    <PanelSection heading={`${translate('我的举报记录')}${reports.length > 0 ? ` · ${reports.length}` : ''}`} end={allReports}>
+      {reports.length > 0 && (
+        <ul className="details-reports">
+          {reports.map(({ id, targetType, reasonCode, status, createdAt, reportNo }) => (
+            <li key={id}>
+              {translate(reportTargetLabel(targetType))} · {translate(reportReasonLabel(reasonCode))}
+              <small>
+                {[translate(reportStatusLabel(status)), formatConversationTime(createdAt), reportNo].filter(Boolean).join(' · ')}
+              </small>
+            </li>
+          ))}
+        </ul>
+      )}
+      {reports.length === 0 && <Notice tone="error" text={error} />}
+      {reports.length === 0 && !error && (
+        <p className="tv-hint">{translate(loading ? '正在读取举报进度…' : '本会话还没有你提交的举报。处理结论出来后会显示在这里。')}</p>
+      )}
+    </PanelSection>
+  );
+}
+
+function BusinessObject({ context }: { readonly context: BusinessContext | undefined }) {
+  const translate = useTranslate();
+  const way = context?.route && (
+    <Link to={context.route} data-track={trackOf('Link.2')}>
+      {translate('查看业务')}
+    </Link>
+  );
+  return (
+    <PanelSection heading={translate('业务上下文')} end={way}>
+      {context ? (
+        <div>
+          <span className="tv-tag">{translate(businessTypeLabel(context.type))}</span> {context.title}
+          <p className="tv-hint">
+            #{context.id}
+            {context.status && ` · ${context.status}`}
+          </p>
+        </div>
+      ) : (
+        <p className="tv-hint">{translate('当前会话未返回可跳转的业务对象')}</p>
+      )}
+    </PanelSection>
+  );
+}

@@ -1,7 +1,7 @@
 import { Pin, UserRoundPlus } from 'lucide-react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ConversationAvatar } from './ConversationAvatar.tsx';
-import type { ConversationDetail } from './conversations.ts';
+import { type ConversationDetail, memberName } from './conversations.ts';
 import { mayInvite } from './memberRoles.ts';
 
 interface ConversationHeaderMembersProps {
@@ -41,8 +41,9 @@ function MemberStrip({ detail, busy, onInvite, onTogglePinned, onMembers }: Omit
   const inviteHint = canInvite ? '添加成员' : detail ? '当前会话不支持添加成员或你没有权限' : '正在读取会话权限';
   return (
     <section className="tv-buttons" aria-label={translate('会话成员')}>
-      {detail?.members.map(({ userId, nickname, avatarUrl }) => {
-        const name = nickname || `用户 #${userId}`;
+      {detail?.members.map((member) => {
+        const { userId, avatarUrl } = member;
+        const name = memberName(member);
         return (
           <button
             key={userId}

@@ -214,6 +214,8 @@ const toConversationMembers = (members: unknown): readonly ConversationMember[] 
 const toFlagMap = (value: unknown): Readonly<Record<string, boolean>> =>
   Object.fromEntries(Object.entries(recordOrEmpty(value)).filter((entry): entry is [string, boolean] => typeof entry[1] === 'boolean'));
 
+export const memberName = ({ nickname, userId }: ConversationMember): string => nickname || `用户 #${userId}`;
+
 /** Whom the viewer talks to: the other one of two, else the first of the others. */
 export const peerIn = ({ members, viewerUserId }: ConversationDetail): ConversationMember | undefined =>
   members.find(({ userId }) => userId !== viewerUserId);

@@ -8,6 +8,8 @@ export const memberRoleChoices = [
   { role: 'member', label: '成员' },
 ] as const;
 
+export type RoleChoice = (typeof memberRoleChoices)[number];
+
 const ranks = new Map([
   ['owner', 4],
   ['admin', 3],
@@ -17,6 +19,8 @@ const ranks = new Map([
 
 const roleWord = (role: string) => role.trim().toLowerCase();
 const rankOf = (role: string) => ranks.get(roleWord(role)) ?? 0;
+
+export const hasRole = (member: Pick<ConversationMember, 'role'>, role: string): boolean => roleWord(member.role) === role;
 
 export const groupRoleLabel = (role: string): string =>
   memberRoleChoices.find((choice) => choice.role === roleWord(role))?.label ?? memberRoleLabel(role.trim());
@@ -32,7 +36,11 @@ export const mayRemoveMember = (detail: ConversationDetail, member: Conversation
   mayManage(detail, member, 'removeMembers') && rankOf(member.role) > 0 && rankOf(detail.viewerRole) > rankOf(member.role);
 
 export const mayChangeRole = (detail: ConversationDetail, member: ConversationMember): boolean =>
-  mayManage(detail, member, 'manageRoles') && roleWord(member.role) !== 'owner';
+  mayManage(detail, member, 'manageRoles') && !hasRole(member, 'owner');
 
 export const mayInvite = ({ readOnly, kind, viewerRole }: ConversationDetail): boolean =>
   !readOnly && (kind === 'group' || (kind === 'task' && ['owner', 'admin'].includes(roleWord(viewerRole))));
+
+/** The viewer's own row among the members says it; the role that the service names counts only without one. */
+export const ownsGroup = ({ kind, members, viewerUserId, viewerRole }: ConversationDetail): boolean =>
+  kind === 'group' && hasRole(members.find(({ userId }) => userId === viewerUserId) ?? { role: viewerRole }, 'owner');

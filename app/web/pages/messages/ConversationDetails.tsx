@@ -24,7 +24,8 @@ export function useDetailsOpen() {
   useEffect(() => {
     if (!isOpen) return;
     const close = ({ key, isComposing }: KeyboardEvent) => {
-      if (key !== 'Escape' || isComposing) return;
+      // In front of the page, it closes a dialog.
+      if (key !== 'Escape' || isComposing || document.querySelector('dialog[open]')) return;
       setOpen(false);
       document.querySelector<HTMLElement>('[aria-controls="conversation-details"]')?.focus();
     };
@@ -45,7 +46,7 @@ interface ConversationDetailsProps {
 
 export function ConversationDetails({ chat, reports, blockedUsers, actions, onClose }: ConversationDetailsProps) {
   const translate = useTranslate();
-  const { detail, pushPreference } = useController(chat);
+  const { detail, pushPreference, actionError } = useController(chat);
   return (
     <ConversationDetailPanel
       detail={detail}
@@ -55,6 +56,7 @@ export function ConversationDetails({ chat, reports, blockedUsers, actions, onCl
       pushPreference={pushPreference}
       blockedUserIds={blockedUsers.map(({ userId }) => userId)}
       busyAction={actions.busyKey}
+      error={actionError}
       actions={actions.conversation}
       onClose={onClose}
     />
