@@ -1,12 +1,14 @@
-import { type ReactNode, useCallback, useMemo, useState } from 'react';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { type ReactNode, useCallback, useEffect, useMemo, useState } from 'react';
 import type { DetailPanelActions } from './ConversationDetailPanel.tsx';
+import { type ConversationDialog, ConversationDialogs, type OpenedDialog, SavedMessages } from './ConversationDialogs.tsx';
 import type { Chat } from './chat.ts';
 import type { Composer } from './composer.ts';
+import { detailActions, messageActions } from './conversationActions.ts';
 import type { ConversationSummary } from './conversations.ts';
 import { imApi } from './imApi.ts';
 import type { Inbox } from './inbox.ts';
 import type { MessageBubbleActions } from './MessageBubble.tsx';
+import { type ActionRunners, useActionRunners } from './useActionRunners.ts';
 
 /** What the actions work with. Nothing of a conversation is there while none is open. */
 export interface ActionContext {
@@ -23,17 +25,13 @@ export interface ActionContext {
   readonly reloadBlockedUsers: () => void;
 }
 
-type Scope = 'overview' | 'conversation' | 'both';
-
-export interface ConversationActions {
+export interface ConversationActions extends ActionRunners {
   /** The key of the conversation action that runs; empty for none. */
   readonly busyKey: string;
   /** The messages on which an action runs. */
   readonly pendingMessageIds: ReadonlySet<string>;
   readonly message: MessageBubbleActions;
   readonly conversation: DetailPanelActions;
-  /** Runs one action, says that it succeeded and reads again what it changed. Its failure shows in the open conversation. */
-  runConversationAction(key: string, action: () => Promise<unknown>, successText: string, scope?: Scope): Promise<void>;
   /** Stays the same function, as the rows of the list do. */
   readonly togglePinnedRow: (conversation: ConversationSummary) => void;
   openSavedMessages(): void;
@@ -42,28 +40,31 @@ export interface ConversationActions {
   readonly dialog: ReactNode;
 }
 
-/** Not built yet, but for pins, replies and jumps: everything that one does with conversations and messages besides writing. */
+/** All that one does with conversations and messages besides writing, and the dialogs for it. */
 export function useConversationActions(context: ActionContext): ConversationActions {
   const { inbox, chat, composer, notify, scrollToMessage } = context;
-  const [busyKey, setBusyKey] = useState('');
+  const { busyKey, pendingMessageIds, ...runners } = useActionRunners(context);
+  const { runConversationAction, runMessageAction } = runners;
+  const [opened, setOpened] = useState<OpenedDialog>();
+  const [showsSaved, setShowsSaved] = useState(false);
 
-  const runConversationAction = useCallback(
-    async (key: string, action: () => Promise<unknown>, successText: string, scope: Scope = 'both') => {
-      setBusyKey(key);
-      chat?.setActionError('');
-      try {
-        await action();
-        notify(successText);
-        if (scope !== 'conversation') await inbox.refresh();
-        if (scope !== 'overview') await chat?.refresh();
-      } catch (failure) {
-        chat?.setActionError(failureText(failure, '请求失败'));
-      } finally {
-        setBusyKey('');
-      }
+  const openDialog = useCallback(
+    (dialog: ConversationDialog) => {
+      if (!chat || !composer) return;
+      // The dialog shows why its own attempt failed, not what failed before.
+      chat.setActionError('');
+      setOpened({ dialog, chat, composer });
     },
-    [inbox, chat, notify],
+    [chat, composer],
   );
+
+  const jump = useCallback(
+    (messageId: string) => {
+      if (!scrollToMessage(messageId)) notify('原消息不在当前窗口，请先加载更早的消息');
+    },
+    [notify, scrollToMessage],
+  );
+  const jumpToSaved = useJumpElsewhere(context, jump);
 
   const togglePinnedRow = useCallback(
     ({ id, pinned }: ConversationSummary) => {
@@ -76,49 +77,75 @@ export function useConversationActions(context: ActionContext): ConversationActi
     [inbox, runConversationAction],
   );
 
-  const notYet = useMemo(() => () => notify('这个操作还没有开放'), [notify]);
-
   return {
     busyKey,
-    pendingMessageIds: noMessages,
+    pendingMessageIds,
+    ...runners,
     message: useMemo(
-      () => ({
-        onReply: (replyTo) => composer?.edit({ replyTo }),
-        onForward: notYet,
-        onRecall: notYet,
-        onEdit: notYet,
-        onHide: notYet,
-        onSave: notYet,
-        onPin: notYet,
-        onReport: notYet,
-        onReaction: notYet,
-        onJumpToMessage(messageId) {
-          if (!scrollToMessage(messageId)) notify('原消息不在当前窗口，请先加载更早的消息');
-        },
-      }),
-      [composer, notYet, notify, scrollToMessage],
+      () => messageActions({ chat, runMessageAction, openDialog, jump, reply: (replyTo) => composer?.edit({ replyTo }) }),
+      [chat, composer, runMessageAction, openDialog, jump],
     ),
-    conversation: {
-      onTogglePinned: () => chat && togglePinnedRow(chat.getState().detail),
-      onToggleMuted: notYet,
-      onToggleArchived: notYet,
-      onClear: notYet,
-      onInvite: notYet,
-      onCopyInviteToken: notYet,
-      onBlockPeer: notYet,
-      onUnblockPeer: notYet,
-      onReportPeer: notYet,
-      onLeave: notYet,
-      onTransferOwner: notYet,
-      onRemoveMember: notYet,
-      onSavePushPreference: notYet,
-    },
-    runConversationAction,
+    conversation: detailActions({
+      ...context,
+      ...runners,
+      openDialog,
+      invite() {
+        // Somebody may have become a friend since.
+        void inbox.refresh();
+        openDialog({ kind: 'invite' });
+      },
+    }),
     togglePinnedRow,
-    openSavedMessages: notYet,
-    openSchedule: notYet,
-    dialog: null,
+    openSavedMessages: () => setShowsSaved(true),
+    openSchedule: () => openDialog({ kind: 'schedule' }),
+    dialog: (
+      <>
+        {opened && (
+          <ConversationDialogs
+            {...context}
+            {...runners}
+            {...opened}
+            busyKey={busyKey}
+            pendingMessageIds={pendingMessageIds}
+            // An attempt may end after its dialog has been left and another one opened.
+            onClose={() => setOpened((now) => (now === opened ? undefined : now))}
+          />
+        )}
+        {showsSaved && (
+          <SavedMessages
+            onJump={(conversationId, messageId) => {
+              setShowsSaved(false);
+              jumpToSaved(conversationId, messageId);
+            }}
+            onClose={() => setShowsSaved(false)}
+          />
+        )}
+      </>
+    ),
   };
 }
 
-const noMessages: ReadonlySet<string> = new Set();
+/** How long the messages of a conversation take to be read and drawn. */
+const untilDrawnMs = 800;
+
+/** Leads to a message of any conversation in the list. */
+function useJumpElsewhere({ inbox, chat, notify, openConversation }: ActionContext, jump: (messageId: string) => void) {
+  const [target, setTarget] = useState<{ readonly conversationId: string; readonly messageId: string }>();
+
+  useEffect(() => {
+    if (!target) return;
+    const timer = setInterval(() => {
+      if (chat?.getState().loading) return;
+      setTarget(undefined);
+      // The user may have gone on meanwhile.
+      if (chat?.id === target.conversationId) jump(target.messageId);
+    }, untilDrawnMs);
+    return () => clearInterval(timer);
+  }, [target, chat, jump]);
+
+  return (conversationId: string, messageId: string) => {
+    if (!inbox.find(conversationId)) return notify('业务会话不在当前消息列表中，请稍后刷新重试');
+    openConversation(conversationId);
+    setTarget({ conversationId, messageId });
+  };
+}

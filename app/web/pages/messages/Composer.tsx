@@ -50,6 +50,9 @@ export function Composer({ composer, detail, runs, mentionOpen, onMentionOpen, o
     field.current?.focus({ preventScroll: true });
     field.current?.setSelectionRange(longestText, longestText);
   }, [takesFocus]);
+  useEffect(() => {
+    if (draft.replyTo) field.current?.focus();
+  }, [draft.replyTo]);
 
   async function send() {
     if (!canSend) return;

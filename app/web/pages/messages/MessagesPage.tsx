@@ -66,7 +66,7 @@ export default function MessagesPage() {
     chat,
     composer,
     notify,
-    openConversation,
+    openConversation: showConversation,
     scrollToMessage: useCallback((id: string) => timeline.current?.scrollToMessage(id) ?? false, []),
     reloadReports: reports.reload,
     reloadBlockedUsers: blockedUsers.reload,
