@@ -1,3 +1,4 @@
+import { pause } from '#web/shared/async/pause.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { type CodexSignInMethod, callCodexAuth, type SignInAttempt } from '#web/shared/connector/codexAccess.ts';
@@ -56,13 +57,3 @@ async function followAttempt(first: SignInAttempt, signal: AbortSignal, show: (s
   if (attempt.state === 'pending') callCodexAuth('cancel', { id: first.id }).catch(() => undefined);
   return attempt;
 }
-
-const pause = (ms: number, signal: AbortSignal) =>
-  new Promise<void>((end) => {
-    const timer = setTimeout(end, ms);
-    const endEarly = () => {
-      clearTimeout(timer);
-      end();
-    };
-    signal.addEventListener('abort', endEarly, { once: true });
-  });
