@@ -1,10 +1,174 @@
-import type { CallType } from './callRules.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+import { onAccountChange } from '#web/shared/session/accountWatch.ts';
+import { callApi } from './callApi.ts';
+import { openCallLine } from './callLine.ts';
+import { type CallSignal, toCallSignals } from './callRecords.ts';
+import { type CallType, callFailedText, idleCall } from './callRules.ts';
+import { tellPeer } from './callSignals.ts';
+import { createCallState, endingSignals } from './callState.ts';
+import { gatewayPath } from './gatewayPath.ts';
+import type { CallLine, MediaPath } from './mediaPath.ts';
+import { relayPath } from './relayPath.ts';
 
-/** Not built yet: the one engine of the window that holds its call. */
-export const callEngine = {
+interface OpenCall {
+  readonly line: CallLine;
+  /** Aborted at the end of the call, which stops all that was started for it. */
+  readonly ending: AbortController;
+  /** Known once the caller has asked which one the service offers. */
+  path?: MediaPath;
+}
+
+/** Holds the one call of the window, agrees on it with the other side, and lets nothing run on after it. */
+export function createCallEngine() {
+  const state = createCallState();
+  const { info, localStream, remoteStream, move } = state;
+  const handledSignalIds = new Set<string>();
+  let call: OpenCall | undefined;
+
+  function openCall(): OpenCall {
+    const ending = new AbortController();
+    call = { ending, line: openCallLine(state, ending.signal, fail) };
+    return call;
+  }
+
   /** Ends when the offer is out, and fails with a text to show. */
-  startCall: (_conversationId: string, _peerUserId: string, _callType: CallType): Promise<void> =>
-    Promise.reject(new Error('通话还没有开放')),
+  async function startCall(conversationId: string, peerUserId: string, callType: CallType): Promise<void> {
+    if (!move('dial', { ...idleCall, conversationId, peerUserId, callType })) throw new Error('当前已有进行中的通话');
+    const started = openCall();
+    await setUp(started, async () => {
+      const { enabled, signalingVersion } = await callApi.getMediaCapabilities();
+      started.path = (enabled === true && signalingVersion === 1 ? gatewayPath : relayPath)(started.line);
+      await started.path.offer();
+    });
+  }
+
+  async function acceptCall(): Promise<void> {
+    const path = call?.path;
+    if (call && path && move('accept')) await setUp(call, path.accept);
+  }
+
+  /** A failure ends the call and is passed on. What fails after the end concerns nobody. */
+  async function setUp({ ending }: OpenCall, step: () => Promise<void>): Promise<void> {
+    try {
+      await step();
+    } catch (failure) {
+      if (ending.signal.aborted) return;
+      const text = reasonOf(failure);
+      fail(text);
+      throw new Error(text);
+    }
+  }
+
+  function fail(text: string): void {
+    const failed = info.get();
+    teardown(text);
+    void tellPeer(failed, 'failed', { failureReason: text.slice(0, 64) });
+  }
+
+  function rejectCall(): Promise<void> {
+    const refused = info.get();
+    teardown();
+    return tellPeer(refused, 'reject');
+  }
+
+  async function hangup(): Promise<void> {
+    if (!move('hangUp')) return;
+    const left = call;
+    // Before the network is asked, which may take long or fail.
+    stopMedia();
+    await tellPeer(info.get(), 'hangup');
+    // The other side may have been faster, and a new call have begun.
+    if (call === left) teardown();
+  }
+
+  function teardown(error = ''): void {
+    stopMedia();
+    call = undefined;
+    move('end', { ...idleCall, error });
+  }
+
+  function stopMedia(): void {
+    call?.ending.abort(new Error('通话已结束'));
+    localStream.set(undefined);
+    remoteStream.set(undefined);
+  }
+
+  function toggle(kind: 'audio' | 'video'): void {
+    const tracks = localStream
+      .get()
+      ?.getTracks()
+      .filter((track) => track.kind === kind);
+    if (!tracks) return;
+    const isMuted = !info.get()[`${kind}Muted`];
+    for (const track of tracks) track.enabled = !isMuted;
+    state.change({ [`${kind}Muted`]: isMuted });
+    const { audioMuted, videoMuted } = info.get();
+    void tellPeer(info.get(), 'media-state', { audioMuted, videoMuted });
+  }
+
   /** Reads the signals that wait for the user, and acts on them. Never fails. */
-  pumpPendingSignals: async (): Promise<void> => undefined,
-};
+  async function pumpPendingSignals(): Promise<void> {
+    const answer = await callApi.getPendingSignals().catch(() => undefined);
+    for (const signal of toCallSignals(answer).toSorted((one, other) => one.serverTime - other.serverTime)) {
+      if (!handledSignalIds.has(signal.signalId)) handleSignal(signal);
+      handledSignalIds.add(signal.signalId);
+      callApi.acknowledgeSignal(signal.signalId).catch(() => undefined);
+    }
+  }
+
+  function handleSignal(signal: CallSignal): void {
+    if (signal.type === 'offer') receiveOffer(signal);
+    else if (call && signal.callId && signal.callId === info.get().callId) hearPeer(call, signal);
+  }
+
+  function receiveOffer(offer: CallSignal): void {
+    const { callId, conversationId, senderId: peerUserId } = offer;
+    const callType = offer.callType === 'audio' ? 'audio' : 'video';
+    if (move('ring', { ...idleCall, role: 'callee', callId, conversationId, peerUserId, callType })) {
+      const ringing = openCall();
+      ringing.path = offer.mediaTransport === 'srs' ? gatewayPath(ringing.line) : relayPath(ringing.line, offer);
+    } else {
+      void tellPeer(offer, 'busy');
+    }
+  }
+
+  function hearPeer(own: OpenCall, signal: CallSignal): void {
+    const reason = endingSignals.get(signal.type);
+    const { path } = own;
+    if (reason !== undefined) teardown(reason);
+    // The end of the call tells of a failure.
+    else if (path) setUp(own, () => path.hear(signal)).catch(() => undefined);
+  }
+
+  onAccountChange(
+    () => {
+      teardown();
+      handledSignalIds.clear();
+    },
+    { everyClear: true, tokenRemoval: true },
+  );
+  window.addEventListener('pagehide', () => {
+    // A call that only rings here may be taken in another window.
+    if (info.get().state !== 'incoming') void hangup();
+  });
+
+  return {
+    getInfo: info.get,
+    subscribe: info.subscribe,
+    subscribeLocalStream: localStream.subscribe,
+    subscribeRemoteStream: remoteStream.subscribe,
+    startCall,
+    acceptCall,
+    rejectCall,
+    hangup,
+    toggleAudio: () => toggle('audio'),
+    toggleVideo: () => toggle('video'),
+    pumpPendingSignals,
+  };
+}
+
+export const callEngine = createCallEngine();
+
+/** The browser words its own failures in English and for developers. */
+const reasonOf = (failure: unknown) =>
+  failure instanceof DOMException || failure instanceof TypeError ? callFailedText : failureText(failure, callFailedText);

@@ -10,6 +10,8 @@ export interface CallInfo {
   readonly videoMuted: boolean;
   /** When the media first connected, in milliseconds; 0 before. */
   readonly startedAt: number;
+  /** Nothing arrives from the other side for the moment. */
+  readonly isStalled: boolean;
   /** Why the last call ended, unless it ended as it should. */
   readonly error: string;
 }
@@ -26,6 +28,7 @@ export const idleCall: CallInfo = {
   audioMuted: false,
   videoMuted: false,
   startedAt: 0,
+  isStalled: false,
   error: '',
 };
 

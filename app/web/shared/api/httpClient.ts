@@ -22,6 +22,8 @@ export interface RequestOptions {
   readonly headers?: Readonly<Record<string, string>> | undefined;
   readonly signal?: AbortSignal | undefined;
   readonly timeout?: number | undefined;
+  /** Lets the request arrive though its window closes. */
+  readonly keepalive?: boolean | undefined;
   /** The sign-in the call belongs to; taken when the call starts unless the caller took it earlier. */
   readonly _sessionContext?: SessionContext | undefined;
 }
@@ -149,6 +151,7 @@ async function deliver(sent: SentRequest): Promise<WireAnswer> {
       body: form ?? json,
       timeout: sent.timeout ?? 30_000,
       signal: sent.signal,
+      keepalive: sent.keepalive,
       stream: sent.stream,
     });
   } catch (failure) {

@@ -7,6 +7,7 @@ export interface WireRequest {
   readonly body?: BodyInit | undefined;
   readonly timeout: number;
   readonly signal?: AbortSignal | undefined;
+  readonly keepalive?: boolean | undefined;
   /** Hands the body over unread. A JSON answer is read all the same: it is a refusal. */
   readonly stream?: boolean | undefined;
 }
@@ -38,7 +39,8 @@ export async function transmit(request: WireRequest): Promise<WireAnswer> {
   const timer = setTimeout(() => clock.abort(), request.timeout);
   const signal = request.signal ? AbortSignal.any([request.signal, clock.signal]) : clock.signal;
   try {
-    const answer = await fetch(request.url, { method: request.method, headers: request.headers, body: request.body, signal });
+    const { url, method, headers, body: sent, keepalive } = request;
+    const answer = await fetch(url, { method, headers, body: sent, keepalive, signal });
     const unread = request.stream && answer.ok && !answer.headers.get('content-type')?.includes('json');
     const body = unread ? answer.body : parseJsonKeepingLongIds(await answer.text());
     return { status: answer.status, ok: answer.ok, body };
