@@ -1,12 +1,38 @@
-interface CallPanelProps {
-  /** What the page calls the other one in a conversation, which need not be the open one; empty when it does not know. */
-  readonly peerNameIn: (conversationId: string) => string;
-  /** Why the call ended; empty when it ended as it should. */
-  readonly onEnded: (reason: string) => void;
+import { useEffect, useEffectEvent } from 'react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import type { RealtimeSignal } from '#web/shared/realtime/frames.ts';
+import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
+import { keepInFrame } from '#web/shared/ui/keptInFrame.ts';
+import { showToast } from '#web/shared/ui/toasts.ts';
+import { CallView, type CallViewProps } from './CallView.tsx';
+import { callEngine } from './callEngine.ts';
+
+export { CallHistoryDialog } from './CallHistoryDialog.tsx';
+
+/** The call of the messages page. Whoever goes to another page takes it along. */
+export function CallPanel(props: CallViewProps) {
+  const takeAlong = useEffectEvent(() => {
+    const { state, conversationId } = callEngine.getInfo();
+    if (state !== 'idle') keepInFrame(<CallOnTheWay peerName={props.peerNameIn(conversationId)} />);
+  });
+  useEffect(() => {
+    keepInFrame(null);
+    return () => takeAlong();
+  }, []);
+  return <CallView {...props} />;
 }
 
-/** Not built yet: an incoming call, and the call that runs. */
-export const CallPanel = (_: CallPanelProps) => null;
+/** Without it nobody could hear the other one there, or hang up, and the end of the call would go unnoticed. */
+function CallOnTheWay({ peerName }: { readonly peerName: string }) {
+  const translate = useTranslate();
+  useEffect(() => {
+    const follow = ({ type }: RealtimeSignal) => void (type === 'im.call_signal' && callEngine.pumpPendingSignals());
+    return subscribeRealtime(follow, callEngine.pumpPendingSignals);
+  }, []);
 
-/** Not built yet: the calls of the past. */
-export const CallHistoryDialog = (_: { readonly onClose: () => void }) => null;
+  function end(reason: string) {
+    keepInFrame(null);
+    showToast(translate(reason));
+  }
+  return <CallView peerNameIn={() => peerName} onEnded={end} />;
+}

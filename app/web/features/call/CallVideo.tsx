@@ -1,17 +1,23 @@
 import { useCallback } from 'react';
 
-interface CallVideoProps {
+interface CallMediaProps {
   readonly stream: MediaStream | undefined;
   readonly muted?: boolean;
 }
 
 /** Shows one media stream as it comes. */
-export function CallVideo({ stream, muted = false }: CallVideoProps) {
-  const attach = useCallback(
-    (video: HTMLVideoElement | null) => {
-      if (video) video.srcObject = stream ?? null;
+export const CallVideo = ({ stream, muted = false }: CallMediaProps) => (
+  <video ref={usePlayed(stream)} autoPlay playsInline muted={muted} />
+);
+
+/** The sound of a call without a picture. */
+// biome-ignore lint/a11y/useMediaCaption: nobody writes down what is being said.
+export const CallSound = ({ stream }: CallMediaProps) => <audio ref={usePlayed(stream)} autoPlay />;
+
+const usePlayed = (stream: MediaStream | undefined) =>
+  useCallback(
+    (player: HTMLMediaElement | null) => {
+      if (player) player.srcObject = stream ?? null;
     },
     [stream],
   );
-  return <video ref={attach} autoPlay playsInline muted={muted} />;
-}

@@ -59,7 +59,11 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
     scrollEndThreshold: nearEndPx,
   });
 
-  const stayAtEnd = useEffectEvent(() => leftAtSeq === undefined && list.scrollToEnd());
+  const height = useRef(0);
+  const stayAtEnd = useEffectEvent(() => {
+    height.current = scroll.current?.clientHeight ?? 0;
+    if (leftAtSeq === undefined) list.scrollToEnd();
+  });
   useLayoutEffect(() => {
     // Called at once too: who comes back to a conversation finds its messages already here.
     const observer = new ResizeObserver(() => stayAtEnd());
@@ -77,7 +81,8 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
 
   function follow({ scrollHeight, scrollTop, clientHeight }: HTMLElement) {
     const isAtEnd = scrollHeight - scrollTop - clientHeight < nearEndPx;
-    setLeftAtSeq((seq) => (isAtEnd ? undefined : (seq ?? newestSeq(messages))));
+    // When a call or a larger composer takes room from the list, it is not the reader who leaves the end.
+    if (clientHeight === height.current) setLeftAtSeq((seq) => (isAtEnd ? undefined : (seq ?? newestSeq(messages))));
     // After a failure only the button tries again.
     if (scrollTop < nearBeginningPx && !state.error) void chat.loadOlder();
     checkWhatIsSeen();

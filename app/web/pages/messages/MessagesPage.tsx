@@ -88,6 +88,7 @@ export default function MessagesPage() {
     <div className="messages-page">
       <PageActions inbox={inbox} loading={overview.loading} onSaved={actions.openSavedMessages} />
       <PageNotes error={overview.error} stage={runs.connectionStage} />
+      <CallPanel peerNameIn={(id) => inbox.find(id)?.title ?? ''} onEnded={notify} />
       <RequestedAgent inbox={overview} runs={runs} onOpen={showConversation} />
       {section === 'contacts' ? (
         <ContactsSection tabs={tabs} reports={reports} />
@@ -146,7 +147,6 @@ export default function MessagesPage() {
         </MessageWorkspace>
       )}
       {actions.dialog}
-      <CallPanel peerNameIn={(id) => inbox.find(id)?.title ?? ''} onEnded={notify} />
     </div>
   );
 }

@@ -39,7 +39,7 @@ export function PageActions({ inbox, loading, onSaved }: PageActionsProps) {
           </button>
         ))}
       </TopbarPageActions>
-      {isHistoryOpen && <CallHistoryDialog onClose={() => setHistoryOpen(false)} />}
+      {isHistoryOpen && <CallHistoryDialog peerNameIn={(id) => inbox.find(id)?.title ?? ''} onClose={() => setHistoryOpen(false)} />}
     </>
   );
 }

@@ -10,7 +10,7 @@ import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
 export function useLiveUpdates(inbox: Inbox, chat: Chat | undefined): void {
   const [connected, setConnected] = useState(false);
 
-  const readAgain = useEffectEvent(() => Promise.all([inbox.refresh(), chat?.refresh()]));
+  const readAgain = useEffectEvent(() => Promise.all([inbox.refresh(), chat?.refresh(), callEngine.pumpPendingSignals()]));
 
   const follow = useEffectEvent(({ type, conversationId, messageId }: RealtimeSignal) => {
     const open = chat?.id === conversationId ? chat : undefined;
@@ -35,10 +35,6 @@ export function useLiveUpdates(inbox: Inbox, chat: Chat | undefined): void {
     return pollWhileVisible({ everyMs: connected ? 30_000 : 5_000, tick: () => readAgain() });
   }, [connected]);
 
-  useEffect(() => {
-    const pump = () => void (document.visibilityState === 'visible' && callEngine.pumpPendingSignals());
-    pump();
-    document.addEventListener('visibilitychange', pump);
-    return () => document.removeEventListener('visibilitychange', pump);
-  }, []);
+  // A call may ring already.
+  useEffect(() => void callEngine.pumpPendingSignals(), []);
 }
