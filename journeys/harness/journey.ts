@@ -7,6 +7,9 @@ import { createProfiles } from './profiles.ts';
 
 const webFiles = fileURLToPath(new URL('../../dist/web/', import.meta.url));
 
+/** A camera and a microphone that any page may use: a moving test picture and a beep. */
+const devices = ['--use-fake-device-for-media-stream=fps=10', '--use-fake-ui-for-media-stream'];
+
 /**
  * A user's story, told in a real browser against a local service of its own:
  * - `service`: the service, with its control calls;
@@ -19,7 +22,7 @@ export const journey = test
   .extend('browser', { scope: 'worker' }, async ({}, { onCleanup }) => {
     const executablePath = findChromium();
     if (!executablePath) throw new Error('No Chromium found. Install one, or name its full path in CHROMIUM.');
-    const browser = await chromium.launch({ executablePath });
+    const browser = await chromium.launch({ executablePath, args: devices });
     onCleanup(() => browser.close());
     return browser;
   })

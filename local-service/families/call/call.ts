@@ -26,8 +26,6 @@ interface Signal {
   readonly failureReason?: string;
 }
 
-const ringingTime = 45_000;
-
 /** What a signal makes of a call that still rings, and of one that runs. */
 const outcomes: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   accept: { ringing: 'accepted' },
@@ -47,6 +45,7 @@ export function call({ clock, newId, publish, family }: Core) {
   const calls: PhoneCall[] = [];
   const signalsFor = perUser(() => new Map<bigint, object>());
   const reports: unknown[] = [];
+  let ringingTime = 45_000;
   let iceConfig: object = { enabled: false, reason: 'domestic_turn_not_configured' };
 
   const isHeard = ({ callerId, calleeId }: PhoneCall) => !people.blocksOf(calleeId).has(callerId);
@@ -132,6 +131,10 @@ export function call({ clock, newId, publish, family }: Core) {
     control: {
       ring,
       signal,
+      /** How long calls ring before they count as missed. */
+      setRingingTime(ms: number) {
+        ringingTime = ms;
+      },
       setIceConfig(config: object) {
         iceConfig = config;
       },

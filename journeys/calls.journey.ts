@@ -1,0 +1,93 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { checkScreen } from './harness/checkScreen.ts';
+import { journey } from './harness/journey.ts';
+
+const { linMu, chenYu } = demoUsers;
+/** A busy machine takes its time over pictures. */
+const patience = { timeout: 40_000 };
+const callOf = (page: Page) => page.getByRole('dialog', { name: '通话中' });
+
+journey(
+  'two people see each other in a video call, and find it in their history',
+  async ({ openProfile, service }) => {
+    service.control.call.setRingingTime(600_000);
+    const linMus = await openProfile(linMu).openWindow('/messages');
+    const chenYus = await openProfile(chenYu).openWindow('/messages');
+    await linMus.getByRole('button', { name: /^陈屿/ }).click();
+    await linMus.getByRole('button', { name: '视频通话' }).click();
+    await callOf(linMus).getByText('视频通话 · 正在呼叫…').waitFor();
+    const ringing = chenYus.getByRole('dialog', { name: '来电' });
+    await ringing.getByText('视频通话邀请').waitFor();
+    await checkScreen(linMus, 'call');
+    await checkScreen(chenYus, 'call-ringing');
+
+    await ringing.getByRole('button', { name: '接听' }).click();
+    const windows = [linMus, chenYus];
+    for (const page of windows) {
+      await callOf(page)
+        .getByText(/^视频通话 · \d+:\d\d$/)
+        .waitFor(patience);
+      const widths = () =>
+        callOf(page)
+          .locator('video')
+          .evaluateAll((videos) => videos.map((video) => (video as HTMLVideoElement).videoWidth));
+      await expect.poll(widths, patience).toEqual([640, 640]);
+    }
+
+    // The picture takes its room from the older messages.
+    const belowView = () =>
+      chenYus.getByRole('log').evaluate(({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight);
+    expect(await belowView()).toBeLessThan(2);
+
+    // A call goes on while its user looks something up.
+    await linMus.getByRole('button', { name: '任务市场' }).click();
+    await linMus.waitForURL('/tasks');
+    await callOf(linMus).getByRole('heading', { name: '陈屿' }).waitFor();
+    await callOf(linMus).getByRole('button', { name: '挂断' }).click();
+    await callOf(linMus).waitFor({ state: 'detached' });
+    await linMus.getByRole('button', { name: '工作台' }).click();
+    for (const page of windows) {
+      await callOf(page).waitFor({ state: 'detached' });
+      await page.getByRole('button', { name: '通话记录' }).click();
+      await page.getByText(/^已结束 · \d+:\d\d$/).waitFor();
+    }
+    await checkScreen(chenYus, 'call-history');
+  },
+  180_000,
+);
+
+journey('without a media gateway two people talk from window to window, until one of them closes it', async ({ openProfile, service }) => {
+  service.control.gateway.setEnabled(false);
+  service.control.call.setIceConfig(relayConfig());
+  const linMus = await openProfile(linMu).openWindow('/messages');
+  const chenYus = await openProfile(chenYu).openWindow('/messages');
+  for (const page of [linMus, chenYus]) await page.evaluate(meetDirectly);
+  await linMus.getByRole('button', { name: /^陈屿/ }).click();
+  await linMus.getByRole('button', { name: '语音通话' }).click();
+  await chenYus.getByRole('button', { name: '接听' }).click();
+  await callOf(linMus)
+    .getByText(/^语音通话 · \d+:\d\d$/)
+    .waitFor(patience);
+  const heard = () => chenYus.locator('audio').evaluate((audio) => (audio as HTMLAudioElement).currentTime);
+  await expect.poll(heard, patience).toBeGreaterThan(0);
+
+  await linMus.close();
+  await callOf(chenYus).waitFor({ state: 'detached' });
+  await chenYus.getByRole('button', { name: '通话记录' }).click();
+  await chenYus.getByText(/^已结束 · \d+:\d\d$/).waitFor();
+});
+
+function relayConfig() {
+  const ttlSeconds = 600;
+  const expiresAt = Math.floor(Date.now() / 1_000) + ttlSeconds;
+  const relay = { urls: 'turns:relay.telvaro.cn:5349?transport=tcp', username: `${expiresAt}:0:7`, credential: `${'a'.repeat(27)}=` };
+  const offered = { enabled: true, oneToOneCallEnabled: true, groupCallEnabled: false, recordingEnabled: false, region: 'CN' };
+  return { ...offered, expiresAt, ttlSeconds, iceServers: [relay] };
+}
+
+/** There is no relay on this machine, and the windows need none to reach each other. */
+function meetDirectly() {
+  window.RTCPeerConnection = new Proxy(RTCPeerConnection, { construct: (Connection) => new Connection() });
+}
