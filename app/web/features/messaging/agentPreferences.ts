@@ -16,7 +16,7 @@ export interface AgentPreferences {
   readonly effort: Effort;
 }
 
-const longestDirectory = 1_024;
+export const longestDirectory = 1_024;
 
 /** The storage key: version 2 is kept by user and conversation, version 1 was by agent too. Empty when one of the ids is none. */
 export function agentPreferencesKey(version: 1 | 2, ...ids: readonly unknown[]): string {

@@ -1,20 +1,16 @@
+import { pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idCheck } from '#web/shared/api/businessId.ts';
 import type { PermissionChoice } from './agentPreferences.ts';
 
 /** What everything about private runs of one's own agents agrees on. */
 
-export const privateRunBase = '/app-api/vizid/app/aiagent/private-run';
-export const agentBase = '/app-api/vizid/app/aiagent/agent';
-
-export const runStatusLabels = {
+export const runStatusLabels: Readonly<Record<string, string>> = {
   queued: '等待智能体处理',
   running: '正在本机处理…',
   completed: '已回复',
   failed: '执行失败，请重试',
   cancelled: '已取消',
-} as const;
-
-export type RunStatus = keyof typeof runStatusLabels;
+};
 
 const unknownTarget = '请选择有效的智能体和真实会话';
 
@@ -42,24 +38,85 @@ export const isAgentOnline = (agent: AgentFacts, connectedIds?: ReadonlySet<Busi
 export const sandboxModeOf = (chosen: PermissionChoice, agentSandboxMode: unknown): Exclude<PermissionChoice, ''> | undefined =>
   ([chosen, agentSandboxMode] as const).find((mode) => mode === 'read-only' || mode === 'workspace-write');
 
-/** An agent of the user's own, as a composer needs it. */
+/** An agent of the user's own. */
 export interface PrivateAgent extends AgentFacts {
   readonly displayName: string;
+  readonly revision?: number | undefined;
+  readonly codexModel?: string | undefined;
   readonly sandboxMode?: string | undefined;
   readonly reasoningEffort?: string | undefined;
+  readonly declaredAuthMode?: string | undefined;
 }
+
+/** With all that the service said of the agent: the connector wants to know it too. */
+export const toPrivateAgent = (row: Row): PrivateAgent => ({
+  ...row,
+  id: pickText(row, 'id'),
+  displayName: pickText(row, 'displayName'),
+  agentStatus: pickNumber(row, 'agentStatus') ?? Number.NaN,
+  executionType: pickText(row, 'executionType') || undefined,
+  localConnected: row.localConnected === true,
+  revision: pickNumber(row, 'revision'),
+  codexModel: pickText(row, 'codexModel') || undefined,
+  sandboxMode: pickText(row, 'sandboxMode') || undefined,
+  reasoningEffort: pickText(row, 'reasoningEffort') || undefined,
+  declaredAuthMode: pickText(row, 'declaredAuthMode') || undefined,
+});
 
 /** One instruction to an agent with its reply. Only the user sees it. */
 export interface PrivateRun {
   readonly id: string;
-  /** The id under which the connector knows a run of this window. */
+  /** The id under which the connector knows it. Only while the service does not know the run yet. */
   readonly liveRunId?: string | undefined;
   readonly traceId: string;
   readonly conversationId: string;
   readonly agentId: string;
   readonly agentName: string;
   readonly instruction: string;
+  readonly imageAttachmentId: string;
   readonly reply: string;
   readonly stageText: string;
-  readonly status: RunStatus;
+  /** A key of `runStatusLabels`, or a word that this client does not know. */
+  readonly status: string;
+  /** `local_direct` for a run of this or another computer of the user's. */
+  readonly executionMode: string;
+  readonly createTime: string;
+  readonly updateTime: string;
+  readonly artifacts: readonly RunArtifact[];
 }
+
+/** A file that the agent made. */
+export interface RunArtifact {
+  readonly attachmentId: string;
+  readonly name: string;
+  readonly mimeType: string;
+  readonly byteSize: number;
+}
+
+export const isUnderWay = ({ status }: Pick<PrivateRun, 'status'>): boolean => status === 'queued' || status === 'running';
+
+export const toPrivateRuns = (answer: unknown): readonly PrivateRun[] => readList(answer).map(recordOrEmpty).map(toPrivateRun);
+
+const toPrivateRun = (row: Row): PrivateRun => ({
+  id: pickText(row, 'id'),
+  traceId: pickText(row, 'traceId'),
+  conversationId: pickText(row, 'conversationId'),
+  agentId: pickText(row, 'agentId'),
+  agentName: pickText(row, 'agentName'),
+  instruction: pickText(row, 'instruction'),
+  imageAttachmentId: pickText(row, 'imageAttachmentId'),
+  reply: pickText(row, 'reply'),
+  stageText: pickText(row, 'stageText'),
+  status: pickText(row, 'status'),
+  executionMode: pickText(row, 'executionMode'),
+  createTime: pickText(row, 'createTime'),
+  updateTime: pickText(row, 'updateTime'),
+  artifacts: readList(row.artifacts).map(recordOrEmpty).map(toArtifact),
+});
+
+const toArtifact = (row: Row): RunArtifact => ({
+  attachmentId: pickText(row, 'attachmentId'),
+  name: pickText(row, 'name'),
+  mimeType: pickText(row, 'mimeType'),
+  byteSize: pickNumber(row, 'byteSize') ?? 0,
+});

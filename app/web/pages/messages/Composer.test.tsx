@@ -42,7 +42,7 @@ function open(agentRuns: Partial<PrivateAgentRuns> = {}) {
     runs: [],
     error: '',
     connectionStage: '',
-    localConnector: { refresh: async () => ({}), localSessions: [], localRunningIds: new Set(), activeRunsByAgent: new Map() },
+    localConnector: { refresh: async () => undefined, localSessions: [], localRunningIds: new Set(), activeRunsByAgent: new Map() },
     send: vi.fn(async () => undefined),
     load: async () => undefined,
     cancelAgentRun: vi.fn(async () => undefined),
@@ -115,16 +115,13 @@ test.each<[string, Partial<UploadReceipt>, string | undefined]>([
 });
 
 test('an agent that is busy can be freed, and the instruction stays', async () => {
-  const busy = Object.assign(new Error('智能体正忙'), {
-    code: 'AGENT_BUSY',
-    traceId: 'trc-1',
-    activeRun: { agentId: '81', runId: 'r1', stage: '' },
-  });
-  const localSessions = [{ agentId: '81', status: 'running' }];
+  const activeRun = { agentId: '81', runId: 'r1', stage: '', startedAt: '', conversationId: '', traceId: '' };
+  const busy = Object.assign(new Error('智能体正忙'), { code: 'AGENT_BUSY', traceId: 'trc-1', activeRun });
+  const localSessions = [{ agentId: '81', displayName: '小助手', activeRun }];
   const { composer, runs, field } = open({
     send: () => Promise.reject(busy),
     localConnector: {
-      refresh: async () => ({ localSessions }),
+      refresh: async () => ({ userId: '10', deviceId: '', machineName: '', runtimeVersion: '', localSessions, hostedSessions: [] }),
       localSessions,
       localRunningIds: new Set(['81']),
       activeRunsByAgent: new Map(),

@@ -1,15 +1,16 @@
 import { useEffect, useRef, useState } from 'react';
 import type { AgentPreferences } from '#web/features/messaging/agentPreferences.ts';
 import type { Composer, Draft } from '#web/features/messaging/composer.ts';
-import type { ActiveRun, PrivateAgentRuns, PrivateRunFailure } from '#web/features/messaging/usePrivateAgentRuns.ts';
+import type { PrivateAgentRuns, PrivateRunFailure } from '#web/features/messaging/usePrivateAgentRuns.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
+import type { LocalActiveRun } from '#web/shared/connector/localState.ts';
 
 /** Why an instruction did not start. */
 interface InstructionFault {
   readonly text: string;
   readonly traceId?: string | undefined;
   /** What keeps the agent busy; the user can end it. */
-  readonly busyRun?: ActiveRun | undefined;
+  readonly busyRun?: Pick<LocalActiveRun, 'agentId' | 'runId' | 'traceId'> | undefined;
 }
 
 const imageTypes = ['image/png', 'image/jpeg', 'image/webp'];
@@ -60,13 +61,13 @@ export function usePrivateInstruction(composer: Composer, runs: PrivateAgentRuns
 
   async function tell(failure: unknown, agentId: string) {
     const { code, traceId, activeRun }: Partial<PrivateRunFailure> = failure instanceof Error ? failure : {};
-    const busy = code === 'AGENT_BUSY' ? { agentId, runId: '', stage: '', ...activeRun } : undefined;
+    const busy = code === 'AGENT_BUSY' ? { agentId, runId: '', traceId: '', ...activeRun } : undefined;
     const told = { text: failureText(failure, '请求失败'), traceId, busyRun: busy };
     setFault(told);
     if (!busy) return;
     // The run may have ended in the meantime.
-    const { localSessions } = await runs.localConnector.refresh();
-    const isRunning = localSessions?.some((session) => session.agentId === busy.agentId && session.status === 'running') ?? true;
+    const connector = await runs.localConnector.refresh();
+    const isRunning = connector?.localSessions.some((session) => session.agentId === busy.agentId && session.activeRun) ?? true;
     if (!isRunning) setFault((shown) => (shown === told ? undefined : shown));
   }
 

@@ -1,0 +1,38 @@
+import { asRecord } from '#web/shared/api/answerReaders.ts';
+import { storedRecord } from '#web/shared/commands/storedRecord.ts';
+import type { FinishedRun } from './runRecording.ts';
+
+/**
+ * What the service is still to be told of a user's runs. A run stands here from its start: the window may close before it has
+ * ended, and neither the instruction nor the reply may be lost with it.
+ */
+export const unrecordedRun = (userId: string, requestId: string) =>
+  storedRecord('local', keyOf(userId, requestId), (value) => (isFinishedRun(value) ? value : undefined));
+
+/** Works on a run unless somebody does already, in this window or in another one. */
+export async function workOnRun(requestId: string, work: () => Promise<void>): Promise<void> {
+  // Plain http pages have no locks.
+  if (!navigator.locks) return work();
+  await navigator.locks.request(`telvaro-private-run:${requestId}`, { ifAvailable: true }, (lock) => (lock ? work() : undefined));
+}
+
+/** Goes on with what nobody works on any more. */
+export function takeOverRuns(userId: string, work: (run: FinishedRun) => Promise<void>): void {
+  // Without locks it may still be another window's.
+  if (!navigator.locks) return;
+  const prefix = keyOf(userId, '');
+  for (const key of Object.keys(localStorage).filter((name) => name.startsWith(prefix))) {
+    const requestId = key.slice(prefix.length);
+    void workOnRun(requestId, async () => {
+      const run = unrecordedRun(userId, requestId).read();
+      if (run) await work(run);
+    });
+  }
+}
+
+const keyOf = (userId: string, requestId: string) => `telvaro-private-run-v1:${userId}:${requestId}`;
+
+function isFinishedRun(value: unknown): value is FinishedRun {
+  const { record, files } = asRecord(value) ?? {};
+  return asRecord(record) !== undefined && Array.isArray(files);
+}
