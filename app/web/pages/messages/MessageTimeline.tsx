@@ -43,7 +43,8 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
   const [leftAtSeq, setLeftAtSeq] = useState<MessageSeq>();
   const [highlightedId, highlight] = useHighlight();
 
-  const entries = useMemo(() => mergeRunTimeline(messages, runs.runs), [messages, runs.runs]);
+  const isWhole = !state.hasOlder && !state.loading;
+  const entries = useMemo(() => mergeRunTimeline(messages, runs.runs, isWhole), [messages, runs.runs, isWhole]);
   const list = useVirtualizer({
     count: entries.length,
     getScrollElement: () => scroll.current,

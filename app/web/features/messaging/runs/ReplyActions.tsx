@@ -1,0 +1,156 @@
+import { type Ref, useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { formatConversationTime } from '#web/features/messaging/messageTimes.ts';
+import { isUnderWay, type PrivateRun } from '#web/features/messaging/privateRuns.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { replyDeskOf } from './replyDesk.ts';
+
+export interface ReplyActionsProps {
+  readonly run: PrivateRun;
+  /** The run was changed here: its row has to be read again. */
+  readonly onChanged: () => void;
+  /** The reply now stands in the conversation too. */
+  readonly onForwarded: () => void;
+}
+
+/** What the user can do with an agent's reply, and with the agent while it works. */
+export function ReplyActions({ run, onChanged, onForwarded }: ReplyActionsProps) {
+  const translate = useTranslate();
+  const desk = replyDeskOf(run);
+  const { draft, busy, error } = useController(desk);
+  const editor = useRef<HTMLTextAreaElement>(null);
+  const mayForward = !busy && !run.liveRunId;
+
+  function edit() {
+    flushSync(() => desk.write(run.reply));
+    editor.current?.focus();
+  }
+
+  return (
+    <>
+      <div className="tv-message-meta private-run-actions">
+        <time>{formatConversationTime(run.updateTime)}</time>
+        {run.reply && <CopyButton text={run.reply} />}
+        {run.status === 'completed' && (
+          <>
+            <button
+              type="button"
+              disabled={!mayForward}
+              data-track="features/messaging/ReplyActions.forward"
+              onClick={() => desk.forward(run, run.reply, onForwarded)}
+            >
+              {translate('转发')}
+            </button>
+            <button type="button" disabled={!mayForward} data-track="features/messaging/ReplyActions.edit" onClick={edit}>
+              {translate('编辑后转发')}
+            </button>
+          </>
+        )}
+        {isUnderWay(run) && (
+          <button
+            type="button"
+            disabled={busy}
+            data-track="features/messaging/ReplyActions.cancel"
+            onClick={() => desk.cancel(run, onChanged)}
+          >
+            {translate('取消调用')}
+          </button>
+        )}
+        {(run.status === 'failed' || run.status === 'cancelled') && run.traceId && (
+          <span title={`${translate('追踪编号')} ${run.traceId}`}>
+            {translate('追踪码')} {run.traceId.slice(0, 20)}
+          </span>
+        )}
+      </div>
+      {error && (
+        <p className="tv-error" role="alert">
+          {error}
+        </p>
+      )}
+      {draft !== undefined && (
+        <ForwardEditor
+          ref={editor}
+          draft={draft}
+          busy={busy}
+          onChange={desk.write}
+          onForward={() => desk.forward(run, draft, onForwarded)}
+        />
+      )}
+    </>
+  );
+}
+
+interface ForwardEditorProps {
+  readonly draft: string;
+  readonly busy: boolean;
+  /** Without a text the user gives up. */
+  readonly onChange: (draft: string | undefined) => void;
+  readonly onForward: () => void;
+  readonly ref: Ref<HTMLTextAreaElement>;
+}
+
+const longestMessage = 6_000;
+
+function ForwardEditor({ draft, busy, onChange, onForward, ref }: ForwardEditorProps) {
+  const translate = useTranslate();
+  return (
+    <div className="private-run-editor">
+      <label className="tv-field">
+        <span className="tv-label">{translate('编辑后转发到当前会话')}</span>
+        <textarea
+          ref={ref}
+          className="tv-input"
+          rows={4}
+          maxLength={longestMessage}
+          value={draft}
+          data-track="features/messaging/ReplyActions.textarea"
+          onChange={({ target }) => onChange(target.value)}
+        />
+      </label>
+      <div className="tv-buttons">
+        <button
+          className="tv-button is-small is-primary"
+          type="button"
+          disabled={busy || !draft.trim()}
+          aria-busy={busy}
+          data-track="features/messaging/ReplyActions.forward.2"
+          onClick={onForward}
+        >
+          {translate('确认转发')}
+        </button>
+        <button
+          className="tv-button is-small"
+          type="button"
+          disabled={busy}
+          data-track="features/messaging/ReplyActions.onChange"
+          onClick={() => onChange(undefined)}
+        >
+          {translate('取消')}
+        </button>
+      </div>
+    </div>
+  );
+}
+
+const copiedMs = 1_600;
+
+function CopyButton({ text }: { readonly text: string }) {
+  const translate = useTranslate();
+  const [isCopied, setCopied] = useState(false);
+  useEffect(() => {
+    if (!isCopied) return;
+    const timer = setTimeout(() => setCopied(false), copiedMs);
+    return () => clearTimeout(timer);
+  }, [isCopied]);
+
+  const copy = async () => {
+    await navigator.clipboard.writeText(text);
+    setCopied(true);
+  };
+  return (
+    <button type="button" data-track="features/messaging/ReplyActions.copy" onClick={() => copy().catch(() => undefined)}>
+      {translate(isCopied ? '已复制' : '复制回复')}
+    </button>
+  );
+}

@@ -1,0 +1,60 @@
+import type { PrivateRun } from '#web/features/messaging/privateRuns.ts';
+import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { createRequestKeys } from '#web/shared/commands/requestKeys.ts';
+import { createOperations } from '#web/shared/commands/runOperation.ts';
+import { translate } from '#web/shared/i18n/displayLanguage.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { showToast } from '#web/shared/ui/toasts.ts';
+import { privateRunApi } from './privateRunApi.ts';
+import { privateRunsOf } from './privateRunStore.ts';
+
+interface ReplyDeskState {
+  /** The reply as the user changes it before it is forwarded; none while they do not. */
+  readonly draft: string | undefined;
+  readonly busy: boolean;
+  readonly error: string;
+}
+
+export type ReplyDesk = ReturnType<typeof createReplyDesk>;
+
+const desks = new Map<string, ReplyDesk>();
+
+/** What the user does with a reply. It outlasts the row, which goes whenever it is scrolled out of view. */
+export function replyDeskOf({ id }: PrivateRun): ReplyDesk {
+  const key = `${currentUserId()}:${id}`;
+  const desk = desks.get(key) ?? createReplyDesk();
+  desks.set(key, desk);
+  return desk;
+}
+
+function createReplyDesk() {
+  const owner = currentUserId();
+  const { getState, subscribe, update, run } = createControllerFrame<ReplyDeskState>({
+    initial: { draft: undefined, busy: false, error: '' },
+    isCurrent: () => currentUserId() === owner,
+  });
+  const set = (change: Partial<ReplyDeskState>) => update((state) => ({ ...state, ...change }));
+  const operate = createOperations(run, { setRunning: (busy) => set({ busy }), setError: (error) => set({ error }) });
+  const requestKeys = createRequestKeys();
+
+  return {
+    getState,
+    subscribe,
+    write: (draft: string | undefined) => set({ draft, error: '' }),
+
+    forward: ({ id }: PrivateRun, content: string, onForwarded: () => void) =>
+      operate(async () => {
+        await privateRunApi.forwardReply(id, requestKeys.keyFor(content), content);
+        requestKeys.drop();
+        set({ draft: undefined });
+        showToast(translate('已转发到当前会话'), 'success');
+        onForwarded();
+      }, '转发失败'),
+
+    cancel: ({ id, agentId, liveRunId }: PrivateRun, onChanged: () => void) =>
+      operate(async () => {
+        await (liveRunId ? privateRunsOf(owner ?? '').cancel(agentId, liveRunId) : privateRunApi.cancelRun(id));
+        onChanged();
+      }, '取消失败'),
+  };
+}
