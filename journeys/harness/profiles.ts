@@ -13,11 +13,14 @@ interface Profile {
   openWindow(path?: string): Promise<Page>;
 }
 
+/** A window without a desktop host looks for a connector at its usual place, and the console says that none is there. */
+const noConnector = /ERR_CONNECTION_REFUSED.*127\.0\.0\.1:5188/;
+
 /** The browser profiles of one journey, and all that their pages and consoles said. */
 export function createProfiles(browser: Browser, service: LocalService) {
   const contexts: BrowserContext[] = [];
   const messages: { readonly text: string; readonly isError: boolean }[] = [];
-  const allowed: RegExp[] = [];
+  const allowed = [noConnector];
 
   async function openContext(user: User | undefined) {
     const context = await browser.newContext({

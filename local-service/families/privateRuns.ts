@@ -28,6 +28,17 @@ interface Run {
 
 const previewLength = 20_000;
 
+/** A user's computer sends the bytes alone. What they are, the name tells. */
+const typesByEnding: Readonly<Record<string, string>> = {
+  csv: 'text/csv',
+  jpg: 'image/jpeg',
+  json: 'application/json',
+  md: 'text/markdown',
+  pdf: 'application/pdf',
+  png: 'image/png',
+  txt: 'text/plain',
+};
+
 /** Private runs of agents. Nobody else sees them, unless their user forwards a reply. */
 export function privateRuns({ clock, newId, publish, family }: Core) {
   const { conversations, viewOf } = family(im).chat;
@@ -102,9 +113,10 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
       const { artifacts } = runIn(call);
       const file = call.body.file('file');
       const bytes = new Uint8Array(await file.arrayBuffer());
+      const mimeType = typesByEnding[file.name.split('.').at(-1) ?? ''] ?? file.type;
       // A recording that is repeated brings its files again.
       const known = artifacts.findIndex(({ name }) => name === file.name);
-      artifacts.splice(known < 0 ? artifacts.length : known, 1, store(call.user.id, { name: file.name, mimeType: file.type, bytes }));
+      artifacts.splice(known < 0 ? artifacts.length : known, 1, store(call.user.id, { name: file.name, mimeType, bytes }));
     },
     'GET aiagent/private-run/:runId/artifact/:attachmentId/preview': (call) => {
       const attachmentId = call.path.id('attachmentId');

@@ -1,0 +1,48 @@
+import type { AddressInfo } from 'node:net';
+import type { Page } from 'playwright-core';
+import { createConnector } from '#local-connector/connector.ts';
+import type { Control } from '#local-connector/control.ts';
+import { journey } from './journey.ts';
+
+const authToken = 'journey-token';
+
+/** A connector on a free port. */
+export interface Connector {
+  /** Calls it as the window app does. */
+  call(path: string, body?: object): Promise<unknown>;
+  /** Lets a window know it from the desktop host, from its next page on. */
+  showTo(page: Page): Promise<unknown>;
+}
+
+/** A story at a computer with agents: `startConnector(control)` starts the connector. */
+export const connectorJourney = journey.extend(
+  'startConnector',
+  // biome-ignore lint/correctness/noEmptyPattern: the names in the pattern are the fixtures that this one needs
+  ({}, { onCleanup }) =>
+    async (control: Partial<Control> = {}): Promise<Connector> => {
+      const settings = { authToken, shutdownToken: '', codexExecutable: '', systemProxy: 'DIRECT', exit: () => undefined };
+      const server = createConnector({ ...settings, control: { stepMs: 100, ...control } });
+      await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+      onCleanup(() => {
+        server.closeAllConnections();
+        server.close();
+      });
+      const baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+      return {
+        async call(path, body) {
+          const request = {
+            method: body ? 'POST' : 'GET',
+            body: body && JSON.stringify(body),
+            headers: { 'X-Connector-Token': authToken },
+          };
+          return (await fetch(baseUrl + path, request)).json();
+        },
+        showTo: (page) =>
+          page.addInitScript((info) => Object.assign(window, { telvaroDesktop: { getConnectorInfo: async () => info } }), {
+            ok: true,
+            baseUrl,
+            authToken,
+          }),
+      };
+    },
+);
