@@ -1,8 +1,7 @@
-import { X } from 'lucide-react';
-import { useRef, useState } from 'react';
-import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
+import { useState } from 'react';
 import { useAttachmentBlob, useObjectUrl } from './attachmentFetch.ts';
 import { attachmentDownloadPath } from './attachments.ts';
+import { ImageViewer } from './ImageViewer.tsx';
 import './ImageAttachmentPreview.css';
 
 interface ImageAttachmentPreviewProps {
@@ -49,37 +48,16 @@ export function ImageAttachmentPreview({ attachmentId, localFile }: ImageAttachm
       >
         <img src={url} alt="待发送或私密消息中的图片" />
       </button>
-      <EnlargedImage open={isEnlarged} url={url} onClose={() => setEnlarged(false)} />
-    </>
-  );
-}
-
-function EnlargedImage({ open, url, onClose }: { readonly open: boolean; readonly url: string; readonly onClose: () => void }) {
-  const closeButton = useRef<HTMLButtonElement>(null);
-  return (
-    <ModalDialog
-      open={open}
-      label="图片预览"
-      className="is-viewer image-viewer"
-      onCancel={onClose}
-      initialFocus={closeButton}
-      cancelOnBackdrop
-    >
-      <div className="tv-dialog-head">
-        <button
-          ref={closeButton}
-          type="button"
-          className="tv-button is-quiet is-icon"
-          aria-label="关闭图片预览"
-          data-track="features/messaging/ImageAttachmentPreview.onClose"
-          onClick={onClose}
+      {isEnlarged && (
+        <ImageViewer
+          label="图片预览"
+          closeLabel="关闭图片预览"
+          closeTrack="features/messaging/ImageAttachmentPreview.onClose"
+          onClose={() => setEnlarged(false)}
         >
-          <X className="tv-icon" aria-hidden="true" />
-        </button>
-      </div>
-      <div className="tv-dialog-body">
-        <img src={url} alt="图片大图" />
-      </div>
-    </ModalDialog>
+          <img src={url} alt="图片大图" />
+        </ImageViewer>
+      )}
+    </>
   );
 }

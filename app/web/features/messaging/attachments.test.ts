@@ -3,6 +3,7 @@ import {
   attachmentContentType,
   attachmentDownloadPath,
   attachmentSizeLabel,
+  attachmentStatusTexts,
   isScanBlocked,
   isScanPending,
   safeDownloadName,
@@ -38,4 +39,21 @@ test('a file is described by its size, its kind and its scan', () => {
     false,
   ]);
   expect(attachmentDownloadPath('a/b')).toBe('/app-api/vizid/app/file/im/attachment/a%2Fb/download');
+});
+
+test.each([
+  [
+    { mimeType: 'application/pdf', byteSize: 2048, scanStatus: 'Clean', moderationStatus: 'Reviewing' },
+    'application/pdf 2.0 KB 安全扫描通过 内容审核中',
+  ],
+  [{}, '类型待确认 大小待确认'],
+  [{ scanStatus: 'unknown', transcodeStatus: 'done', moderationStatus: 'passed' }, '类型待确认 大小待确认'],
+  [
+    { scanStatus: 'processing', transcodeStatus: 'transcoding', moderationStatus: 'blocked' },
+    '类型待确认 大小待确认 安全扫描中 转码处理中 内容不可用',
+  ],
+  [{ scanStatus: 'infected', transcodeStatus: 'FAILED' }, '类型待确认 大小待确认 已安全隔离 转码不可用'],
+])('the file %j is described by what is known of it', (known, texts) => {
+  const nothing = { mimeType: '', byteSize: 0, scanStatus: '', transcodeStatus: '', moderationStatus: '' };
+  expect(attachmentStatusTexts({ ...nothing, ...known }).join(' ')).toBe(texts);
 });

@@ -1,4 +1,5 @@
 import { pathPart } from '#web/shared/api/apiPath.ts';
+import type { MessageAttachment } from './chatMessages.ts';
 
 /** The rules of chat attachments: addresses, scan states and names. */
 
@@ -9,6 +10,41 @@ export const attachmentDownloadPath = (id: string): string => `${attachmentPath(
 
 export const isScanBlocked = (status: string): boolean => ['infected', 'blocked', 'quarantined', 'rejected'].includes(status.toLowerCase());
 export const isScanPending = (status: string): boolean => ['pending', 'scanning', 'processing'].includes(status.toLowerCase());
+
+/** What the service says of a file, in the order in which it is shown. */
+export const attachmentStatusTexts = (file: FileStatus): readonly string[] =>
+  [
+    file.mimeType || '类型待确认',
+    attachmentSizeLabel(file.byteSize),
+    scanText(file.scanStatus),
+    transcodeTexts.get(file.transcodeStatus.toLowerCase()) ?? '',
+    moderationTexts.get(file.moderationStatus.toLowerCase()) ?? '',
+  ].filter(Boolean);
+
+type FileStatus = Pick<MessageAttachment, 'mimeType' | 'byteSize' | 'scanStatus' | 'transcodeStatus' | 'moderationStatus'>;
+
+function scanText(status: string): string {
+  if (isScanPending(status)) return '安全扫描中';
+  if (isScanBlocked(status)) return '已安全隔离';
+  // A word that nobody knows is no proof that the file is safe.
+  return status.toLowerCase() === 'clean' ? '安全扫描通过' : '';
+}
+
+const transcodeTexts = new Map([
+  ['pending', '转码处理中'],
+  ['processing', '转码处理中'],
+  ['transcoding', '转码处理中'],
+  ['failed', '转码不可用'],
+  ['rejected', '转码不可用'],
+]);
+
+const moderationTexts = new Map([
+  ['pending', '内容审核中'],
+  ['processing', '内容审核中'],
+  ['reviewing', '内容审核中'],
+  ['rejected', '内容不可用'],
+  ['blocked', '内容不可用'],
+]);
 
 /** The kind of message that carries such a file. */
 export const attachmentContentType = (mimeType: string): string => /^(image|audio|video)\//i.exec(mimeType)?.[1]?.toLowerCase() ?? 'file';
