@@ -23,8 +23,12 @@ journey('two people write to each other, and each sees at once what the other di
 
 journey('an open conversation looks right and works by keyboard', async ({ openProfile }) => {
   const page = await openProfile(linMu).openWindow('/messages');
-  await page.getByRole('button', { name: /^陈屿/ }).click();
-  await page.getByRole('log').getByText('今天下班前给你').waitFor();
+  await page.getByRole('button', { name: /^跨境商品文案整理/ }).click();
+  await page.getByRole('log').getByText('第二节点的英文稿已上传').waitFor();
+  await page.locator('input[type="file"]').setInputFiles('app/web/public/assets/design/avatar-group.png');
+  await page.getByRole('button', { name: '移除附件' }).waitFor();
+  await page.getByRole('button', { name: '发送', exact: true }).click();
+  await page.getByRole('log').getByRole('img', { name: 'avatar-group.png' }).waitFor();
   await checkScreen(page, 'chat');
 });
 

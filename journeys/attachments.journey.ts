@@ -1,0 +1,26 @@
+import { readFile } from 'node:fs/promises';
+import { expect } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { journey } from './harness/journey.ts';
+
+const { linMu, chenYu } = demoUsers;
+
+journey('a PDF is sent, scanned, and saved by the other one', async ({ openProfile }) => {
+  const linMus = await openProfile(linMu).openWindow('/messages');
+  const chenYus = await openProfile(chenYu).openWindow('/messages');
+  await linMus.getByRole('button', { name: /^陈屿/ }).click();
+  await chenYus.getByRole('button', { name: /^林沐/ }).click();
+
+  const pdf = Buffer.from('%PDF-1.4\n%%EOF\n');
+  await linMus.locator('input[type="file"]').setInputFiles({ name: '报价:第二版.pdf', mimeType: 'application/pdf', buffer: pdf });
+  await linMus.getByRole('button', { name: '移除附件' }).waitFor();
+  await linMus.getByRole('button', { name: '发送', exact: true }).click();
+
+  const received = chenYus.getByRole('article').filter({ hasText: '报价:第二版.pdf' });
+  await received.getByText('application/pdf · 15 B · 安全扫描通过').waitFor();
+  const saving = chenYus.waitForEvent('download');
+  await received.getByRole('button', { name: '下载' }).click();
+  const saved = await saving;
+  expect(saved.suggestedFilename()).toBe('报价_第二版.pdf');
+  expect(await readFile(await saved.path())).toEqual(pdf);
+});
