@@ -2,6 +2,7 @@ import { act, renderHook } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { currentUserId, saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { useLatestRead } from './latestRequest.ts';
+import { pause } from './pause.ts';
 import { pollWhileVisible } from './pollWhileVisible.ts';
 
 function answersByHand() {
@@ -74,5 +75,16 @@ test('polling waits for a slow tick, rests while the page is hidden and catches 
   stop();
   await vi.advanceTimersByTimeAsync(3_000);
   expect(tick).toHaveBeenCalledTimes(2);
+  vi.useRealTimers();
+});
+
+test('a wait ends with its signal, also with one that has aborted before', async () => {
+  vi.useFakeTimers();
+  const ending = new AbortController();
+  const waiting = pause(60_000, ending.signal);
+  ending.abort();
+  await waiting;
+  await pause(60_000, ending.signal);
+  expect(vi.getTimerCount()).toBe(0);
   vi.useRealTimers();
 });

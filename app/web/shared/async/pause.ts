@@ -7,5 +7,6 @@ export const pause = (ms: number, signal: AbortSignal) =>
       end();
     };
     const timer = setTimeout(endWait, ms);
-    signal.addEventListener('abort', endWait);
+    if (signal.aborted) endWait();
+    else signal.addEventListener('abort', endWait);
   });
