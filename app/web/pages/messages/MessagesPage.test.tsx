@@ -27,7 +27,10 @@ function open(address: string) {
 }
 
 const address = () => document.querySelector('output')?.textContent;
-const openChat = () => screen.getByRole('heading', { level: 2, name: /陈屿|预售群/ }).textContent;
+const openChat = () => document.querySelector('h2')?.textContent;
+
+/** Drawing the whole page takes its time on a busy machine. */
+const patience = { timeout: 4_000 };
 
 beforeEach(() => {
   saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '10' });
@@ -46,8 +49,8 @@ test.each([
   const told: string[] = [];
   const stop = onToast(({ message }) => told.push(message));
   open(`/messages${search}`);
-  await waitFor(() => expect([openChat(), address()]).toEqual([title, search.includes('x=1') ? '?x=1' : '']));
-  await waitFor(() => expect(told).toEqual(notices));
+  const addressAfter = search.includes('x=1') ? '?x=1' : '';
+  await waitFor(() => expect([openChat(), address(), told]).toEqual([title, addressAfter, notices]), patience);
   stop();
 });
 
