@@ -13,7 +13,7 @@ interface Inspector {
 /** Runs in the page, so everything it needs stands inside it. */
 export function createInspector(): Inspector {
   const smallestText = 12;
-  const controls = 'a[href], button, input, select, textarea, summary, [contenteditable="true"], [tabindex]';
+  const controls = 'a[href], button, input, select, textarea, summary, [contenteditable="true"], [tabindex="0"]';
   /** Of these only one at a time is a stop of Tab; the arrow keys lead to the others. */
   const arrowKeyRoles = ['tab', 'option', 'radio', 'menuitem', 'menuitemradio', 'menuitemcheckbox', 'treeitem', 'gridcell'];
   const axes = [

@@ -57,6 +57,7 @@ test('a press on the backdrop counts only where it is a way out', () => {
 test('keeps Tab among its controls', () => {
   render(
     <ModalDialog open label="协商退款" onCancel={vi.fn()}>
+      <h2 tabIndex={-1}>协商退款</h2>
       <button type="button">关闭</button>
       <input aria-label="金额" />
       <button type="button">提交</button>
@@ -71,10 +72,11 @@ test('keeps Tab among its controls', () => {
     return isLeftAlone ? 'the browser goes on' : document.activeElement?.textContent;
   };
   const [first, last] = [screen.getByText('关闭'), screen.getByText('提交')];
-  expect([press(last, false), press(first, true), press(first, false), press(last, true)]).toEqual([
-    '关闭',
-    '提交',
-    'the browser goes on',
-    'the browser goes on',
-  ]);
+  expect([
+    press(last, false),
+    press(first, true),
+    press(screen.getByRole('heading'), true),
+    press(first, false),
+    press(last, true),
+  ]).toEqual(['关闭', '提交', '提交', 'the browser goes on', 'the browser goes on']);
 });

@@ -6,6 +6,8 @@ interface ModalDialogProps {
   readonly label: string;
   /** The id of the text that says more than the label. */
   readonly describedBy?: string;
+  /** For what interrupts the user. */
+  readonly role?: 'alertdialog';
   /** The user wants out. The dialog stays until `open` is false. */
   readonly onCancel: () => void;
   readonly initialFocus?: RefObject<HTMLElement | null>;
@@ -24,6 +26,7 @@ export const ModalDialog = ({ open, ...dialog }: ModalDialogProps) => (open ? <O
 function OpenDialog({
   label,
   describedBy,
+  role,
   onCancel,
   initialFocus,
   busy = false,
@@ -57,6 +60,7 @@ function OpenDialog({
     <dialog
       ref={dialog}
       className={`tv-dialog ${className}`}
+      role={role}
       aria-label={label}
       aria-describedby={describedBy}
       aria-busy={busy}
@@ -88,8 +92,10 @@ const tabStops = ':is(a[href], button, input, select, textarea, summary, [tabind
 /** Leads from the last control to the first and back, where the browser would leave the page. */
 function wrapFocus(event: KeyboardEvent<HTMLDialogElement>): void {
   const stops = [...event.currentTarget.querySelectorAll<HTMLElement>(tabStops)].filter((stop) => stop.checkVisibility());
-  const [end, start] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
-  if (event.target !== end) return;
+  // What holds the focus without being a stop, such as a heading, stands before them all.
+  const at = stops.findIndex((stop) => stop.matches(':focus'));
+  const isLeaving = event.shiftKey ? at <= 0 : at === stops.length - 1;
+  if (!isLeaving) return;
   event.preventDefault();
-  start?.focus();
+  stops.at(event.shiftKey ? -1 : 0)?.focus();
 }
