@@ -8,6 +8,9 @@ export function page<Row>(rows: readonly Row[], query: Fields) {
   return { list: rows.slice((pageNo - 1) * pageSize, pageNo * pageSize), total: rows.length };
 }
 
+/** For readers that take no other code than 200 for a success. */
+export const successAnswer = (data: object): Response => Response.json({ code: 200, msg: '', data });
+
 /** A file to show, or with a name to save. */
 export function fileAnswer(bytes: BodyInit, type: string, name?: string): Response {
   const headers = new Headers({ 'Content-Type': type, 'Accept-Ranges': 'bytes' });

@@ -1,6 +1,7 @@
 export { account } from './account/account.ts';
 export { agentFlow } from './agentFlow.ts';
 export { agents } from './agents.ts';
+export { agreements } from './agreements.ts';
 export { analytics } from './analytics.ts';
 export { auth } from './auth.ts';
 export { call } from './call/call.ts';
@@ -8,8 +9,10 @@ export { gateway } from './call/gateway.ts';
 export { contacts } from './contacts.ts';
 export { fde } from './fde.ts';
 export { files } from './files.ts';
+export { humanVerification } from './humanVerification.ts';
 export { im } from './im/im.ts';
 export { invitations } from './invitations.ts';
 export { privateRuns } from './privateRuns.ts';
 export { claims } from './tasks/claims.ts';
 export { tasks } from './tasks/tasks.ts';
+export { wechatLogin } from './wechatLogin.ts';
