@@ -147,6 +147,8 @@ describe('a theme', () => {
     });
 
     test('never reaches another account', async () => {
+      // The other account has chosen nothing yet.
+      settings = {};
       act(() => saveSignInSession(session('8')));
       await act(async () => answer());
       expect([toast(), readAppearance().id]).toEqual([undefined, '11']);

@@ -1,19 +1,29 @@
-import { createContext, type ReactNode, useContext, useEffect, useState, useSyncExternalStore } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { userApi } from '#web/shared/account/userApi.ts';
 import { pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
+import { appearanceFromSettings, appearanceRevision } from '#web/shared/appearance/appearance.ts';
 import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
-import { clearSession, currentSessionContext, hasSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { clearSession, currentSessionContext, hasSession } from '#web/shared/session/sessionStore.ts';
+import { completeSignIn, readOwnProfile } from './completeSignIn.ts';
+import { OneTimeCodeDialog, type OneTimeCodeRequest } from './OneTimeCodeDialog.tsx';
 import { signInApi } from './signInApi.ts';
 
 export type UserProfile = Row;
 
+/** Each operation fails with an error whose message is fit to show. A sign-in that is given up in time stores nothing. */
 export interface AuthState {
   readonly status: 'checking' | 'authenticated' | 'anonymous';
   readonly profile: UserProfile | null;
-  readonly login: (mobile: string, password: string) => Promise<void>;
+  readonly login: (mobile: string, password: string, signal?: AbortSignal) => Promise<void>;
+  readonly loginSms: (mobile: string, code: string, signal?: AbortSignal) => Promise<void>;
+  /** Takes over what the service has answered to another way of signing in. */
+  readonly loginWithSession: (answer: Row, signal?: AbortSignal) => Promise<void>;
+  readonly refreshProfile: () => Promise<void>;
   readonly logout: () => Promise<void>;
 }
+
+const retryAfterMs = 1_500;
 
 const AuthContext = createContext<AuthState | null>(null);
 
@@ -26,33 +36,46 @@ export function useAuth(): AuthState {
 /** Follows the stored session, whichever window changes it. A profile counts only for the sign-in it was read for. */
 export function AuthProvider({ children }: { readonly children: ReactNode }) {
   const signIn = useSyncExternalStore(onSessionEvent, currentSignIn);
-  const [read, setRead] = useState<{ readonly signIn: string; readonly profile: UserProfile | null }>();
+  const [read, setRead] = useState<{ readonly signIn: string | null; readonly profile: UserProfile | null }>();
+  const [codeRequest, setCodeRequest] = useState<OneTimeCodeRequest>();
 
   useEffect(() => {
     if (!signIn) return;
-    let current = true;
-    const context = currentSessionContext();
-    const settle = (profile: UserProfile | null) => {
-      if (current) setRead({ signIn, profile });
-    };
-    userApi.getProfile().then(settle, (failure) => {
-      // Only the service's refusal ends a sign-in, a failing network does not.
-      if (failure instanceof RequestError && failure.code === 401) clearSession(context);
-      else settle(null);
+    return followProfile((profile) => {
+      setRead({ signIn, profile });
+      void pullServerAppearance();
     });
-    return () => {
-      current = false;
-    };
   }, [signIn]);
+
+  const operations = useMemo(() => {
+    const complete = (answer: Row, signal?: AbortSignal) => completeSignIn(answer, setCodeRequest, signal);
+    return {
+      login: async (mobile: string, password: string, signal?: AbortSignal) =>
+        complete(await signInApi.passwordLogin(mobile, password, signal), signal),
+      loginSms: async (mobile: string, code: string, signal?: AbortSignal) =>
+        complete(await signInApi.smsLogin(mobile, code, signal), signal),
+      loginWithSession: complete,
+      async refreshProfile() {
+        const readFor = currentSignIn();
+        const profile = await userApi.getProfile();
+        setRead({ signIn: readFor, profile });
+      },
+      logout,
+    };
+  }, []);
 
   const known = read?.signIn === signIn;
   const auth: AuthState = {
     status: signIn ? (known ? 'authenticated' : 'checking') : 'anonymous',
-    profile: known ? read.profile : null,
-    login,
-    logout,
+    profile: (known && read?.profile) || null,
+    ...operations,
   };
-  return <AuthContext value={auth}>{children}</AuthContext>;
+  return (
+    <AuthContext value={auth}>
+      {children}
+      {codeRequest && <OneTimeCodeDialog request={codeRequest} />}
+    </AuthContext>
+  );
 }
 
 export function profileDisplayName(profile: UserProfile | null): string {
@@ -65,21 +88,44 @@ function currentSignIn(): string | null {
   return hasSession() ? `${generation ?? ''}|${userId ?? ''}` : null;
 }
 
-async function login(mobile: string, password: string): Promise<void> {
-  const answer = await signInApi.passwordLogin(mobile, password);
-  const accessToken = pickText(answer, 'accessToken');
-  const refreshToken = pickText(answer, 'refreshToken');
-  if (!accessToken || !refreshToken) throw new Error('登录响应缺少有效会话，请重新登录');
-  saveSignInSession({
-    accessToken,
-    refreshToken,
-    userId: pickText(answer, 'userId') || null,
-    expiresTime: pickText(answer, 'expiresTime'),
+/** Only the service's refusal ends a sign-in. Whoever has no network stays signed in, without a profile. */
+function followProfile(onRead: (profile: UserProfile | null) => void): () => void {
+  const context = currentSessionContext();
+  let stopped = false;
+  let retry: ReturnType<typeof setTimeout> | undefined;
+  const read = (onFailure: () => void) =>
+    readOwnProfile().then(
+      (profile) => {
+        if (!stopped) onRead(profile);
+      },
+      (failure) => {
+        if (failure instanceof RequestError && failure.code === 401) clearSession(context);
+        else if (!stopped) onFailure();
+      },
+    );
+  void read(() => {
+    retry = setTimeout(read, retryAfterMs, () => onRead(null));
   });
+  return () => {
+    stopped = true;
+    clearTimeout(retry);
+  };
+}
+
+/** Paints the window as the account has it, unless the user has chosen something else here meanwhile. */
+async function pullServerAppearance(): Promise<void> {
+  const revision = appearanceRevision;
+  try {
+    const settings = await userApi.getSettings();
+    if (appearanceRevision === revision) appearanceFromSettings(settings);
+  } catch {
+    // The window keeps the colours it has.
+  }
 }
 
 async function logout(): Promise<void> {
-  // The user is signed out here even when the service cannot be reached.
+  const context = currentSessionContext();
+  // The user is signed out here even when the service cannot be reached, though not from a sign-in that came meanwhile.
   await signInApi.logout().catch(() => undefined);
-  clearSession();
+  clearSession(context);
 }

@@ -1,0 +1,84 @@
+import { type FormEvent, useId, useRef, useState } from 'react';
+import type { Row } from '#web/shared/api/answerReaders.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
+import { signInApi } from './signInApi.ts';
+import { useFormCalls } from './useFormCalls.ts';
+
+/** The second step of a sign-in that waits for the user. */
+export interface OneTimeCodeRequest {
+  readonly mfaToken: string;
+  readonly onVerified: (session: Row) => void;
+  readonly onCancel: () => void;
+}
+
+export function OneTimeCodeDialog({ request }: { readonly request: OneTimeCodeRequest }) {
+  const translate = useTranslate();
+  const { running, fault, setFault, call } = useFormCalls<'verify'>();
+  const [code, setCode] = useState('');
+  const input = useRef<HTMLInputElement>(null);
+  const faultId = useId();
+  const title = translate('Google 动态验证码');
+
+  const verify = (event: FormEvent) => {
+    event.preventDefault();
+    if (running) return;
+    if (code.length !== 6) return setFault({ text: '请输入6位动态验证码' });
+    void call('verify', input.current, '验证失败', async (signal) =>
+      request.onVerified(await signInApi.verifyTotp(request.mfaToken, code, signal)),
+    );
+  };
+
+  return (
+    <ModalDialog open label={title} onCancel={request.onCancel} initialFocus={input} busy={Boolean(running)}>
+      <form onSubmit={verify} noValidate>
+        <header className="tv-dialog-head">
+          <h2>{title}</h2>
+        </header>
+        <div className="tv-dialog-body">
+          <div className="tv-field">
+            <label className="tv-label" htmlFor={`${faultId}-code`}>
+              {translate('Google Authenticator 中的6位动态验证码')}
+            </label>
+            <input
+              ref={input}
+              id={`${faultId}-code`}
+              className="tv-input is-large"
+              inputMode="numeric"
+              autoComplete="one-time-code"
+              maxLength={6}
+              aria-invalid={Boolean(fault)}
+              aria-describedby={faultId}
+              data-track="features/auth/AuthProvider.input"
+              value={code}
+              onChange={(event) => setCode(toDigits(event.target.value))}
+            />
+            {fault && (
+              <p className="tv-error" id={faultId} role="alert">
+                {translate(fault.text)}
+              </p>
+            )}
+          </div>
+        </div>
+        <footer className="tv-dialog-foot">
+          <button
+            className="tv-button"
+            type="button"
+            disabled={Boolean(running)}
+            data-track="features/auth/AuthProvider.setMfa"
+            onClick={request.onCancel}
+          >
+            {translate('取消')}
+          </button>
+          <button className="tv-button is-primary" type="submit" disabled={Boolean(running)} data-track="features/auth/AuthProvider.button">
+            {running && <span className="tv-spinner" aria-hidden="true" />}
+            {translate(running ? '验证中…' : '验证并登录')}
+          </button>
+        </footer>
+      </form>
+    </ModalDialog>
+  );
+}
+
+/** A Chinese input method may type the digits in full width. */
+const toDigits = (text: string) => text.normalize('NFKC').replace(/\D/g, '');

@@ -1,0 +1,47 @@
+import { userApi } from '#web/shared/account/userApi.ts';
+import { pickFlag, pickText, type Row } from '#web/shared/api/answerReaders.ts';
+import { isStaleSession } from '#web/shared/commands/failure.ts';
+import { cachedForAccount } from '#web/shared/session/accountCache.ts';
+import { clearSession, currentSessionContext, saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import type { OneTimeCodeRequest } from './OneTimeCodeDialog.tsx';
+
+/** Turns what the service answered to a sign-in into the stored session, after the second step where one is asked for. */
+export async function completeSignIn(
+  answer: Row,
+  showCodeRequest: (request?: OneTimeCodeRequest) => void,
+  signal?: AbortSignal,
+): Promise<void> {
+  const session = pickFlag(answer, 'mfaRequired') ? await askForOneTimeCode(answer, showCodeRequest, signal) : answer;
+  const accessToken = pickText(session, 'accessToken');
+  const refreshToken = pickText(session, 'refreshToken');
+  if (!accessToken || !refreshToken) throw new Error('登录响应缺少有效会话，请重新登录');
+  // Whoever has left the page meanwhile has changed their mind.
+  signal?.throwIfAborted();
+
+  const userId = pickText(session, 'userId') || null;
+  saveSignInSession({ accessToken, refreshToken, userId, expiresTime: pickText(session, 'expiresTime') });
+  const context = currentSessionContext();
+  try {
+    await readOwnProfile();
+  } catch (failure) {
+    clearSession(context);
+    throw isStaleSession(failure) ? new Error('登录状态已变化，请重试') : failure;
+  }
+}
+
+/** The provider, too, reads the profile as soon as a session is stored. Both share one request for each sign-in. */
+export const readOwnProfile = () => cachedForAccount(`own-profile:${currentSessionContext().generation}`, userApi.getProfile, 0);
+
+async function askForOneTimeCode(answer: Row, show: (request?: OneTimeCodeRequest) => void, signal?: AbortSignal): Promise<Row> {
+  const mfaToken = pickText(answer, 'mfaToken');
+  if (!mfaToken) throw new Error('动态验证码验证会话无效');
+  try {
+    return await new Promise((onVerified, onCancelled) => {
+      const onCancel = () => onCancelled(new Error('已取消动态验证码验证'));
+      signal?.addEventListener('abort', onCancel);
+      show({ mfaToken, onVerified, onCancel });
+    });
+  } finally {
+    show(undefined);
+  }
+}
