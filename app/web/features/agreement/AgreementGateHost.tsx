@@ -1,2 +1,64 @@
-/** Not built yet: asks the user to agree to updated terms. */
-export const AgreementGateHost = () => null;
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useNavigate } from 'react-router';
+import { useAuth } from '#web/features/auth/AuthProvider.tsx';
+import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
+import { clearSession, currentUserId, sessionKeys } from '#web/shared/session/sessionStore.ts';
+import { pageUnit } from '#web/shared/ui/pageUnit.tsx';
+import { createAgreementGate } from './agreementGate.ts';
+import { agreementGateOwner } from './agreementGateOwner.ts';
+
+const AgreementUpdateGate = pageUnit(() => import('./AgreementUpdateGate.tsx'));
+
+/** Asks a signed-in user to agree to updated terms before anything else. */
+export function AgreementGateHost() {
+  const { status } = useAuth();
+  return status === 'authenticated' ? <GateClaim /> : null;
+}
+
+function GateClaim() {
+  const [token] = useState(() => ({}));
+  const owner = useSyncExternalStore(agreementGateOwner.subscribe, agreementGateOwner.current);
+  useEffect(() => agreementGateOwner.acquire(token), [token]);
+  return owner === token ? <OwnGate /> : null;
+}
+
+/** Lives as long as one sign-in: the provider goes back to "checking" for the next. */
+function OwnGate() {
+  const { profile } = useAuth();
+  const navigate = useNavigate();
+  const [gate] = useState(() =>
+    createAgreementGate({
+      actor: currentUserId() ?? (pickText(recordOrEmpty(profile), 'userId', 'id') || null),
+      onSignedOut() {
+        clearSession();
+        navigate('/login', { replace: true });
+      },
+    }),
+  );
+  const state = useController(gate);
+
+  useEffect(() => {
+    void gate.refresh();
+    const stopHearing = onSessionEvent((event) => {
+      if (isTokenChange(event)) void gate.refresh();
+    });
+    const readWhenSeen = () => {
+      if (document.visibilityState === 'visible' && !gate.getState().ready) void gate.refresh();
+    };
+    window.addEventListener('focus', readWhenSeen);
+    document.addEventListener('visibilitychange', readWhenSeen);
+    return () => {
+      stopHearing();
+      window.removeEventListener('focus', readWhenSeen);
+      document.removeEventListener('visibilitychange', readWhenSeen);
+      gate.dispose();
+    };
+  }, [gate]);
+
+  return state.pending.length > 0 && !state.deferred ? <AgreementUpdateGate gate={gate} state={state} /> : null;
+}
+
+/** Each refresh of the token is an occasion to look for newer terms. Other windows store much else besides. */
+const isTokenChange = (event: Event) => !(event instanceof StorageEvent) || event.key === null || event.key === sessionKeys.accessToken;

@@ -1,0 +1,35 @@
+import { useRef } from 'react';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
+import { agreementApi } from './agreementApi.ts';
+import { agreementTextToPlain } from './agreementText.ts';
+import './agreements.css';
+
+/** The current terms of one type, to read before agreeing to them. */
+export function PolicyDialog({ type, onClose }: { readonly type: string; readonly onClose: () => void }) {
+  const translate = useTranslate();
+  const close = useRef<HTMLButtonElement>(null);
+  const { data, loading, error } = useLatestRead((signal) => agreementApi.latest(type, { signal }), [type], { fallback: '请稍后重试。' });
+  const title = translate(loading ? '正在加载协议' : error ? '协议读取失败' : data?.title || '平台协议');
+  const text = error ? '请稍后重试。' : agreementTextToPlain(data?.content ?? '') || '暂无协议内容，请稍后重试。';
+  return (
+    <ModalDialog open className="is-wide" label={title} initialFocus={close} onCancel={onClose}>
+      <header className="tv-dialog-head">
+        <h2>{title}</h2>
+      </header>
+      <div className="tv-dialog-body">{!loading && <p className="agreement-text">{translate(text)}</p>}</div>
+      <footer className="tv-dialog-foot">
+        <button
+          ref={close}
+          className="tv-button is-primary"
+          type="button"
+          data-track="features/agreement/PolicyDialog.onClose"
+          onClick={onClose}
+        >
+          {translate('关闭')}
+        </button>
+      </footer>
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,42 @@
+const htmlTag = /<\/?[a-z][^>]*>/i;
+const lineEnd = /<br\s*\/?>|<\/(?:p|div|li|h[1-6]|section|article|tr|blockquote)\s*>/gi;
+
+/** The lines of a Markdown text that are more than text. */
+const agreementLineRules = {
+  comment: /^\s*<!--.*-->\s*$/,
+  horizontalRule: /^\s*([-*_])(\s*\1){2,}\s*$/,
+  tableSeparator: /^\s*\|?\s*:?-{3,}:?\s*(\|\s*:?-{3,}:?\s*)*\|?\s*$/,
+  heading: /^\s{0,3}#{1,6}\s+(.*?)\s*#*\s*$/,
+  quote: /^\s*>\s?/,
+  tableRow: /^\s*\|(.*)\|\s*$/,
+};
+
+/** An agreement to read. The service keeps it as HTML or as Markdown. */
+export function agreementTextToPlain(content: string): string {
+  const text = content.replace(/\r\n?/g, '\n');
+  if (!htmlTag.test(text)) return agreementMarkdownToPlain(text);
+  // A document made this way runs no script and loads nothing.
+  const { body } = new DOMParser().parseFromString(text.replace(lineEnd, '\n'), 'text/html');
+  return foldBlankLines(body.textContent);
+}
+
+export const agreementMarkdownToPlain = (text: string): string => foldBlankLines(text.split('\n').flatMap(plainLine).join('\n'));
+
+function plainLine(line: string): string | [] {
+  const rules = agreementLineRules;
+  if (rules.horizontalRule.test(line)) return '';
+  if (rules.comment.test(line) || rules.tableSeparator.test(line)) return [];
+  return line
+    .replace(rules.heading, '$1')
+    .replace(rules.quote, '')
+    .replace(rules.tableRow, (_row, cells: string) =>
+      cells
+        .split('|')
+        .map((cell) => cell.trim())
+        .filter(Boolean)
+        .join('\u3000'),
+    )
+    .replace(/\*\*(.+?)\*\*|__(.+?)__|`(.+?)`/g, '$1$2$3');
+}
+
+const foldBlankLines = (text: string) => text.replace(/\n{3,}/g, '\n\n').trim();

@@ -1,0 +1,62 @@
+import { pickFlag, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import type { TextKey } from '#web/shared/i18n/keyedText.ts';
+
+export interface AgreementPolicy {
+  readonly type: string;
+  readonly version: string;
+  readonly title: string;
+  readonly changeSummary: string;
+}
+
+/** Those that everybody must have accepted. The others are agreed to where they matter. */
+export const agreementTypes = ['user-service', 'privacy'];
+
+/** What the user has yet to accept. Fails when the answer does not say so clearly. */
+export function normalizeAgreementStatus(answer: unknown): AgreementPolicy[] {
+  const { pendingTypes, policies } = recordOrEmpty(answer);
+  if (!Array.isArray(pendingTypes) && !Array.isArray(policies)) throw new Error('Invalid agreement status');
+  const pending = pendingAgreements(answer);
+  if (pending.length < typesToAccept(answer).length) throw new Error('Pending agreement version missing');
+  return pending;
+}
+
+/** The pending agreements of which a version is known. */
+export function pendingAgreements(answer: unknown): AgreementPolicy[] {
+  const policies = policiesOf(answer).map(readPolicy);
+  return typesToAccept(answer).flatMap((type) => policies.find((policy) => policy.type === type && policy.version) ?? []);
+}
+
+/** Equal for the same agreements in the same versions, whatever their order. */
+export const pendingAgreementSignature = (policies: readonly AgreementPolicy[]): string =>
+  policies
+    .map(({ type, version }) => `${type}@${version}`)
+    .sort()
+    .join('|');
+
+/** The same for each attempt of one account, so that accepting twice counts once. */
+export const reacceptRequestKey = (type: string, version: string, actor: string): string => `reaccept-${type}-${version}-${actor}`;
+
+export function agreementGateTitleKey(pending: readonly AgreementPolicy[]): TextKey {
+  const [service, privacy] = agreementTypes.map((type) => pending.some((policy) => policy.type === type));
+  if (service && privacy) return 'agreement.gate.title.both';
+  return service ? 'agreement.gate.title.service' : 'agreement.gate.title.privacy';
+}
+
+function typesToAccept(answer: unknown): string[] {
+  const { pendingTypes } = recordOrEmpty(answer);
+  const types = Array.isArray(pendingTypes)
+    ? pendingTypes
+    : policiesOf(answer)
+        .filter((policy) => pickFlag(policy, 'needsAcceptance'))
+        .map((policy) => policy.type);
+  return [...new Set(types)].filter((type) => agreementTypes.includes(type));
+}
+
+const policiesOf = (answer: unknown): Row[] => readList(recordOrEmpty(answer).policies).map(recordOrEmpty);
+
+const readPolicy = (row: Row): AgreementPolicy => ({
+  type: pickText(row, 'type'),
+  version: pickText(row, 'version'),
+  title: pickText(row, 'title'),
+  changeSummary: pickText(row, 'changeSummary', 'summary'),
+});
