@@ -1,39 +1,136 @@
-import { render, screen } from '@testing-library/react';
+import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { MemoryRouter, Route, Routes } from 'react-router';
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
-import { signInApi } from '#web/features/auth/signInApi.ts';
-import { userApi } from '#web/shared/account/userApi.ts';
+import { httpClient } from '#web/shared/api/httpClient.ts';
+import { hasSession } from '#web/shared/session/sessionStore.ts';
 import LoginPage from './LoginPage.tsx';
 
-test('a refused sign-in keeps what was typed, an accepted one opens the page that was asked for', async () => {
-  vi.spyOn(userApi, 'getProfile').mockResolvedValue({});
-  const passwordLogin = vi
-    .spyOn(signInApi, 'passwordLogin')
-    .mockRejectedValueOnce(new Error('账号或密码不正确'))
-    .mockResolvedValue({ accessToken: 'a', refreshToken: 'r', userId: '9007199254740993123' });
+const base = '/app-api/vizid/app/auth';
+const session = { accessToken: 'a', refreshToken: 'r', userId: '9007199254740993123' };
+
+const user = userEvent.setup({ delay: null });
+const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
+const press = (name: string) => user.click(screen.getByRole('button', { name }));
+
+beforeEach(() => {
+  vi.spyOn(httpClient, 'get').mockResolvedValue({ captchaRequired: false });
+});
+
+/** Holds what is sent until the test answers it. */
+function holdPosts() {
+  const answers: ((data: unknown) => void)[] = [];
+  const post = vi.spyOn(httpClient, 'post').mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  return { post, answer: (data: unknown) => act(async () => answers[0]?.(data)) };
+}
+
+function open(path: string) {
   render(
-    <MemoryRouter initialEntries={[{ pathname: '/login', state: { from: '/tasks/12' } }]}>
+    <MemoryRouter initialEntries={[{ pathname: path, state: { from: '/tasks/12' } }]}>
       <AuthProvider>
         <Routes>
-          <Route path="/login" element={<LoginPage mode="login" />} />
+          <Route path="/login" element={<LoginPage key="login" mode="login" />} />
+          <Route path="/register" element={<LoginPage key="register" mode="register" />} />
+          <Route path="/capabilities" element={<h1>能力市场</h1>} />
           <Route path="/tasks/12" element={<h1>任务</h1>} />
         </Routes>
       </AuthProvider>
     </MemoryRouter>,
   );
+}
 
-  await userEvent.type(screen.getByLabelText('手机号'), '13800138000{Enter}');
-  expect(screen.getByRole('alert').textContent).toBe('请输入账户密码');
-  await userEvent.type(screen.getByLabelText('密码'), 'secret{Enter}');
-  expect((await screen.findByText('账号或密码不正确')).role).toBe('alert');
-  expect(screen.getByLabelText<HTMLInputElement>('密码').value).toBe('secret');
+test('a refused sign-in keeps what was typed, an accepted one opens the page that was asked for', async () => {
+  const post = vi.spyOn(httpClient, 'post').mockRejectedValueOnce(new Error('手机号或密码错误')).mockResolvedValue(session);
+  open('/login');
+  await user.type(field('手机号'), '１３８00138000{Enter}');
+  expect([screen.getByRole('alert').textContent, document.activeElement]).toEqual(['请输入账户密码', field('密码')]);
+  await user.type(field('密码'), ' secret{Enter}');
+  expect((await screen.findByText('手机号或密码错误')).role).toBe('alert');
+  expect(field('密码').value).toBe(' secret');
 
-  await userEvent.click(screen.getByRole('button', { name: '登录工作台' }));
+  await press('登录工作台');
   expect(await screen.findByRole('heading', { name: '任务' })).toBeTruthy();
-  expect(passwordLogin.mock.calls).toEqual([
-    ['13800138000', 'secret'],
-    ['13800138000', 'secret'],
+  const request = [`${base}/password/login`, { mobile: '13800138000', password: ' secret' }];
+  expect(post.mock.calls.map(([path, body]) => [path, body])).toEqual([request, request]);
+});
+
+test('whoever leaves before the answer is neither signed in nor called back', async () => {
+  const { post, answer } = holdPosts();
+  open('/login');
+  await user.type(field('手机号'), '13800138000');
+  await user.type(field('密码'), 'secret{Enter}{Enter}');
+  await user.click(screen.getByRole('link', { name: '暂不登录，继续浏览' }));
+  await answer(session);
+  expect([post.mock.calls.length, hasSession(), screen.getByRole('heading').textContent]).toEqual([1, false, '能力市场']);
+});
+
+test('another way of signing in keeps the number and forgets the secrets', async () => {
+  holdPosts();
+  open('/login');
+  await user.type(field('手机号'), '13800138000');
+  await user.type(field('密码'), 'secret');
+  await user.click(screen.getByRole('tab', { name: '账户密码' }));
+  await user.keyboard('{ArrowLeft}');
+  expect(document.activeElement?.textContent).toBe('微信扫码');
+  await user.keyboard('{ArrowRight}');
+  expect([field('手机号').value, field('密码').value]).toEqual(['13800138000', '']);
+});
+
+test('a code can be asked for once a minute', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  const { post, answer } = holdPosts();
+  open('/login');
+  await user.click(screen.getByRole('tab', { name: '短信验证码' }));
+  await press('获取验证码');
+  expect(screen.getByRole('alert').textContent).toBe('请输入正确的 11 位手机号');
+  await user.type(field('手机号'), '13800138000');
+  await press('获取验证码');
+  await answer(null);
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: '60 秒后重发' }).disabled).toBe(true);
+  expect(screen.getByRole('status').textContent).toBe('验证码已发送，请查收短信。');
+  act(() => void vi.advanceTimersByTime(60_000));
+  await press('获取验证码');
+  expect(post).toHaveBeenCalledTimes(2);
+  vi.useRealTimers();
+});
+
+test('a new account leads to the sign-in, which still knows the way back', async () => {
+  const post = vi.spyOn(httpClient, 'post').mockResolvedValue(session);
+  open('/register');
+  await user.type(field('手机号'), '13700137000');
+  await user.type(field('短信验证码'), '123456');
+  await user.type(field('新密码'), 'Newcomer@1');
+  await user.type(field('确认密码'), 'Newcomer@1');
+  await user.type(field('邀请码（选填）'), 'ab12cd');
+  await user.click(field('我已阅读并同意'));
+  await press('注册账号');
+  expect(await screen.findByText('注册成功，请使用手机号和密码登录。')).toBeTruthy();
+  expect(post.mock.calls[0]?.slice(0, 2)).toEqual([
+    `${base}/sms/register`,
+    {
+      mobile: '13700137000',
+      code: '123456',
+      password: 'Newcomer@1',
+      inviteCode: 'AB12CD',
+      acceptedUserService: true,
+      acceptedPrivacy: true,
+    },
   ]);
+  await user.type(field('手机号'), '13700137000');
+  await user.type(field('密码'), 'Newcomer@1{Enter}');
+  expect(await screen.findByRole('heading', { name: '任务' })).toBeTruthy();
+});
+
+test('an agreement that comes late is shown neither in place of another nor after it was closed', async () => {
+  const answers: ((document: object) => void)[] = [];
+  vi.mocked(httpClient.get).mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  open('/register');
+  await press('《用户服务协议》');
+  await press('关闭');
+  await press('《隐私政策》');
+  await act(async () => answers[0]?.({ title: '用户服务协议' }));
+  expect(screen.getByRole('dialog').textContent).toBe('正在加载协议关闭');
+  await act(async () => answers[1]?.({ title: '隐私政策', content: '正文' }));
+  expect(screen.getByRole('dialog').textContent).toBe('隐私政策正文关闭');
 });

@@ -11,7 +11,7 @@ type PageBackProps = {
   readonly label?: string;
   /** The element code, where the page has one of its own. */
   readonly track?: string;
-} & ({ readonly to: string } | { readonly onClick: () => void; readonly disabled?: boolean });
+} & ({ readonly to: string; readonly state?: unknown } | { readonly onClick: () => void; readonly disabled?: boolean });
 
 /** Wherever a page places it, inside a page frame it stands in the top bar. */
 export function PageBack(props: PageBackProps) {
@@ -30,7 +30,7 @@ function BackControl({ label = '返回', track, ...action }: PageBackProps) {
   };
   const icon = <ArrowLeft className="tv-icon" aria-hidden />;
   return 'to' in action ? (
-    <Link {...look} to={action.to}>
+    <Link {...look} to={action.to} state={action.state}>
       {icon}
     </Link>
   ) : (

@@ -1,0 +1,138 @@
+import { pickNumber, pickText, type Row } from '#web/shared/api/answerReaders.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+
+export interface WechatQrTicket {
+  readonly state: string;
+  readonly pollSecret: string;
+  /** What to scan: a picture, or an address that is yet to be drawn as one. */
+  readonly qrImage: string;
+  readonly authUrl: string;
+  /** Shown here and on the phone, so that the user can compare. */
+  readonly verificationCode: string;
+  readonly expiresInMs: number;
+  readonly pollEveryMs: number;
+}
+
+export interface WechatQrView {
+  readonly status: 'loading' | 'waiting' | 'scanned' | 'success' | 'phone_required' | 'expired' | 'error' | 'denied';
+  readonly message: string;
+  readonly qr?: WechatQrTicket | undefined;
+}
+
+interface WechatQrLogin {
+  readonly start: (signal: AbortSignal) => Promise<Row>;
+  readonly poll: (state: string, signal: AbortSignal, pollSecret: string) => Promise<Row>;
+  readonly onView: (view: WechatQrView) => void;
+  readonly onLogin: (answer: Row, signal: AbortSignal) => Promise<void>;
+}
+
+/** What a poll may answer before the sign-in is granted, with the text for it. */
+const pollTexts = {
+  waiting: '使用微信扫一扫，打开Telvaro小程序确认登录。',
+  scanned: '已扫码，请在Telvaro小程序核对确认码并点击确认登录。',
+  phone_required: '请验证手机号，完成微信登录。',
+  expired: '微信授权未完成，请刷新重试。',
+  error: '微信授权未完成，请刷新重试。',
+  denied: '微信授权未完成，请刷新重试。',
+} as const;
+
+const isPollStatus = (status: string): status is keyof typeof pollTexts => Object.hasOwn(pollTexts, status);
+
+/** Gets a code to scan and asks the service what has become of it, until that is decided. */
+export function createWechatQrLogin({ start, poll, onView, onLogin }: WechatQrLogin) {
+  let attempt: AbortController | undefined;
+  const stop = () => attempt?.abort();
+
+  async function refresh(): Promise<void> {
+    stop();
+    const own = new AbortController();
+    attempt = own;
+    const { signal } = own;
+    const show = (view: WechatQrView) => {
+      if (!signal.aborted) onView(view);
+    };
+    const end = (view: WechatQrView) => {
+      show(view);
+      own.abort();
+    };
+
+    show({ status: 'loading', message: '正在生成微信二维码…' });
+    let fallback = '微信二维码生成失败，请重试。';
+    try {
+      const qr = readTicket(await start(signal));
+      if (signal.aborted) return;
+      fallback = '微信登录查询失败，请刷新重试。';
+      show({ status: 'waiting', message: '请使用微信扫一扫，打开Telvaro小程序后确认登录。', qr });
+      await follow(qr);
+    } catch (failure) {
+      end({ status: 'error', message: failureText(failure, fallback) });
+    }
+
+    async function follow(qr: WechatQrTicket) {
+      const deadline = Date.now() + qr.expiresInMs;
+      const expiry = setTimeout(end, qr.expiresInMs, { status: 'expired', message: '二维码已过期，请刷新后重新扫码。' });
+      signal.addEventListener('abort', () => clearTimeout(expiry));
+      for (;;) {
+        await pause(Math.max(1, Math.min(qr.pollEveryMs, deadline - Date.now())), signal);
+        if (signal.aborted) return;
+        const answer = await poll(qr.state, signal, qr.pollSecret);
+        if (signal.aborted) return;
+        const status = pickText(answer, 'status');
+        if (status === 'success') {
+          clearTimeout(expiry);
+          return signIn(answer);
+        }
+        if (!isPollStatus(status)) throw new Error('微信登录状态无效，请刷新重试');
+        const message = pickText(answer, 'message') || pollTexts[status];
+        if (status === 'expired' || status === 'error' || status === 'denied') return end({ status, message });
+        show({ status, message, qr });
+        if (status === 'phone_required') return;
+      }
+    }
+
+    async function signIn(answer: Row) {
+      if (!pickText(answer, 'accessToken') || !pickText(answer, 'refreshToken')) {
+        throw new Error('微信登录响应缺少有效会话，请刷新重试');
+      }
+      show({ status: 'success', message: '授权成功，正在登录…' });
+      await onLogin(answer, signal);
+    }
+  }
+
+  return { refresh, stop };
+}
+
+const picture = /^data:image\/(png|jpeg);base64,[A-Za-z\d+/]+=*$/;
+const longestPicture = 360_000;
+const wechatAuthorisation = /^https:\/\/open\.weixin\.qq\.com\//;
+
+function readTicket(row: Row): WechatQrTicket {
+  const ticket = {
+    state: pickText(row, 'state'),
+    pollSecret: pickText(row, 'pollSecret'),
+    qrImage: pickText(row, 'qrImage'),
+    authUrl: pickText(row, 'authUrl'),
+    verificationCode: pickText(row, 'verificationCode'),
+    expiresInMs: (pickNumber(row, 'expiresInSeconds') ?? 0) * 1000,
+    pollEveryMs: Math.min(Math.max(pickNumber(row, 'pollIntervalMillis') || 2_000, 1_000), 10_000),
+  };
+  const hasPicture =
+    ticket.qrImage.length < longestPicture &&
+    picture.test(ticket.qrImage) &&
+    /^[\w-]{43}$/.test(ticket.pollSecret) &&
+    /^\d{6}$/.test(ticket.verificationCode);
+  const canBeScanned = hasPicture || wechatAuthorisation.test(ticket.authUrl);
+  if (!ticket.state || ticket.expiresInMs <= 0 || !canBeScanned) throw new Error('微信二维码响应无效，请刷新重试');
+  return hasPicture ? ticket : { ...ticket, qrImage: '' };
+}
+
+const pause = (ms: number, signal: AbortSignal) =>
+  new Promise<void>((resolve) => {
+    const end = () => {
+      clearTimeout(timer);
+      signal.removeEventListener('abort', end);
+      resolve();
+    };
+    const timer = setTimeout(end, ms);
+    signal.addEventListener('abort', end);
+  });
