@@ -12,6 +12,18 @@ export default defineConfig({
     outDir: fileURLToPath(new URL('./dist/web/', import.meta.url)),
     emptyOutDir: true,
     target: 'chrome130',
-    rolldownOptions: { input: { index: `${web}index.html`, 'captcha-app': `${web}captcha-app.html` } },
+    modulePreload: { polyfill: false },
+    rolldownOptions: {
+      input: { index: `${web}index.html`, 'captcha-app': `${web}captcha-app.html` },
+      output: {
+        // All that a page starts with comes in one file. Each further one would be a request before the first paint.
+        codeSplitting: {
+          groups: [
+            { name: 'both-pages', test: /styles[\\/]|(buildSettings|answerReaders|requestError|failure)\.ts$/ },
+            { name: 'start', tags: ['$initial'], test: (id) => !id.includes('captcha') },
+          ],
+        },
+      },
+    },
   },
 });

@@ -47,7 +47,8 @@ export const lazyPages = {
   notFound: pageUnit(() => import('#web/pages/NotFoundPage.tsx')),
 };
 
-export const LoginPage = pageUnit(() => import('#web/pages/LoginPage.tsx'));
+/** Whoever is not signed in starts here: a second fetch would only delay the first page. */
+export { default as LoginPage } from '#web/pages/LoginPage.tsx';
 
 export const MarketPageSwitch = pageUnit(() => import('#web/pages/MarketPageSwitch.tsx'));
 export const ProfileHome = pageUnit(() => import('#web/pages/ProfileHome.tsx'));
