@@ -4,7 +4,6 @@ import { demoUsers } from '#local-service/demoUsers.ts';
 import type { LocalService } from '#local-service/server.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
-import { openSignedIn } from './harness/openSignedIn.ts';
 
 const { chenYu } = demoUsers;
 
@@ -23,8 +22,8 @@ async function chooseFirstNode(page: Page) {
   await page.getByRole('button', { name: '确认领取此节点' }).first().click();
 }
 
-journey('a taker claims a node, which then waits for them', async ({ openWindow, service }) => {
-  const page = await openSignedIn({ service, openWindow }, chenYu, `/tasks/${freeTask(service).id}`);
+journey('a taker claims a node, which then waits for them', async ({ service, openProfile }) => {
+  const page = await openProfile(chenYu).openWindow(`/tasks/${freeTask(service).id}`);
   await page.getByRole('heading', { name: '分节点领取' }).waitFor();
   await checkScreen(page, 'task');
   await chooseFirstNode(page);
@@ -37,9 +36,9 @@ journey('a taker claims a node, which then waits for them', async ({ openWindow,
   await page.getByRole('heading', { name: '负责人执行与提交' }).waitFor();
 });
 
-journey('a claim whose answer was lost is carried on after a reload, and made once', async ({ openWindow, service, allowError }) => {
+journey('a claim whose answer was lost is carried on after a reload, and made once', async ({ service, openProfile, allowError }) => {
   allowError(/ERR_EMPTY_RESPONSE/);
-  const page = await openSignedIn({ service, openWindow }, chenYu, `/tasks/${freeTask(service).id}`);
+  const page = await openProfile(chenYu).openWindow(`/tasks/${freeTask(service).id}`);
   service.control.next({ method: 'POST', path: '/claim' }, { lose: 'answer' });
   await chooseFirstNode(page);
   await page.getByRole('button', { name: '确认并生成回执' }).click();

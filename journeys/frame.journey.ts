@@ -2,10 +2,10 @@ import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
-import { openSignedIn } from './harness/openSignedIn.ts';
 
-journey('a theme and the language hold after a reload and in other windows', async ({ service, openWindow }) => {
-  const page = await openSignedIn({ service, openWindow }, demoUsers.linMu, '/profile/themes');
+journey('a theme and the language hold after a reload and in other windows', async ({ openProfile }) => {
+  const { openWindow } = openProfile(demoUsers.linMu);
+  const page = await openWindow('/profile/themes');
   const second = await openWindow('/capabilities');
   await page.getByRole('button', { name: '08 祖母绿 × 奶茶杏' }).click();
   await page.getByRole('button', { name: '深色' }).click();
@@ -19,8 +19,8 @@ journey('a theme and the language hold after a reload and in other windows', asy
   expect(await page.evaluate(() => ({ ...document.documentElement.dataset }))).toEqual({ theme: '08', mode: 'dark' });
 });
 
-journey('the frame leads everywhere by keyboard', async ({ service, openWindow }) => {
-  const page = await openSignedIn({ service, openWindow }, demoUsers.linMu, '/tasks');
+journey('the frame leads everywhere by keyboard', async ({ openProfile }) => {
+  const page = await openProfile(demoUsers.linMu).openWindow('/tasks');
   await page.getByRole('button', { name: '通知，3 条未读' }).waitFor();
   await checkScreen(page, 'frame');
 
@@ -37,8 +37,8 @@ journey('the frame leads everywhere by keyboard', async ({ service, openWindow }
   await page.waitForURL('/tasks/publish');
 });
 
-journey('what the service wants confirmed waits for the answer', async ({ service, openWindow }) => {
-  const page = await openSignedIn({ service, openWindow }, demoUsers.linMu, '/tasks');
+journey('what the service wants confirmed waits for the answer', async ({ service, openProfile }) => {
+  const page = await openProfile(demoUsers.linMu).openWindow('/tasks');
   service.control.agentFlow.askBefore({ method: 'PUT', path: 'settings/mine' }, '确认修改显示模式？');
   await page.getByRole('button', { name: '切换到暗色' }).press('Enter');
   await page.getByRole('dialog', { name: '请确认操作' }).waitFor();
@@ -47,8 +47,8 @@ journey('what the service wants confirmed waits for the answer', async ({ servic
   await page.getByRole('button', { name: '切换到亮色' }).waitFor();
 });
 
-journey('a small window has its navigation in a menu', async ({ service, openWindow }) => {
-  const page = await openSignedIn({ service, openWindow }, demoUsers.linMu, '/tasks');
+journey('a small window has its navigation in a menu', async ({ openProfile }) => {
+  const page = await openProfile(demoUsers.linMu).openWindow('/tasks');
   await page.setViewportSize({ width: 400, height: 800 });
   const community = page.getByRole('button', { name: 'Telvaro社区' });
   await page.getByRole('button', { name: '查看主导航' }).press('Enter');
@@ -61,8 +61,8 @@ journey('a small window has its navigation in a menu', async ({ service, openWin
   await community.waitFor({ state: 'hidden' });
 });
 
-journey('the desktop window obeys its buttons in front of a dialog', async ({ service, openWindow }) => {
-  const page = await openSignedIn({ service, openWindow }, demoUsers.linMu, '/tasks');
+journey('the desktop window obeys its buttons in front of a dialog', async ({ openProfile }) => {
+  const page = await openProfile(demoUsers.linMu).openWindow('/tasks');
   await page.addInitScript(() => {
     const obeyed: string[] = [];
     const take = (command: string) => async () => void obeyed.push(command);

@@ -1,18 +1,30 @@
 import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { journey } from './harness/journey.ts';
-import { openSignedIn } from './harness/openSignedIn.ts';
 
-journey('an expired session goes on after one refresh, in every window', async ({ service, openWindow, allowError }) => {
-  const page = await openSignedIn({ service, openWindow }, demoUsers.linMu, '/messages');
-  const second = await openWindow('/profile');
-  const windows = [page, second];
-  const seesOwnName = () => Promise.all(windows.map((window) => window.getByText(demoUsers.linMu.profile.nickname).first().waitFor()));
-  await seesOwnName();
+const { linMu } = demoUsers;
 
-  allowError(/401/);
-  service.control.expireAccessTokens(demoUsers.linMu.id);
-  await Promise.all(windows.map((window) => window.reload()));
-  await seesOwnName();
-  expect(service.control.requests({ path: /auth\/token\/refresh$/ })).toHaveLength(1);
-});
+journey(
+  'an expired session goes on after one refresh and over one socket, in every window',
+  async ({ service, openProfile, allowError }) => {
+    allowError(/401/);
+    const { openWindow } = openProfile(linMu);
+    const windows = [await openWindow('/messages'), await openWindow('/profile')];
+    const goOn = () => Promise.all(windows.map((window) => window.getByText(linMu.profile.nickname).first().waitFor()));
+    const sockets = () => service.control.openSockets(linMu.id);
+    await goOn();
+    await expect.poll(sockets, { timeout: 15_000 }).toBe(1);
+
+    service.control.expireAccessTokens(linMu.id);
+    service.control.closeSockets(linMu.id, 1008);
+    await Promise.all(windows.map((window) => window.reload()));
+    await goOn();
+    await expect.poll(sockets, { timeout: 15_000 }).toBe(1);
+    expect(service.control.requests({ path: /auth\/token\/refresh$/ })).toHaveLength(1);
+
+    // The window that holds the socket closes: the other one takes it over.
+    await windows.shift()?.close();
+    await expect.poll(sockets, { timeout: 15_000 }).toBe(1);
+    await goOn();
+  },
+);

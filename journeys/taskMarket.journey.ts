@@ -4,13 +4,12 @@ import { demoTasks } from '#local-service/families/tasks/demo/stories.ts';
 import { signIn } from '#local-service/testClient.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
-import { openSignedIn } from './harness/openSignedIn.ts';
 
 const { linMu, wangLan } = demoUsers;
 const { id, title } = demoTasks.brandBook;
 
-journey('a taker searches and filters the market and opens a task', async ({ service, openWindow }) => {
-  const page = await openSignedIn({ service, openWindow }, linMu, '/tasks');
+journey('a taker searches and filters the market and opens a task', async ({ openProfile }) => {
+  const page = await openProfile(linMu).openWindow('/tasks');
   await page.getByRole('article').first().waitFor();
   await page.getByRole('button', { name: '筛选' }).click();
   await checkScreen(page, 'market');
@@ -26,9 +25,9 @@ journey('a taker searches and filters the market and opens a task', async ({ ser
   await page.waitForURL(`/tasks/${id}`);
 });
 
-journey('a friend gets one card of the task, though its answer was lost at first', async ({ service, openWindow, allowError }) => {
+journey('a friend gets one card of the task, though its answer was lost at first', async ({ service, openProfile, allowError }) => {
   allowError(/business-card/);
-  const page = await openSignedIn({ service, openWindow }, linMu, '/tasks');
+  const page = await openProfile(linMu).openWindow('/tasks');
   await page.getByRole('searchbox').fill(title);
   await page.keyboard.press('Enter');
   const card = page.getByRole('article').filter({ has: page.getByRole('heading', { name: title, exact: true }) });
