@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { bundleHost } from '#app/bundle.ts';
 import { quietArguments } from '#app/chromium/browser.ts';
 import { openLocalService } from '#local-service/server.ts';
-import { report } from './compare.ts';
+import { report } from './report.ts';
 
 const rounds = 5;
 

@@ -2,7 +2,7 @@ import { execSync } from 'node:child_process';
 import { chromium } from 'playwright-core';
 import { openLocalService } from '#local-service/server.ts';
 import { findChromium } from '#scripts/chromium.mjs';
-import { report } from './compare.ts';
+import { report } from './report.ts';
 
 const rounds = 30;
 

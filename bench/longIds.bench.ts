@@ -2,7 +2,7 @@ import { chromium } from 'playwright-core';
 import { build } from 'vite';
 import { findChromium } from '#scripts/chromium.mjs';
 import type * as longIds from '#web/shared/api/longIds.ts';
-import { report } from './compare.ts';
+import { report } from './report.ts';
 
 declare global {
   interface Window {
