@@ -64,7 +64,7 @@ export default function LoginPage({ mode }: { readonly mode: SignInMode }) {
       <LoginIntro />
       <section className="tv-login-form">
         <header>
-          {!isLogin && <PageBack to="/login" state={{ from }} label={translate('返回登录')} />}
+          {!isLogin && <PageBack to="/login" state={{ from }} label="返回登录" />}
           <small className="tv-muted">{translate(eyebrow)}</small>
           <h1>{translate(title)}</h1>
           <p className="tv-muted">{translate(subtitles[isLogin ? method : mode])}</p>
