@@ -88,8 +88,8 @@ journey('a code scanned and confirmed in WeChat signs in', async ({ service, ope
 });
 
 journey('a new privacy policy waits for the user, and is gone once it is accepted', async ({ service, openWindow, allowError }) => {
-  // What analytics notes of the sign-out itself may come after the session has ended.
-  allowError(/401.*analytics\/batch/);
+  // The page behind may still be reading when the sign-out ends the session.
+  allowError(/status of 401/);
   service.control.agreements.publish('privacy', { version: '2.1', changeSummary: '新增实名认证信息的保存期限。' });
   const page = await openWindow('/login');
   const signIn = async () => {
