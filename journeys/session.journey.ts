@@ -6,10 +6,14 @@ const { linMu } = demoUsers;
 
 journey(
   'an expired session goes on after one refresh and over one socket, in every window',
-  async ({ service, openProfile, allowError }) => {
+  async ({ service, openWindow, allowError }) => {
     allowError(/401/);
-    const { openWindow } = openProfile(linMu);
-    const windows = [await openWindow('/messages'), await openWindow('/profile')];
+    const page = await openWindow('/login');
+    await page.getByLabel('手机号').fill(linMu.mobile);
+    await page.getByLabel('密码').fill(linMu.password);
+    await page.getByLabel('密码').press('Enter');
+    await page.waitForURL('/messages');
+    const windows = [page, await openWindow('/profile')];
     const goOn = () => Promise.all(windows.map((window) => window.getByText(linMu.profile.nickname).first().waitFor()));
     const sockets = () => service.control.openSockets(linMu.id);
     await goOn();
