@@ -1,5 +1,4 @@
-import { render, screen } from '@testing-library/react';
-import userEvent from '@testing-library/user-event';
+import { fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, test } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
@@ -7,7 +6,7 @@ import { AiConsentSection } from './AiConsentSection.tsx';
 
 beforeEach(() => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '7' }));
 
-const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }));
+const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }));
 
 test('a consent goes when it is revoked twice over, and stays with the reason when that fails', async () => {
   const purpose = { purposeCode: 'assistant', label: '工作助手', granted: true, scopeType: 'conversation', conversationId: 30 };
