@@ -9,6 +9,8 @@ const webFiles = fileURLToPath(new URL('../../dist/web/', import.meta.url));
 
 /** A camera and a microphone that any page may use: a moving test picture and a beep. */
 const devices = ['--use-fake-device-for-media-stream=fps=10', '--use-fake-ui-for-media-stream'];
+/** A connector that somebody runs on this machine, at its usual place, is not part of a journey. */
+const noForeignConnector = '--host-resolver-rules=MAP 127.0.0.1:5188 127.0.0.1:1';
 
 /**
  * A user's story, told in a real browser against a local service of its own:
@@ -22,7 +24,7 @@ export const journey = test
   .extend('browser', { scope: 'worker' }, async ({}, { onCleanup }) => {
     const executablePath = findChromium();
     if (!executablePath) throw new Error('No Chromium found. Install one, or name its full path in CHROMIUM.');
-    const browser = await chromium.launch({ executablePath, args: devices });
+    const browser = await chromium.launch({ executablePath, args: [...devices, noForeignConnector] });
     onCleanup(() => browser.close());
     return browser;
   })
