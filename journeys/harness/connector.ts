@@ -27,22 +27,21 @@ export const connectorJourney = journey.extend(
         server.closeAllConnections();
         server.close();
       });
-      const baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+      const access = { baseUrl: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, authToken };
       return {
-        async call(path, body) {
-          const request = {
-            method: body ? 'POST' : 'GET',
-            body: body && JSON.stringify(body),
-            headers: { 'X-Connector-Token': authToken },
-          };
-          return (await fetch(baseUrl + path, request)).json();
-        },
+        call: connectorCall(access),
         showTo: (page) =>
           page.addInitScript((info) => Object.assign(window, { telvaroDesktop: { getConnectorInfo: async () => info } }), {
             ok: true,
-            baseUrl,
-            authToken,
+            ...access,
           }),
       };
     },
 );
+
+export const connectorCall =
+  ({ baseUrl, authToken = '' }: { readonly baseUrl: string; readonly authToken?: string }): Connector['call'] =>
+  async (path, body) => {
+    const request = { method: body ? 'POST' : 'GET', body: body && JSON.stringify(body), headers: { 'X-Connector-Token': authToken } };
+    return (await fetch(baseUrl + path, request)).json();
+  };

@@ -11,6 +11,8 @@ import { chromium, type Page } from 'playwright-core';
 import { build } from 'vite';
 import { test, vi } from 'vitest';
 import { bundleHost } from '#app/bundle.ts';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { type LocalService, openLocalService } from '#local-service/server.ts';
 
 export interface StartedHost {
   readonly process: ChildProcess;
@@ -23,6 +25,11 @@ export interface StartedHost {
   pickFromTray(label: string): void;
 }
 
+interface SignedInClient {
+  readonly service: LocalService;
+  readonly page: Page;
+}
+
 const project = fileURLToPath(new URL('../../', import.meta.url));
 
 /**
@@ -32,7 +39,8 @@ const project = fileURLToPath(new URL('../../', import.meta.url));
  * - `userData`: the client's folder, empty at first;
  * - `service`: takes every call but a sign-in, answers with a redirect where the address has `leadsTo`, and keeps what it was asked;
  * - `opened`: the addresses that went to the system's own browser;
- * - `startHost(commandLine, environment)`: starts the client, or starts it again.
+ * - `startHost(commandLine, environment)`: starts the client, or starts it again;
+ * - `openSignedIn(environment)`: starts it with a whole service of its own, and Lin Mu signs in.
  */
 export const hostJourney = test
   .extend('display', { scope: 'file' }, async ({}, { onCleanup }) => {
@@ -103,6 +111,16 @@ export const hostJourney = test
       started.push(host);
       return host;
     };
+  })
+  .extend('openSignedIn', ({ startHost, onTestFinished }) => async (environment: NodeJS.ProcessEnv = {}): Promise<SignedInClient> => {
+    const service = await openLocalService();
+    onTestFinished(() => service.close());
+    const page = await startHost([], { TELVARO_SERVICE: service.url, ...environment }).openPage();
+    await page.getByLabel('手机号').fill(demoUsers.linMu.mobile);
+    await page.getByLabel('密码').fill(demoUsers.linMu.password);
+    await page.getByRole('button', { name: '登录工作台' }).click();
+    await page.waitForURL('**/messages');
+    return { service, page };
   });
 
 function launch(commandLine: readonly string[], environment: NodeJS.ProcessEnv): StartedHost {
