@@ -5,10 +5,9 @@ import { connectorCall } from '../harness/connector.ts';
 import { hostJourney } from './startHost.ts';
 
 /** Lin Mu's client with its own connector, which begins as `control` says. */
-const codexJourney = hostJourney.extend('openClient', ({ openSignedIn, dist, userData }) => async (control: object) => {
+const codexJourney = hostJourney.extend('openClient', ({ openSignedIn, dist }) => async (control: object) => {
   const client = await openSignedIn({
     CODEX_EXECUTABLE: join(dist, 'codex/codex.exe'),
-    LOCALAPPDATA: userData,
     TELVARO_CONNECTOR_CONTROL: JSON.stringify({ stepMs: 100, ...control }),
   });
   return { ...client, connector: { call: connectorCall(await findConnector(client.page)) } };

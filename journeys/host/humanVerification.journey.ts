@@ -10,7 +10,6 @@ hostJourney('the client checks by itself that its human verification works', asy
   service.control.humanVerification.demand();
   const host = startHost(['--smoke-altcha'], {
     CODEX_EXECUTABLE: join(dist, 'codex/codex.exe'),
-    LOCALAPPDATA: userData,
     TELVARO_PACKAGED: '1',
     TELVARO_SERVICE: service.url,
     TELVARO_SMOKE_DIR: userData,

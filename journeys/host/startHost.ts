@@ -12,7 +12,7 @@ import { build } from 'vite';
 import { test, vi } from 'vitest';
 import { bundleHost } from '#app/bundle.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
-import { type LocalService, openLocalService } from '#local-service/server.ts';
+import { openLocalService } from '#local-service/server.ts';
 
 export interface StartedHost {
   readonly process: ChildProcess;
@@ -25,11 +25,6 @@ export interface StartedHost {
   pickFromTray(label: string): void;
 }
 
-interface SignedInClient {
-  readonly service: LocalService;
-  readonly page: Page;
-}
-
 const project = fileURLToPath(new URL('../../', import.meta.url));
 
 /**
@@ -39,7 +34,8 @@ const project = fileURLToPath(new URL('../../', import.meta.url));
  * - `userData`: the client's folder, empty at first;
  * - `service`: takes every call but a sign-in, answers with a redirect where the address has `leadsTo`, and keeps what it was asked;
  * - `opened`: the addresses that went to the system's own browser;
- * - `startHost(commandLine, environment)`: starts the client, or starts it again;
+ * - `launch(program, environment)`: runs a program that starts the client;
+ * - `startHost(commandLine, environment)`: starts the built client, or starts it again;
  * - `openSignedIn(environment)`: starts it with a whole service of its own, and Lin Mu signs in.
  */
 export const hostJourney = test
@@ -90,18 +86,18 @@ export const hostJourney = test
     await writeFile(join(userData, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${list}'\n`, { mode: 0o755 });
     return async () => (await readFile(list, 'utf8').catch(() => '')).split('\n').filter(Boolean);
   })
-  .extend('startHost', async ({ display, dist, userData, service, opened: _opened }, { onCleanup }) => {
+  .extend('launch', async ({ display, userData, service, opened: _opened }, { onCleanup }) => {
     const started: StartedHost[] = [];
     onCleanup(async () => {
       for (const host of started) host.process.kill();
       await Promise.all(started.map(({ exited }) => exited));
     });
-    return (commandLine: readonly string[] = [], environment: NodeJS.ProcessEnv = {}) => {
-      const host = launch([join(dist, 'chromium.js'), ...commandLine], {
+    return (program: readonly string[], environment: NodeJS.ProcessEnv = {}) => {
+      const host = launch(program, {
         ...process.env,
         DISPLAY: display,
         PATH: [userData, process.env.PATH].join(delimiter),
-        TELVARO_DIST: dist,
+        LOCALAPPDATA: userData,
         TELVARO_USER_DATA: userData,
         TELVARO_SERVICE: service.url,
         TELVARO_CHROMIUM_ARGUMENTS: '--remote-debugging-port=0',
@@ -112,7 +108,13 @@ export const hostJourney = test
       return host;
     };
   })
-  .extend('openSignedIn', ({ startHost, onTestFinished }) => async (environment: NodeJS.ProcessEnv = {}): Promise<SignedInClient> => {
+  .extend(
+    'startHost',
+    ({ launch, dist }) =>
+      (commandLine: readonly string[] = [], environment: NodeJS.ProcessEnv = {}) =>
+        launch([join(dist, 'chromium.js'), ...commandLine], { TELVARO_DIST: dist, ...environment }),
+  )
+  .extend('openSignedIn', ({ startHost, onTestFinished }) => async (environment: NodeJS.ProcessEnv = {}) => {
     const service = await openLocalService();
     onTestFinished(() => service.close());
     const page = await startHost([], { TELVARO_SERVICE: service.url, ...environment }).openPage();
