@@ -20,11 +20,11 @@ test('what was chosen for one agent holds for all in the conversation, also what
   const preferences = use('5');
   expect(preferences.current).toMatchObject({ workingDirectory: '/work', permission: '', effort: 'high' });
   act(() => preferences.current.setPermission('read-only'));
-  for (const directory of ['/work/', '/work/a']) act(() => preferences.current.setWorkingDirectory(directory));
+  for (const directory of ['/code/', '/code/a']) act(() => preferences.current.setWorkingDirectory(directory));
   await vi.runAllTimersAsync();
-  expect(calls.map(({ body }) => body)).toEqual(['{"userId":"7","workingDirectory":"/work/a"}']);
+  expect(calls.map(({ body }) => body)).toEqual(['{"userId":"7","workingDirectory":"/code/a"}']);
 
-  expect(use('6').current).toMatchObject({ workingDirectory: '/work/a', permission: 'read-only' });
+  expect(use('6').current).toMatchObject({ workingDirectory: '/code/a', permission: 'read-only' });
   expect(use('6', '9').current).toMatchObject({ workingDirectory: '', permission: '' });
 });
 
