@@ -1,4 +1,35 @@
-import { useRoutes } from 'react-router';
-import { routeTable } from './routeTable.tsx';
+import type { ReactNode } from 'react';
+import { type RouteObject, useLocation, useRoutes } from 'react-router';
+import LoginPage from '#web/pages/LoginPage.tsx';
+import { hasSession } from '#web/shared/session/sessionStore.ts';
+import { AuthSessionLoading } from '#web/shared/ui/AuthSessionLoading.tsx';
+import { ErrorBoundary } from '#web/shared/ui/ErrorBoundary.tsx';
+import { LoadingSlot, pageUnit } from '#web/shared/ui/pageUnit.tsx';
 
-export const AppRoutes = () => useRoutes(routeTable);
+export const AppRoutes = () => useRoutes(openRoutes);
+
+/** Everything behind the sign-in, with the frame around it. The sign-in page is there without it. */
+const loadGuardedRoutes = () => import('./routeTable.tsx');
+const GuardedRoutes = pageUnit(loadGuardedRoutes);
+// Whoever is signed in needs it at once. A failure shows when it is drawn.
+if (hasSession()) loadGuardedRoutes().catch(() => undefined);
+
+export const openRoutes: RouteObject[] = [
+  { path: '/login', element: <OpenRoute child={<LoginPage mode="login" />} /> },
+  { path: '/register', element: <OpenRoute child={<LoginPage mode="register" />} /> },
+  { path: '/forgot-password', element: <OpenRoute child={<LoginPage mode="reset" />} /> },
+  {
+    path: '*',
+    element: (
+      <LoadingSlot placeholder={<AuthSessionLoading />}>
+        <GuardedRoutes />
+      </LoadingSlot>
+    ),
+  },
+];
+
+/** A page that needs no sign-in. It is not keyed by the account: signing in happens on it. */
+function OpenRoute({ child }: { readonly child: ReactNode }) {
+  const { pathname } = useLocation();
+  return <ErrorBoundary key={pathname}>{child}</ErrorBoundary>;
+}

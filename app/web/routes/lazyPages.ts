@@ -47,9 +47,6 @@ export const lazyPages = {
   notFound: pageUnit(() => import('#web/pages/NotFoundPage.tsx')),
 };
 
-/** Whoever is not signed in starts here: a second fetch would only delay the first page. */
-export { default as LoginPage } from '#web/pages/LoginPage.tsx';
-
 export const MarketPageSwitch = pageUnit(() => import('#web/pages/MarketPageSwitch.tsx'));
 export const ProfileHome = pageUnit(() => import('#web/pages/ProfileHome.tsx'));
 export const ThemesPage = pageUnit(() => import('#web/pages/ThemesPage.tsx'));

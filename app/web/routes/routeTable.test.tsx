@@ -5,7 +5,7 @@ import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
 import { pageCodeRoutes } from '#web/shared/analytics/pageCodes.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { AppRoutes } from './AppRoutes.tsx';
+import { AppRoutes, openRoutes } from './AppRoutes.tsx';
 import { routeTable } from './routeTable.tsx';
 
 beforeEach(() => {
@@ -97,6 +97,6 @@ test('after a sign-out the next sign-in returns to the page', async () => {
 });
 
 test('every page that analytics knows has a route', () => {
-  const paths = routeTable.flatMap((route) => [route, ...(route.children ?? [])]).map((route) => route.path);
+  const paths = [...openRoutes, ...routeTable].flatMap((route) => [route, ...(route.children ?? [])]).map((route) => route.path);
   expect(pageCodeRoutes.filter((path) => !paths.includes(path))).toEqual(['/tasks/publish/workflow']);
 });

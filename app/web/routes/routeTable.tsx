@@ -1,4 +1,4 @@
-import { Navigate, type RouteObject } from 'react-router';
+import { Navigate, type RouteObject, useRoutes } from 'react-router';
 import { CapabilityPublishRoute } from './CapabilityPublishRoute.tsx';
 import {
   AgentManagement,
@@ -9,7 +9,6 @@ import {
   EditProfilePage,
   IdentityVerifyPage,
   IntegrationPages,
-  LoginPage,
   NotificationsPage,
   TaskCommunicationPage,
   TaskNodeAcceptance,
@@ -23,17 +22,18 @@ import {
 import { MainPagesHost } from './MainPagesHost.tsx';
 import { RequireSignIn } from './RequireSignIn.tsx';
 import { LegacyRedirect, LegacyTaskDetailRedirect, PublishModeRedirect } from './redirects.tsx';
-import { GuardedRoute, InnerRoute, OpenRoute, ShellLazyPage } from './wrappers.tsx';
+import { GuardedRoute, InnerRoute, ShellLazyPage } from './wrappers.tsx';
+
+export default function GuardedRoutes() {
+  return useRoutes(routeTable);
+}
 
 /**
- * Every address of the window app. The most specific pattern serves a path, wherever it stands;
+ * Every address but those of the sign-in page. The most specific pattern serves a path, wherever it stands;
  * of two equally specific ones the upper does.
  */
 export const routeTable: RouteObject[] = [
   { path: '/', element: <Navigate to="/messages" replace /> },
-  { path: '/login', element: <OpenRoute child={<LoginPage mode="login" />} /> },
-  { path: '/register', element: <OpenRoute child={<LoginPage mode="register" />} /> },
-  { path: '/forgot-password', element: <OpenRoute child={<LoginPage mode="reset" />} /> },
   {
     element: <RequireSignIn />,
     children: [

@@ -3,7 +3,6 @@ import { useLocation } from 'react-router';
 import { PageShell } from '#web/layouts/PageShell.tsx';
 import type { NavSection } from '#web/shared/navigation/sections.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
-import { AuthSessionLoading } from '#web/shared/ui/AuthSessionLoading.tsx';
 import { ErrorBoundary } from '#web/shared/ui/ErrorBoundary.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/LoadingSkeleton.tsx';
 import { LoadingSlot } from '#web/shared/ui/pageUnit.tsx';
@@ -53,16 +52,6 @@ export function GuardedRoute({ page, child }: { readonly page: NavSection; reado
   return (
     <ErrorBoundary key={`${userId}:${pathname}`} frame={frame}>
       <LoadingSlot placeholder={frame(<LoadingSkeleton />)}>{child}</LoadingSlot>
-    </ErrorBoundary>
-  );
-}
-
-/** A page that needs no sign-in. It is not keyed by the account: signing in happens on it. */
-export function OpenRoute({ child }: { readonly child: ReactNode }) {
-  const { pathname } = useLocation();
-  return (
-    <ErrorBoundary key={pathname}>
-      <LoadingSlot placeholder={<AuthSessionLoading />}>{child}</LoadingSlot>
     </ErrorBoundary>
   );
 }
