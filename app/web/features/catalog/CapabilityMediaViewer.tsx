@@ -1,7 +1,8 @@
-import { ChevronLeft, ChevronRight, X } from 'lucide-react';
+import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { CatalogMediaItem } from '#web/live/catalog/mediaItems.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { DialogHead } from '#web/shared/ui/DialogHead.tsx';
 import { designAssetUrl } from '#web/shared/ui/designAssetUrl.ts';
 import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
 
@@ -40,19 +41,12 @@ export function CapabilityMediaViewer({ media, initial, onClose }: CapabilityMed
       cancelOnBackdrop
       onCancel={onClose}
     >
-      <header className="tv-dialog-head">
-        <h2>{`${item.alt}（${position + 1}/${media.length}）`}</h2>
-        <button
-          type="button"
-          className="tv-button is-quiet is-icon"
-          aria-label={translate('关闭大图')}
-          title={translate('关闭大图')}
-          data-track="features/catalog/CapabilityMediaGallery.onClose.2"
-          onClick={onClose}
-        >
-          <X className="tv-icon" aria-hidden />
-        </button>
-      </header>
+      <DialogHead
+        title={`${item.alt}（${position + 1}/${media.length}）`}
+        closeLabel={translate('关闭大图')}
+        track="features/catalog/CapabilityMediaGallery.onClose.2"
+        onClose={onClose}
+      />
       <div className="tv-dialog-body">
         <MediaFile key={position} item={item} />
       </div>

@@ -1,6 +1,6 @@
-import { X } from 'lucide-react';
 import { useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { DialogHead } from '#web/shared/ui/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
 import { PublisherAvatar, type TaskPublisher } from './TaskMarketCard.tsx';
 
@@ -17,19 +17,13 @@ export function PublisherDialog({ publisher, onCommunicate, onTask, onClose }: P
   const title = translate('用户资料');
   return (
     <ModalDialog open label={title} initialFocus={close} track="MarketPages.onClose" cancelOnBackdrop onCancel={onClose}>
-      <header className="tv-dialog-head">
-        <h2>{title}</h2>
-        <button
-          ref={close}
-          type="button"
-          className="tv-button is-quiet is-icon"
-          aria-label={translate('关闭用户资料')}
-          data-track="MarketPages.onClose.2"
-          onClick={onClose}
-        >
-          <X className="tv-icon" aria-hidden />
-        </button>
-      </header>
+      <DialogHead
+        title={title}
+        closeLabel={translate('关闭用户资料')}
+        track="MarketPages.onClose.2"
+        closeButton={close}
+        onClose={onClose}
+      />
       <div className="tv-dialog-body">
         <div className="tv-row">
           <PublisherAvatar publisher={publisher} className="is-huge" />

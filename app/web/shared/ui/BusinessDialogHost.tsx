@@ -1,9 +1,9 @@
-import { X } from 'lucide-react';
 import { type MouseEvent, useEffect, useId, useRef, useState, useSyncExternalStore } from 'react';
 import { setFlowConfirmHandler } from '#web/shared/api/httpClient.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { businessDialog, cancelRequests, type DialogRequest, finishRequest, onShownRequest, shownRequest } from './businessDialog.ts';
+import { DialogHead } from './DialogHead.tsx';
 import { ModalDialog } from './ModalDialog.tsx';
 import './BusinessDialogHost.css';
 
@@ -43,19 +43,12 @@ function RequestDialog({ request }: { readonly request: DialogRequest }) {
       initialFocus={{ confirm: cancelButton, prompt: field, alert: undefined }[kind]}
       onCancel={cancel}
     >
-      <header className="tv-dialog-head">
-        <h2>{title}</h2>
-        <button
-          className="tv-button is-quiet is-icon"
-          type="button"
-          aria-label={translate('关闭弹窗')}
-          title={translate('关闭弹窗')}
-          data-track="shared/ui/BusinessDialogHost.cancel"
-          onClick={onFirstClick(cancel)}
-        >
-          <X className="tv-icon" aria-hidden />
-        </button>
-      </header>
+      <DialogHead
+        title={title}
+        closeLabel={translate('关闭弹窗')}
+        track="shared/ui/BusinessDialogHost.cancel"
+        onClose={onFirstClick(cancel)}
+      />
       <div className="tv-dialog-body business-dialog-body">
         {kind === 'prompt' ? (
           <label className="tv-field">

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { MouseEventHandler, ReactNode, Ref } from 'react';
 
 interface DialogHeadProps {
   readonly title: string;
@@ -7,15 +7,18 @@ interface DialogHeadProps {
   /** The element code of the close button. */
   readonly track: string;
   readonly disabled?: boolean;
-  readonly onClose: () => void;
+  /** For a dialog that begins with the focus there. */
+  readonly closeButton?: Ref<HTMLButtonElement>;
+  readonly onClose: MouseEventHandler<HTMLButtonElement>;
   /** What the dialog is about. */
   readonly children?: ReactNode;
 }
 
-export const DialogHead = ({ title, closeLabel, track, disabled, onClose, children }: DialogHeadProps) => (
+export const DialogHead = ({ title, closeLabel, track, disabled, closeButton, onClose, children }: DialogHeadProps) => (
   <header className="tv-dialog-head">
     <h2>{title}</h2>
     <button
+      ref={closeButton}
       className="tv-button is-quiet is-icon"
       type="button"
       aria-label={closeLabel}
