@@ -1,14 +1,15 @@
 import type { ReactNode } from 'react';
-import { type RouteObject, useLocation, useRoutes } from 'react-router';
+import { Navigate, type RouteObject, useLocation, useRoutes } from 'react-router';
 import LoginPage from '#web/pages/LoginPage.tsx';
 import { hasSession } from '#web/shared/session/sessionStore.ts';
 import { AuthSessionLoading } from '#web/shared/ui/AuthSessionLoading.tsx';
 import { ErrorBoundary } from '#web/shared/ui/ErrorBoundary.tsx';
 import { LoadingSlot, pageUnit } from '#web/shared/ui/pageUnit.tsx';
+import { RequireSignIn } from './RequireSignIn.tsx';
 
 export const AppRoutes = () => useRoutes(openRoutes);
 
-/** Everything behind the sign-in, with the frame around it. The sign-in page is there without it. */
+/** Everything behind the sign-in, with the frame around it. Whoever has to sign in first does not wait for it. */
 const loadGuardedRoutes = () => import('./routeTable.tsx');
 const GuardedRoutes = pageUnit(loadGuardedRoutes);
 // Whoever is signed in needs it at once. A failure shows when it is drawn.
@@ -18,13 +19,19 @@ export const openRoutes: RouteObject[] = [
   { path: '/login', element: <OpenRoute child={<LoginPage mode="login" />} /> },
   { path: '/register', element: <OpenRoute child={<LoginPage mode="register" />} /> },
   { path: '/forgot-password', element: <OpenRoute child={<LoginPage mode="reset" />} /> },
+  { path: '/', element: <Navigate to="/messages" replace /> },
   {
-    path: '*',
-    element: (
-      <LoadingSlot placeholder={<AuthSessionLoading />}>
-        <GuardedRoutes />
-      </LoadingSlot>
-    ),
+    element: <RequireSignIn />,
+    children: [
+      {
+        path: '*',
+        element: (
+          <LoadingSlot placeholder={<AuthSessionLoading />}>
+            <GuardedRoutes />
+          </LoadingSlot>
+        ),
+      },
+    ],
   },
 ];
 

@@ -97,6 +97,6 @@ test('after a sign-out the next sign-in returns to the page', async () => {
 });
 
 test('every page that analytics knows has a route', () => {
-  const paths = [...openRoutes, ...routeTable].flatMap((route) => [route, ...(route.children ?? [])]).map((route) => route.path);
+  const paths = [...openRoutes, ...routeTable].map(({ path }) => path);
   expect(pageCodeRoutes.filter((path) => !paths.includes(path))).toEqual(['/tasks/publish/workflow']);
 });
