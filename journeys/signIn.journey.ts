@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { checkScreen } from './harness/checkScreen.ts';
@@ -19,6 +20,37 @@ journey('a demo account signs in, in all windows of the browser', async ({ openW
   const second = await openWindow('/login');
   await second.waitForURL('/messages');
 });
+
+journey('who has to sign in sees the page begin, in its own colours, before the app has come', async ({ openWindow, openProfile }) => {
+  const intro = '把复杂业务变成清晰的下一步';
+  const visitor = await openWindow('/login');
+  await visitor.evaluate(() => localStorage.setItem('telvaro-ui-appearance-v1:guest', '{"mode":"dark"}'));
+  const letAppCome = await holdApp(visitor);
+  await visitor.goto('/messages', { waitUntil: 'commit' });
+  await visitor.getByText(intro).waitFor();
+  expect(await visitor.locator('html').getAttribute('data-mode')).toBe('dark');
+  letAppCome();
+  await visitor.getByRole('heading', { name: '登录Telvaro管家' }).waitFor();
+
+  const member = await openProfile(linMu).openWindow('/messages');
+  await holdApp(member);
+  await member.reload({ waitUntil: 'commit' });
+  await member.getByText('加载中…').waitFor();
+  expect(await member.getByText(intro).count()).toBe(0);
+});
+
+/** Keeps the app's script from the next page of the window until the answer is called. */
+async function holdApp(page: Page): Promise<() => void> {
+  let letCome = () => {};
+  const free = new Promise<void>((resolve) => {
+    letCome = resolve;
+  });
+  await page.route('**/assets/start-*.js', async (route) => {
+    await free;
+    await route.continue();
+  });
+  return letCome;
+}
 
 journey('a password sign-in passes a real proof of work', async ({ service, openWindow }) => {
   service.control.humanVerification.demand();

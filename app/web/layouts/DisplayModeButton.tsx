@@ -1,7 +1,7 @@
 import { Moon, Sun } from 'lucide-react';
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
-import { saveDisplayMode } from '#web/shared/appearance/appearance.ts';
+import { saveDisplayMode } from '#web/shared/appearance/saveDisplayMode.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import './DisplayModeButton.css';

@@ -1,14 +1,13 @@
-import { ListChecks, ShieldCheck } from 'lucide-react';
 import { useState } from 'react';
 import { Link, Navigate, useLocation } from 'react-router';
 import { PolicyDialog } from '#web/features/agreement/PolicyDialog.tsx';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { CredentialsForm } from '#web/features/auth/CredentialsForm.tsx';
 import type { LoginMethod, SignInMode } from '#web/features/auth/credentials.ts';
+import { LoginIntro } from '#web/features/auth/LoginIntro.tsx';
 import { LoginMethodTabs } from '#web/features/auth/LoginMethodTabs.tsx';
 import { useSignInForm } from '#web/features/auth/useSignInForm.ts';
 import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
-import { assetUrl } from '#web/shared/appearance/assetUrl.ts';
 import { desktopDownloadUrl } from '#web/shared/desktop/clientDownload.ts';
 import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -61,7 +60,7 @@ export default function LoginPage({ mode }: { readonly mode: SignInMode }) {
   const isLogin = mode === 'login';
   return (
     <main className={`tv-login${isDesktop ? ' is-desktop' : ''}`}>
-      <LoginIntro />
+      <LoginIntro translate={translate} />
       <section className="tv-login-form">
         <header>
           {!isLogin && <PageBack to="/login" state={{ from }} label="返回登录" />}
@@ -122,38 +121,4 @@ function AgreementLinks({ onOpen }: { readonly onOpen: (type: string) => void })
       {translate(name)}
     </button>
   ));
-}
-
-function LoginIntro() {
-  const translate = useTranslate();
-  return (
-    <section className="tv-login-intro">
-      <svg className="tv-login-art" aria-hidden="true" viewBox="0 0 600 360" fill="none" stroke="currentColor" strokeLinecap="round">
-        <path
-          strokeWidth="1.25"
-          opacity=".34"
-          d="M-8 -6C90 -6 96 236 190 236S300 180 412 180M-8 34C90 34 96 120 190 120S300 180 412 180M-8 92C90 92 96 300 190 300S300 180 412 180M-8 128C90 128 96 46 190 46S300 180 412 180M-8 176C90 176 96 222 190 222S300 180 412 180M-8 214C90 214 96 92 190 92S300 180 412 180M-8 262C90 262 96 150 190 150S300 180 412 180M-8 318C90 318 96 276 190 276S300 180 412 180M-8 366C90 366 96 60 190 60S300 180 412 180"
-        />
-        <path strokeWidth="3" d="M412 180H592" />
-        <circle cx="600" cy="180" r="7" fill="currentColor" stroke="none" />
-      </svg>
-      <div>
-        <div className="tv-brand">
-          <img src={assetUrl('assets/design/brand-r.png')} alt="" />
-          <span>{translate('Telvaro管家')}</span>
-        </div>
-        <h2>{translate('把复杂业务变成清晰的下一步')}</h2>
-        <ul>
-          <li>
-            <ShieldCheck className="tv-icon" aria-hidden />
-            {translate('安全登录，安心协作')}
-          </li>
-          <li>
-            <ListChecks className="tv-icon" aria-hidden />
-            {translate('统一责任与下一步')}
-          </li>
-        </ul>
-      </div>
-    </section>
-  );
 }

@@ -7,9 +7,9 @@ import {
   appearanceFromSettings,
   applyAppearance,
   readAppearance,
-  saveDisplayMode,
   storeAppearance,
 } from './appearance.ts';
+import { saveDisplayMode } from './saveDisplayMode.ts';
 
 const page = document.documentElement;
 const signIn = (userId: string) => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId });

@@ -1,4 +1,3 @@
-import { userApi } from '#web/shared/account/userApi.ts';
 import type { Row } from '#web/shared/api/answerReaders.ts';
 import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
@@ -64,27 +63,6 @@ export function keepAppearanceApplied(appearance: Appearance): (() => void) | un
   const repaint = () => applyAppearance(appearance);
   system.addEventListener('change', repaint);
   return () => system.removeEventListener('change', repaint);
-}
-
-/** Ends without effect when the account or the appearance has changed meanwhile. */
-export async function saveDisplayMode(mode: 'light' | 'dark', toAccount: boolean): Promise<void> {
-  const userId = currentUserId();
-  const revision = appearanceRevision;
-  const isCurrent = () => currentUserId() === userId && appearanceRevision === revision;
-  if (toAccount) {
-    try {
-      await userApi.saveSettings({ theme: mode });
-      if (!isCurrent()) return;
-      const settings = await userApi.getSettings();
-      if (settings.theme !== mode) throw new Error('显示模式未保存，请重试');
-    } catch (failure) {
-      if (isCurrent()) throw failure;
-    }
-  }
-  if (!isCurrent()) return;
-  const appearance = { ...readAppearance(), mode };
-  storeAppearance(appearance);
-  applyAppearance(appearance);
 }
 
 const systemDark = () => matchMedia('(prefers-color-scheme: dark)');

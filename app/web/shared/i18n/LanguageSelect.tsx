@@ -1,6 +1,7 @@
 import { Languages } from 'lucide-react';
 import { startTransition, useOptimistic } from 'react';
-import { type DisplayLanguage, setDisplayLanguage, useDisplayLanguage, useTranslate } from './displayLanguage.ts';
+import { setDisplayLanguage, useDisplayLanguage, useTranslate } from './displayLanguage.ts';
+import type { DisplayLanguage } from './storedLanguage.ts';
 
 export function LanguageSelect() {
   const translate = useTranslate();

@@ -1,9 +1,10 @@
 import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, expect, test, vi } from 'vitest';
-import { readDisplayLanguage, setDisplayLanguage, translate } from './displayLanguage.ts';
+import { setDisplayLanguage, translate } from './displayLanguage.ts';
 import { useKeyedText } from './keyedText.ts';
 import { LanguageSelect } from './LanguageSelect.tsx';
+import { readDisplayLanguage } from './storedLanguage.ts';
 
 const storeKey = 'telvaro-display-language';
 

@@ -1,8 +1,6 @@
 import { useCallback, useSyncExternalStore } from 'react';
+import { type DisplayLanguage, languageKey, readDisplayLanguage } from './storedLanguage.ts';
 
-export type DisplayLanguage = 'zh-CN' | 'en';
-
-const storeKey = 'telvaro-display-language';
 const changedEvent = 'telvaro-language-changed';
 
 let current: DisplayLanguage = 'zh-CN';
@@ -10,20 +8,12 @@ let chosen: DisplayLanguage = current;
 /** Loaded when English is first shown: most windows never need it. */
 let english: ReadonlyMap<string, string> | undefined;
 
-export function readDisplayLanguage(): DisplayLanguage {
-  try {
-    return localStorage.getItem(storeKey) === 'en' ? 'en' : 'zh-CN';
-  } catch {
-    return 'zh-CN';
-  }
-}
-
 /** Awaited before the first paint, so that an English window never shows Chinese first. */
 export const restoreDisplayLanguage = () => show(readDisplayLanguage());
 
 export function setDisplayLanguage(language: DisplayLanguage): Promise<void> {
   try {
-    localStorage.setItem(storeKey, language);
+    localStorage.setItem(languageKey, language);
   } catch {
     // The switch still holds in this window.
   }
@@ -59,7 +49,7 @@ async function show(language: DisplayLanguage): Promise<void> {
 
 function subscribe(redraw: () => void) {
   const followOtherWindows = (event: StorageEvent) => {
-    if (event.key === storeKey || event.key === null) show(readDisplayLanguage());
+    if (event.key === languageKey || event.key === null) show(readDisplayLanguage());
   };
   window.addEventListener(changedEvent, redraw);
   window.addEventListener('storage', followOtherWindows);

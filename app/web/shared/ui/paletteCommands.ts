@@ -1,6 +1,6 @@
 import { Bell, Bot, ClipboardPlus, IdCard, type LucideIcon, MonitorCheck, PenLine, SunMoon, UserPlus } from 'lucide-react';
 import { userApi } from '#web/shared/account/userApi.ts';
-import { saveDisplayMode } from '#web/shared/appearance/appearance.ts';
+import { saveDisplayMode } from '#web/shared/appearance/saveDisplayMode.ts';
 import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
 import type { Bilingual } from '#web/shared/i18n/bilingual.ts';
 import { sectionIcons } from '#web/shared/navigation/sectionIcons.ts';

@@ -1,0 +1,24 @@
+import { userApi } from '#web/shared/account/userApi.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { appearanceRevision, applyAppearance, readAppearance, storeAppearance } from './appearance.ts';
+
+/** Ends without effect when the account or the appearance has changed meanwhile. */
+export async function saveDisplayMode(mode: 'light' | 'dark', toAccount: boolean): Promise<void> {
+  const userId = currentUserId();
+  const revision = appearanceRevision;
+  const isCurrent = () => currentUserId() === userId && appearanceRevision === revision;
+  if (toAccount) {
+    try {
+      await userApi.saveSettings({ theme: mode });
+      if (!isCurrent()) return;
+      const settings = await userApi.getSettings();
+      if (settings.theme !== mode) throw new Error('显示模式未保存，请重试');
+    } catch (failure) {
+      if (isCurrent()) throw failure;
+    }
+  }
+  if (!isCurrent()) return;
+  const appearance = { ...readAppearance(), mode };
+  storeAppearance(appearance);
+  applyAppearance(appearance);
+}
