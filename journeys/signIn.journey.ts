@@ -29,8 +29,10 @@ journey('who has to sign in sees the page begin, in its own colours, before the 
   await visitor.goto('/messages', { waitUntil: 'commit' });
   await visitor.getByText(intro).waitFor();
   expect(await visitor.locator('html').getAttribute('data-mode')).toBe('dark');
+  await visitor.evaluate(countEmptyFrames);
   letAppCome();
   await visitor.getByRole('heading', { name: '登录Telvaro管家' }).waitFor();
+  expect(await visitor.locator('html').getAttribute('data-empty-frames')).toBe('0');
 
   const member = await openProfile(linMu).openWindow('/messages');
   await holdApp(member);
@@ -38,6 +40,17 @@ journey('who has to sign in sees the page begin, in its own colours, before the 
   await member.getByText('加载中…').waitFor();
   expect(await member.getByText(intro).count()).toBe(0);
 });
+
+/** Runs in the page: the half of it that stands there must stay. */
+function countEmptyFrames(): void {
+  let count = 0;
+  const look = () => {
+    if (!document.querySelector('.tv-login-intro')) count += 1;
+    document.documentElement.dataset.emptyFrames = String(count);
+    requestAnimationFrame(look);
+  };
+  look();
+}
 
 /** Keeps the app's script from the next page of the window until the answer is called. */
 async function holdApp(page: Page): Promise<() => void> {

@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react';
-import { Navigate, type RouteObject, useLocation, useRoutes } from 'react-router';
+import { type RouteObject, useLocation, useRoutes } from 'react-router';
 import LoginPage from '#web/pages/LoginPage.tsx';
 import { hasSession } from '#web/shared/session/sessionStore.ts';
 import { AuthSessionLoading } from '#web/shared/ui/AuthSessionLoading.tsx';
 import { ErrorBoundary } from '#web/shared/ui/ErrorBoundary.tsx';
 import { LoadingSlot, pageUnit } from '#web/shared/ui/pageUnit.tsx';
+import { Redirect } from './Redirect.tsx';
 import { RequireSignIn } from './RequireSignIn.tsx';
 
 export const AppRoutes = () => useRoutes(openRoutes);
@@ -19,7 +20,7 @@ export const openRoutes: RouteObject[] = [
   { path: '/login', element: <OpenRoute child={<LoginPage mode="login" />} /> },
   { path: '/register', element: <OpenRoute child={<LoginPage mode="register" />} /> },
   { path: '/forgot-password', element: <OpenRoute child={<LoginPage mode="reset" />} /> },
-  { path: '/', element: <Navigate to="/messages" replace /> },
+  { path: '/', element: <Redirect to="/messages" /> },
   {
     element: <RequireSignIn />,
     children: [
