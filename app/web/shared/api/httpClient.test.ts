@@ -41,6 +41,7 @@ describe('an answer', () => {
     ['a refusal without words', { code: 1042 }, 200, { message: '请求失败：1042', code: 1042 }],
     ['a code that is a word', { code: 'DENIED', message: '不允许' }, 200, { message: '不允许', code: 400 }],
     ['an error status with an envelope', { code: 409, msg: '版本已变化' }, 409, { message: '版本已变化', code: 409, httpStatus: 409 }],
+    ['a gateway that cannot reach the service', { code: 'UNAVAILABLE' }, 503, { message: '网络请求失败', code: 503 }],
     ['an error page', '<html>', 502, { message: '网络请求失败', code: 502, httpStatus: 502 }],
   ])('%s becomes an error fit to show', async (_name, body, status, expected) => {
     serve(() => json(body, status));
@@ -122,6 +123,7 @@ describe('an expired token', () => {
     ['it is refused by status', () => json({ msg: '已失效' }, 403), '已失效', false],
     ['the service fails', () => json({ code: 500, msg: '系统异常' }), '系统异常', true],
     ['the service is down', () => json('<html>', 503), '登录刷新失败', true],
+    ['a gateway answers for it', () => json({ code: 'TIMEOUT' }, 504), '登录刷新失败', true],
     ['another page answers', () => json('<html>'), '登录刷新失败', true],
     ['nothing answers', () => Promise.reject(new TypeError('Failed to fetch')), '网络连接失败，请检查网络后重试', true],
   ])('%s: signed in afterwards only if it was no refusal', async (_name, answer, message, signedIn) => {

@@ -206,7 +206,7 @@ const askInWindow: FlowConfirmHandler = async (question) => window.confirm(quest
 
 const requestError = (message: string, sent: SentRequest, answer?: WireAnswer) =>
   new RequestError(message, {
-    code: answer && (envelopeCode(answer.body) ?? answer.status),
+    code: answer && (envelopeCode(answer.body, answer.status) ?? answer.status),
     httpStatus: answer?.status,
     body: answer?.body,
     requestId: sent.headers['X-Request-Id'],

@@ -111,7 +111,7 @@ async function sendRefresh(refreshToken: string, signal: AbortSignal) {
   }).catch((failure: unknown) => {
     throw failure instanceof TransportError ? new RequestError(failure.message) : failure;
   });
-  const code = envelopeCode(body);
+  const code = envelopeCode(body, status);
   const data = recordOrEmpty(recordOrEmpty(body).data);
   const accessToken = pickText(data, 'accessToken');
   const renewedToken = pickText(data, 'refreshToken');
