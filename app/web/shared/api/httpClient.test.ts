@@ -96,7 +96,7 @@ describe('an expired token', () => {
   const expiring = (refreshAnswer: () => Response | Promise<Response>) =>
     serve((call) => {
       if (isRefresh(call)) return refreshAnswer();
-      return call.headers.get('Authorization') === 'Bearer a1'
+      return ['Bearer a1', null].includes(call.headers.get('Authorization'))
         ? json({ code: 401, msg: '登录已过期' })
         : json({ code: 0, data: call.headers.get('X-Request-Id') });
     });
@@ -107,6 +107,13 @@ describe('an expired token', () => {
     const ids = ['one', 'two', 'three'];
     expect(await Promise.all(ids.map((id) => httpClient.post(`${base}/write`, {}, { headers: { 'X-Request-Id': id } })))).toEqual(ids);
     expect([calls.filter(isRefresh).length, calls.length, readAccessToken(), currentUserId()]).toEqual([1, 7, 'a2', '9007199254740993123']);
+  });
+
+  test('that is missing beside its refresh token is renewed too', async () => {
+    expiring(() => json(renewed));
+    localStorage.removeItem('telvaro_access_token');
+    await httpClient.get(`${base}/thing`);
+    expect(readAccessToken()).toBe('a2');
   });
 
   test('that another window has renewed meanwhile is not renewed again', async () => {

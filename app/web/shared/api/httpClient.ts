@@ -181,8 +181,9 @@ function unwrap(body: unknown): unknown {
 async function repeatWithNewToken(sent: SentRequest): Promise<unknown> {
   const refreshToken = readRefreshToken();
   const context = sent._sessionContext ?? currentSessionContext();
+  const newest = readAccessToken();
   // The token may have been renewed while this request was on its way: then the new one has not been tried yet.
-  if (sent.headers.Authorization === `Bearer ${readAccessToken()}`) {
+  if (!newest || sent.headers.Authorization === `Bearer ${newest}`) {
     try {
       await refreshAccessTokenOnce(context);
     } catch (failure) {
