@@ -82,6 +82,15 @@ test('nothing is asked after the code has expired', async () => {
   expect([views.at(-1), poll.mock.calls.length]).toEqual(['expired 二维码已过期，请刷新后重新扫码。', polls]);
 });
 
+test('a code that expired while the computer slept is not asked about', async () => {
+  const { login, views, poll } = open(ticket, { status: 'waiting' });
+  void login.refresh();
+  await vi.advanceTimersByTimeAsync(3_000);
+  vi.setSystemTime(Date.now() + 3_600_000);
+  await vi.advanceTimersByTimeAsync(3_000);
+  expect([views.at(-1), poll.mock.calls.length]).toEqual(['expired 二维码已过期，请刷新后重新扫码。', 1]);
+});
+
 test('an answer to the code before is dropped', async () => {
   const { login, views, poll, onLogin } = open(ticket, session);
   const answers: ((answer: Row) => void)[] = [];

@@ -1,4 +1,5 @@
 import { pickNumber, pickText, type Row } from '#web/shared/api/answerReaders.ts';
+import { pause } from '#web/shared/async/pause.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 
 export interface WechatQrTicket {
@@ -70,11 +71,14 @@ export function createWechatQrLogin({ start, poll, onView, onLogin }: WechatQrLo
 
     async function follow(qr: WechatQrTicket) {
       const deadline = Date.now() + qr.expiresInMs;
-      const expiry = setTimeout(end, qr.expiresInMs, { status: 'expired', message: '二维码已过期，请刷新后重新扫码。' });
+      const expire = () => end({ status: 'expired', message: '二维码已过期，请刷新后重新扫码。' });
+      const expiry = setTimeout(expire, qr.expiresInMs);
       signal.addEventListener('abort', () => clearTimeout(expiry));
       for (;;) {
-        await pause(Math.max(1, Math.min(qr.pollEveryMs, deadline - Date.now())), signal);
+        await pause(Math.min(qr.pollEveryMs, deadline - Date.now()), signal);
         if (signal.aborted) return;
+        // The timer stood still while the computer slept.
+        if (Date.now() >= deadline) return expire();
         const answer = await poll(qr.state, signal, qr.pollSecret);
         if (signal.aborted) return;
         const status = pickText(answer, 'status');
@@ -125,14 +129,3 @@ function readTicket(row: Row): WechatQrTicket {
   if (!ticket.state || ticket.expiresInMs <= 0 || !canBeScanned) throw new Error('微信二维码响应无效，请刷新重试');
   return hasPicture ? ticket : { ...ticket, qrImage: '' };
 }
-
-const pause = (ms: number, signal: AbortSignal) =>
-  new Promise<void>((resolve) => {
-    const end = () => {
-      clearTimeout(timer);
-      signal.removeEventListener('abort', end);
-      resolve();
-    };
-    const timer = setTimeout(end, ms);
-    signal.addEventListener('abort', end);
-  });
