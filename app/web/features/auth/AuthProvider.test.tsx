@@ -109,7 +109,9 @@ test('a second step waits for its code, and ends with the page that asked for it
   const code = await screen.findByLabelText('Google Authenticator 中的6位动态验证码');
   await userEvent.type(code, 'ab１2345{Enter}');
   expect(screen.getByRole('alert').textContent).toBe('请输入6位动态验证码');
-  await userEvent.type(code, '6{Enter}');
+  await userEvent.clear(code);
+  await userEvent.paste('123 456');
+  await userEvent.keyboard('{Enter}');
   await act(() => signedIn);
   expect([chip(), verifyTotp.mock.calls.length, verifyTotp.mock.calls[0]?.slice(0, 2)]).toEqual([
     'authenticated 林沐',

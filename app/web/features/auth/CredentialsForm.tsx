@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useId, useLayoutEffect, useState } from 'react';
+import { type ClipboardEvent, type ComponentProps, type ReactNode, useId, useLayoutEffect, useState } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { type CredentialField, fieldsFor, type SignInMode } from './credentials.ts';
 import type { useSignInForm } from './useSignInForm.ts';
@@ -86,6 +86,7 @@ function Field({ label, hint, fault, name, placeholder, children, ...input }: Fi
           aria-invalid={Boolean(fault)}
           aria-describedby={`${id}-hint ${id}-fault`}
           data-track={`pages/LoginPage.${name}`}
+          onPaste={input.maxLength ? pasteWithoutBlanks : undefined}
         />
         {children}
       </div>
@@ -97,6 +98,14 @@ function Field({ label, hint, fault, name, placeholder, children, ...input }: Fi
       {fault && <Fault id={`${id}-fault`} text={fault} />}
     </div>
   );
+}
+
+/** A number is often copied with blanks between its digits, which would push the last ones out of the field. */
+function pasteWithoutBlanks(event: ClipboardEvent<HTMLInputElement>): void {
+  const { currentTarget: input, clipboardData } = event;
+  event.preventDefault();
+  const text = clipboardData.getData('text').replace(/\s/g, '');
+  input.setRangeText(text, input.selectionStart ?? 0, input.selectionEnd ?? 0, 'end');
 }
 
 function AgreementField({ links, fault }: { readonly links: ReactNode; readonly fault: string | undefined }) {

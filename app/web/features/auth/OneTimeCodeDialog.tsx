@@ -46,7 +46,6 @@ export function OneTimeCodeDialog({ request }: { readonly request: OneTimeCodeRe
               className="tv-input is-large"
               inputMode="numeric"
               autoComplete="one-time-code"
-              maxLength={6}
               aria-invalid={Boolean(fault)}
               aria-describedby={faultId}
               data-track="features/auth/AuthProvider.input"
@@ -80,5 +79,5 @@ export function OneTimeCodeDialog({ request }: { readonly request: OneTimeCodeRe
   );
 }
 
-/** A Chinese input method may type the digits in full width. */
-const toDigits = (text: string) => text.normalize('NFKC').replace(/\D/g, '');
+/** A Chinese input method may type the digits in full width; authenticators show them with a blank between. */
+const toDigits = (text: string) => text.normalize('NFKC').replace(/\D/g, '').slice(0, 6);
