@@ -131,6 +131,19 @@ test('a number copied with blanks keeps its last digits', async () => {
   expect([field('手机号').value, field('短信验证码').value]).toEqual(['13800138000', '246810']);
 });
 
+test('a password that is too long is refused, not cut', async () => {
+  open('/register');
+  const password = 'Abcdefg1'.repeat(9);
+  await user.type(field('手机号'), '13700137000');
+  await user.type(field('短信验证码'), '123456');
+  for (const label of ['新密码', '确认密码']) {
+    await user.click(field(label));
+    await user.paste(password);
+  }
+  await press('注册账号');
+  expect([screen.getByRole('alert').textContent, field('新密码').value]).toEqual([expect.stringMatching('密码需为 8–64 位'), password]);
+});
+
 test('an agreement that comes late is shown neither in place of another nor after it was closed', async () => {
   const answers: ((document: object) => void)[] = [];
   vi.mocked(httpClient.get).mockImplementation(() => new Promise((resolve) => answers.push(resolve)));

@@ -13,6 +13,7 @@ interface CredentialsFormProps {
 
 type InputLook = Pick<FieldProps, 'label' | 'hint' | 'type' | 'inputMode' | 'maxLength' | 'autoComplete' | 'placeholder'>;
 
+/** A new password has no longest length here: the field would cut it unseen, and the user would know another one than the service. */
 const inputs: Record<Exclude<CredentialField, 'agreement'> | 'newPassword', InputLook> = {
   mobile: { label: '手机号', type: 'tel', maxLength: 11, autoComplete: 'username', placeholder: '请输入手机号' },
   code: { label: '短信验证码', inputMode: 'numeric', maxLength: 6, autoComplete: 'one-time-code', placeholder: '请输入验证码' },
@@ -20,12 +21,11 @@ const inputs: Record<Exclude<CredentialField, 'agreement'> | 'newPassword', Inpu
   newPassword: {
     label: '新密码',
     type: 'password',
-    maxLength: 64,
     autoComplete: 'new-password',
     placeholder: '请设置 8–64 位密码',
     hint: '8–64 位，包含大写字母、小写字母、数字、符号中的至少三类。',
   },
-  confirmation: { label: '确认密码', type: 'password', maxLength: 64, autoComplete: 'new-password', placeholder: '请再次输入新密码' },
+  confirmation: { label: '确认密码', type: 'password', autoComplete: 'new-password', placeholder: '请再次输入新密码' },
   inviteCode: { label: '邀请码（选填）', maxLength: 6, autoComplete: 'off', placeholder: '请输入邀请码' },
 };
 
