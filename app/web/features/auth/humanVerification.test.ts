@@ -81,3 +81,12 @@ test('whoever leaves the sign-in, or waits too long, is asked no more', async ()
   expect(await waiting.outcome).toBe('人机验证已超时，请重新验证');
   vi.useRealTimers();
 });
+
+test('whoever has the page from before a release is asked to reload it', async () => {
+  vi.resetModules();
+  vi.doMock('./VerificationDialog.tsx', () => {
+    throw new Error('Failed to fetch dynamically imported module');
+  });
+  const { runHumanVerification: runInOldPage } = await import('./humanVerification.ts');
+  await expect(runInOldPage(config)).rejects.toThrow('请刷新页面重试');
+});

@@ -39,5 +39,6 @@ function refuseWhenAborted(signal?: AbortSignal): void {
 /** The widget is as large as the whole login page, so it comes only when the service wants it. */
 const loadDialog = () =>
   import('./VerificationDialog.tsx').catch(() => {
-    throw new Error('人机验证失败，请重试');
+    // The service has just answered, so the network is there: a release has replaced the file, and only a reload brings the new one.
+    throw new Error('人机验证配置已变化，请刷新页面重试');
   });
