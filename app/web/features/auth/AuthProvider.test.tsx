@@ -55,7 +55,7 @@ test('another account never appears under the name of the one before', async () 
   expect(chip()).toBe('authenticated 13800138000');
 });
 
-test('a lost connection keeps the user signed in, without a profile', async () => {
+test('a lost connection keeps the user signed in, without a profile until it is back', async () => {
   vi.useFakeTimers();
   const reads = heldProfiles();
   signIn('1');
@@ -65,6 +65,10 @@ test('a lost connection keeps the user signed in, without a profile', async () =
   await act(() => vi.advanceTimersByTimeAsync(1_500));
   await act(async () => reads[1]?.fail(new RequestError('网络连接失败，请检查网络后重试')));
   expect([chip(), hasSession(), reads.length]).toEqual(['authenticated 未登录', true, 2]);
+  await act(() => vi.advanceTimersByTimeAsync(30_000));
+  await act(async () => reads[2]?.answer({ nickname: '林沐' }));
+  await act(() => vi.advanceTimersByTimeAsync(60_000));
+  expect([chip(), reads.length]).toEqual(['authenticated 林沐', 3]);
   vi.useRealTimers();
 });
 

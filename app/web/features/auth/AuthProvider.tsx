@@ -3,6 +3,7 @@ import { userApi } from '#web/shared/account/userApi.ts';
 import { pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 import { appearanceFromSettings, appearanceRevision } from '#web/shared/appearance/appearance.ts';
+import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
 import { clearSession, currentSessionContext, hasSession } from '#web/shared/session/sessionStore.ts';
 import { completeSignIn, readOwnProfile } from './completeSignIn.ts';
@@ -24,6 +25,7 @@ export interface AuthState {
 }
 
 const retryAfterMs = 1_500;
+const lookAgainEveryMs = 30_000;
 
 const AuthContext = createContext<AuthState | null>(null);
 
@@ -88,14 +90,16 @@ function currentSignIn(): string | null {
   return hasSession() ? `${generation ?? ''}|${userId ?? ''}` : null;
 }
 
-/** Only the service's refusal ends a sign-in. Whoever has no network stays signed in, without a profile. */
+/** Only the service's refusal ends a sign-in. Whoever has no network stays signed in, without a profile until it is back. */
 function followProfile(onRead: (profile: UserProfile | null) => void): () => void {
   const context = currentSessionContext();
   let stopped = false;
   let retry: ReturnType<typeof setTimeout> | undefined;
+  let stopLooking = () => {};
   const read = (onFailure: () => void) =>
     readOwnProfile().then(
       (profile) => {
+        stopLooking();
         if (!stopped) onRead(profile);
       },
       (failure) => {
@@ -104,11 +108,15 @@ function followProfile(onRead: (profile: UserProfile | null) => void): () => voi
       },
     );
   void read(() => {
-    retry = setTimeout(read, retryAfterMs, () => onRead(null));
+    retry = setTimeout(read, retryAfterMs, () => {
+      onRead(null);
+      stopLooking = pollWhileVisible({ everyMs: lookAgainEveryMs, tick: () => read(() => undefined) });
+    });
   });
   return () => {
     stopped = true;
     clearTimeout(retry);
+    stopLooking();
   };
 }
 
