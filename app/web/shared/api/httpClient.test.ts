@@ -132,6 +132,8 @@ describe('an expired token', () => {
     ['the service is down', () => json('<html>', 503), '登录刷新失败', true],
     ['a gateway answers for it', () => json({ code: 'TIMEOUT' }, 504), '登录刷新失败', true],
     ['another page answers', () => json('<html>'), '登录刷新失败', true],
+    ['a firewall answers', () => json('<html>', 403), '登录刷新失败', true],
+    ['it is refused without a word', () => json('', 401), '登录刷新失败', false],
     ['nothing answers', () => Promise.reject(new TypeError('Failed to fetch')), '网络连接失败，请检查网络后重试', true],
   ])('%s: signed in afterwards only if it was no refusal', async (_name, answer, message, signedIn) => {
     expiring(answer);

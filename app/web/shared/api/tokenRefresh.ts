@@ -116,9 +116,10 @@ async function sendRefresh(refreshToken: string, signal: AbortSignal) {
   const accessToken = pickText(data, 'accessToken');
   const renewedToken = pickText(data, 'refreshToken');
   if (ok && isSuccessCode(code) && accessToken && renewedToken) return { ...data, accessToken, refreshToken: renewedToken };
-  // A page that is no answer of the service at all, such as a hotel's sign-in page, is no refusal: it has neither code nor error status.
+  // A page that is no answer of the service at all, such as a hotel's sign-in page or a firewall's, is no refusal.
+  const isForeign = ok || (typeof body === 'string' && body !== '' && status !== 401);
   throw new RequestError(envelopeMessage(body) ?? '登录刷新失败', {
-    code: isSuccessCode(code) ? (ok ? undefined : status) : code,
+    code: isSuccessCode(code) ? (isForeign ? undefined : status) : code,
     httpStatus: status,
     body,
   });
