@@ -49,7 +49,8 @@ export function useLatestRead<T>(
   read: (signal: AbortSignal) => Promise<T>,
   deps: DependencyList,
   options: {
-    readonly fallback: string /** Whether what was read before stays on screen meanwhile and after a failure. */;
+    readonly fallback: string;
+    /** Whether what was read before stays on screen meanwhile and after a failure. */
     readonly keepOld?: boolean;
   },
 ): LatestRead<T> {
