@@ -169,4 +169,8 @@ journey('another client has its user verified on the captcha page', async ({ ser
   await page.getByRole('button', { name: '通过验证' }).click();
   await page.getByText('验证已完成，正在返回登录页面。').waitFor();
   expect(service.control.humanVerification.isVendorSessionVerified(session)).toBe(true);
+
+  await page.goto(`/captcha-app.html#session=${service.control.humanVerification.startVendorSession()}`);
+  await page.getByRole('button', { name: '开始验证' }).click();
+  await page.getByRole('button', { name: '通过验证' }).waitFor();
 });

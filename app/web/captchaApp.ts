@@ -15,6 +15,8 @@ declare global {
 
 /** Another client has opened this page to prove that a person uses it, and goes on by itself afterwards. */
 const session = new URLSearchParams(location.hash.slice(1)).get('session') ?? '';
+// The next session may be opened in the same window, where a new fragment alone loads nothing.
+window.addEventListener('hashchange', () => location.reload());
 
 const startButton = document.querySelector('#start');
 const allowStart = (allowed: boolean) => startButton?.toggleAttribute('disabled', !allowed);
