@@ -71,6 +71,8 @@ test('another way of signing in keeps the number and forgets the secrets', async
   await user.type(field('手机号'), '13800138000');
   await user.type(field('密码'), 'secret');
   await user.click(screen.getByRole('tab', { name: '账户密码' }));
+  await user.keyboard('{Alt>}{ArrowLeft}{/Alt}');
+  expect(field('密码').value).toBe('secret');
   await user.keyboard('{ArrowLeft}');
   expect(document.activeElement?.textContent).toBe('微信扫码');
   await user.keyboard('{ArrowRight}');

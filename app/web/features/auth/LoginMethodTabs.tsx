@@ -20,6 +20,8 @@ export function LoginMethodTabs({ method, disabled, onChoose }: LoginMethodTabsP
   const placeByKey: Readonly<Record<string, number>> = { ArrowLeft: at - 1, ArrowRight: (at + 1) % methods.length, Home: 0, End: -1 };
 
   const chooseByKey = (event: KeyboardEvent<HTMLButtonElement>) => {
+    // With Alt or the Command key an arrow leads back to the last page.
+    if (event.altKey || event.ctrlKey || event.metaKey) return;
     const chosen = methods.at(placeByKey[event.key] ?? at);
     if (!chosen || chosen.key === method) return;
     event.preventDefault();
