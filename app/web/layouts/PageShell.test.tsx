@@ -90,6 +90,19 @@ test('the bell counts what is unread, for each account its own', async () => {
   expect([bell().getAttribute('aria-label'), bell().textContent]).toEqual(['通知', '']);
 });
 
+test('the bell does not go back to a count from before the notifications were read', async () => {
+  let answerLate = (_answer: unknown) => {};
+  vi.mocked(httpClient.get).mockImplementation((path) =>
+    path.endsWith('/unread-count') ? new Promise((resolve) => (answerLate = resolve)) : Promise.resolve({ nickname: '林沐' }),
+  );
+  await open('/notifications', { page: 'profile' });
+  const answerFirst = answerLate;
+  await act(async () => announceUnreadChanged());
+  await act(async () => answerLate({ unreadCount: 0 }));
+  await act(async () => answerFirst({ unreadCount: 3 }));
+  expect(bell().textContent).toBe('');
+});
+
 test('a page may take over the bell', async () => {
   const onPreview = vi.fn();
   await open('/tasks', { page: 'tasks', onPreview });

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { userApi } from '#web/shared/account/userApi.ts';
+import { createLatestRequestRunner } from '#web/shared/async/latestRequest.ts';
 import { unreadChangedEvent } from '#web/shared/navigation/unreadChanged.ts';
 import { cachedForAccount, invalidateAccountCache } from '#web/shared/session/accountCache.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
@@ -21,11 +22,12 @@ export function useUnreadNotificationCount(path: string, enabled: boolean): numb
   // biome-ignore lint/correctness/useExhaustiveDependencies: each path reads again.
   useEffect(() => {
     if (!enabled || !userId) return;
-    let isMounted = true;
+    const { run, invalidate } = createLatestRequestRunner();
     const read = () =>
-      cachedForAccount(cacheKey, () => userApi.getUnreadCount(), cachedMs).then(
+      void run(
+        () => cachedForAccount(cacheKey, () => userApi.getUnreadCount(), cachedMs),
+        () => currentUserId() === userId,
         (count) => {
-          if (!isMounted || currentUserId() !== userId) return;
           lastRead = { actor: userId, count };
           setUnread(lastRead);
         },
@@ -39,7 +41,7 @@ export function useUnreadNotificationCount(path: string, enabled: boolean): numb
     read();
     window.addEventListener(unreadChangedEvent, readAnew);
     return () => {
-      isMounted = false;
+      invalidate();
       window.removeEventListener(unreadChangedEvent, readAnew);
     };
   }, [path, enabled, userId]);
