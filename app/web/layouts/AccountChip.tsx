@@ -13,10 +13,12 @@ interface AccountChipProps {
 /** Who is signed in. */
 export function AccountChip({ allowDesignIdentity = true }: AccountChipProps) {
   const translate = useTranslate();
-  const { profile } = useAuth();
+  const { status, profile } = useAuth();
   const { search } = useLocation();
   const isPreview = allowDesignIdentity && new URLSearchParams(search).get('ui-preview') === '1';
-  const name = isPreview ? '林沐' : profileDisplayName(profile);
+  // Whoever is signed in stays so while the profile cannot be read.
+  const nameless = translate(status === 'authenticated' ? '已登录' : '未登录');
+  const name = isPreview ? '林沐' : profile ? profileDisplayName(profile) : nameless;
   const picture = isPreview ? assetUrl('assets/design/avatar-default.png') : pickText(profile ?? {}, 'avatarUrl', 'avatar');
   return (
     <>

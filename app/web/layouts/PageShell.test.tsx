@@ -4,6 +4,7 @@ import { BrowserRouter, useLocation } from 'react-router';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
 import { httpClient } from '#web/shared/api/httpClient.ts';
+import { setDisplayLanguage } from '#web/shared/i18n/displayLanguage.ts';
 import { announceUnreadChanged } from '#web/shared/navigation/unreadChanged.ts';
 import { clearSession, currentUserId, saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -101,6 +102,20 @@ test('the bell does not go back to a count from before the notifications were re
   await act(async () => answerLate({ unreadCount: 0 }));
   await act(async () => answerFirst({ unreadCount: 3 }));
   expect(bell().textContent).toBe('');
+});
+
+test('the account button tells whether one is signed in, though the profile cannot be read', async () => {
+  vi.useFakeTimers();
+  vi.mocked(httpClient.get).mockRejectedValue(new Error('网络连接失败'));
+  await open('/capabilities', { page: 'capabilities' });
+  await act(() => vi.advanceTimersByTimeAsync(1500));
+  screen.getByText('已登录');
+  await act(async () => clearSession());
+  screen.getByText('未登录');
+  await act(() => setDisplayLanguage('en'));
+  screen.getByText('Not signed in');
+  await act(() => setDisplayLanguage('zh-CN'));
+  vi.useRealTimers();
 });
 
 test('a page may take over the bell', async () => {
