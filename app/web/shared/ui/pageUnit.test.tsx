@@ -1,4 +1,6 @@
 import { act, render, screen } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
 import { ErrorBoundary } from './ErrorBoundary.tsx';
 import { LoadingSlot, pageUnit } from './pageUnit.tsx';
@@ -26,6 +28,24 @@ test('a page is fetched when it is first drawn and then kept', async () => {
   draw(Page);
   expect(screen.getByRole('heading').textContent).toBe('任务');
   expect(load).toHaveBeenCalledOnce();
+});
+
+test('a page that arrives just as it is drawn again is shown', async () => {
+  let arrive = () => {};
+  const unit = new Promise<{ default: () => ReactNode }>((resolve) => {
+    arrive = () => resolve({ default: () => <h1>任务</h1> });
+  });
+  const Page = pageUnit<object>(() => unit);
+  render(<Page />).unmount();
+
+  // Outside `act`, which would leave no moment between what is drawn and its effects.
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false);
+  const container = document.createElement('main');
+  const root = createRoot(container);
+  root.render([<Page key="page" />, <i key="drawn" ref={arrive} />]);
+  await vi.waitFor(() => expect(container.textContent).toBe('任务'));
+  root.unmount();
+  vi.unstubAllGlobals();
 });
 
 test('a page that cannot be fetched fails in its boundary', async () => {

@@ -20,8 +20,10 @@ export function pageUnit<Props extends object>(load: () => Promise<{ readonly de
   return function PageUnit(props: Props) {
     const placeholder = useContext(PlaceholderContext);
     const [fetched, setFetched] = useState<{ readonly failure?: unknown }>();
+    // Not whether it is there by the time of the effect: then nothing would draw the page in place of the placeholder.
+    const isMissing = !Page;
     useEffect(() => {
-      if (Page) return;
+      if (!isMissing) return;
       load().then(
         (unit) => {
           Page = unit.default;
@@ -29,7 +31,7 @@ export function pageUnit<Props extends object>(load: () => Promise<{ readonly de
         },
         (failure) => setFetched({ failure }),
       );
-    }, []);
+    }, [isMissing]);
     if (fetched && 'failure' in fetched) throw fetched.failure;
     return Page ? <Page {...props} /> : placeholder;
   };
