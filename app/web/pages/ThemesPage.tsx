@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react';
 import { type CSSProperties, useEffect, useMemo, useState } from 'react';
-import { type Appearance, applyAppearance, keepAppearanceApplied, readAppearance } from '#web/shared/appearance/appearance.ts';
+import { type Appearance, applyAppearance, readAppearance } from '#web/shared/appearance/appearance.ts';
 import { assetUrl } from '#web/shared/appearance/assetUrl.ts';
 import { findPalette, paletteColorRoles, type ThemePalette, themePalettes } from '#web/shared/appearance/palettes.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -108,7 +108,7 @@ function useChoice(saved: Appearance) {
 
 /** Shows the choice on the whole window, and the saved appearance again when the page is left. */
 function usePreview(choice: Appearance) {
-  useEffect(() => keepAppearanceApplied(choice), [choice]);
+  useEffect(() => applyAppearance(choice), [choice]);
   useEffect(() => () => applyAppearance(readAppearance()), []);
 }
 

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { Navigate, useLocation } from 'react-router';
 import { PageShell } from '#web/layouts/PageShell.tsx';
-import { keepAppearanceApplied } from '#web/shared/appearance/appearance.ts';
+import { applyAppearance } from '#web/shared/appearance/appearance.ts';
 import { legacyRedirectTarget } from '#web/shared/navigation/legacyPaths.ts';
 import { type NavSection, useNavSection } from '#web/shared/navigation/sections.ts';
 import { RoutePort } from '#web/shared/ui/RoutePort.tsx';
@@ -21,7 +21,9 @@ export function MainPagesHost() {
 
   // The themes page paints the window itself, in the colours that it previews.
   const isPreviewingTheme = section === 'themes';
-  useEffect(() => (isPreviewingTheme ? undefined : keepAppearanceApplied(appearance)), [appearance, isPreviewingTheme]);
+  useEffect(() => {
+    if (!isPreviewingTheme) applyAppearance(appearance);
+  }, [appearance, isPreviewingTheme]);
 
   const movedTo = legacyRedirectTarget(pathname, search);
   if (movedTo) return <Navigate to={movedTo} replace />;

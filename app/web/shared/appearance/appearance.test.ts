@@ -72,6 +72,21 @@ test.each<[Appearance, Record<string, string>]>([
   for (const [name, value] of Object.entries(colours)) expect([name, page.style.getPropertyValue(name)]).toEqual([name, value]);
 });
 
+test('the page follows the system until another mode is applied', () => {
+  const system = Object.assign(new EventTarget(), { matches: false });
+  vi.stubGlobal('matchMedia', () => system);
+  const turnDark = () => {
+    system.matches = true;
+    system.dispatchEvent(new Event('change'));
+    return page.dataset.mode;
+  };
+  applyAppearance({ id: '11', mode: 'system' });
+  expect([page.dataset.mode, turnDark()]).toEqual(['light', 'dark']);
+  applyAppearance({ id: '11', mode: 'light' });
+  expect(turnDark()).toBe('light');
+  vi.unstubAllGlobals();
+});
+
 describe('a display mode', () => {
   const saved = vi.fn<() => Promise<unknown>>();
 

@@ -45,27 +45,27 @@ export function appearanceFromSettings(settings: Row): Appearance {
   return appearance;
 }
 
-/** Paints the page. The desktop host keeps the window behind it in the same mode. */
+let following = new AbortController();
+
+/**
+ * Paints the page, and again whenever the system turns light or dark while the appearance follows it.
+ * The desktop host keeps the window behind it in the same mode.
+ */
 export function applyAppearance({ id, mode }: Appearance): void {
   const root = document.documentElement;
-  const dark = mode === 'dark' || (mode === 'system' && systemDark().matches);
-  root.dataset.theme = id;
-  root.dataset.mode = dark ? 'dark' : 'light';
-  for (const [name, value] of appearanceVariables(findPalette(id), dark)) root.style.setProperty(name, value);
-  desktopBridge()?.setThemeMode?.(dark);
+  const systemDark = matchMedia('(prefers-color-scheme: dark)');
+  const paint = () => {
+    const dark = mode === 'dark' || (mode === 'system' && systemDark.matches);
+    root.dataset.theme = id;
+    root.dataset.mode = dark ? 'dark' : 'light';
+    for (const [name, value] of appearanceVariables(findPalette(id), dark)) root.style.setProperty(name, value);
+    desktopBridge()?.setThemeMode?.(dark);
+  };
+  paint();
+  following.abort();
+  following = new AbortController();
+  if (mode === 'system') systemDark.addEventListener('change', paint, { signal: following.signal });
 }
-
-/** Paints the page, and again whenever the system turns light or dark while the appearance follows it. Returns its stop. */
-export function keepAppearanceApplied(appearance: Appearance): (() => void) | undefined {
-  applyAppearance(appearance);
-  if (appearance.mode !== 'system') return undefined;
-  const system = systemDark();
-  const repaint = () => applyAppearance(appearance);
-  system.addEventListener('change', repaint);
-  return () => system.removeEventListener('change', repaint);
-}
-
-const systemDark = () => matchMedia('(prefers-color-scheme: dark)');
 
 const storeKey = () => `telvaro-ui-appearance-v1:${currentUserId() ?? 'guest'}`;
 
