@@ -27,9 +27,11 @@ export const openRoutes: RouteObject[] = [
       {
         path: '*',
         element: (
-          <LoadingSlot placeholder={<AuthSessionLoading />}>
-            <GuardedRoutes />
-          </LoadingSlot>
+          <ErrorBoundary>
+            <LoadingSlot placeholder={<AuthSessionLoading />}>
+              <GuardedRoutes />
+            </LoadingSlot>
+          </ErrorBoundary>
         ),
       },
     ],
