@@ -171,15 +171,16 @@ function ThemeMiniature({ id, primary }: Pick<ThemePalette, 'id' | 'primary'>) {
   );
 }
 
-/** A picture of the product in the chosen palette, which the whole window already shows. */
+/** The product's name in the colours of the chosen palette. */
 function Preview({ palette: { id, primary } }: { readonly palette: ThemePalette }) {
   const translate = useTranslate();
+  const { nav, onNav } = paletteColorRoles[id];
   return (
     <div className="themes-preview" aria-hidden="true">
-      <div>
+      <div style={{ background: primary, color: 'white' }}>
         <img src={assetUrl('assets/design/brand-r.png')} alt="" />
         <strong>{translate('Telvaro管家')}</strong>
-        <span>{translate('工作台')}</span>
+        <span style={{ background: nav, color: onNav }}>{translate('工作台')}</span>
       </div>
       <ThemeMiniature id={id} primary={primary} />
     </div>
