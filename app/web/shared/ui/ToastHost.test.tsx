@@ -42,8 +42,11 @@ test('a notice works in front of a dialog, and outlives it', () => {
   const { rerender } = render(<Page asking />);
   act(() => showToast('已保存', 'success'));
   expect(screen.getByRole('dialog').contains(screen.getByText('已保存'))).toBe(true);
+  pass(2000);
   rerender(<Page asking={false} />);
   expect(shown()).toEqual(['已保存']);
+  pass(400);
+  expect(shown()).toEqual([]);
 });
 
 test('a notice that comes as a dialog closes is shown', () => {
