@@ -43,10 +43,11 @@ describe('a page module that is gone after a release', () => {
     expect(buttons()).toEqual(['刷新页面']);
   });
 
-  test('does not reload the window without a network', () => {
+  test('is no release without a network: the page can be tried again, and the window does not reload', () => {
     vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
     renderFailure(missingChunk);
     expect(reload).not.toHaveBeenCalled();
+    expect(buttons()).toEqual(['重试恢复', '刷新页面']);
   });
 
   test('does not reload the window when nothing can remember it', () => {

@@ -5,13 +5,12 @@ const reloadedAtKey = 'telvaro_chunk_reload_at';
 const chunkLoadTexts =
   /ChunkLoadError|Loading chunk|Failed to fetch dynamically imported module|Importing a module script failed|Unable to preload CSS/i;
 
+/** Without a network a missing module tells nothing of a release, and a reload could leave the window without any page. */
 export const isChunkLoadError = (error: unknown): boolean =>
-  chunkLoadTexts.test(error instanceof Error ? `${error.name} ${error.message}` : String(error ?? ''));
+  navigator.onLine && chunkLoadTexts.test(error instanceof Error ? `${error.name} ${error.message}` : String(error ?? ''));
 
 /** Reloads the window, at most once per interval: a file that stays missing must not reload it in a loop. */
 export function reloadForNewRelease(): void {
-  // Without a network there is no release to load, and a reload could leave the window without any page.
-  if (!navigator.onLine) return;
   try {
     const reloadedAt = Number(sessionStorage.getItem(reloadedAtKey)) || 0;
     const now = Date.now();
