@@ -29,7 +29,7 @@ export default function NotificationsPage() {
         <header className="tv-panel notifications-head">
           <div>
             <h2>{translate('全部通知')}</h2>
-            <p>{`共 ${total} 条，${unreadCount === undefined ? '未读数量暂不可用' : `未读 ${unreadCount} 条`}。`}</p>
+            <p>{total !== undefined && `共 ${total} 条，${unreadCount === undefined ? '未读数量暂不可用' : `未读 ${unreadCount} 条`}。`}</p>
           </div>
           <button
             className="tv-button is-quiet"
@@ -59,7 +59,7 @@ export default function NotificationsPage() {
               {translate('正在读取通知')}
             </p>
           )}
-          {!loading && notifications.length === 0 && (
+          {!loading && total !== undefined && notifications.length === 0 && (
             <div className="tv-empty">
               <BellOff className="tv-icon" aria-hidden />
               <h3>{translate('暂无站内通知')}</h3>
@@ -77,7 +77,7 @@ export default function NotificationsPage() {
               />
             ))}
           </ul>
-          {total > pageSize && <NotificationPager pageNo={pageNo} pageCount={Math.ceil(total / pageSize)} busy={busy} onOpen={desk.open} />}
+          <NotificationPager pageNo={pageNo} pageCount={Math.ceil((total ?? 0) / pageSize)} busy={busy} onOpen={desk.open} />
         </div>
       </section>
       {deletion && deletion.actor === userId && (
@@ -157,6 +157,7 @@ interface NotificationPagerProps {
 
 function NotificationPager({ pageNo, pageCount, busy, onOpen }: NotificationPagerProps) {
   const translate = useTranslate();
+  if (pageCount <= 1) return null;
   return (
     <nav className="tv-pager" aria-label={translate('分页')}>
       <span>{`第 ${pageNo} / ${pageCount} 页`}</span>

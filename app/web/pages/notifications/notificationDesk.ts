@@ -10,8 +10,8 @@ import { type Notification, toNotification } from './notifications.ts';
 
 export interface NotificationState {
   readonly notifications: readonly Notification[];
-  readonly total: number;
-  /** Undefined while nobody knows. */
+  /** Both undefined while nobody knows. */
+  readonly total: number | undefined;
   readonly unreadCount: number | undefined;
   readonly pageNo: number;
   readonly loading: boolean;
@@ -26,7 +26,7 @@ export const pageSize = 20;
 export function createNotificationDesk() {
   const owner = currentUserId();
   const { getState, subscribe, update, run, stop } = createControllerFrame<NotificationState>({
-    initial: { notifications: [], total: 0, unreadCount: undefined, pageNo: 1, loading: true, busy: false, error: '' },
+    initial: { notifications: [], total: undefined, unreadCount: undefined, pageNo: 1, loading: true, busy: false, error: '' },
     isCurrent: () => currentUserId() === owner,
   });
   const set = (change: Partial<NotificationState>) => update((state) => ({ ...state, ...change }));
