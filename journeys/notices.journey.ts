@@ -1,3 +1,4 @@
+import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
@@ -18,6 +19,22 @@ journey('notifications are read, deleted and lead to their subject', async ({ op
   await page.getByText('共 23 条').waitFor();
   await page.getByRole('link', { name: '查看任务' }).first().click();
   await page.waitForURL(/tasks/);
+});
+
+journey('a page of notifications begins at its top, and a failure shows at its end too', async ({ openProfile, service, allowError }) => {
+  for (let count = 0; count < 20; count += 1)
+    service.control.account.notify(linMu.id, { noticeTitle: '结算到账', refBizType: 'settlement' });
+  const page = await openProfile(linMu).openWindow('/notifications');
+  const isInView = async (text: string) => ((await page.getByText(text).boundingBox())?.y ?? -1) > 0;
+  allowError(/500/);
+  service.control.next({ method: 'POST', path: '/read' }, { status: 500, msg: '服务繁忙' });
+  await page.getByRole('button', { name: '标记已读' }).last().click();
+  await page.getByText('服务繁忙').waitFor();
+  expect([await isInView('全部通知'), await isInView('服务繁忙')]).toEqual([false, true]);
+
+  await page.getByRole('button', { name: '下一页' }).click();
+  await page.getByText('第 2 / 3 页').waitFor();
+  expect(await isInView('全部通知')).toBe(true);
 });
 
 journey('a notice of the platform counts as unread until it is on the screen', async ({ openProfile, service }) => {

@@ -1,5 +1,5 @@
 import { BellOff, CheckCheck, RefreshCw, Trash2 } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Link } from 'react-router';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -22,11 +22,20 @@ export default function NotificationsPage() {
     return desk.stop;
   }, [desk]);
 
+  const head = useRef<HTMLElement>(null);
+  const list = useRef<HTMLElement>(null);
+  const openPage = (page: number) => {
+    void desk.open(page);
+    // One reads a page from its top, and the pager stands at its end.
+    list.current?.focus({ preventScroll: true });
+    head.current?.scrollIntoView({ block: 'nearest' });
+  };
+
   return (
-    <div className="tv-stack">
+    <div className="tv-stack notifications">
       <Notice tone="error" text={error} />
       <section className="tv-panels">
-        <header className="tv-panel notifications-head">
+        <header ref={head} className="tv-panel notifications-head">
           <div>
             <h2>{translate('全部通知')}</h2>
             <p>{total !== undefined && `共 ${total} 条，${unreadCount === undefined ? '未读数量暂不可用' : `未读 ${unreadCount} 条`}。`}</p>
@@ -52,7 +61,8 @@ export default function NotificationsPage() {
             {translate('全部已读')}
           </button>
         </header>
-        <div className="tv-panel notifications-list" aria-busy={loading}>
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: from here one scrolls the list by keyboard. */}
+        <section ref={list} className="tv-panel notifications-list" aria-label={translate('全部通知')} aria-busy={loading} tabIndex={0}>
           {loading && (
             <p className="notifications-loading" role="status">
               <span className="tv-spinner" />
@@ -77,8 +87,8 @@ export default function NotificationsPage() {
               />
             ))}
           </ul>
-          <NotificationPager pageNo={pageNo} pageCount={Math.ceil((total ?? 0) / pageSize)} busy={busy} onOpen={desk.open} />
-        </div>
+          <NotificationPager pageNo={pageNo} pageCount={Math.ceil((total ?? 0) / pageSize)} busy={busy} onOpen={openPage} />
+        </section>
       </section>
       {deletion && deletion.actor === userId && (
         <NotificationDeleteDialog
