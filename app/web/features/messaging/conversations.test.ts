@@ -69,6 +69,7 @@ test('a detail falls back on the summary for what the answer leaves out', () => 
     {
       title: '新名字',
       pinned: false,
+      muted: null,
       memberCount: 1,
       members: [{ userId: 42, nickname: '陈屿' }, { memberUserId: '43', role: 'owner' }, { nickname: '无名' }],
       allowedReactionCodes: 'like, thanks',

@@ -167,7 +167,7 @@ export function toConversationDetail(answer: unknown, summary: ConversationSumma
   const row = recordOrEmpty(answer);
   const members = toConversationMembers(row.members);
   const reactions = toStringList(row.allowedReactionCodes);
-  const flagOr = (name: 'pinned' | 'muted' | 'archived') => (name in row ? isSet(row, name) : summary[name]);
+  const flagOr = (name: 'pinned' | 'muted' | 'archived') => (row[name] == null ? summary[name] : isSet(row, name));
   return {
     ...summary,
     bridgeType: pickText(row, 'bridgeType', 'type'),
