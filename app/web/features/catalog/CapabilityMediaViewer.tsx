@@ -20,7 +20,7 @@ export function CapabilityMediaViewer({ media, initial, onClose }: CapabilityMed
 
   const moveByKey = useEffectEvent((event: KeyboardEvent) => {
     const step = steps.get(event.key);
-    if (!step || media.length < 2) return;
+    if (!step || media.length < 2 || event.altKey || event.metaKey) return;
     event.preventDefault();
     move(step);
   });

@@ -18,6 +18,8 @@ export function CatalogTabs({ items, value, onChange, label, track = 'features/c
   const list = useRef<HTMLDivElement>(null);
 
   const moveByKey = (event: KeyboardEvent, position: number) => {
+    // With Alt or the Command key an arrow leads back to the last page.
+    if (event.altKey || event.ctrlKey || event.metaKey) return;
     const last = items.length - 1;
     const targets: Record<string, number> = {
       ArrowLeft: position > 0 ? position - 1 : last,
