@@ -137,7 +137,8 @@ describe('an expired token', () => {
     ['nothing answers', () => Promise.reject(new TypeError('Failed to fetch')), '网络连接失败，请检查网络后重试', true],
   ])('%s: signed in afterwards only if it was no refusal', async (_name, answer, message, signedIn) => {
     expiring(answer);
-    expect(await failureOf(httpClient.get(`${base}/thing`))).toMatchObject({ message });
+    // The code was that of the renewal: of the request itself it tells nothing.
+    expect(await failureOf(httpClient.get(`${base}/thing`))).toMatchObject({ message, code: undefined });
     expect(hasSession()).toBe(signedIn);
   });
 });

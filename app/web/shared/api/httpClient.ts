@@ -188,7 +188,8 @@ async function repeatWithNewToken(sent: SentRequest): Promise<unknown> {
       await refreshAccessTokenOnce(context);
     } catch (failure) {
       if (isRefreshRefused(failure) && readRefreshToken() === refreshToken) clearSession(context);
-      throw failure;
+      // A code of the renewal would pass for the service's answer to the request itself, and end a command that is still open.
+      throw failure instanceof RequestError && failure.httpStatus ? requestError(failure.message, sent) : failure;
     }
   }
   return request({ ...sent, _authRetry: true });
