@@ -22,6 +22,14 @@ test.each([
   expect([outcomeOf(failure, 'desk'), outcomeOf(failure, 'journal'), outcomeOf(failure, 'signature')]).toEqual([desk, journal, signature]);
 });
 
+test.each([
+  ['too many requests', 429, 'unconfirmed'],
+  ['a declined confirmation', 461, 'unconfirmed'],
+  ['a refusal', 422, 'refused'],
+])('%s (%i) ends a command that was sent once; one that was sent before is then %s', (_name, code, repeated) => {
+  expect([outcomeOf(answered(code), 'journal'), outcomeOf(answered(code), 'journal', { isRepeat: true })]).toEqual(['refused', repeated]);
+});
+
 test('a command keeps its id while its content is the same', () => {
   let made = 0;
   const keys = createRequestKeys(() => `id-${++made}`);

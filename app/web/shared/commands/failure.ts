@@ -12,10 +12,15 @@ const isDefinite = {
 
 export type CommandFamily = keyof typeof isDefinite;
 
-export function outcomeOf(failure: unknown, family: CommandFamily): Outcome {
+/** Answers given before a command is looked at: too many requests, and a question that the user declined. */
+const doorCodes: readonly unknown[] = [429, 461];
+
+/** `isRepeat`: an earlier attempt at the same command was left unconfirmed. */
+export function outcomeOf(failure: unknown, family: CommandFamily, { isRepeat = false } = {}): Outcome {
   const code = failure instanceof RequestError ? failure.code : undefined;
   // A 401 speaks of the sign-in. What became of an earlier attempt at the command it does not tell.
   if (code === undefined || code === 401 || isStaleSession(failure) || !isDefinite[family](code)) return 'unconfirmed';
+  if (isRepeat && doorCodes.includes(code)) return 'unconfirmed';
   return code === 409 ? 'conflict' : 'refused';
 }
 

@@ -106,6 +106,22 @@ test('while a claim is open, confirming another one carries on the first', async
   );
 });
 
+test('a claim that another window has ended meanwhile is asked for again under its own request, not made anew', async () => {
+  const calls = serve((call, count) => {
+    if (count === 1) return json({ code: 428, msg: '今天已有 10 小时' });
+    if (count === 2) return json({}, 503);
+    return call.method === 'GET' ? ownNodes(nodeIds) : receipt(call);
+  });
+  const first = openWindow();
+  await first.confirm();
+  await first.claim.claimAcknowledged(first.target);
+  const { claim } = openWindow();
+  const shown = claim.getState().held!;
+  await first.claim.resume();
+  await claim.claim(shown.target, shown.agentId);
+  expect(new Set(claimsIn(calls.slice(1)).map(({ headers }) => headers.get('X-Request-Id')))).toEqual(new Set([shown.requestId]));
+});
+
 test('an answer that comes late leaves the next claim, which another window has begun, alone', async () => {
   let answerLate = () => {};
   serve(async (call, count) => {

@@ -46,8 +46,9 @@ export function createClaimController(taskId: BusinessId, reload: () => Promise<
   const carryOut = (wanted: ClaimRecord) =>
     frame.run(async (_signal, alive) => {
       if (!alive()) return;
-      // Another window may have left a claim open since this one was opened.
-      const record = stored.read() ?? wanted;
+      // Another window may have left a claim open since this one was opened, or ended the one that the user is shown here.
+      const open = stored.read() ?? frame.getState().held;
+      const record = open ? { ...open, isRepeat: true } : wanted;
       if (!stored.write(record)) {
         change({ dialog: undefined, error: '无法保存领取请求，本次尚未发起领取。请允许本机存储后重试。' });
         return;
@@ -64,7 +65,8 @@ export function createClaimController(taskId: BusinessId, reload: () => Promise<
           change({ receipt, dialog: undefined });
         }
       } catch (failure) {
-        if (alive()) await tellOfFailure(record, failure, receipt ? 'unconfirmed' : outcomeOf(failure, 'desk'));
+        // Another window may have sent it again meanwhile.
+        if (alive()) await tellOfFailure(record, failure, receipt ? 'unconfirmed' : outcomeOf(failure, 'desk', stored.read() ?? record));
       }
       if (alive()) change({ busy: false });
     });

@@ -20,6 +20,8 @@ export interface ClaimRecord {
   readonly agentId?: BusinessId | undefined;
   readonly workloadAck: boolean;
   readonly requestId: string;
+  /** It was sent more than once, so that what a later attempt is refused for need not be true of the first. */
+  readonly isRepeat?: boolean | undefined;
   /** Present once the service has answered. From then on the claim is only looked up, never sent again. */
   readonly receipt?: ClaimReceipt | undefined;
 }
@@ -51,6 +53,7 @@ function toClaimRecord(value: unknown): ClaimRecord | undefined {
     requestId,
     agentId: toId(row.agentId) || undefined,
     workloadAck: pickFlag(row, 'workloadAck') === true,
+    isRepeat: pickFlag(row, 'isRepeat'),
     receipt: asRecord(row.receipt) && toClaimReceipt(row.receipt),
   };
 }

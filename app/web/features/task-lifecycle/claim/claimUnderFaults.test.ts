@@ -10,10 +10,10 @@ const taskId = '9007199254740993001';
 const nodeIds = ['9007199254740993011', '9007199254740993012', '9007199254740993013'];
 const users = ['7', '8'];
 
-type Fate = 'ok' | 'lost request' | 'lost answer' | 'fails before' | 'fails after';
+type Fate = 'ok' | 'lost request' | 'lost answer' | 'fails before' | 'fails after' | 'too many requests';
 
 test('whatever happens on the way, a claim is made once, for its own user, shown only when read back, and never forgotten', async () => {
-  const fate = fc.constantFrom<Fate>('ok', 'ok', 'ok', 'lost request', 'lost answer', 'fails before', 'fails after');
+  const fate = fc.constantFrom<Fate>('ok', 'ok', 'ok', 'lost request', 'lost answer', 'fails before', 'fails after', 'too many requests');
   const event = fc.oneof(
     { weight: 6, arbitrary: fc.record({ kind: fc.constant('claim' as const), nodeId: fc.constantFrom(undefined, ...nodeIds) }) },
     { weight: 4, arbitrary: fc.constant({ kind: 'resume' as const }) },
@@ -40,11 +40,12 @@ test('whatever happens on the way, a claim is made once, for its own user, shown
         const sentIn = life;
         const next = fates.shift() ?? 'ok';
         await scheduler.schedule(Promise.resolve(), `to the service: ${call.path}`);
-        const answer = next === 'lost request' || next === 'fails before' ? undefined : service.answer(call);
+        const answer = ['lost request', 'fails before', 'too many requests'].includes(next) ? undefined : service.answer(call);
         findForgottenClaims();
         await scheduler.schedule(Promise.resolve(), `from the service: ${call.path}`);
         // After a restart nobody is left who could hear it.
         if (next.startsWith('lost') || sentIn !== life) throw new TypeError('Failed to fetch');
+        if (next === 'too many requests') return json({ code: 429, msg: '请求过于频繁' }, 429);
         if (next.startsWith('fails') || !answer) return json({ code: 500, msg: '系统异常' }, 500);
         answer.arrives?.();
         return json(answer);
