@@ -74,14 +74,26 @@ test('a claim that cannot be settled leaves the task on screen, and says which c
   expect(screen.getByText(requestId ?? '')).toBeTruthy();
 });
 
-test('a claim that was left open can be carried on though the market does not show the task any more', async () => {
+const openClaim = `tv-task-claim-v1:${publisher}:7`;
+function leaveClaimOpen() {
   const target = { kind: 'node', requestId: 'claim-1', node: { appNodeId: '8' } };
-  const left = { target, agentId: null, workloadAck: false, requestId: 'claim-1' };
-  localStorage.setItem(`tv-task-claim-v1:${publisher}:7`, JSON.stringify(left));
+  localStorage.setItem(openClaim, JSON.stringify({ target, agentId: null, workloadAck: false, requestId: 'claim-1' }));
+}
+
+test('a claim that was left open can be carried on though the market does not show the task any more', async () => {
+  leaveClaimOpen();
   const calls = await openPage({ '/task-detail': refuse('任务已关闭，请查看本人历史详情') });
   await userEvent.click(screen.getByRole('button', { name: '按原请求恢复领取结果' }));
   expect(calls.find(({ method }) => method === 'POST')).toMatchObject({ path: '/app-api/vizid/app/node/8/claim' });
   expect(await screen.findByText('本次领取结果待核对')).toBeTruthy();
+});
+
+test('a claim that came to its end elsewhere is not open any more', async () => {
+  leaveClaimOpen();
+  await openPage({ '/task-detail': market });
+  localStorage.removeItem(openClaim);
+  await userEvent.click(screen.getByRole('button', { name: '核对正式状态' }));
+  expect(screen.queryByRole('button', { name: '按原请求恢复领取结果' })).toBeNull();
 });
 
 test('an archived project can only be read', async () => {

@@ -30,7 +30,7 @@ export default function TaskDetailPage() {
 
   if (publisher.cancelled) return <TaskCancelledView receipt={publisher.cancelled} />;
 
-  const feedback = <ClaimFeedback claim={claimState} onReload={task.reload} onResume={claim.resume} />;
+  const feedback = <ClaimFeedback claim={claimState} onCheck={claim.check} onResume={claim.resume} />;
   const shared = { taskId, task, feedback };
   switch (page.view) {
     case 'loading':

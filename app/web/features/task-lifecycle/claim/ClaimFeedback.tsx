@@ -8,12 +8,12 @@ import type { ClaimState } from './claimController.ts';
 
 interface ClaimFeedbackProps {
   readonly claim: ClaimState;
-  readonly onReload: () => void;
+  readonly onCheck: () => void;
   readonly onResume: () => void;
 }
 
 /** What became of the last claim, and the way on when nobody knows. */
-export function ClaimFeedback({ claim: { held, dialog, busy, error, receipt }, onReload, onResume }: ClaimFeedbackProps) {
+export function ClaimFeedback({ claim: { held, dialog, busy, error, receipt }, onCheck, onResume }: ClaimFeedbackProps) {
   const translate = useTranslate();
   if (receipt) return <ClaimReceiptPanel receipt={receipt} />;
   // While the dialog is open it shows the claim itself.
@@ -32,7 +32,7 @@ export function ClaimFeedback({ claim: { held, dialog, busy, error, receipt }, o
         <p className="tv-hint">{`${translate('领取范围')}：${held.target.kind === 'node' ? held.target.node.title : translate('整单')}`}</p>
       </div>
       <div className="tv-buttons">
-        <button className="tv-button" type="button" disabled={busy} data-track="pages/TaskDetailPage.load.3" onClick={onReload}>
+        <button className="tv-button" type="button" disabled={busy} data-track="pages/TaskDetailPage.load.3" onClick={onCheck}>
           {translate('核对正式状态')}
         </button>
         <button

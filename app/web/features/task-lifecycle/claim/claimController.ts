@@ -118,6 +118,12 @@ export function createClaimController(taskId: BusinessId, reload: () => Promise<
       const { held } = frame.getState();
       if (held) await carryOut(held);
     },
+    /** Looks how the task stands. The open claim may have come to its end meanwhile, in another window or behind another page. */
+    check() {
+      const held = stored.read();
+      change(held ? { held } : { held, error: '' });
+      return reload();
+    },
   };
 }
 
