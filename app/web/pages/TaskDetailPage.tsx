@@ -17,7 +17,7 @@ export default function TaskDetailPage() {
   const { taskId = '' } = useParams();
   const [task] = useState(() => createTaskPage(taskId));
   const [claim] = useState(() => createClaimController(taskId, task.reload));
-  const [plainClaims] = useState(() => createPlainClaims(taskId, task.reload));
+  const [plainClaims] = useState(() => createPlainClaims(taskId, task.reload, claim.giveUp));
   const publisher = usePublisherCommands(taskId, task);
   const page = useController(task);
   const claimState = useController(claim);

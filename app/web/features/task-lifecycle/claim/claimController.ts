@@ -124,6 +124,12 @@ export function createClaimController(taskId: BusinessId, reload: () => Promise<
       change(held ? { held } : { held, error: '' });
       return reload();
     },
+    /** The user has given back all that they had of the task: no claim is left to be confirmed, and no receipt holds. */
+    giveUp() {
+      const { held } = frame.getState();
+      if (held) forget(held);
+      change({ error: '', receipt: undefined });
+    },
   };
 }
 

@@ -17,7 +17,7 @@ export interface PlainClaimsState {
 export type PlainClaims = ReturnType<typeof createPlainClaims>;
 
 /** Taking a whole delivery and giving a claim up: simple requests, after which the task is read again whatever became of them. */
-export function createPlainClaims(taskId: BusinessId, reload: () => Promise<void>) {
+export function createPlainClaims(taskId: BusinessId, reload: () => Promise<void>, onGivenUp: () => void) {
   const actor = currentUserId();
   const frame = createControllerFrame<PlainClaimsState>({
     initial: { claimError: '', releaseError: '' },
@@ -43,8 +43,10 @@ export function createPlainClaims(taskId: BusinessId, reload: () => Promise<void
       if (!claim.canCancel || !(await businessDialog.confirm(releaseConfirmText(claim))) || !alive()) return;
       change({ busy: 'release', releaseError: '' });
       const failure = await failureOf(taskApi.cancelClaim(taskId));
-      if (alive()) change({ releaseError: failure ? claimErrorText(failure) : '' });
-      if (alive()) await reload();
+      if (!alive()) return;
+      if (!failure) onGivenUp();
+      change({ releaseError: failure ? claimErrorText(failure) : '' });
+      await reload();
       if (alive()) change({ busy: undefined });
     });
 
