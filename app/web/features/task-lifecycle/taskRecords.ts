@@ -241,9 +241,9 @@ export function toId(...values: readonly unknown[]): BusinessId | '' {
 
 /** What a row says of its settlement, in a record of its own or among its other fields. */
 function settlementIn(row: Row): Row | undefined {
-  const { settlement, settled, settlementState, settlementStatus, settlementId } = row;
-  const flat = { settled, settlementState, settlementStatus, settlementId };
-  return asRecord(settlement) ?? (Object.values(flat).some((value) => value !== undefined) ? flat : undefined);
+  const { settlement, settled, settlementState, settlementStatus } = row;
+  const flat = { settled, settlementState, settlementStatus };
+  return asRecord(settlement) ?? (Object.values(flat).some((value) => value !== undefined && value !== null) ? flat : undefined);
 }
 
 const idIn = (row: Row, ...names: string[]) => toId(...names.map((name) => row[name]));

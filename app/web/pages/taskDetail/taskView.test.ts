@@ -116,6 +116,11 @@ test.each<[string, Story, object | undefined]>([
   ['is disputed', { node: { workflowState: 'arbitration', activeDisputeId: 5 } }, { text: '查看争议证据室', to: '/disputes/5' }],
   ['is disputed without a number', { node: { workflowState: 'arbitration' } }, { kind: 'notice', text: '争议处理中，验收与结算已暂停' }],
   ['was paid', { own: { workflowState: 'completed', settlement: { settlementStatus: 1 } } }, { kind: 'notice', text: '节点已结算' }],
+  [
+    'was paid, as the market tells and the own list leaves open',
+    { own: { workflowState: 'completed', settlement: null, settled: null }, node: { settled: true } },
+    { kind: 'notice', text: '节点已结算' },
+  ],
   ['could not be paid', { own: { workflowState: 'completed', settlementState: 'failed' } }, { text: '查看结算异常', isDanger: true }],
   ['waits for its pay', { own: { workflowState: 'completed', settlementState: 'queued' } }, { text: '查看等待结算', isDanger: false }],
 ])('a node that %s', (_name, story, action) => {
