@@ -50,7 +50,8 @@ export function createApp(core: Core, traffic: Traffic, families: readonly Endpo
         return data instanceof Response ? data : writeJson({ code: 0, msg: '', data: data ?? null });
       };
       const writes = method !== 'GET' && call.requestId;
-      const sent = writes ? await once([call.user?.id, name, c.req.path, call.requestId].join(), call.body.values, answer) : await answer();
+      const key = [call.user?.id, name, c.req.path, call.requestId].join();
+      const sent = writes ? await once(key, [call.query.values, call.body.values], answer) : await answer();
       if (typeof sent !== 'string') return partOf(sent, call.headers.get('Range'));
       return envelope(c, repeats && 'repeatedIn' in endpoint ? markRepeated(sent, endpoint.repeatedIn) : sent, 0);
     });

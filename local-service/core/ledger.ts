@@ -5,8 +5,8 @@ import { refuse } from './refusal.ts';
 export function createLedger() {
   const entries = new Map<string, { readonly payload: string; readonly answer: Promise<string | Response> }>();
 
-  return async function once(key: string, body: unknown, write: () => Promise<string | Response>) {
-    const payload = writeJson(inOrder(body));
+  return async function once(key: string, content: unknown, write: () => Promise<string | Response>) {
+    const payload = writeJson(inOrder(content));
     const entry = entries.get(key);
     if (entry && entry.payload !== payload) refuse(409, '同一请求编号不能用于不同的内容');
     if (entry) return entry.answer;

@@ -67,6 +67,7 @@ describe('a write with a request id', () => {
     const first = await ask('POST notes', { text: '一', about: 7 }, key);
     expect(await ask('POST notes', { about: 7, text: '一' }, key)).toEqual(first);
     expect(await ask('POST notes', { text: '二', about: 7 }, key)).toMatchObject({ code: 409 });
+    expect(await ask('POST notes?agentId=5', { text: '一', about: 7 }, key)).toMatchObject({ code: 409 });
     expect(service.state.notes.texts).toEqual(['一']);
   });
 
