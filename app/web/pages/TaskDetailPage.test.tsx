@@ -89,6 +89,14 @@ test('a claim that was left open can be carried on though the market does not sh
   expect(await screen.findByText('本次领取结果待核对')).toBeTruthy();
 });
 
+test('whoever carries on a claim while the task cannot be read is still asked whether they have worked enough', async () => {
+  leaveClaimOpen();
+  const lost = () => Promise.reject(new TypeError('Failed to fetch'));
+  await openPage({ '/task-detail': lost, '/claim': () => json({ code: 428, msg: '今天已有 10 小时' }) });
+  await userEvent.click(screen.getByRole('button', { name: '按原请求恢复领取结果' }));
+  expect(await screen.findByRole('button', { name: '仍要继续领取' })).toBeTruthy();
+});
+
 test('a claim that came to its end elsewhere is not open any more', async () => {
   leaveClaimOpen();
   await openPage({ '/task-detail': market });

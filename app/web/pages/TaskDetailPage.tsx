@@ -8,7 +8,7 @@ import { usePublisherCommands } from '#web/features/task-lifecycle/publisherComm
 import { TaskCancelledView } from '#web/features/task-lifecycle/TaskCancelledView.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { FailedView, OwnerDraftView, PayPendingView } from './taskDetail/OwnerViews.tsx';
-import { TaskMarketView } from './taskDetail/TaskMarketView.tsx';
+import { ClaimOverlays, TaskMarketView } from './taskDetail/TaskMarketView.tsx';
 import { createTaskPage } from './taskDetail/taskPage.ts';
 import { viewTask } from './taskDetail/taskView.ts';
 
@@ -44,6 +44,7 @@ export default function TaskDetailPage() {
         <div className="tv-stack">
           {feedback}
           <FailedView taskId={taskId} error={page.error} onReload={task.load} />
+          <ClaimOverlays claim={claim} plainClaims={plainClaims} />
         </div>
       );
     case 'market':

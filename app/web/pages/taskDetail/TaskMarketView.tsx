@@ -119,7 +119,7 @@ function TermsPanel({ view, onChanged }: { readonly view: TaskView; readonly onC
 }
 
 /** The questions before a claim. */
-function ClaimOverlays({ claim, plainClaims }: Pick<TaskMarketViewProps, 'claim' | 'plainClaims'>) {
+export function ClaimOverlays({ claim, plainClaims }: Pick<TaskMarketViewProps, 'claim' | 'plainClaims'>) {
   const { dialog, held, busy } = useController(claim);
   const { workload, busy: plainBusy } = useController(plainClaims);
   return (
