@@ -100,6 +100,8 @@ test('a write counts when an independent read shows it', async () => {
   };
   expect(await confirmWrite(write)).toEqual(['a']);
   await expect(confirmWrite({ ...write, readBack: async () => [] })).rejects.toThrow('未读回');
+  const unread = await confirmWrite({ ...write, readBack: () => Promise.reject(answered(403)) }).catch((failure: unknown) => failure);
+  expect(outcomeOf(unread, 'desk')).toBe('unconfirmed');
   const failing = { ...write, send: () => Promise.reject(lost) };
   await expect(confirmWrite(failing)).rejects.toBe(lost);
   expect(await confirmWrite({ ...failing, isOpen: () => true })).toEqual(['a']);

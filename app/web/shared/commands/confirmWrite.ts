@@ -1,3 +1,5 @@
+import { failureText } from './failure.ts';
+
 export interface ConfirmedWrite<T> {
   readonly send: () => Promise<unknown>;
   readonly readBack: () => Promise<T>;
@@ -17,7 +19,8 @@ export async function confirmWrite<T>({ send, readBack, confirms, mismatchText, 
     failure = error;
   }
   const seen = await readBack().catch((error: unknown) => {
-    throw failure ?? error;
+    // The write was taken: the code with which its reading was refused must not pass for a refusal of the write.
+    throw failure ?? new Error(failureText(error, mismatchText));
   });
   if (!confirms(seen)) throw failure ?? new Error(mismatchText);
   return seen;
