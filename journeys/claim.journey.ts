@@ -17,9 +17,10 @@ function freeTask({ state }: LocalService) {
   return task;
 }
 
+/** Some people click everything twice. */
 async function chooseFirstNode(page: Page) {
   await page.getByRole('button', { name: '选择可领取节点' }).click();
-  await page.getByRole('button', { name: '确认领取此节点' }).first().click();
+  await page.getByRole('button', { name: '确认领取此节点' }).first().dblclick();
 }
 
 journey('a taker claims a node, which then waits for them', async ({ service, openProfile }) => {

@@ -1,4 +1,4 @@
-import { type MouseEvent, useEffect, useId, useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useId, useRef, useState, useSyncExternalStore } from 'react';
 import { setFlowConfirmHandler } from '#web/shared/api/httpClient.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
@@ -28,10 +28,6 @@ function RequestDialog({ request }: { readonly request: DialogRequest }) {
   const cancelButton = useRef<HTMLButtonElement>(null);
 
   const cancel = () => finishRequest(request, null);
-  /** The second click of a double click belongs to what stood here before: it must not answer a question that nobody has read. */
-  const onFirstClick = (act: () => void) => (event: MouseEvent) => {
-    if (event.detail < 2) act();
-  };
 
   const title = translate(titles[kind]);
   const messageId = useId();
@@ -43,12 +39,7 @@ function RequestDialog({ request }: { readonly request: DialogRequest }) {
       initialFocus={{ confirm: cancelButton, prompt: field, alert: undefined }[kind]}
       onCancel={cancel}
     >
-      <DialogHead
-        title={title}
-        closeLabel={translate('关闭弹窗')}
-        track="shared/ui/BusinessDialogHost.cancel"
-        onClose={onFirstClick(cancel)}
-      />
+      <DialogHead title={title} closeLabel={translate('关闭弹窗')} track="shared/ui/BusinessDialogHost.cancel" onClose={cancel} />
       <div className="tv-dialog-body business-dialog-body">
         {kind === 'prompt' ? (
           <label className="tv-field">
@@ -75,7 +66,7 @@ function RequestDialog({ request }: { readonly request: DialogRequest }) {
             className="tv-button"
             type="button"
             data-track="shared/ui/BusinessDialogHost.cancel.2"
-            onClick={onFirstClick(cancel)}
+            onClick={cancel}
           >
             {translate('取消')}
           </button>
@@ -84,7 +75,7 @@ function RequestDialog({ request }: { readonly request: DialogRequest }) {
           className="tv-button is-primary"
           type="button"
           data-track="shared/ui/BusinessDialogHost.confirm"
-          onClick={onFirstClick(() => finishRequest(request, text))}
+          onClick={() => finishRequest(request, text)}
         >
           {translate(kind === 'alert' ? '知道了' : '确认')}
         </button>

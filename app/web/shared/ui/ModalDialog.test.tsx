@@ -54,6 +54,17 @@ test('a press on the backdrop counts only where it is a way out', () => {
   expect(light.onCancel).toHaveBeenCalledOnce();
 });
 
+test('is neither closed nor answered by the second click of the double click that opened it', () => {
+  const { onCancel, dialog, field } = open({ cancelOnBackdrop: true });
+  const chosen = vi.fn();
+  field.addEventListener('click', chosen);
+  fireEvent.mouseDown(dialog, { detail: 2 });
+  fireEvent.click(field, { detail: 2 });
+  expect([onCancel, chosen].map(({ mock }) => mock.calls.length)).toEqual([0, 0]);
+  fireEvent.mouseDown(dialog, { detail: 1 });
+  expect(onCancel).toHaveBeenCalledOnce();
+});
+
 test('keeps Tab among its controls', () => {
   render(
     <ModalDialog open label="协商退款" onCancel={vi.fn()}>

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, type RefObject, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
+import { type KeyboardEvent, type MouseEvent, type ReactNode, type RefObject, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
 import { enterTopDialog } from './topDialog.ts';
 
 interface ModalDialogProps {
@@ -50,6 +50,15 @@ function OpenDialog({
     };
   }, [initialFocus]);
 
+  // The second click of a double click belongs to what stood here before: it must neither close nor answer what nobody has read.
+  const isTouched = useRef(false);
+  const dropStrayClick = (event: MouseEvent) => {
+    if (event.detail < 2) isTouched.current = true;
+    if (isTouched.current) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+
   const cancel = (event: SyntheticEvent) => {
     event.preventDefault();
     event.stopPropagation();
@@ -70,6 +79,8 @@ function OpenDialog({
         if (event.key === 'Escape' && !event.nativeEvent.isComposing) cancel(event);
         if (event.key === 'Tab') wrapFocus(event);
       }}
+      onMouseDownCapture={dropStrayClick}
+      onClickCapture={dropStrayClick}
       onMouseDown={(event) => {
         if (cancelOnBackdrop && event.target === event.currentTarget) cancel(event);
       }}
