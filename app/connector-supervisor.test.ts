@@ -228,6 +228,14 @@ test('without a Codex program nothing starts, and only the user is asked for one
   expect([supervisor.status().state, host.chooseFile.mock.calls.length]).toEqual(['not-found', 1]);
 });
 
+test('who asks for the connector while the host looks for Codex by itself is asked for the program too', async () => {
+  const { supervisor, host } = await createHost({ environment: { CODEX_EXECUTABLE: undefined, PATH: '' } });
+  host.chooseFile.mockResolvedValue(join(shipped, 'codex/codex.exe'));
+  const [byItself, asked] = await Promise.all([supervisor.ensure({ interactive: false }), supervisor.ensure({ interactive: true })]);
+  expect(byItself).toBeUndefined();
+  expect(asked).toMatchObject({ reused: false, version: 12 });
+});
+
 test("a start that fails before the launch leaves the status as it was, save at the host's own start", async () => {
   const { supervisor, host } = await createHost();
   Object.assign(host.folders, { resources: '/missing' });

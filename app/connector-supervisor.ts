@@ -251,7 +251,9 @@ export function createConnectorSupervisor(
 
     async ensure({ interactive }) {
       try {
-        return await start(false, interactive);
+        const started = await start(false, interactive);
+        // Nothing, though the user may be asked: it joined a start that found no Codex and asked nobody.
+        return started || !interactive ? started : await start(false, true);
       } catch (error) {
         if (!interactive) report({ running: false, state: 'error' });
         throw error;
