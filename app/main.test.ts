@@ -100,6 +100,9 @@ test('closing hides the window in the tray; quitting closes it, and waits for th
   connector.ownsChild.mockReturnValue(true);
   expect(raise.host.beforeQuit()).toBe(connector.stop.mock.results[0]?.value);
   expect(raise.window.close()).toBe(true);
+
+  expect(raise.host.secondStart([])).toBe(false);
+  expect(window.show).toHaveBeenCalledOnce();
 });
 
 test('without a tray the closed window ends the host', async () => {

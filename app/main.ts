@@ -72,9 +72,11 @@ function createDesktop(host: WindowHost, launch: Launch): Desktop {
 
   const events: HostEvents = {
     secondStart(commandLine) {
+      if (quitting) return false;
       const route = protocolRouteFromArgv(commandLine);
       if (route) openRoute(route);
       else show();
+      return true;
     },
     openUrl(url) {
       const route = protocolRouteFromArgv([url]);

@@ -44,7 +44,8 @@ export interface WindowHost {
 }
 
 export interface HostEvents {
-  secondStart(commandLine: readonly string[]): void;
+  /** False while this instance ends: the new one has to take its place. */
+  secondStart(commandLine: readonly string[]): boolean;
   /** An address of the registered scheme, on systems that don't start the program for it. */
   openUrl(url: string): void;
   /** A click on the program's icon in the Dock. */

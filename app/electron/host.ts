@@ -91,7 +91,9 @@ export function createElectronHost(): WindowHost {
 }
 
 function listen(events: HostEvents): void {
-  app.on('second-instance', (_event, commandLine) => events.secondStart(commandLine));
+  app.on('second-instance', (_event, commandLine) => {
+    if (!events.secondStart(commandLine)) app.relaunch({ args: commandLine.slice(1) });
+  });
   app.on('open-url', (event, url) => {
     event.preventDefault();
     events.openUrl(url);

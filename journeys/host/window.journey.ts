@@ -23,6 +23,17 @@ hostJourney('a second start opens its address in the first window', async ({ sta
   await page.getByRole('main').waitFor();
 });
 
+hostJourney('a client that is started while the last one still ends takes its place', async ({ startHost, dist }) => {
+  const slow = { CODEX_EXECUTABLE: join(dist, 'codex/codex.exe'), TELVARO_CONNECTOR_CONTROL: JSON.stringify({ ignoreShutdown: true }) };
+  const last = startHost([market], slow);
+  await (await last.openPage()).getByText('连接器在线').waitFor();
+  last.pickFromTray('退出Telvaro');
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  const next = startHost([market]);
+  expect(await last.exited).toBe(0);
+  await (await next.openPage()).waitForURL('**/capabilities');
+});
+
 hostJourney('the window hides in the tray, comes back, and opens next time as it was left', async ({ startHost, userData }) => {
   const host = startHost([market]);
   const page = await host.openPage();
