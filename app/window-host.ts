@@ -108,6 +108,8 @@ export interface WindowEvents {
   /** False keeps the page where it is, also when a redirect leads to the address. */
   navigate(url: string): boolean;
   consoleError(message: string): void;
+  /** The page's process has died, and the window shows nothing. */
+  crashed(): void;
 }
 
 export interface Size {

@@ -44,6 +44,13 @@ test.each([
   expect(state.save.mock.calls).toEqual(saved ? [[saved]] : []);
 });
 
+test('a page that dies comes back, but not for ever', () => {
+  const { window, raise } = openTestWindow();
+  raise.window.crashed();
+  raise.window.crashed();
+  expect(window.reload).toHaveBeenCalledOnce();
+});
+
 test.each([
   ['a field', true, '', ['剪切', '复制', '粘贴', 'separator', '全选']],
   ['selected text', false, '文字', ['复制']],

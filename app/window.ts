@@ -13,12 +13,14 @@ export interface MainWindowSettings {
   onConsoleError(message: string): void;
 }
 
+const crashPauseMs = 10_000;
 const externalSchemes = ['https:', 'http:', 'mailto:'];
 
 export const backgroundFor = (dark = false) => (dark ? '#070a13' : '#f4f6fb');
 
 export function openMainWindow(host: WindowHost, settings: MainWindowSettings): HostWindow {
   const { origin, state } = settings;
+  let crashedAt = 0;
   const persistBounds = () => {
     // A minimised window tells neither its size nor whether it was maximised.
     if (window.isMinimized()) return;
@@ -50,6 +52,12 @@ export function openMainWindow(host: WindowHost, settings: MainWindowSettings): 
         return stays;
       },
       consoleError: settings.onConsoleError,
+      crashed() {
+        settings.onConsoleError('The page has crashed.');
+        // One that dies at each start would go on for ever. The tray can still reload it.
+        if (Date.now() - crashedAt > crashPauseMs) window.reload();
+        crashedAt = Date.now();
+      },
     },
   );
   return window;

@@ -17,6 +17,7 @@ export interface DevToolsPipe extends DevTools {
 /** What the window listens to, with what it reads of it. */
 export interface DevToolsEvents {
   'Fetch.requestPaused': { requestId: string; frameId: string; request: { url: string } };
+  'Inspector.targetCrashed': object;
   'Log.entryAdded': { entry: { level: string; text: string } };
   'Page.loadEventFired': object;
   'Page.windowOpen': { url: string };

@@ -127,6 +127,7 @@ export function createWindow(options: WindowOptions, events: WindowEvents, platf
     // A page's main frame has the page's own id.
     const mainFrame = targetInfo.targetId;
     const page = browserTools.session(sessionId);
+    page.on('Inspector.targetCrashed', events.crashed);
     const isPermitted = (permission: string) => platform.isPermitted({ permission, window, pageUrl: url, frameUrl: url });
     const [sendMessage, { windowId }] = await Promise.all([
       connectPage(page, mainFrame, options.ownTitleBar, answerPage),

@@ -42,6 +42,9 @@ export function createWindow(options: WindowOptions, events: WindowEvents): Elec
   contents.on('console-message', ({ level, message }) => {
     if (level === 'error') events.consoleError(message);
   });
+  contents.on('render-process-gone', (_event, { reason }) => {
+    if (reason !== 'clean-exit') events.crashed();
+  });
   contents.on('context-menu', (_event, { isEditable, selectionText, editFlags }) => {
     const { canCut: cut, canCopy: copy, canPaste: paste, canSelectAll: selectAll } = editFlags;
     const entries = events.contextMenu({ editable: isEditable, selectedText: selectionText, allowed: { cut, copy, paste, selectAll } });

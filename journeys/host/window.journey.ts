@@ -69,6 +69,16 @@ hostJourney('the window hides in the tray, comes back, and opens next time as it
   });
 });
 
+hostJourney('a page that has crashed comes back, with the host behind it', async ({ startHost }) => {
+  const host = startHost([market]);
+  const page = await host.openPage();
+  await page.waitForURL('**/capabilities');
+  const tools = await page.context().newCDPSession(page);
+  await expect(tools.send('Page.crash')).rejects.toThrow();
+  const isMaximized = async () => (await host.openPage()).evaluate(() => window.telvaroDesktop?.windowControls?.getMaximized());
+  await expect.poll(() => isMaximized().catch(() => undefined), patience).toBe(true);
+});
+
 hostJourney('the window stays on its own pages', async ({ startHost, service, opened }) => {
   const page = await startHost([market]).openPage();
   await page.waitForURL('**/capabilities');
