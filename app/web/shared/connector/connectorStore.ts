@@ -25,6 +25,7 @@ function createStore(userId: BusinessId): ConnectorStore {
   const listeners = new Set<() => void>();
   let snapshot: LocalConnectorSnapshot | undefined;
   let stop = () => {};
+  let stopStream = () => {};
 
   const update = (next: LocalConnectorSnapshot | undefined) => {
     snapshot = next;
@@ -35,8 +36,20 @@ function createStore(userId: BusinessId): ConnectorStore {
     const before = snapshot;
     const read = await getLocalState(userId, AbortSignal.timeout(4_000)).catch(() => undefined);
     // What the stream has told meanwhile is newer.
-    if (snapshot === before && listeners.size > 0) update(read);
+    if (snapshot !== before || listeners.size === 0) return read;
+    update(read);
+    // The old stream may have survived, and would stay silent until something changes.
+    if (before && !read) followStream();
     return read;
+  };
+
+  const followStream = () => {
+    stopStream();
+    const onState = (next: LocalConnectorSnapshot) => {
+      update(next);
+      autoSyncRemoteControl(userId, next);
+    };
+    stopStream = subscribeLocalState(userId, onState, () => update(undefined));
   };
 
   const follow = () => {
@@ -44,16 +57,12 @@ function createStore(userId: BusinessId): ConnectorStore {
       await refresh();
       if (snapshot) autoSyncRemoteControl(userId, snapshot);
     };
-    const onState = (next: LocalConnectorSnapshot) => {
-      update(next);
-      autoSyncRemoteControl(userId, next);
-    };
     const onFocus = () => {
       if (document.visibilityState === 'visible') void readAgain();
     };
     window.addEventListener(LOCAL_CONNECTOR_READY_EVENT, readAgain);
     window.addEventListener('focus', onFocus);
-    const stopStream = subscribeLocalState(userId, onState, () => update(undefined));
+    followStream();
     return () => {
       window.removeEventListener(LOCAL_CONNECTOR_READY_EVENT, readAgain);
       window.removeEventListener('focus', onFocus);

@@ -68,6 +68,11 @@ test('a read never takes the place of something newer, and a failed one empties 
 
   expect(await act(() => result.current.refresh())).toBeUndefined();
   expect(result.current.connectorAvailable).toBe(false);
+
+  // A connector that was only busy has nothing new to tell on the old stream.
+  await waitFor(() => expect(streams.map(({ isOpen }) => isOpen)).toEqual([false, true]));
+  act(() => streams[1]?.sendState(state('7', 'h1')));
+  expect(result.current.localSessions).toHaveLength(1);
 });
 
 test('an agent that only its own computer reaches is put within reach of the phone, at most every 30 seconds', async () => {
