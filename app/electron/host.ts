@@ -68,7 +68,8 @@ export function createElectronHost(): WindowHost {
     async chooseFile({ title, filter }) {
       if (!window) return undefined;
       const filters = filter && [{ name: filter.name, extensions: [...filter.extensions] }];
-      const { filePaths } = await dialog.showOpenDialog(window.frame, { title, filters, properties: ['openFile'] });
+      // Package managers install programs as links, and what these lead to has another name.
+      const { filePaths } = await dialog.showOpenDialog(window.frame, { title, filters, properties: ['openFile', 'noResolveAliases'] });
       return filePaths[0];
     },
     workArea: (bounds) => screen.getDisplayMatching(bounds).workArea,
