@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setConnectorToken } from './connectorRequest.ts';
+import { setConnectorBaseUrl, setConnectorToken } from './connectorRequest.ts';
 import { type LocalConnectorSnapshot, subscribeLocalState } from './localState.ts';
 import { refusal, serveConnector, serveEvents } from './testConnector.ts';
 
@@ -29,6 +29,23 @@ test('the stream comes back after ever longer pauses, and after short ones again
   stop();
   await vi.advanceTimersByTimeAsync(20_000);
   expect([streams.length, streams.some(({ isOpen }) => isOpen)]).toEqual([9, false]);
+});
+
+test('a stream that never opens is given up, for the connector may be elsewhere by now', async () => {
+  const streams = serveEvents();
+  const getConnectorInfo = vi.fn().mockResolvedValueOnce({ ok: false }).mockResolvedValue({ ok: true, baseUrl: 'http://127.0.0.1:6001' });
+  vi.stubGlobal('telvaroDesktop', { getConnectorInfo });
+  const stop = subscribeLocalState('7', () => undefined, vi.fn());
+  await vi.advanceTimersByTimeAsync(7_000);
+  expect(streams.map(({ url, isOpen }) => [new URL(url).port, isOpen])).toEqual([
+    ['5188', false],
+    ['6001', true],
+  ]);
+  streams[1]?.sendState({});
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(streams).toHaveLength(2);
+  stop();
+  setConnectorBaseUrl('http://127.0.0.1:5188');
 });
 
 test('a ticket takes the place of the token, and the state is read with exact ids', async () => {

@@ -1,6 +1,7 @@
 import { asRecord, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
+import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
 import { connectorRequest, holdsConnectorToken, resolveConnectorBaseUrl } from './connectorRequest.ts';
 
 /** What the connector holds for one user on this computer. */
@@ -41,6 +42,8 @@ export const getLocalState = (userId: BusinessId, signal?: AbortSignal): Promise
 
 const firstRetryMs = 1_500;
 const longestRetryMs = 10_000;
+/** For a stream to open. */
+const silenceMs = 5_000;
 
 /** Follows the state for as long as the connector can be reached, and tries again when it cannot. Returns its stop. */
 export function subscribeLocalState(
@@ -58,18 +61,24 @@ export function subscribeLocalState(
     const address = await streamAddress(userId);
     if (stopped) return;
     stream = new EventSource(address);
+    // Another program may hold the port, take the call and never answer, while the host has its connector at another one by now.
+    // Without a host there is no other, and the user may still be asked whether the page may call it.
+    if (desktopBridge()) retry = setTimeout(tryAgain, silenceMs);
+    stream.addEventListener('open', () => clearTimeout(retry));
     stream.addEventListener('state', ({ data }: MessageEvent) => {
       retryMs = firstRetryMs;
       const snapshot = asRecord(parseJsonKeepingLongIds(data));
       if (snapshot) onSnapshot(readSnapshot(snapshot));
     });
-    stream.addEventListener('error', () => {
-      // The browser itself would come back to the same address, and the connector may have another by then.
-      stream?.close();
-      onLost();
-      retry = setTimeout(connect, retryMs);
-      retryMs = Math.min(longestRetryMs, Math.round(retryMs * 1.5));
-    });
+    stream.addEventListener('error', tryAgain);
+  };
+  /** The browser itself would come back to the same address, and the connector may have another by then. */
+  const tryAgain = () => {
+    clearTimeout(retry);
+    stream?.close();
+    onLost();
+    retry = setTimeout(connect, retryMs);
+    retryMs = Math.min(longestRetryMs, Math.round(retryMs * 1.5));
   };
   void connect();
 

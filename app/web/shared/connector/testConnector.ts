@@ -54,6 +54,7 @@ export function serveEvents() {
       this.isOpen = false;
     }
     sendState(data: object | string) {
+      this.dispatchEvent(new Event('open'));
       this.dispatchEvent(new MessageEvent('state', { data: typeof data === 'string' ? data : JSON.stringify(data) }));
     }
     fail() {
