@@ -75,6 +75,14 @@ test('another way there is checked anew, and a failed save keeps the dialog and 
   await waitFor(() => expect(ends).toEqual(['模型连接未完成，可通过“网络设置”继续检查代理和网络。']));
 });
 
+test('settings that could not be read at first are not overwritten by a form that nobody has filled in', async () => {
+  const { ends, sent } = await open({ '/network/get': [refusal({}), current], '/network/save': [current] });
+  expect(screen.getByRole('alert').textContent).toBe('本机网络检测失败，请重新检测。');
+  press('保存并重试连接');
+  await waitFor(() => expect(ends).toEqual(['saved']));
+  expect(sent('/network/save')).toEqual([settings]);
+});
+
 test.each([
   [current.lastExecution, '上次执行：代理连接失败；退出码 1，执行事件 3 条。'],
   [{ classification: 'NEW_CODE' }, '上次执行：执行未完成；退出码 未知，执行事件 0 条。'],

@@ -49,7 +49,7 @@ function NetworkDialog({ retry, onFinish }: NetworkDialogProps) {
   const [network] = useState(() => createCodexNetwork(() => onFinish(true)));
   const { settings, report, isChecked, busy, notice, error } = useController(network);
   useEffect(() => {
-    void network.open();
+    void network.check();
     return network.stop;
   }, [network]);
 

@@ -46,25 +46,27 @@ export function createCodexNetwork(onSaved: () => void) {
       if (alive()) patch({ busy: false });
     });
 
-  const check = async (signal: AbortSignal, alive: () => boolean) => {
-    const report = await callConnectorNetwork('check', typedSettings(), signal);
-    if (alive()) patch({ report: withoutLogins(report), isChecked: true });
+  /** Until it has been read or filled in, the form says nothing of the user's settings, and must not take their place. */
+  const readSettings = async (signal: AbortSignal, alive: () => boolean) => {
+    if (frame.getState().settings !== DEFAULT_NETWORK_SETTINGS) return;
+    const current = await callConnectorNetwork('get', undefined, signal);
+    if (!alive()) return;
+    proxyUrl = current.settings.proxyUrl;
+    const report = withoutLogins(current);
+    patch({ report, settings: report.settings });
   };
 
   return {
     ...frame,
-    open: () =>
+    check: () =>
       work('网络检测失败，请重试。', async (signal, alive) => {
-        const current = await callConnectorNetwork('get', undefined, signal);
-        if (!alive()) return;
-        proxyUrl = current.settings.proxyUrl;
-        const report = withoutLogins(current);
-        patch({ report, settings: report.settings });
-        await check(signal, alive);
+        await readSettings(signal, alive);
+        const report = await callConnectorNetwork('check', typedSettings(), signal);
+        if (alive()) patch({ report: withoutLogins(report), isChecked: true });
       }),
-    check: () => work('网络检测失败，请重试。', check),
     save: () =>
       work('网络设置未完成，请重试。', async (signal, alive) => {
+        await readSettings(signal, alive);
         await callConnectorNetwork('save', typedSettings(), signal);
         if (alive()) onSaved();
       }),
