@@ -82,7 +82,6 @@ function createDesktop(host: WindowHost, launch: Launch): Desktop {
       const route = protocolRouteFromArgv([url]);
       if (route) openRoute(route);
     },
-    activate: show,
     allWindowsClosed() {
       if (closesForGood()) host.quit();
     },

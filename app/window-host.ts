@@ -48,8 +48,6 @@ export interface HostEvents {
   secondStart(commandLine: readonly string[]): boolean;
   /** An address of the registered scheme, on systems that don't start the program for it. */
   openUrl(url: string): void;
-  /** A click on the program's icon in the Dock. */
-  activate(): void;
   allWindowsClosed(): void;
   /** A promise holds the quit until it settles. */
   beforeQuit(): Promise<void> | undefined;

@@ -92,14 +92,16 @@ export function createElectronHost(): WindowHost {
 }
 
 function listen(events: HostEvents): void {
-  app.on('second-instance', (_event, commandLine) => {
-    if (!events.secondStart(commandLine)) app.relaunch({ args: commandLine.slice(1) });
-  });
+  const startAgain = (commandLine: readonly string[]) => {
+    if (!events.secondStart(commandLine)) app.relaunch({ args: [...commandLine] });
+  };
+  app.on('second-instance', (_event, commandLine) => startAgain(commandLine.slice(1)));
+  // A click in the Dock starts no second instance.
+  app.on('activate', () => startAgain([]));
   app.on('open-url', (event, url) => {
     event.preventDefault();
     events.openUrl(url);
   });
-  app.on('activate', () => events.activate());
   app.on('window-all-closed', () => events.allWindowsClosed());
 
   let ending: Promise<void> | undefined;
