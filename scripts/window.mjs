@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
-import { resolve } from 'node:path';
+import { mkdir, rm, symlink } from 'node:fs/promises';
+import { dirname, resolve } from 'node:path';
 import { findChromium } from './chromium.mjs';
 
 /** Opens the client's window. Closing it ends the process. @param {string} url where the service is */
@@ -22,13 +23,18 @@ async function startHost(chromium, url) {
   const { build } = await import('vite');
   const { bundleHost } = await import('../app/bundle.ts');
   await Promise.all([bundleHost(), build({ configFile: 'local-connector/vite.config.ts', logLevel: 'warn' })]);
+  // The host takes itself for one on Windows, and the program only under its name there.
+  const codex = resolve('.run/codex/codex.exe');
+  await mkdir(dirname(codex), { recursive: true });
+  await rm(codex, { force: true });
+  await symlink(resolve(process.env.CODEX_EXECUTABLE ?? 'dist/codex/codex.exe'), codex);
   const environment = {
     CHROMIUM: chromium,
     TELVARO_SERVICE: url,
-    CODEX_EXECUTABLE: resolve('dist/codex/codex.exe'),
     // Where the connector's log goes.
     LOCALAPPDATA: resolve('.run'),
     ...process.env,
+    CODEX_EXECUTABLE: codex,
   };
   // Ctrl-C must not reach the connector, which the host ends in its own way.
   return spawn(process.execPath, ['dist/chromium.js'], { stdio: 'inherit', env: environment, detached: true });

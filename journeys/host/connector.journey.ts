@@ -20,7 +20,9 @@ function connectorProcess({ process: host }: StartedHost): number {
 hostJourney('the start command opens the window, with Codex online', async ({ launch, service }) => {
   // Its other half builds the pages anew, under the eyes of all other journeys.
   const openWindow = `import { openWindow } from './scripts/window.mjs'; await openWindow('${service.url}');`;
-  const page = await launch(['--import', 'tsx', '--input-type', 'module', '--eval', openWindow]).openPage();
+  // Whatever the system calls the user's program.
+  const codex = { CODEX_EXECUTABLE: '/bin/true' };
+  const page = await launch(['--import', 'tsx', '--input-type', 'module', '--eval', openWindow], codex).openPage();
   await page.getByRole('button', { name: '登录工作台' }).waitFor();
   await page.getByText(online).waitFor();
 });
