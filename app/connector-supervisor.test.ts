@@ -146,6 +146,7 @@ test('an old connector of somebody else has to be closed first', async () => {
 test('tokens of the own connector never go to another one', async () => {
   const closed = await startForeign({});
   const { supervisor } = await createHost({ defaultPort: closed.port });
+  expect(await supervisor.info()).toMatchObject({ running: false, port: closed.port });
   const own = await supervisor.ensure({ interactive: false });
   expect(own?.port).not.toBe(closed.port);
 

@@ -263,9 +263,12 @@ export function createConnectorSupervisor(
     choose: () => start(true, true),
 
     async info() {
-      const health = await connectorHealth(port);
+      const asked = port;
+      const health = await connectorHealth(asked);
       if (health?.deviceId) status = { ...status, deviceId: health.deviceId, machineName: health.machineName ?? '' };
-      return { ...address(), running: isCurrent(health), deviceId: status.deviceId, machineName: status.machineName };
+      // That of another user of this computer turns the page away.
+      const running = isCurrent(health) && (own?.port === asked || !health.authRequired);
+      return { ...address(), running, deviceId: status.deviceId, machineName: status.machineName };
     },
 
     ownsChild: () => own !== undefined,

@@ -40,6 +40,8 @@ hostJourney('the window hides in the tray, comes back, and opens next time as it
   const isMaximized = () => page.evaluate(() => window.telvaroDesktop?.windowControls?.getMaximized());
   const windowState = async () => (await windowBounds(page)).windowState;
   await expect.poll(isMaximized, patience).toBe(true);
+  // It begins with a theme of its own.
+  await page.getByRole('main').waitFor();
 
   const change = page.evaluate(() => new Promise((changed) => window.telvaroDesktop?.windowControls?.onMaximizedChange(changed)));
   await page.evaluate(() => window.telvaroDesktop?.windowControls?.maximizeOrRestore());
