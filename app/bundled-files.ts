@@ -27,7 +27,7 @@ const contentSecurityPolicy = [
   "style-src 'self' 'unsafe-inline'",
   "img-src 'self' https: blob: data:",
   "media-src 'self' https: blob: data:",
-  `connect-src 'self' https: ${ORIGIN.replace('https:', 'wss:')} http://127.0.0.1:* http://localhost:*`,
+  "connect-src 'self' https: wss: http://127.0.0.1:* http://localhost:*",
   "object-src 'none'",
   "base-uri 'none'",
   "form-action 'self'",

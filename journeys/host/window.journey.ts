@@ -118,6 +118,11 @@ hostJourney('the page has what it needs of the system, and no more', async ({ st
     script.textContent = 'window.inlineScriptRan = true';
     const frame = document.createElement('iframe');
     document.body.append(script, frame);
+    // A build may have its service elsewhere.
+    const refusedSocket = new Promise((tell) => {
+      document.addEventListener('securitypolicyviolation', ({ blockedURI }) => blockedURI.startsWith('wss:') && tell(true));
+      new WebSocket('wss://service.invalid').addEventListener('error', () => setTimeout(tell, 100, false));
+    });
     return {
       notifications: await state('notifications'),
       microphone: await state('microphone'),
@@ -125,6 +130,7 @@ hostJourney('the page has what it needs of the system, and no more', async ({ st
       loopback: (await fetch(loopback)).status,
       service: (await fetch('/app-api/anything')).status,
       inlineScript: 'inlineScriptRan' in window,
+      refusedSocket: await refusedSocket,
       frame: Object.keys(frame.contentWindow ?? {}).filter((name) => name.startsWith('telvaro')),
       bridge: Object.keys(window.telvaroDesktop ?? {}),
     };
@@ -136,6 +142,7 @@ hostJourney('the page has what it needs of the system, and no more', async ({ st
     loopback: 200,
     service: 200,
     inlineScript: false,
+    refusedSocket: false,
     frame: [],
     bridge: ['ensureConnector', 'chooseCodex', 'getConnectorInfo', 'setThemeMode', 'onConnectorStatus', 'windowControls'],
   });
