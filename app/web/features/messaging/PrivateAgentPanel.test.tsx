@@ -62,3 +62,13 @@ test.each([
   await waitFor(() => expect(onChanged).toHaveBeenCalledOnce());
   expect(asked(path)).toEqual([body]);
 });
+
+test('a reply that the clipboard refuses is not called copied', async () => {
+  const { user } = open({ id: '92' }, {});
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValueOnce(new Error('NotAllowedError'));
+  await user.click(press('复制回复'));
+  expect((await screen.findByRole('alert')).textContent).toBe('无法写入剪贴板，请手动复制回复。');
+  await user.click(press('复制回复'));
+  await screen.findByRole('button', { name: '已复制' });
+  expect([screen.queryByRole('alert'), writeText.mock.lastCall]).toEqual([null, ['改成橙色']]);
+});
