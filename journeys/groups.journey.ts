@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
@@ -20,6 +21,21 @@ journey('somebody joins a group by the token that its owner shared', async ({ op
   await guests.getByText('已加入群聊').waitFor();
   await guests.getByRole('heading', { name: '养老服务小程序原型' }).waitFor();
   await owners.getByRole('log').getByText('赵可通过邀请口令加入了群聊').waitFor();
+});
+
+journey('who is removed from a group while writing there does not go on in another conversation', async ({ openProfile }) => {
+  const members = await openProfile(linMu).openWindow('/messages');
+  await members.getByRole('button', { name: /^养老服务小程序原型/ }).click();
+  await members.getByLabel('消息内容').pressSequentially('我觉得');
+
+  const owners = await openProfile(zhouYining).openWindow('/messages');
+  await owners.getByRole('button', { name: /^养老服务小程序原型/ }).click();
+  await owners.getByRole('listitem').filter({ hasText: '林沐' }).getByRole('button', { name: '移出' }).click();
+  await owners.getByRole('button', { name: '确认', exact: true }).click();
+
+  await members.getByRole('heading', { name: '养老服务小程序原型' }).waitFor({ state: 'detached' });
+  await members.keyboard.type('报价太高了');
+  expect(await members.getByLabel('消息内容').inputValue()).toBe('');
 });
 
 /** What one opens in a group, by the name of its screen. */

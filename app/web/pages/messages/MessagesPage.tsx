@@ -33,13 +33,17 @@ export default function MessagesPage() {
   const [section, chooseSection] = useSection();
   const notify = useCallback((text: string) => showToast(translate(text)), [translate]);
   const [detailsOpen, setDetailsOpen] = useDetailsOpen();
-  /** On narrow windows the chat and the list take turns. */
-  const [showsChat, setShowsChat] = useState(false);
+  const [openedId, setOpenedId] = useState('');
   const [mentionIn, setMentionIn] = useState('');
   const timeline = useRef<TimelineHandle>(null);
 
   const [{ inbox, chatOf }] = useState(() => openMessenger(conversationInAddress(query)));
   const overview = useController(inbox);
+  /**
+   * Whether the user has opened this conversation themselves. When theirs leaves the list, another one is selected in its place:
+   * what they still type must not go there. On narrow windows the chat and the list take turns.
+   */
+  const showsChat = openedId !== '' && openedId === overview.selectedId;
   const selected = inbox.find(overview.selectedId);
   const isNotice = selected !== undefined && isNoticeConversation(selected.id);
   const chat = selected && !isNotice ? chatOf(selected.id) : undefined;
@@ -57,7 +61,7 @@ export default function MessagesPage() {
   const openConversation = useCallback(
     (id: string) => {
       inbox.select(id);
-      setShowsChat(true);
+      setOpenedId(id);
     },
     [inbox],
   );
@@ -79,7 +83,7 @@ export default function MessagesPage() {
   useAddressRequests({ inbox, openConversation: showConversation, openSavedMessages: actions.openSavedMessages, notify });
 
   function leaveChat() {
-    setShowsChat(false);
+    setOpenedId('');
     setDetailsOpen(false);
   }
 
