@@ -19,6 +19,8 @@ journey('two people write to each other, and each sees at once what the other di
   await chenYus.getByLabel('消息内容').fill('可以，我先发一半');
   await chenYus.getByRole('button', { name: '发送', exact: true }).click();
   await linMus.getByRole('log').getByText('可以，我先发一半').waitFor();
+  await chenYus.keyboard.press('1');
+  expect(await chenYus.getByLabel('消息内容').inputValue()).toBe('1');
 });
 
 journey('an open conversation looks right and works by keyboard', async ({ openProfile }) => {

@@ -27,6 +27,8 @@ agentJourney(
     await page.keyboard.press('Enter');
     const messages = page.getByRole('log');
     await messages.getByText('指令已读完').waitFor();
+    await page.keyboard.press('1');
+    expect(await page.getByLabel('消息内容').inputValue()).toBe('1');
     await messages.getByRole('button', { name: '转发', exact: true }).last().click();
     await page.getByText('已转发到当前会话').waitFor();
 

@@ -9,6 +9,7 @@ import type { PrivateAgentRuns } from '#web/features/messaging/usePrivateAgentRu
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { AgentNotices, AgentTarget } from './AgentBars.tsx';
 import { AttachmentBar, ReplyBar, UploadBar } from './ComposerBars.tsx';
 import { ComposerToolbar } from './ComposerToolbar.tsx';
@@ -57,16 +58,15 @@ export function Composer({ composer, detail, runs, mentionOpen, onMentionOpen, o
   async function send() {
     if (!canSend) return;
     if (mentionOpen && text.includes('@')) return composer.setError('请先从 @ 列表选择成员或智能体。');
-    if (agent) {
-      if (await instruction.send(preferences)) onSent();
-      return;
-    }
     // An instruction that is meant for an agent alone must not reach the conversation.
-    if (runs.agents.some(({ displayName }) => displayName && text.includes(`@${displayName}`))) {
+    if (!agent && runs.agents.some(({ displayName }) => displayName && text.includes(`@${displayName}`))) {
       composer.setError('请从 @ 列表选择智能体后发送，指令仅自己可见。');
       return onMentionOpen(true);
     }
-    if (await composer.send()) onSent();
+    const isSent = agent ? await instruction.send(preferences) : await composer.send();
+    if (isSent) onSent();
+    // What had the focus was disabled meanwhile and has lost it, but the user goes on writing.
+    focusWhenIdle(field.current);
   }
 
   async function attach(file: File | null | undefined) {
