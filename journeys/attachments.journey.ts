@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { journey } from './harness/journey.ts';
 
-const { linMu, chenYu } = demoUsers;
+const { linMu, chenYu, zhaoKe } = demoUsers;
 
 journey('a PDF is sent, scanned, and saved by the other one', async ({ openProfile }) => {
   const linMus = await openProfile(linMu).openWindow('/messages');
@@ -23,4 +23,19 @@ journey('a PDF is sent, scanned, and saved by the other one', async ({ openProfi
   const saved = await saving;
   expect(saved.suggestedFilename()).toBe('报价_第二版.pdf');
   expect(await readFile(await saved.path())).toEqual(pdf);
+});
+
+journey('a picture stays open while the others go on writing', async ({ openProfile, service }) => {
+  const { im } = service.control;
+  const page = await openProfile(linMu).openWindow('/messages');
+  await page.getByRole('button', { name: /^赵可/ }).click();
+  await page.getByRole('log').getByRole('img', { name: '看板草图.png' }).click();
+  const picture = page.getByRole('dialog').getByRole('img', { name: '看板草图.png' });
+  await picture.waitFor();
+
+  const conversation = im.direct(linMu.id, zhaoKe.id);
+  im.fill(linMu.id, conversation, 40);
+  im.say(zhaoKe.id, conversation, '橙色的版本也好了');
+  await page.getByText('橙色的版本也好了').last().waitFor();
+  expect(await picture.isVisible()).toBe(true);
 });

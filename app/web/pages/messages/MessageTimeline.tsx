@@ -1,4 +1,4 @@
-import { useVirtualizer } from '@tanstack/react-virtual';
+import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual';
 import { ArrowDown, ArrowUp, CircleAlert } from 'lucide-react';
 import { type Ref, useCallback, useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { type Chat, type ChatState, countNewMessages, unreadAtEntry } from '#web/features/messaging/chat.ts';
@@ -54,6 +54,7 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
     paddingStart: 64,
     paddingEnd: 16,
     overscan: 5,
+    rangeExtractor: useCallback((range: Range) => withOpenRow(defaultRangeExtractor(range), scroll.current), []),
     // Older messages move nothing that is in view, and new ones are followed from the end.
     anchorTo: 'end',
     followOnAppend: true,
@@ -150,6 +151,12 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
       </div>
     </>
   );
+}
+
+/** What was opened from a message, such as its picture, stays open when new messages push the row out of view. */
+function withOpenRow(drawn: number[], list: HTMLElement | null): number[] {
+  const row = list?.querySelector<HTMLElement>('[data-index]:has(dialog[open])');
+  return row ? [...new Set([...drawn, Number(row.dataset.index)])].sort((one, other) => one - other) : drawn;
 }
 
 function keyOf(entry: TimelineEntry | undefined): string {
