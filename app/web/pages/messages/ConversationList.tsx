@@ -22,14 +22,23 @@ interface ConversationListProps {
   readonly onJoined: (conversationId: string, alreadyMember: boolean) => void;
 }
 
+/** Somebody with a thousand conversations sees a dozen of them. */
+const rowsAtOnce = 50;
+
 export function ConversationList({ inbox, groupsOnly, busyKey, tabs, onOpen, onTogglePinned, onJoined }: ConversationListProps) {
   const translate = useTranslate();
   const [chosenFilter, chooseFilter] = useState<ConversationFilter>('all');
   const [search, setSearch] = useState('');
+  const [drawn, setDrawn] = useState(rowsAtOnce);
   const { conversations, loading, selectedId } = inbox;
   const filter = groupsOnly ? 'group' : chosenFilter;
   const rows = listConversations(conversations, filter, search);
   const offersFde = filter === 'all' && search === '' && !conversations.some(({ cloudFde }) => cloudFde);
+
+  function drawMore({ scrollHeight, scrollTop, clientHeight }: HTMLElement) {
+    const isNearEnd = scrollHeight - scrollTop <= 2 * clientHeight;
+    if (isNearEnd && drawn < rows.length) setDrawn(drawn + rowsAtOnce);
+  }
 
   return (
     <section className="tv-conversations" aria-label={translate(groupsOnly ? '群组' : '会话')}>
@@ -48,10 +57,10 @@ export function ConversationList({ inbox, groupsOnly, busyKey, tabs, onOpen, onT
       </label>
       {!groupsOnly && <FilterChips conversations={conversations} search={search} chosen={filter} onChoose={chooseFilter} />}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by keyboard. */}
-      <section className="tv-scroll" tabIndex={0} aria-label={translate('会话')}>
+      <section className="tv-scroll" tabIndex={0} aria-label={translate('会话')} onScroll={({ currentTarget }) => drawMore(currentTarget)}>
         {offersFde && <CloudFdeEntry />}
         {groupsOnly && !loading && <InviteJoinPanel onJoined={onJoined} />}
-        {rows.map((row) => (
+        {rows.slice(0, drawn).map((row) => (
           <ConversationRow
             key={row.id}
             conversation={row}
