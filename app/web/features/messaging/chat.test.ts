@@ -8,6 +8,7 @@ import { createInbox } from './inbox.ts';
 function conversationOf(count: number) {
   const messages = Array.from({ length: count }, (_, index) => ({ messageId: index + 1, seq: index + 1, senderUserId: 20, content: '在' }));
   const limit = 100;
+  const row = { id: 7, title: '陈屿', type: 'friend', unreadCount: 2, readOnly: false };
 
   function page({ query }: Call) {
     const [after, before] = [Number(query.get('afterSeq')), Number(query.get('beforeSeq') ?? Number.POSITIVE_INFINITY)];
@@ -17,7 +18,7 @@ function conversationOf(count: number) {
   }
 
   const answers: [end: string, answer: (call: Call) => unknown][] = [
-    ['/inbox', () => [{ id: 7, title: '陈屿', type: 'friend', unreadCount: 2 }]],
+    ['/inbox', () => [row]],
     ['/messages/sync', page],
     ['/conversation/7', () => ({ viewerUserId: 10, members: [{ userId: 20, nickname: '陈屿' }] })],
     ['/read', ({ body }) => ({ lastReadSeq: JSON.parse(body).seq, unreadCount: 0 })],
@@ -40,11 +41,10 @@ function conversationOf(count: number) {
     for (let left = amount; left > 0; left -= 1)
       messages.push({ ...messages[0]!, messageId: messages.length + 1, seq: messages.length + 1 });
   };
-  return { messages, say, posted, holdOlder };
+  return { row, messages, say, posted, holdOlder };
 }
 
-async function open(): Promise<Chat> {
-  const inbox = createInbox();
+async function open(inbox = createInbox()): Promise<Chat> {
   await inbox.refresh();
   const chat = createChats(inbox)('7')!;
   chat.open();
@@ -114,6 +114,17 @@ test('a change to a message that stands before the latest page shows', async () 
   const shown = [...chat.getState().messages];
   expect(shown.find(({ id }) => id === '60')?.content).toBe('改过');
   expect(shown.find(({ id }) => id === '70')).toBeUndefined();
+});
+
+test('a conversation that ends while it is open stays readable and takes no more messages', async () => {
+  const { row } = conversationOf(5);
+  const inbox = createInbox();
+  const chat = await open(inbox);
+  row.readOnly = true;
+  await inbox.refresh();
+  await chat.refresh();
+  const { detail, messages } = chat.getState();
+  expect([detail.readOnly, detail.members.length, messages.length]).toEqual([true, 1, 5]);
 });
 
 test('what arrives is delivered, and read only when somebody sits before the window', async () => {

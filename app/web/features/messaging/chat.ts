@@ -104,7 +104,9 @@ function createChat(summary: ConversationSummary, inbox: Inbox) {
   }
 
   const refresh = createSharedRead(async () => {
-    if (!summaryNow().canChat || !isOpen()) return;
+    if (!isOpen()) return;
+    // Of a conversation that has ended nothing more is read. What is on the screen stays, but nobody can write there any more.
+    if (!summaryNow().canChat) return set({ detail: toConversationDetail(detailAnswer, summaryNow()) });
     const newestBefore = newestSeq(getState().messages);
     const [detail, sync, pins, pushPreference] = await Promise.allSettled([
       imApi.getConversationDetail(id),
