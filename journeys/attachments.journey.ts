@@ -5,14 +5,19 @@ import { journey } from './harness/journey.ts';
 
 const { linMu, chenYu, zhaoKe } = demoUsers;
 
-journey('a PDF is sent, scanned, and saved by the other one', async ({ openProfile }) => {
+journey('a PDF is dropped on a conversation, sent, scanned, and saved by the other one', async ({ openProfile }) => {
   const linMus = await openProfile(linMu).openWindow('/messages');
   const chenYus = await openProfile(chenYu).openWindow('/messages');
   await linMus.getByRole('button', { name: /^陈屿/ }).click();
   await chenYus.getByRole('button', { name: /^林沐/ }).click();
 
-  const pdf = Buffer.from('%PDF-1.4\n%%EOF\n');
-  await linMus.locator('input[type="file"]').setInputFiles({ name: '报价:第二版.pdf', mimeType: 'application/pdf', buffer: pdf });
+  const pdf = '%PDF-1.4\n%%EOF\n';
+  const dataTransfer = await linMus.evaluateHandle((content) => {
+    const dragged = new DataTransfer();
+    dragged.items.add(new File([content], '报价:第二版.pdf', { type: 'application/pdf' }));
+    return dragged;
+  }, pdf);
+  await linMus.getByRole('log').dispatchEvent('drop', { dataTransfer });
   await linMus.getByRole('button', { name: '移除附件' }).waitFor();
   await linMus.getByRole('button', { name: '发送', exact: true }).click();
 
@@ -22,7 +27,7 @@ journey('a PDF is sent, scanned, and saved by the other one', async ({ openProfi
   await received.getByRole('button', { name: '下载' }).click();
   const saved = await saving;
   expect(saved.suggestedFilename()).toBe('报价_第二版.pdf');
-  expect(await readFile(await saved.path())).toEqual(pdf);
+  expect(await readFile(await saved.path(), 'utf8')).toBe(pdf);
 });
 
 journey('a picture stays open while the others go on writing', async ({ openProfile, service }) => {

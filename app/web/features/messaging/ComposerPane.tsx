@@ -1,12 +1,9 @@
-import { type ComponentProps, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { PaneResizer } from './PaneResizer.tsx';
 import { composerHeight, storedComposerHeight } from './paneSizes.ts';
 
 /** The composer below the messages, as high as the user wants it. It holds the text area and the toolbar. */
-export function ComposerPane({
-  children,
-  ...dropTarget
-}: Pick<ComponentProps<'div'>, 'children' | 'onDragOver' | 'onDragLeave' | 'onDrop'>) {
+export function ComposerPane({ children }: { readonly children: ReactNode }) {
   const pane = useRef<HTMLDivElement>(null);
   const room = useRoom(pane);
   const [chosen, choose] = useState(storedComposerHeight.read);
@@ -19,7 +16,7 @@ export function ComposerPane({
   }
 
   return (
-    <div ref={pane} className={`tv-composer-pane${isResizing ? ' is-resizing' : ''}`} style={{ blockSize: height }} {...dropTarget}>
+    <div ref={pane} className={`tv-composer-pane${isResizing ? ' is-resizing' : ''}`} style={{ blockSize: height }}>
       <PaneResizer
         name="调整消息输入区高度"
         hint="上下拖动调整输入区，双击恢复默认高度"

@@ -11,6 +11,7 @@ import { Composer } from './Composer.tsx';
 import { MessageTimeline, type TimelineHandle } from './MessageTimeline.tsx';
 import { PinBanner } from './PinBanner.tsx';
 import { SearchResults } from './SearchResults.tsx';
+import { useAttaching } from './useAttaching.ts';
 import { useChatSearch } from './useChatSearch.ts';
 
 interface ChatPaneProps {
@@ -36,6 +37,7 @@ export function ChatPane({ inbox, chat, composer, runs, actions, timeline, ...pa
   const search = useChatSearch(chat);
   const { detail, messages, pins } = state;
   const [pin] = pins;
+  const attaching = useAttaching(composer, detail.canChat && !detail.readOnly, pane.notify);
 
   function readAgain() {
     void chat.refresh();
@@ -49,7 +51,7 @@ export function ChatPane({ inbox, chat, composer, runs, actions, timeline, ...pa
   }
 
   return (
-    <section className="tv-chat" aria-label={detail.title}>
+    <section className="tv-chat" aria-label={detail.title} {...attaching.dropTarget}>
       <ChatHeader
         chat={chat}
         detail={detail}
@@ -76,6 +78,7 @@ export function ChatPane({ inbox, chat, composer, runs, actions, timeline, ...pa
         composer={composer}
         detail={detail}
         runs={runs}
+        attaching={attaching}
         mentionOpen={pane.mentionOpen}
         onMentionOpen={pane.onMentionOpen}
         onSchedule={actions.openSchedule}

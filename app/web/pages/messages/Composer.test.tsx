@@ -9,6 +9,7 @@ import type { PrivateAgentRuns } from '#web/features/messaging/usePrivateAgentRu
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { Composer } from './Composer.tsx';
+import { useAttaching } from './useAttaching.ts';
 
 const agent = { id: '81', displayName: '小助手', agentStatus: 1 };
 const members = [
@@ -21,8 +22,17 @@ const ignore = () => undefined;
 
 function Page(props: Pick<ComponentProps<typeof Composer>, 'composer' | 'detail' | 'runs' | 'onSent'>) {
   const [mentionOpen, setMentionOpen] = useState(false);
+  const attaching = useAttaching(props.composer, true, ignore);
   return (
-    <Composer {...props} mentionOpen={mentionOpen} onMentionOpen={setMentionOpen} onSchedule={ignore} notify={ignore} takesFocus={false} />
+    <Composer
+      {...props}
+      attaching={attaching}
+      mentionOpen={mentionOpen}
+      onMentionOpen={setMentionOpen}
+      onSchedule={ignore}
+      notify={ignore}
+      takesFocus={false}
+    />
   );
 }
 

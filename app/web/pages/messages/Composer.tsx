@@ -1,4 +1,4 @@
-import { type ClipboardEvent, type DragEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { useAgentPreferences } from '#web/features/messaging/agentRunOptions.tsx';
 import { ComposerPane } from '#web/features/messaging/ComposerPane.tsx';
 import type { Composer as ComposerController } from '#web/features/messaging/composer.ts';
@@ -14,12 +14,14 @@ import { AgentNotices, AgentTarget } from './AgentBars.tsx';
 import { AttachmentBar, ReplyBar, UploadBar } from './ComposerBars.tsx';
 import { ComposerToolbar } from './ComposerToolbar.tsx';
 import { MentionList } from './MentionList.tsx';
+import type { Attaching } from './useAttaching.ts';
 import { usePrivateInstruction } from './usePrivateInstruction.ts';
 
 interface ComposerProps {
   readonly composer: ComposerController;
   readonly detail: ConversationDetail;
   readonly runs: PrivateAgentRuns;
+  readonly attaching: Attaching;
   readonly mentionOpen: boolean;
   readonly onMentionOpen: (open: boolean) => void;
   readonly onSchedule: () => void;
@@ -32,7 +34,18 @@ interface ComposerProps {
 
 const longestText = 6_000;
 
-export function Composer({ composer, detail, runs, mentionOpen, onMentionOpen, onSchedule, onSent, takesFocus, notify }: ComposerProps) {
+export function Composer({
+  composer,
+  detail,
+  runs,
+  attaching,
+  mentionOpen,
+  onMentionOpen,
+  onSchedule,
+  onSent,
+  takesFocus,
+  notify,
+}: ComposerProps) {
   const translate = useTranslate();
   const state = useController(composer);
   const { draft, sending, upload } = state;
@@ -40,7 +53,6 @@ export function Composer({ composer, detail, runs, mentionOpen, onMentionOpen, o
   const instruction = usePrivateInstruction(composer, runs, notify);
   const preferences = useAgentPreferences(currentUserId(), composer.conversationId, agent?.id ?? '', agent?.reasoningEffort);
   const [isDirectoryBusy, setDirectoryBusy] = useState(false);
-  const [isDraggedOver, setDraggedOver] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
 
   const canChat = detail.canChat && !detail.readOnly;
@@ -67,12 +79,6 @@ export function Composer({ composer, detail, runs, mentionOpen, onMentionOpen, o
     if (isSent) onSent();
     // What had the focus was disabled meanwhile and has lost it, but the user goes on writing.
     focusWhenIdle(field.current);
-  }
-
-  async function attach(file: File | null | undefined) {
-    if (!file || !canChat) return;
-    const name = await composer.attach(file);
-    if (name) notify(`${name} ${translate('已就绪，可以发送')}`);
   }
 
   function write(written: string) {
@@ -107,28 +113,12 @@ export function Composer({ composer, detail, runs, mentionOpen, onMentionOpen, o
     const file = Array.from(event.clipboardData.items).find(({ kind }) => kind === 'file');
     if (!file) return;
     event.preventDefault();
-    void attach(file.getAsFile());
+    void attaching.attach(file.getAsFile());
   }
-
-  const hasFiles = (event: DragEvent) => event.dataTransfer.types.includes('Files');
-  const dropTarget = {
-    onDragOver(event: DragEvent) {
-      if (!hasFiles(event)) return;
-      event.preventDefault();
-      setDraggedOver(true);
-    },
-    onDragLeave: () => setDraggedOver(false),
-    onDrop(event: DragEvent) {
-      if (!hasFiles(event)) return;
-      event.preventDefault();
-      setDraggedOver(false);
-      void attach(event.dataTransfer.files[0]);
-    },
-  };
 
   const placeholder = detail.readOnly
     ? '当前会话为只读状态'
-    : isDraggedOver
+    : attaching.isDraggedOver
       ? '松手即可上传文件'
       : agent
         ? '输入给智能体的指令，仅自己可见…'
@@ -173,7 +163,7 @@ export function Composer({ composer, detail, runs, mentionOpen, onMentionOpen, o
         <UploadBar composer={composer} state={state} />
         <AttachmentBar composer={composer} state={state} />
       </div>
-      <ComposerPane {...dropTarget}>
+      <ComposerPane>
         <textarea
           ref={field}
           rows={3}
@@ -197,7 +187,7 @@ export function Composer({ composer, detail, runs, mentionOpen, onMentionOpen, o
           busyText={sending ? (agent ? '正在处理…' : '正在读取回执') : ''}
           mentionOpen={mentionOpen}
           onMentionOpen={onMentionOpen}
-          onFile={attach}
+          onFile={attaching.attach}
           onSchedule={onSchedule}
           onSend={send}
         />
