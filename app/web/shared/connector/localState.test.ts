@@ -36,7 +36,7 @@ test('a stream that never opens is given up, for the connector may be elsewhere 
   const getConnectorInfo = vi.fn().mockResolvedValueOnce({ ok: false }).mockResolvedValue({ ok: true, baseUrl: 'http://127.0.0.1:6001' });
   vi.stubGlobal('telvaroDesktop', { getConnectorInfo });
   const stop = subscribeLocalState('7', () => undefined, vi.fn());
-  await vi.advanceTimersByTimeAsync(7_000);
+  await vi.advanceTimersByTimeAsync(12_000);
   expect(streams.map(({ url, isOpen }) => [new URL(url).port, isOpen])).toEqual([
     ['5188', false],
     ['6001', true],

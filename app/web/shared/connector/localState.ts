@@ -43,7 +43,7 @@ export const getLocalState = (userId: BusinessId, signal?: AbortSignal): Promise
 const firstRetryMs = 1_500;
 const longestRetryMs = 10_000;
 /** For a stream to open. */
-const silenceMs = 5_000;
+const silenceMs = 10_000;
 
 /** Follows the state for as long as the connector can be reached, and tries again when it cannot. Returns its stop. */
 export function subscribeLocalState(
