@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { connect } from 'node:net';
+import { stripVTControlCharacters } from 'node:util';
 import type { Control } from './control.ts';
 import { Refusal } from './refusal.ts';
 
@@ -94,10 +95,13 @@ export function createCodex(executable: string, systemProxy: string, control: Co
   };
 }
 
+/** The last line that the program prints: warnings may stand before it. The window waits for this, so a slow answer is none. */
 const readVersion = (executable: string) =>
   new Promise<string>((resolve) => {
     if (!executable) return resolve('');
-    execFile(executable, ['--version'], { timeout: 5000 }, (error, output) => resolve(error ? '' : output.trim()));
+    execFile(executable, ['--version'], { timeout: 3000 }, (error, output) =>
+      resolve((!error && stripVTControlCharacters(output).trim().split('\n').at(-1)) || ''),
+    );
   });
 
 function routeOf({ mode, proxyUrl }: NetworkSettings, systemProxy: string): { source: string; proxy?: string } {
