@@ -23,7 +23,7 @@ function startClient(environment: NodeJS.ProcessEnv) {
   onTestFinished(() => void client.kill());
   let output = '';
   for (const stream of [client.stdout, client.stderr]) stream.on('data', (text) => (output += text));
-  return { client, ended: once(client, 'close').then(([code]) => ({ code, output })) };
+  return { client, output: () => output, ended: once(client, 'close').then(([code]) => ({ code, output })) };
 }
 
 test('the start serves the client, opens its window and ends both together', { timeout: 60_000 }, async () => {
@@ -41,6 +41,16 @@ test('the start serves the client, opens its window and ends both together', { t
   client.kill('SIGINT');
   expect((await ended).output).toContain('13800138000');
   await vi.waitFor(async () => expect(await log()).toContain('ended'));
+});
+
+test('without a window that opens the service stays, for a browser', { timeout: 60_000 }, async () => {
+  const { port, free } = await takePort();
+  await free();
+  const { client, output, ended } = startClient({ PORT: `${port}`, CHROMIUM: '/bin/false', DISPLAY: ':0' });
+  await vi.waitFor(() => expect(output()).toContain(`Open http://127.0.0.1:${port} in a browser.`), { timeout: 50_000 });
+  expect((await fetch(`http://127.0.0.1:${port}/login`)).status).toBe(200);
+  client.kill('SIGINT');
+  await ended;
 });
 
 test('a port in use ends the start with what to do', { timeout: 60_000 }, async () => {

@@ -8,13 +8,16 @@ export async function openWindow(url) {
   const chromium = findChromium();
   const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
   if (!chromium || !hasDisplay) {
-    console.log(`No ${chromium ? 'display' : 'Chromium'} here: open ${url} in a browser.`);
+    console.log(`No ${chromium ? 'display' : 'Chromium'} here. Open ${url} in a browser.`);
     return;
   }
   const window = process.platform === 'linux' ? await startHost(chromium, url) : startBrowser(chromium, url);
-  window.once('exit', () => process.exit());
+  window.once('exit', (code) => {
+    if (!code) process.exit();
+    console.log(`The window could not be opened. Open ${url} in a browser.`);
+  });
   process.once('exit', () => window.kill());
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => window.kill());
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => window.kill() || process.exit());
 }
 
 /** The desktop host, with the connector beside it. @param {string} chromium @param {string} url */

@@ -30,10 +30,10 @@ export function createChromiumHost(settings: ChromiumSettings): WindowHost {
     if (quitting) return;
     quitting = true;
     await events?.beforeQuit();
-    await end(0);
+    await end();
   }
 
-  async function end(code: number): Promise<void> {
+  async function end(code = process.exitCode): Promise<void> {
     await window?.end();
     // A channel to the program that started the host would keep it alive.
     process.exit(code);
@@ -91,7 +91,10 @@ export function createChromiumHost(settings: ChromiumSettings): WindowHost {
     showWarning(title, message) {
       window?.evaluate(`alert(${JSON.stringify(`${title}\n\n${message}`)})`).catch(() => {});
     },
-    showError: (title, message) => console.error(`${title}: ${message}`),
+    showError(title, message) {
+      console.error(`${title}: ${message}`);
+      process.exitCode = 1;
+    },
     chooseFile: async ({ filter }) => window?.chooseFile(filter?.extensions ?? []),
     workArea(bounds) {
       const { stdout } = spawnSync('xprop', ['-root', '_NET_WORKAREA'], { encoding: 'utf8' });
