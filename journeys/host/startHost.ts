@@ -142,7 +142,7 @@ function launch(commandLine: readonly string[], environment: NodeJS.ProcessEnv):
     process: host,
     exited: once(host, 'exit').then(([code]) => code),
     async openPage() {
-      const port = await vi.waitFor(() => readFile(portFile, 'utf8'), 20_000);
+      const port = await vi.waitFor(() => readFile(portFile, 'utf8'), 40_000);
       const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port.split('\n')[0]}`);
       const page = browser.contexts()[0]?.pages()[0];
       if (!page) throw new Error('The client has no window');

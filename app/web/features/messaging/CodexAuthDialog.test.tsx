@@ -121,6 +121,14 @@ test('an attempt that begins only after the dialog has gone is called off', asyn
   expect(calls.map(({ path }) => path)).toEqual(['/auth/start', '/auth/cancel']);
 });
 
+test.each(['chatgpt', 'api_key'])(
+  'who is typing when the dialog for %s comes neither presses nor fills anything in it',
+  async (authMode) => {
+    await ask(authMode);
+    expect(document.activeElement).toBe(screen.getByRole('heading'));
+  },
+);
+
 test('one request at a time: a second one is refused and leaves the first alone', async () => {
   const first = await ask();
   expect(await ask()).toEqual(['请先完成当前 Codex 登录窗口中的操作。']);

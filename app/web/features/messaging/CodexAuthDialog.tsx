@@ -71,6 +71,7 @@ function SignInDialog({ authMode, onFinish }: SignInDialogProps) {
   const [method, setMethod] = useState(offered[0] ?? 'browser');
   // Left to the page, so that no state of ours ever holds it.
   const credential = useRef<HTMLInputElement>(null);
+  const heading = useRef<HTMLHeadingElement>(null);
   const startButton = useRef<HTMLButtonElement>(null);
 
   const { hint, waiting, action, field } = methods[method];
@@ -86,12 +87,13 @@ function SignInDialog({ authMode, onFinish }: SignInDialogProps) {
   };
 
   return (
-    <ModalDialog open label={translate('登录 Codex')} onCancel={cancel} initialFocus={authMode === 'api_key' ? credential : startButton}>
+    <ModalDialog open label={translate('登录 Codex')} onCancel={cancel} initialFocus={heading}>
       <form onSubmit={start}>
         <DialogHead
           title={translate('登录 Codex')}
           closeLabel={translate('关闭登录窗口')}
           track="features/messaging/CodexAuthDialog.finish"
+          heading={heading}
           onClose={cancel}
         >
           {translate('这台电脑的 Codex 尚未登录，或登录已失效。完成后会自动继续连接。')}

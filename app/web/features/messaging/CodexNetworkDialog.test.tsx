@@ -91,6 +91,11 @@ test.each([
   expect(screen.getByRole('dialog').textContent).toContain(text);
 });
 
+test('who is typing when the dialog comes presses none of its buttons', async () => {
+  await open({});
+  expect(document.activeElement).toBe(screen.getByRole('heading'));
+});
+
 test('a connector without network settings says what to do', async () => {
   await open({ '/network/get': [() => new Response('not found', { status: 404 })] });
   expect(screen.getByRole('alert').textContent).toBe('当前连接器不支持网络设置，请安装新版Telvaro客户端。');

@@ -53,6 +53,7 @@ function NetworkDialog({ retry, onFinish }: NetworkDialogProps) {
     return network.stop;
   }, [network]);
 
+  const heading = useRef<HTMLHeadingElement>(null);
   const saveButton = useRef<HTMLButtonElement>(null);
   const cancel = () => onFinish(false);
   const save = async (event: FormEvent) => {
@@ -69,12 +70,13 @@ function NetworkDialog({ retry, onFinish }: NetworkDialogProps) {
     : '查看 Codex 版本、最近一次执行状态及服务连接。代理设置只用于本机 Codex。';
 
   return (
-    <ModalDialog open label={translate('Codex 连接诊断')} onCancel={cancel}>
+    <ModalDialog open label={translate('Codex 连接诊断')} onCancel={cancel} initialFocus={heading}>
       <form onSubmit={save}>
         <DialogHead
           title={translate('Codex 连接诊断')}
           closeLabel={translate('关闭连接诊断')}
           track="features/messaging/CodexNetworkDialog.finish"
+          heading={heading}
           onClose={cancel}
         >
           {translate(lead)}

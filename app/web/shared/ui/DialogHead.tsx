@@ -9,14 +9,18 @@ interface DialogHeadProps {
   readonly disabled?: boolean;
   /** For a dialog that begins with the focus there. */
   readonly closeButton?: Ref<HTMLButtonElement>;
+  /** For a dialog that comes while the user may be typing: the focus begins here, where no key does anything. */
+  readonly heading?: Ref<HTMLHeadingElement>;
   readonly onClose: MouseEventHandler<HTMLButtonElement>;
   /** What the dialog is about. */
   readonly children?: ReactNode;
 }
 
-export const DialogHead = ({ title, closeLabel, track, disabled, closeButton, onClose, children }: DialogHeadProps) => (
+export const DialogHead = ({ title, closeLabel, track, disabled, closeButton, heading, onClose, children }: DialogHeadProps) => (
   <header className="tv-dialog-head">
-    <h2>{title}</h2>
+    <h2 ref={heading} tabIndex={heading ? -1 : undefined}>
+      {title}
+    </h2>
     <button
       ref={closeButton}
       className="tv-button is-quiet is-icon"
