@@ -99,6 +99,7 @@ test('closing hides the window in the tray; quitting closes it, and waits for th
   expect(raise.host.beforeQuit()).toBeUndefined();
   connector.ownsChild.mockReturnValue(true);
   expect(raise.host.beforeQuit()).toBe(connector.stop.mock.results[0]?.value);
+  expect(window.hide).toHaveBeenCalledTimes(2);
   expect(raise.window.close()).toBe(true);
 
   expect(raise.host.secondStart([])).toBe(false);

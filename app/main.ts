@@ -87,7 +87,10 @@ function createDesktop(host: WindowHost, launch: Launch): Desktop {
     },
     beforeQuit() {
       quitting = true;
-      return connector.ownsChild() ? connector.stop() : undefined;
+      if (!connector.ownsChild()) return undefined;
+      // A connector that hangs takes its time, in which nobody should go on working in the window.
+      window?.hide();
+      return connector.stop();
     },
   };
 
