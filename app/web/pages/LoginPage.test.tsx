@@ -124,10 +124,11 @@ test('a new account leads to the sign-in, which still knows the way back', async
   expect(await screen.findByRole('heading', { name: '任务' })).toBeTruthy();
 });
 
-test('a number copied with blanks keeps its last digits', async () => {
+test('a number copied with the country and blanks in it keeps its last digits, and is not pasted twice', async () => {
   open('/register');
   await user.click(field('手机号'));
-  await user.paste(' 138 0013 8000');
+  await user.paste(' +86 138 0013 8000');
+  await user.paste('138 0013 8000');
   await user.click(field('短信验证码'));
   await user.paste('246 810');
   expect([field('手机号').value, field('短信验证码').value]).toEqual(['13800138000', '246810']);

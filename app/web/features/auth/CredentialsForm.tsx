@@ -86,7 +86,7 @@ function Field({ label, hint, fault, name, placeholder, children, ...input }: Fi
           aria-invalid={Boolean(fault)}
           aria-describedby={`${id}-hint ${id}-fault`}
           data-track={`pages/LoginPage.${name}`}
-          onPaste={input.maxLength ? pasteWithoutBlanks : undefined}
+          onPaste={input.maxLength ? pasteNumber : undefined}
         />
         {children}
       </div>
@@ -100,12 +100,14 @@ function Field({ label, hint, fault, name, placeholder, children, ...input }: Fi
   );
 }
 
-/** A number is often copied with blanks between its digits, which would push the last ones out of the field. */
-function pasteWithoutBlanks(event: ClipboardEvent<HTMLInputElement>): void {
+/** A number is often copied with the country and blanks in it, which would push its last digits out of the field. */
+function pasteNumber(event: ClipboardEvent<HTMLInputElement>): void {
   const { currentTarget: input, clipboardData } = event;
   event.preventDefault();
-  const text = clipboardData.getData('text').replace(/\s/g, '');
-  input.setRangeText(text, input.selectionStart ?? 0, input.selectionEnd ?? 0, 'end');
+  const text = clipboardData.getData('text').replace(/\s/g, '').replace(/^\+86/, '');
+  const [start, end] = [input.selectionStart ?? 0, input.selectionEnd ?? 0];
+  const room = input.maxLength - input.value.length + end - start;
+  input.setRangeText(text.slice(0, room), start, end, 'end');
 }
 
 function AgreementField({ links, fault }: { readonly links: ReactNode; readonly fault: string | undefined }) {
