@@ -65,6 +65,18 @@ async function holdApp(page: Page): Promise<() => void> {
   return letCome;
 }
 
+journey('a reload in the middle of a sign-in does not end it', async ({ service, openWindow }) => {
+  const page = await openWindow('/login');
+  const profile = service.control.next({ path: 'user/profile' }, { hold: 'answer' });
+  await page.getByLabel('手机号').fill(linMu.mobile);
+  await page.getByLabel('密码').fill(linMu.password);
+  await page.getByLabel('密码').press('Enter');
+  await expect.poll(() => service.control.requests({ path: 'user/profile' })).toHaveLength(1);
+  await page.reload();
+  profile.release();
+  await page.getByRole('heading', { name: '工作台' }).waitFor();
+});
+
 journey('a password sign-in passes a real proof of work', async ({ service, openWindow }) => {
   service.control.humanVerification.demand();
   const page = await openWindow('/login');

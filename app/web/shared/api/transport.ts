@@ -34,6 +34,16 @@ const faultTexts = {
   network: '网络连接失败，请检查网络后重试',
 } as const;
 
+/** The window has left the page for good. Heard before all others: the requests already fail between their listeners. */
+let isLeft = false;
+window.addEventListener(
+  'pagehide',
+  ({ persisted }) => {
+    isLeft = !persisted;
+  },
+  { capture: true },
+);
+
 export async function transmit(request: WireRequest): Promise<WireAnswer> {
   const clock = new AbortController();
   const timer = setTimeout(() => clock.abort(), request.timeout);
@@ -45,6 +55,8 @@ export async function transmit(request: WireRequest): Promise<WireAnswer> {
     const body = unread ? answer.body : parseJsonKeepingLongIds(await answer.text());
     return { status: answer.status, ok: answer.ok, body };
   } catch {
+    // A page that is left loses what is on its way. Nothing may take that for a failure: the next page goes on from here.
+    if (isLeft) await new Promise(() => undefined);
     throw new TransportError(request.signal?.aborted ? 'cancelled' : clock.signal.aborted ? 'timeout' : 'network');
   } finally {
     clearTimeout(timer);
