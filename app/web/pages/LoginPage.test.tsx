@@ -1,10 +1,10 @@
-import { act, render, screen } from '@testing-library/react';
+import { act, cleanup, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { MemoryRouter, Route, Routes } from 'react-router';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
 import { httpClient } from '#web/shared/api/httpClient.ts';
-import { hasSession } from '#web/shared/session/sessionStore.ts';
+import { clearSession, hasSession } from '#web/shared/session/sessionStore.ts';
 import LoginPage from './LoginPage.tsx';
 
 const base = '/app-api/vizid/app/auth';
@@ -15,6 +15,7 @@ const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
 const press = (name: string) => user.click(screen.getByRole('button', { name }));
 
 beforeEach(() => {
+  clearSession();
   vi.spyOn(httpClient, 'get').mockResolvedValue({ captchaRequired: false });
 });
 
@@ -97,7 +98,7 @@ test('a code can be asked for once a minute', async () => {
   vi.useRealTimers();
 });
 
-test('a new account leads to the sign-in, which still knows the way back', async () => {
+test('a new account leads to the sign-in, which still knows the number and the way back', async () => {
   const post = vi.spyOn(httpClient, 'post').mockResolvedValue(session);
   open('/register');
   await user.type(field('手机号'), '13700137000');
@@ -119,9 +120,14 @@ test('a new account leads to the sign-in, which still knows the way back', async
       acceptedPrivacy: true,
     },
   ]);
-  await user.type(field('手机号'), '13700137000');
+  expect(field('手机号').value).toBe('13700137000');
   await user.type(field('密码'), 'Newcomer@1{Enter}');
   expect(await screen.findByRole('heading', { name: '任务' })).toBeTruthy();
+
+  cleanup();
+  clearSession();
+  open('/login');
+  expect(field('手机号').value).toBe('');
 });
 
 test('a number copied with the country and blanks in it keeps its last digits, and is not pasted twice', async () => {

@@ -1,5 +1,6 @@
 import { type ClipboardEvent, type ComponentProps, type ReactNode, useId, useLayoutEffect, useState } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { type CredentialField, fieldsFor, type SignInMode } from './credentials.ts';
 import type { useSignInForm } from './useSignInForm.ts';
 import './CredentialsForm.css';
@@ -79,6 +80,7 @@ function Field({ label, hint, fault, name, placeholder, children, ...input }: Fi
       <div className="login-control">
         <input
           {...input}
+          ref={name === 'mobile' ? keepNumber : undefined}
           id={id}
           name={name}
           className="tv-input is-large"
@@ -98,6 +100,16 @@ function Field({ label, hint, fault, name, placeholder, children, ...input }: Fi
       {fault && <Fault id={`${id}-fault`} text={fault} />}
     </div>
   );
+}
+
+let typedNumber = { text: '', isCurrent: () => true };
+
+/** The number goes with the user from one form of the page to the next, and no further than the sign-in. */
+function keepNumber(input: HTMLInputElement): () => void {
+  if (typedNumber.isCurrent()) input.value = typedNumber.text;
+  return () => {
+    typedNumber = { text: input.value, isCurrent: captureSession() };
+  };
 }
 
 /** A number is often copied with the country and blanks in it, which would push its last digits out of the field. */
