@@ -6,6 +6,7 @@ import type { Row } from '#web/shared/api/answerReaders.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 import { readAppearance, storeAppearance } from '#web/shared/appearance/appearance.ts';
 import { currentUserId, hasSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { json, serve } from '#web/testService.ts';
 import { AuthProvider, type AuthState, profileDisplayName, useAuth } from './AuthProvider.tsx';
 import { signInApi } from './signInApi.ts';
 
@@ -124,15 +125,19 @@ test('a second step waits for its code, and ends with the page that asked for it
   ]);
 });
 
-test('a sign-out that hangs does not end the sign-in that came meanwhile', async () => {
-  heldProfiles();
-  const answers: ((data: null) => void)[] = [];
-  vi.spyOn(signInApi, 'logout').mockReturnValue(new Promise((resolve) => answers.push(resolve)));
+test('a sign-out holds at once, though the service is slow to hear of it, and ends no later sign-in', async () => {
+  const answers: ((answer: Response) => void)[] = [];
+  const calls = serve(() => new Promise((answer) => answers.push(answer)));
   signIn('1');
   open();
-  const signedOut = auth.logout();
-  act(() => signIn('2'));
-  answers[0]?.(null);
+  const signedOut = act(() => auth.logout());
+  expect([hasSession(), calls.at(-1)?.path, calls.at(-1)?.headers.get('Authorization')]).toEqual([
+    false,
+    '/app-api/vizid/app/auth/logout',
+    'Bearer a',
+  ]);
+  signIn('2');
+  for (const answer of answers) answer(json({ code: 0 }));
   await signedOut;
   expect(currentUserId()).toBe('2');
 });

@@ -131,9 +131,10 @@ async function pullServerAppearance(): Promise<void> {
   }
 }
 
+/** Holds here at once, though the service may be slow to hear of it: the next one who opens the window is somebody else. */
 async function logout(): Promise<void> {
-  const context = currentSessionContext();
-  // The user is signed out here even when the service cannot be reached, though not from a sign-in that came meanwhile.
-  await signInApi.logout().catch(() => undefined);
-  clearSession(context);
+  // Sent with the token that is forgotten now.
+  const told = signInApi.logout();
+  clearSession();
+  await told.catch(() => undefined);
 }

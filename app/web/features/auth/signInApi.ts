@@ -28,7 +28,7 @@ export const signInApi = {
   wechatQrStart: (signal: AbortSignal) => getWithCaptcha(`${base}/wechat/mini/qr/start`, signal),
   wechatQrPoll: (state: string, signal: AbortSignal, pollSecret?: string) =>
     httpClient.post(`${base}/wechat/mini/qr/poll`, { state, pollSecret }, { signal }).then(recordOrEmpty),
-  logout: () => httpClient.post(`${base}/logout`, {}, { timeout: 10_000 }),
+  logout: () => httpClient.post(`${base}/logout`, {}, { timeout: 10_000, keepalive: true }),
 };
 
 async function postWithCaptcha(path: string, body: Row, options: RequestOptions): Promise<Row> {
