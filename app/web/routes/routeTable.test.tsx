@@ -12,9 +12,6 @@ beforeEach(() => {
   vi.spyOn(httpClient, 'get').mockResolvedValue({ nickname: '林沐' });
 });
 
-/** The first test of a page also builds its module. */
-const pageLoad = { timeout: 4_000 };
-
 const signIn = (userId: string) => saveSignInSession({ accessToken: `a-${userId}`, refreshToken: `r-${userId}`, userId });
 
 const Address = () => {
@@ -58,7 +55,7 @@ test.each([
 ])('%s opens %s, titled %s', async (given, opened, title) => {
   signIn('1');
   open(given);
-  await waitFor(() => expect(headings()).toContain(title), pageLoad);
+  await waitFor(() => expect(headings()).toContain(title));
   expect(address()).toBe(opened);
 });
 
@@ -87,13 +84,13 @@ test('nothing is shown, and nobody is sent away, until it is known who is signed
 
 test('after a sign-out the next sign-in returns to the page', async () => {
   signIn('1');
-  open('/friends/add');
-  await waitFor(() => expect(headings()).toContain('添加好友'), pageLoad);
+  open('/me/invite');
+  await waitFor(() => expect(headings()).toContain('邀请与奖励'));
   act(() => localStorage.clear());
   act(() => void window.dispatchEvent(new StorageEvent('storage')));
-  expect(address()).toBe('/login then /friends/add');
+  expect(address()).toBe('/login then /me/invite');
   act(() => signIn('2'));
-  await waitFor(() => expect(address()).toBe('/friends/add'));
+  await waitFor(() => expect(address()).toBe('/me/invite'));
 });
 
 test('every page that analytics knows has a route', () => {
