@@ -21,15 +21,18 @@ interface ConnectionEvents {
 export function openConnection(account: Account, events: ConnectionEvents): (reason: string) => void {
   const socket = new WebSocket(realtimeSocketUrl(), ['vizid-im-v1', `vizid-im-auth.${account.token}`, `vizid-im-device.${imDeviceId()}`]);
   let heardAt = Date.now();
+  let awaitsAnswer = true;
   let heartbeat: ReturnType<typeof setInterval> | undefined;
 
   function startRealtimeHeartbeat(everyMs: number) {
     clearInterval(heartbeat);
     heartbeat = setInterval(() => {
-      if (isSilent(Date.now() - heardAt, everyMs)) {
+      // A hidden window gets here only once a minute: that long nobody has asked the service anything.
+      if (awaitsAnswer && isSilent(Date.now() - heardAt, everyMs)) {
         close('server-silent', 4000);
         events.onLost();
       } else if (socket.readyState === socket.OPEN) {
+        awaitsAnswer = true;
         socket.send('{"type":"ping"}');
       }
     }, everyMs);
@@ -48,6 +51,7 @@ export function openConnection(account: Account, events: ConnectionEvents): (rea
   socket.onopen = events.onOpen;
   socket.onmessage = ({ data }) => {
     heardAt = Date.now();
+    awaitsAnswer = false;
     const frame = parseFrame(data);
     const fields = asRecord(frame);
     if (fields?.type !== 'ready') return events.onFrame(frame);

@@ -215,6 +215,25 @@ test.each([
   expect(TestSocket.open).toHaveLength(1);
 });
 
+test('a hidden window, which gets to its pings only once a minute, keeps a socket that answers them', async () => {
+  await openWindow();
+  await pass(300);
+  const socket = TestSocket.last;
+  socket.accept(20);
+  const pingAfterAMinute = () => {
+    vi.setSystemTime(Date.now() + 40_000);
+    return pass(20_000);
+  };
+  for (let minute = 1; minute <= 3; minute += 1) {
+    await pingAfterAMinute();
+    expect([socket.sent.length, socket.end]).toEqual([minute, undefined]);
+    socket.say({ type: 'pong' });
+  }
+  await pingAfterAMinute();
+  await pingAfterAMinute();
+  expect(socket.end).toBe('4000 server-silent');
+});
+
 test.each([
   ['signed out', () => clearSession(), 'session-unavailable'],
   ['without a valid user id', () => signIn('0', 'a2'), 'session-unavailable'],
