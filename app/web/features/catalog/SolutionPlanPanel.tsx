@@ -6,7 +6,9 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSlot, pageUnit } from '#web/shared/ui/pageUnit.tsx';
 
-const MarkdownText = pageUnit(() => import('#web/shared/ui/MarkdownText.tsx'));
+/** A module that cannot be fetched must cost the user no more than the form of the text: around it stands the whole task. */
+const MarkdownText = pageUnit(() => import('#web/shared/ui/MarkdownText.tsx').catch(() => ({ default: PlainText })));
+const PlainText = ({ text }: { readonly text: string }) => <p className="task-plan-plain">{text}</p>;
 
 /** The plan by which the task is to be done. */
 export function SolutionPlanPanel({ taskId }: { readonly taskId: BusinessId }) {
