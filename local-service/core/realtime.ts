@@ -29,7 +29,8 @@ export function createRealtime(sessions: Sessions, traffic: Traffic, clock: Cloc
 
       const user = sessions.userOf(after('vizid-im-auth.') ?? '');
       const { lose, code } = await traffic.meet({ method: 'GET', path: realtimePath, query: {}, headers: {}, body: {}, userId: user?.id });
-      if (lose) return socket.terminate();
+      // A code below 1000 is an answer to a request: a socket that it strikes just breaks.
+      if (lose || (code ?? 1000) < 1000) return socket.terminate();
       if (code) return socket.close(code);
       if (!user || !after('vizid-im-device.')) return socket.close(refusedToken, 'unauthorized');
 

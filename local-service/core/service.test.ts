@@ -171,6 +171,12 @@ describe('the realtime socket', () => {
   });
 });
 
+test('a fault for any request may strike the socket too', async () => {
+  service.control.next({}, { code: 409 });
+  expect(await listen(service, ask.accessToken).closed).toBe(1006);
+  expect(await ask('GET notes')).toMatchObject({ code: 0 });
+});
+
 test('a write based on an old version is refused', async () => {
   expect(await ask('PUT notes/version', { expectedVersion: 2 })).toMatchObject({ code: 409 });
   expect(await ask('PUT notes/version', { expectedVersion: 3 })).toMatchObject({ code: 0 });
