@@ -114,6 +114,26 @@ test('whoever has given a task back has nothing left to confirm, and may claim i
   expect(localStorage.getItem(openClaim)).toBeNull();
 });
 
+test('a whole delivery that was taken, though its answer was lost, is not called refused', async () => {
+  let isTaken = false;
+  const task = () => {
+    const wholeDelivery = isTaken ? { viewerRole: 'provider', canSubmit: true } : { canClaim: true };
+    return json({
+      code: 0,
+      data: { ...market, claimStrategy: 'whole_delivery', wholeDelivery: { isWholeDelivery: true, ...wholeDelivery } },
+    });
+  };
+  const loseAnswer = () => {
+    isTaken = true;
+    return Promise.reject(new TypeError('Failed to fetch'));
+  };
+  await openPage({ '/task-detail': task, '/claim': loseAnswer });
+  await userEvent.click(screen.getByRole('button', { name: '查看整单交付' }));
+  await userEvent.click(screen.getByRole('button', { name: '领取整单' }));
+  await screen.findByRole('link', { name: '提交整单交付' });
+  expect(screen.queryByRole('alert')).toBeNull();
+});
+
 test('an archived project can only be read', async () => {
   const project = { taskMode: 'private_project', taskWorkflowState: 'internal_completed', poolClaimable: true };
   await openPage({ '/task-detail': { ...market, ...project, decomposeDraftNodes: [{ appNodeId: 8, nodeClaimable: true }] } });

@@ -31,7 +31,8 @@ export function WholeDeliveryBlock({ taskId, delivery, busy, error, onClaim }: W
       <TaskClosureHeading eyebrow="整单交付" title={stateText || '整单交付'} />
       <p>{translate('这条任务不拆节点，由一个人整体完成并交付。')}</p>
       <Facts items={facts} />
-      {error && (
+      {/* Whoever has the task after all, because only the answer was lost, reads of no failure. */}
+      {error && delivery.viewerRole !== 'provider' && (
         <p className="tv-error" role="alert">
           {error}
         </p>
