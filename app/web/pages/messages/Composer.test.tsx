@@ -92,6 +92,17 @@ test('a name that is being typed has to be chosen first', async () => {
   expect(contents()).toEqual(['请看 @周以宁']);
 });
 
+test('Escape closes the list of names and nothing else', async () => {
+  const { field } = open();
+  await userEvent.type(field, '@');
+  act(() => screen.getByRole('button', { name: '@陈屿' }).focus());
+  const seen = vi.fn();
+  window.addEventListener('keydown', seen);
+  await userEvent.keyboard('{Escape}');
+  window.removeEventListener('keydown', seen);
+  expect([screen.queryByRole('button', { name: '@陈屿' }), document.activeElement, seen.mock.calls]).toEqual([null, field, []]);
+});
+
 test('what is meant for an agent never reaches the conversation', async () => {
   const { field, runs, onSent } = open();
   await userEvent.type(field, '@小助手 整理成表格{Enter}');

@@ -27,7 +27,11 @@ export function MentionList({ detail, agents, typed, onAgent, onMember, onClose 
       role="group"
       aria-label={translate('选择成员或智能体')}
       onKeyDown={(event) => {
-        if (event.key === 'Escape') onClose();
+        if (event.key === 'Escape') {
+          // It would close the details of the conversation too.
+          event.stopPropagation();
+          onClose();
+        }
         const focused = document.activeElement;
         const next = { ArrowUp: focused?.previousElementSibling, ArrowDown: focused?.nextElementSibling }[event.key];
         if (!(next instanceof HTMLElement)) return;
