@@ -30,10 +30,12 @@ export function ConversationList({ inbox, groupsOnly, busyKey, tabs, onOpen, onT
   const [chosenFilter, chooseFilter] = useState<ConversationFilter>('all');
   const [search, setSearch] = useState('');
   const [drawn, setDrawn] = useState(rowsAtOnce);
-  const { conversations, loading, selectedId } = inbox;
+  const { conversations, loading, error, selectedId } = inbox;
+  /** Only then is it known what the user does not have. */
+  const isRead = conversations.length > 0 || (!loading && !error);
   const filter = groupsOnly ? 'group' : chosenFilter;
   const rows = listConversations(conversations, filter, search);
-  const offersFde = filter === 'all' && search === '' && !conversations.some(({ cloudFde }) => cloudFde);
+  const offersFde = isRead && filter === 'all' && search === '' && !conversations.some(({ cloudFde }) => cloudFde);
 
   function drawMore({ scrollHeight, scrollTop, clientHeight }: HTMLElement) {
     const isNearEnd = scrollHeight - scrollTop <= 2 * clientHeight;
@@ -71,7 +73,7 @@ export function ConversationList({ inbox, groupsOnly, busyKey, tabs, onOpen, onT
             onTogglePinned={onTogglePinned}
           />
         ))}
-        {rows.length === 0 && <ListNote loading={loading} text={groupsOnly ? '暂无真实群组' : '暂无真实会话'} />}
+        {rows.length === 0 && (loading || isRead) && <ListNote loading={loading} text={groupsOnly ? '暂无真实群组' : '暂无真实会话'} />}
       </section>
     </section>
   );

@@ -54,6 +54,21 @@ test.each([
   stop();
 });
 
+test('a list that could not be read lacks nothing: the conversation opens when it comes', async () => {
+  let isDown = true;
+  serve(({ path }) => (isDown ? json('', 503) : json({ code: 0, data: path.endsWith('/inbox') ? conversations : {} })));
+  const told = vi.fn();
+  const stop = onToast(told);
+  open('/messages?conversation=8');
+  await screen.findByRole('alert');
+  await waitFor(() => expect(address()).toBe(''), patience);
+  expect([told.mock.calls, screen.queryByText('暂无真实会话')]).toEqual([[], null]);
+  isDown = false;
+  document.dispatchEvent(new Event('visibilitychange'));
+  await waitFor(() => expect(openChat()).toBe('预售群'), patience);
+  stop();
+});
+
 test('the address decides about the contacts, and leaving them clears it', async () => {
   open('/messages?section=contacts&contactView=requests');
   const tab = (name: string) => screen.getByRole('tab', { name });

@@ -36,7 +36,8 @@ export function useAddressRequests({ inbox, openConversation, openSavedMessages,
     if (!inbox.find(id)) await inbox.load();
     if (!isLatest()) return;
     setQuery(without(...names), { replace: true });
-    if (inbox.find(id)) openConversation(id);
+    // Of a list that could not be read nobody knows. When it comes, the conversation opens if it is there.
+    if (inbox.find(id) || inbox.getState().conversations.length === 0) openConversation(id);
     else notify('业务会话不在当前消息列表中，请稍后刷新重试');
   }
 
