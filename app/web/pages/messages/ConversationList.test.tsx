@@ -5,20 +5,24 @@ import { ConversationList } from './ConversationList.tsx';
 
 const ignore = () => undefined;
 
-test('of many conversations only the first are drawn, and more as the reader comes to them', () => {
-  const rows = Array.from({ length: 120 }, (_, index) => ({ id: index + 1, title: `任务群 ${index + 1}`, type: 'task', cloudFde: true }));
+function listOf(count: number, props: { readonly groupsOnly: boolean; readonly loading: boolean }) {
+  const rows = Array.from({ length: count }, (_, index) => ({ id: index + 1, title: `任务群 ${index + 1}`, type: 'task', cloudFde: true }));
   const inbox = { conversations: toConversationList(rows), friends: [], unread: { total: 0, im: 0, notification: 0 }, error: '' };
-  render(
+  return (
     <ConversationList
-      inbox={{ ...inbox, loading: false, selectedId: '1' }}
-      groupsOnly={false}
+      inbox={{ ...inbox, loading: props.loading, selectedId: '1' }}
+      groupsOnly={props.groupsOnly}
       busyKey=""
       tabs={null}
       onOpen={ignore}
       onTogglePinned={ignore}
       onJoined={ignore}
-    />,
+    />
   );
+}
+
+test('of many conversations only the first are drawn, and more as the reader comes to them', () => {
+  render(listOf(120, { groupsOnly: false, loading: false }));
   const drawn = () => screen.getAllByRole('button', { name: /^任务群/ }).length;
   const counts = [drawn()];
   for (let round = 0; round < 3; round += 1) {
@@ -26,4 +30,12 @@ test('of many conversations only the first are drawn, and more as the reader com
     counts.push(drawn());
   }
   expect(counts).toEqual([50, 100, 120, 120]);
+});
+
+test('an invitation that is being pasted stays while the list is read again', () => {
+  const { rerender } = render(listOf(1, { groupsOnly: true, loading: false }));
+  fireEvent.click(screen.getByRole('button', { name: '凭邀请口令加入群聊' }));
+  fireEvent.change(screen.getByLabelText('群邀请口令'), { target: { value: 'abc' } });
+  rerender(listOf(1, { groupsOnly: true, loading: true }));
+  expect(screen.getByLabelText<HTMLInputElement>('群邀请口令').value).toBe('abc');
 });
