@@ -92,6 +92,18 @@ test('a name that is being typed has to be chosen first', async () => {
   expect(contents()).toEqual(['请看 @周以宁']);
 });
 
+test.each([
+  ['a picture', ['text/html', 'Files'], true],
+  ['a file that brings its name', ['text/plain', 'Files'], true],
+  ['cells that bring a picture of themselves', ['text/plain', 'text/html', 'Files'], false],
+])('%s is pasted as what it is', (_name, types, isFile) => {
+  const { field, composer } = open();
+  const attach = vi.spyOn(composer, 'attach').mockResolvedValue(undefined);
+  const picture = new File(['x'], 'image.png', { type: 'image/png' });
+  fireEvent.paste(field, { clipboardData: { types, items: [{ kind: 'string' }, { kind: 'file', getAsFile: () => picture }] } });
+  expect(attach.mock.calls).toEqual(isFile ? [[picture]] : []);
+});
+
 test('Escape closes the list of names and nothing else', async () => {
   const { field } = open();
   await userEvent.type(field, '@');

@@ -110,8 +110,11 @@ export function Composer({
   }
 
   function paste(event: ClipboardEvent) {
-    const file = Array.from(event.clipboardData.items).find(({ kind }) => kind === 'file');
-    if (!file) return;
+    const { items, types } = event.clipboardData;
+    const file = Array.from(items).find(({ kind }) => kind === 'file');
+    // Cells of a spreadsheet bring a picture of themselves along.
+    const isText = types.includes('text/plain') && types.includes('text/html');
+    if (!file || isText) return;
     event.preventDefault();
     void attaching.attach(file.getAsFile());
   }
