@@ -1,5 +1,5 @@
-/** An @ at the end of a text with what was typed of the name so far. */
-const openMention = /@([^@\s]*)$/;
+/** An @ at the end of a text with what was typed of the name so far; not that of an e-mail address. */
+const openMention = /@(?!(?<=[\w.+-]@)[\w-]+\.\w)([^@\s]*)$/;
 
 /** What the user has typed of a name behind the last @; nothing when no name is being typed. */
 export const typedMention = (text: string): string | undefined => openMention.exec(text)?.[1];
