@@ -44,6 +44,10 @@ agentJourney('an agent that is called, and what it did before, look right and wo
   await page.getByRole('log').getByText('样稿核对.md').waitFor();
   await page.getByRole('button', { name: '收起会话详情' }).click();
   await checkScreen(page, 'private-run');
+
+  await page.setViewportSize({ width: 400, height: 500 });
+  const sendButton = await page.getByRole('button', { name: '发送', exact: true }).boundingBox();
+  expect((sendButton?.y ?? 0) + (sendButton?.height ?? 0)).toBeLessThan(500);
 });
 
 agentJourney(
