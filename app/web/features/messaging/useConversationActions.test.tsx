@@ -145,6 +145,18 @@ test('a forwarding whose answer was lost is repeated under its id, one to somebo
   expect(third?.[1]).not.toBe(first?.[1]);
 });
 
+test('nothing is forwarded to a conversation that a search has hidden', async () => {
+  const { run, posts, message } = await open('5');
+  await run((actions) => actions.message.onForward(message));
+  await userEvent.click(screen.getByRole('radio', { name: /陈屿/ }));
+  await userEvent.type(screen.getByRole('searchbox'), '王');
+  await press('转发');
+  expect(posts()).toEqual([]);
+  await userEvent.clear(screen.getByRole('searchbox'));
+  await press('转发');
+  expect(posts().map(([path]) => path)).toEqual(['conversation/6/forward']);
+});
+
 test('a report names its target and is filed once, however often it is sent', async () => {
   const answers = [lost, data({})];
   const { run, posts, notify } = await open('6', { 'im/report': () => answers.shift()!() });

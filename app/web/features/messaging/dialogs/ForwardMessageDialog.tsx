@@ -20,7 +20,7 @@ export function ForwardMessageDialog({ conversations, currentConversationId, onS
   const [chosenId, choose] = useState('');
   const field = useRef<HTMLInputElement>(null);
   const targets = conversations.filter(({ id, canChat }) => canChat && id !== currentConversationId);
-  const found = targets.filter(({ title }) => contains(title, search));
+  const found = targets.filter(({ title }) => contains(title, search)).slice(0, mostShown);
   return (
     <SubmitFrame
       {...dialog}
@@ -29,7 +29,8 @@ export function ForwardMessageDialog({ conversations, currentConversationId, onS
       description={translate('转发后目标会话会保留来源标记，接收方可见消息来自转发。')}
       submitText={translate('转发')}
       first={field}
-      canSubmit={chosenId !== ''}
+      // A choice that a later search has hidden is forgotten by then, and the message would go to the wrong people.
+      canSubmit={found.some(({ id }) => id === chosenId)}
       onSubmit={() => onSubmit(chosenId)}
     >
       <SearchList
@@ -41,7 +42,7 @@ export function ForwardMessageDialog({ conversations, currentConversationId, onS
         total={targets.length}
         empty={translate('没有可转发的会话')}
       >
-        {found.slice(0, mostShown).map(({ id, title, summary, avatarUrl, kind }) => (
+        {found.map(({ id, title, summary, avatarUrl, kind }) => (
           <label key={id} className="tv-row">
             <ConversationAvatar title={title} image={avatarUrl} kind={kind} />
             <span className="tv-row-main">
