@@ -27,8 +27,9 @@ agentJourney(
     await page.keyboard.press('Enter');
     const messages = page.getByRole('log');
     await messages.getByText('指令已读完').waitFor();
+    // The agent is no longer chosen: what is typed now would be for Chen Yu.
     await page.keyboard.press('1');
-    expect(await page.getByLabel('消息内容').inputValue()).toBe('1');
+    expect(await page.getByLabel('消息内容').inputValue()).toBe('');
     await messages.getByRole('button', { name: '转发', exact: true }).last().click();
     await page.getByText('已转发到当前会话').waitFor();
 

@@ -75,9 +75,13 @@ export function Composer({
       composer.setError('请从 @ 列表选择智能体后发送，指令仅自己可见。');
       return onMentionOpen(true);
     }
-    const isSent = agent ? await instruction.send(preferences) : await composer.send();
-    if (isSent) onSent();
-    // What had the focus was disabled meanwhile and has lost it, but the user goes on writing.
+    if (agent) {
+      // From now on the field is for everybody. Who goes on writing to the agent must not do so unawares.
+      if (await instruction.send(preferences)) return onSent();
+    } else if (await composer.send()) {
+      onSent();
+    }
+    // What had the focus was disabled meanwhile and has lost it.
     focusWhenIdle(field.current);
   }
 
