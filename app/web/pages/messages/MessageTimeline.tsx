@@ -54,7 +54,7 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
     paddingStart: 64,
     paddingEnd: 16,
     overscan: 5,
-    rangeExtractor: useCallback((range: Range) => withOpenRow(defaultRangeExtractor(range), scroll.current), []),
+    rangeExtractor: useCallback((range: Range) => drawnRows(range, scroll.current), []),
     // Older messages move nothing that is in view, and new ones are followed from the end.
     anchorTo: 'end',
     followOnAppend: true,
@@ -153,10 +153,12 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
   );
 }
 
-/** What was opened from a message, such as its picture, stays open when new messages push the row out of view. */
-function withOpenRow(drawn: number[], list: HTMLElement | null): number[] {
+/** What is drawn of the list. What was opened from a message, such as its picture, stays when new ones push its row out of view. */
+function drawnRows(range: Range, list: HTMLElement | null): number[] {
   const row = list?.querySelector<HTMLElement>('[data-index]:has(dialog[open])');
-  return row ? [...new Set([...drawn, Number(row.dataset.index)])].sort((one, other) => one - other) : drawn;
+  const index = Number(row?.dataset.index ?? range.count);
+  const drawn = defaultRangeExtractor(range);
+  return index < range.count ? [...new Set([...drawn, index])].sort((one, other) => one - other) : drawn;
 }
 
 function keyOf(entry: TimelineEntry | undefined): string {
