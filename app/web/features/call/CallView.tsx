@@ -1,6 +1,8 @@
 import { Mic, MicOff, Phone, PhoneIncoming, PhoneOff, Video, VideoOff } from 'lucide-react';
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
+import { createPortal } from 'react-dom';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { raise, useTopDialog } from '#web/shared/ui/topDialog.ts';
 import { CallSound, CallVideo } from './CallVideo.tsx';
 import { callEngine } from './callEngine.ts';
 import type { CallInfo } from './callRules.ts';
@@ -27,27 +29,47 @@ export function CallView({ peerNameIn, onEnded }: CallViewProps) {
     });
   }, []);
 
-  return info.state === 'idle' ? null : <OpenCall info={info} peerName={peerNameIn(info.conversationId) || `用户 #${info.peerUserId}`} />;
+  const dialog = useTopDialog();
+  if (info.state === 'idle') return null;
+  const call = { info, peerName: peerNameIn(info.conversationId) || `用户 #${info.peerUserId}` };
+  return (
+    <>
+      {/* Sound and picture go on in the page, though a dialog makes the panel there deaf. */}
+      {(!dialog || info.state !== 'incoming') && <OpenCall {...call} />}
+      {dialog &&
+        createPortal(
+          <div ref={raise} popover="manual" className="call-popover">
+            <OpenCall {...call} controlsOnly />
+          </div>,
+          dialog,
+        )}
+    </>
+  );
 }
 
 interface OpenCallProps {
   readonly info: CallInfo;
   readonly peerName: string;
+  readonly controlsOnly?: boolean;
 }
 
-function OpenCall({ info, peerName }: OpenCallProps) {
+function OpenCall({ info, peerName, controlsOnly = false }: OpenCallProps) {
   const translate = useTranslate();
   const isIncoming = info.state === 'incoming';
   const panel = useCallFocus(isIncoming);
   return (
     <section
       ref={panel}
-      className={`call-panel is-${isIncoming ? 'incoming' : info.callType}`}
+      className={`call-panel is-${isIncoming ? 'incoming' : controlsOnly ? 'controls' : info.callType}`}
       role="dialog"
       aria-label={translate(isIncoming ? '来电' : '通话中')}
       aria-keyshortcuts="F6"
     >
-      {isIncoming ? <IncomingCall info={info} peerName={peerName} /> : <RunningCall info={info} peerName={peerName} />}
+      {isIncoming ? (
+        <IncomingCall info={info} peerName={peerName} />
+      ) : (
+        <RunningCall info={info} peerName={peerName} controlsOnly={controlsOnly} />
+      )}
     </section>
   );
 }
@@ -91,11 +113,9 @@ const statusTexts: Partial<Record<CallInfo['state'], string>> = {
   ending: '正在结束…',
 };
 
-function RunningCall({ info, peerName }: OpenCallProps) {
+function RunningCall({ info, peerName, controlsOnly }: OpenCallProps) {
   const translate = useTranslate();
   const elapsed = useCallElapsed(info.startedAt);
-  const localStream = useStream(callEngine.subscribeLocalStream);
-  const remoteStream = useStream(callEngine.subscribeRemoteStream);
   const isClock = info.state === 'active' && elapsed !== '';
   const status = isClock ? elapsed : translate(statusTexts[info.state] ?? '已接通');
   return (
@@ -112,30 +132,39 @@ function RunningCall({ info, peerName }: OpenCallProps) {
           </p>
         )}
       </header>
-      <div className="call-stage">
-        {info.callType === 'video' ? (
-          <>
-            <CallVideo stream={remoteStream} />
-            {!remoteStream && info.state !== 'ending' && (
-              <p>
-                <span className="tv-spinner" aria-hidden="true" />
-                {translate('等待对方画面')}
-              </p>
-            )}
-            <CallVideo stream={localStream} muted />
-          </>
-        ) : (
-          <>
-            <CallSound stream={remoteStream} />
-            <p>
-              <Phone className="tv-icon" aria-hidden />
-              {status}
-            </p>
-          </>
-        )}
-      </div>
+      {!controlsOnly && <CallStage info={info} status={status} />}
       <CallControls info={info} />
     </>
+  );
+}
+
+function CallStage({ info, status }: { readonly info: CallInfo; readonly status: string }) {
+  const translate = useTranslate();
+  const localStream = useStream(callEngine.subscribeLocalStream);
+  const remoteStream = useStream(callEngine.subscribeRemoteStream);
+  return (
+    <div className="call-stage">
+      {info.callType === 'video' ? (
+        <>
+          <CallVideo stream={remoteStream} />
+          {!remoteStream && info.state !== 'ending' && (
+            <p>
+              <span className="tv-spinner" aria-hidden="true" />
+              {translate('等待对方画面')}
+            </p>
+          )}
+          <CallVideo stream={localStream} muted />
+        </>
+      ) : (
+        <>
+          <CallSound stream={remoteStream} />
+          <p>
+            <Phone className="tv-icon" aria-hidden />
+            {status}
+          </p>
+        </>
+      )}
+    </div>
   );
 }
 

@@ -7,7 +7,7 @@ import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
 import { type Bilingual, useBilingual } from '#web/shared/i18n/bilingual.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { openCommandPalette } from '#web/shared/navigation/openCommandPalette.ts';
-import { useTopDialog } from './topDialog.ts';
+import { raise, useTopDialog } from './topDialog.ts';
 import './DesktopTitleBar.css';
 
 /** Stands in for the system's title bar, by which one moves, minimises and closes the window. */
@@ -49,8 +49,6 @@ export function DesktopTitleBar({ controls }: { readonly controls: WindowControl
     </header>
   );
 }
-
-const raise = (buttons: HTMLElement | null) => buttons?.showPopover();
 
 function WindowButtons({ controls, maximized }: { readonly controls: WindowControls; readonly maximized: boolean }) {
   const say = useBilingual();

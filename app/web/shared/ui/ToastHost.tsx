@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onToast, type Toast } from './toasts.ts';
-import { useTopDialog } from './topDialog.ts';
+import { raise, useTopDialog } from './topDialog.ts';
 import './ToastHost.css';
 
 const mostShown = 4;
@@ -44,11 +44,6 @@ export function ToastHost() {
 }
 
 const without = (ended: Toast) => (toasts: readonly Toast[]) => toasts.filter((toast) => toast !== ended);
-
-/** A dialog that closes as the notice comes takes the stack with it. At once it is drawn anew in front of what is left. */
-const raise = (stack: HTMLElement | null) => {
-  if (stack?.isConnected) stack.showPopover();
-};
 
 function ToastItem({ toast: { message, tone }, onEnd }: { readonly toast: Toast; readonly onEnd: () => void }) {
   const translate = useTranslate();
