@@ -5,7 +5,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { DialogHead } from '#web/shared/ui/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
-import { ContactButton, ContactProblem, trackOf } from './contactParts.tsx';
+import { ContactButton, ContactList, ContactProblem, trackOf } from './contactParts.tsx';
 import type { ContactsDesk } from './contactsDesk.ts';
 import type { FriendOverview } from './friendOverview.ts';
 
@@ -131,7 +131,7 @@ function CreateGroupDialog({ desk, friends: { data, loading, error, reload }, un
   const [title, setTitle] = useState('');
   const [chosen, choose] = useState<readonly string[]>([]);
   const field = useRef<HTMLInputElement>(null);
-  const candidates = data?.friends.filter(({ accountClosed }) => !accountClosed) ?? [];
+  const candidates = data?.friends.filter(({ accountClosed }) => !accountClosed);
   const isComplete = title.trim() !== '' && chosen.length > 0 && !loading && !error;
 
   return (
@@ -156,21 +156,30 @@ function CreateGroupDialog({ desk, friends: { data, loading, error, reload }, un
       </label>
       <fieldset className="tv-field">
         <legend className="tv-label">{`${translate('选择好友')}（已选 ${chosen.length} 人）`}</legend>
-        {error && <ContactProblem text={error} track="reloadOverview.2" onRetry={reload} />}
-        {!data && loading && <p role="status">{translate('正在读取好友…')}</p>}
-        {candidates.map(({ key, name, avatar }) => (
-          <label key={key} className="tv-check">
-            <input
-              type="checkbox"
-              checked={chosen.includes(key)}
-              data-track={trackOf('input.4')}
-              onChange={({ target }) => choose(target.checked ? [...chosen, key] : chosen.filter((other) => other !== key))}
-            />
-            <UserAvatar src={avatar} name={name} className="is-small" />
-            <span className="tv-cut">{name}</span>
-          </label>
-        ))}
-        {data && candidates.length === 0 && <p className="tv-hint">{translate('暂无可邀请的好友，请先添加好友')}</p>}
+        <ContactList
+          items={candidates}
+          loading={loading}
+          error={error}
+          onRetry={reload}
+          retryTrack="reloadOverview.2"
+          reading="正在读取好友…"
+          empty="暂无可邀请的好友，请先添加好友"
+        >
+          {({ key, name, avatar }) => (
+            <li key={key}>
+              <label className="tv-check">
+                <input
+                  type="checkbox"
+                  checked={chosen.includes(key)}
+                  data-track={trackOf('input.4')}
+                  onChange={({ target }) => choose(target.checked ? [...chosen, key] : chosen.filter((other) => other !== key))}
+                />
+                <UserAvatar src={avatar} name={name} className="is-small" />
+                <span className="tv-cut">{name}</span>
+              </label>
+            </li>
+          )}
+        </ContactList>
       </fieldset>
     </DialogForm>
   );

@@ -84,6 +84,13 @@ test('a group that may have been created is looked for, not created again', asyn
   expect(onOpen).not.toHaveBeenCalled();
 });
 
+test('whoever has a thousand friends is not kept waiting for all of them to name a group', async () => {
+  const many = Array.from({ length: 1_000 }, (_, index) => ({ friendUserId: index + 10 }));
+  const { press } = open('groups', { 'im/friends': data(many) });
+  await press('创建群聊');
+  expect((await screen.findAllByRole('checkbox')).length).toBeLessThan(100);
+});
+
 test('a search begins with a whole number, and what it found goes when the text changes', async () => {
   const { content, press } = open('search', { 'user/search': data({ userId: 6, nickname: '王岚', friendRelation: 'none' }) });
   const field = content.getByLabelText('手机号');
