@@ -20,12 +20,23 @@ test('a request whose answer was lost goes out again as the same one, another te
   expect(contact.getState()).toMatchObject({ requestSent: true, error: '' });
 });
 
+test('whoever has become a friend can be written to, though the task is gone', async () => {
+  const friends: object[] = [];
+  serve(({ path }) => json(path.endsWith('task-detail') ? { code: 404, msg: '任务不存在' } : { code: 0, data: { friends } }));
+  const contact = createPublisherContact('5', '61');
+  await contact.load();
+  await contact.submit('你好');
+  friends.push({ friendUserId: 5 });
+  await contact.load();
+  expect(contact.getState()).toMatchObject({ requestSent: true, isFriend: true, error: '任务不存在' });
+});
+
 test.each([
-  ['without a publisher', '', '', '业务编号无效'],
-  ['for a task that is none', '5', '012', '业务编号无效'],
-])('%s there is nothing to ask for', async (_name, publisherId, taskId, error) => {
+  ['without a publisher', '', ''],
+  ['for a task that is none', '5', '012'],
+])('%s there is nothing to ask for', async (_name, publisherId, taskId) => {
   serve(() => json({ code: 0, data: { friends: [{ friendUserId: 5 }] } }));
   const contact = createPublisherContact(publisherId, taskId);
   await contact.load();
-  expect(contact.getState()).toMatchObject({ error, loading: false, isFriend: false });
+  expect(contact.getState()).toMatchObject({ error: '业务编号无效', loading: false, task: undefined });
 });

@@ -58,8 +58,11 @@ export function createPublisherContact(publisherId: string, taskId: string) {
 
     load: () =>
       reading(async (_signal, alive) => {
-        const [isFriend, task] = await Promise.all([readFriendship(), taskId ? readTask(taskId) : undefined]);
-        if (alive()) set({ isFriend, task });
+        const isFriend = await readFriendship();
+        // A task that is gone must not hide that the publisher has accepted.
+        if (alive()) set({ isFriend });
+        const task = taskId ? await readTask(taskId) : undefined;
+        if (alive()) set({ task });
       }, '读取失败'),
 
     /** Asks the publisher to be a friend, or opens the conversation once they are. */
