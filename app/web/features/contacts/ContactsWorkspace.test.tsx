@@ -52,6 +52,9 @@ test('an invitation whose answer was lost cannot be answered again before it is 
   await content.findByText('未收到处理结果，请刷新邀请确认当前状态');
   expect(content.queryByRole('button', { name: '接受' })).toBeNull();
   await press('刷新');
+  await press('接受');
+  await content.findByText('未收到处理结果，请刷新邀请确认当前状态');
+  fireEvent.change(content.getByRole('combobox'), { target: { value: 'pending' } });
   await content.findByRole('button', { name: '接受' });
 });
 

@@ -98,8 +98,8 @@ export function createContactsDesk() {
       return stop;
     },
     refresh: () => refresh(),
-    /** Another view is shown: what was said concerned the last one. */
-    clearMessages: () => set({ notice: '', error: '', unreadText: '' }),
+    /** Something else is read and shown: what was said, and what was open, concerned the last. */
+    clearMessages: () => set({ notice: '', error: '', unreadText: '', unsettledInvitations: [] }),
     notify: (notice: string) => set({ notice }),
     openDialog: (dialog: ContactDialog) => set({ dialog, dialogError: '' }),
     closeDialog: () => set({ dialog: undefined }),
