@@ -108,6 +108,24 @@ test('a search begins with a whole number, and what it found goes when the text 
   expect(content.queryByText('王岚')).toBeNull();
 });
 
+test('a search that fails says why, whatever was done before it', async () => {
+  const answers = [data({ userId: 6, nickname: '王岚' }), data({ userId: 6, friendRelation: 'outgoing_pending' })];
+  const { content, press } = open('search', {
+    'user/search': () => answers.shift()?.() ?? json({ code: 500, msg: '搜索繁忙' }),
+    'profile-card': data({ userId: 6 }),
+  });
+  const search = async (number: string) => {
+    fireEvent.change(content.getByLabelText('手机号'), { target: { value: number } });
+    await press('搜索');
+  };
+  await search('13800138004');
+  await press('添加');
+  await press('发送申请', within(await screen.findByRole('dialog')));
+  await content.findByRole('button', { name: '等待确认' });
+  await search('13800138005');
+  await content.findByText('搜索繁忙');
+});
+
 test('another account finds neither the contacts nor the open dialog', async () => {
   const { press } = open('friends', { 'im/friends': friends });
   await press('添加好友');

@@ -23,6 +23,7 @@ export function SearchView({ desk, onContact }: ContactViewProps) {
     setTyped(typed);
     setSearch(undefined);
     setFault('');
+    desk.clearMessages();
   }
 
   function submit(event: FormEvent) {
