@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
+import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { RealtimeSignal } from '#web/shared/realtime/frames.ts';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
@@ -29,6 +30,8 @@ function CallOnTheWay({ peerName }: { readonly peerName: string }) {
     const follow = ({ type }: RealtimeSignal) => void (type === 'im.call_signal' && callEngine.pumpPendingSignals());
     return subscribeRealtime(follow, callEngine.pumpPendingSignals);
   }, []);
+  // Where no hints come, the camera must not stay on after the other one has hung up.
+  useEffect(() => pollWhileVisible({ everyMs: 5_000, tick: callEngine.pumpPendingSignals }), []);
 
   function end(reason: string) {
     keepInFrame(null);
