@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { clearSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { type Call, json, serve } from '#web/testService.ts';
 import { createCallEngine } from './callEngine.ts';
@@ -146,6 +146,18 @@ test('the camera goes off before anybody hears of the end, and a late answer doe
   lost.give({});
   await leaving;
   expect(engine.getInfo()).toMatchObject({ state: 'incoming', callId: 'c1' });
+});
+
+test('whoever hangs up can soon call again, though the network does not answer', async () => {
+  const { engine, callOut } = openWindow({
+    answerSignal: ({ type }) => (type === 'hangup' ? new Promise(() => undefined) : Promise.resolve({})),
+  });
+  await callOut();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  void engine.hangup();
+  await vi.advanceTimersByTimeAsync(3_000);
+  expect(engine.getInfo().state).toBe('idle');
 });
 
 test('a camera that is allowed only after the end goes off at once', async () => {

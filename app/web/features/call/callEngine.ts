@@ -1,4 +1,5 @@
 import { failureText } from '#web/shared/commands/failure.ts';
+import { withTimeout } from '#web/shared/connector/withTimeout.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { callApi } from './callApi.ts';
 import { openCallLine } from './callLine.ts';
@@ -17,6 +18,9 @@ interface OpenCall {
   /** Known once the caller has asked which one the service offers. */
   path?: MediaPath;
 }
+
+/** A network that does not answer keeps nobody from the next call for longer. */
+const goodbyeMs = 3_000;
 
 /** Holds the one call of the window, agrees on it with the other side, and lets nothing run on after it. */
 export function createCallEngine() {
@@ -76,7 +80,7 @@ export function createCallEngine() {
     const left = call;
     // Before the network is asked, which may take long or fail.
     stopMedia();
-    await tellPeer(info.get(), 'hangup');
+    await withTimeout(undefined, goodbyeMs, '', () => tellPeer(info.get(), 'hangup')).catch(() => undefined);
     // The other side may have been faster, and a new call have begun.
     if (call === left) teardown();
   }
