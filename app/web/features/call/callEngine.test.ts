@@ -204,6 +204,16 @@ test('a second call is told that the line is busy, and each signal counts once',
   expect(requests.filter(({ path }) => path.endsWith('/ack'))).toHaveLength(acknowledged + pending.length);
 });
 
+test('a window hears of the end of its call, though another one was faster to read it', async () => {
+  const { engine, pending, hear } = openWindow();
+  const other = createCallEngine();
+  pending.push({ ...ring, signalId: 'offer', type: 'offer' });
+  await Promise.all([engine, other].map(({ pumpPendingSignals }) => pumpPendingSignals()));
+  expect(other.getInfo().state).toBe('incoming');
+  await hear('hangup');
+  await vi.waitFor(() => expect(other.getInfo().state).toBe('idle'));
+});
+
 test('old signals are heard in their order, and those of another account not at all', async () => {
   const { engine, requests, pending } = openWindow();
   pending.push({ ...ring, signalId: 'b', type: 'hangup', serverTime: 2 }, { ...ring, signalId: 'a', type: 'offer', serverTime: 1 });

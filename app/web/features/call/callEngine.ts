@@ -27,6 +27,7 @@ export function createCallEngine() {
   const state = createCallState();
   const { info, localStream, remoteStream, move } = state;
   const handledSignalIds = new Set<string>();
+  const otherWindows = new BroadcastChannel('telvaro-call-signals');
   let call: OpenCall | undefined;
 
   function openCall(): OpenCall {
@@ -113,14 +114,22 @@ export function createCallEngine() {
   /** Reads the signals that wait for the user, and acts on them. Never fails. */
   async function pumpPendingSignals(): Promise<void> {
     const answer = await callApi.getPendingSignals().catch(() => undefined);
-    for (const signal of toCallSignals(answer).toSorted((one, other) => one.serverTime - other.serverTime)) {
-      if (!handledSignalIds.has(signal.signalId)) handleSignal(signal);
-      handledSignalIds.add(signal.signalId);
+    const signals = toCallSignals(answer).toSorted((one, other) => one.serverTime - other.serverTime);
+    otherWindows.postMessage(signals);
+    for (const signal of signals) {
+      handleSignal(signal);
       callApi.acknowledgeSignal(signal.signalId).catch(() => undefined);
     }
   }
 
+  /** What one window has acknowledged, the service no longer tells the others: they would ring on, or film on, after the end. */
+  otherWindows.onmessage = ({ data }: MessageEvent<readonly CallSignal[]>) => {
+    for (const signal of data) if (signal.callId === info.get().callId) handleSignal(signal);
+  };
+
   function handleSignal(signal: CallSignal): void {
+    if (handledSignalIds.has(signal.signalId)) return;
+    handledSignalIds.add(signal.signalId);
     if (signal.type === 'offer') receiveOffer(signal);
     else if (call && signal.callId && signal.callId === info.get().callId) hearPeer(call, signal);
   }
