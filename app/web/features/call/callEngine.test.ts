@@ -214,6 +214,29 @@ test('a window hears of the end of its call, though another one was faster to re
   await vi.waitFor(() => expect(other.getInfo().state).toBe('idle'));
 });
 
+test('of two windows only one has to be told about a call', async () => {
+  const { engine, pending, sentTypes } = openWindow();
+  const other = createCallEngine();
+  async function ringBoth(callId: string) {
+    pending.splice(0, 1, { ...ring, callId, signalId: callId, conversationId: '5', type: 'offer' });
+    await engine.pumpPendingSignals();
+    await other.pumpPendingSignals();
+  }
+  const otherStops = () => vi.waitFor(() => expect(other.getInfo().state).toBe('idle'));
+
+  await ringBoth('c1');
+  expect(other.getInfo().state).toBe('incoming');
+  void engine.acceptCall();
+  await otherStops();
+  await ringBoth('c2');
+  await otherStops();
+  await engine.hangup();
+  await ringBoth('c3');
+  void engine.rejectCall();
+  await otherStops();
+  expect(sentTypes()).toEqual(['accept', 'busy', 'hangup', 'reject']);
+});
+
 test('old signals are heard in their order, and those of another account not at all', async () => {
   const { engine, requests, pending } = openWindow();
   pending.push({ ...ring, signalId: 'b', type: 'hangup', serverTime: 2 }, { ...ring, signalId: 'a', type: 'offer', serverTime: 1 });

@@ -1,6 +1,7 @@
 import { failureText } from '#web/shared/commands/failure.ts';
 import { withTimeout } from '#web/shared/connector/withTimeout.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
+import { newRequestId } from '#web/shared/session/sessionStore.ts';
 import { callApi } from './callApi.ts';
 import { openCallLine } from './callLine.ts';
 import { type CallSignal, toCallSignals } from './callRecords.ts';
@@ -27,6 +28,8 @@ export function createCallEngine() {
   const state = createCallState();
   const { info, localStream, remoteStream, move } = state;
   const handledSignalIds = new Set<string>();
+  /** Calls that are over before this window has read their offer. */
+  const endedElsewhere = new Set<string>();
   const otherWindows = new BroadcastChannel('telvaro-call-signals');
   let call: OpenCall | undefined;
 
@@ -49,7 +52,14 @@ export function createCallEngine() {
 
   async function acceptCall(): Promise<void> {
     const path = call?.path;
-    if (call && path && move('accept')) await setUp(call, path.accept);
+    if (!call || !path || !move('accept')) return;
+    stopRingingElsewhere(info.get());
+    await setUp(call, path.accept);
+  }
+
+  /** This window has decided about the call. One that rang on would call the line busy for whoever calls next. */
+  function stopRingingElsewhere({ callId }: Pick<CallSignal, 'callId'>): void {
+    otherWindows.postMessage([{ signalId: newRequestId(), callId, type: 'timeout' }]);
   }
 
   /** A failure ends the call and is passed on. What fails after the end concerns nobody. */
@@ -72,6 +82,7 @@ export function createCallEngine() {
 
   function rejectCall(): Promise<void> {
     const refused = info.get();
+    stopRingingElsewhere(refused);
     teardown();
     return tellPeer(refused, 'reject');
   }
@@ -124,7 +135,10 @@ export function createCallEngine() {
 
   /** What one window has acknowledged, the service no longer tells the others: they would ring on, or film on, after the end. */
   otherWindows.onmessage = ({ data }: MessageEvent<readonly CallSignal[]>) => {
-    for (const signal of data) if (signal.callId === info.get().callId) handleSignal(signal);
+    for (const signal of data) {
+      if (endingSignals.has(signal.type)) endedElsewhere.add(signal.callId);
+      if (signal.callId === info.get().callId) handleSignal(signal);
+    }
   };
 
   function handleSignal(signal: CallSignal): void {
@@ -135,12 +149,14 @@ export function createCallEngine() {
   }
 
   function receiveOffer(offer: CallSignal): void {
+    if (endedElsewhere.has(offer.callId)) return;
     const { callId, conversationId, senderId: peerUserId } = offer;
     const callType = offer.callType === 'audio' ? 'audio' : 'video';
     if (move('ring', { ...idleCall, role: 'callee', callId, conversationId, peerUserId, callType })) {
       const ringing = openCall();
       ringing.path = offer.mediaTransport === 'srs' ? gatewayPath(ringing.line) : relayPath(ringing.line, offer);
     } else {
+      stopRingingElsewhere(offer);
       void tellPeer(offer, 'busy');
     }
   }
