@@ -110,7 +110,8 @@ function ListEnd({ onSeen }: { readonly onSeen: () => void }) {
   const end = useRef<HTMLLIElement>(null);
   const seen = useEffectEvent(onSeen);
   useEffect(() => {
-    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && seen());
+    // A busy window hears of several changes at once, and of none after the last.
+    const observer = new IntersectionObserver((changes) => changes.some(({ isIntersecting }) => isIntersecting) && seen());
     if (end.current) observer.observe(end.current);
     return () => observer.disconnect();
   }, []);
