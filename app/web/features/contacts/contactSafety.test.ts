@@ -39,7 +39,7 @@ describe('a report', () => {
   const reportsIn = (calls: readonly Call[]) => calls.filter(({ path }) => path.endsWith('im/report')).map(({ body }) => JSON.parse(body));
 
   test('goes out again as it was after a lost answer', async () => {
-    const answers = [lost, data({ reportNo: 'R1' })];
+    const answers = [lost, () => json({ code: 429, msg: '操作过于频繁' }), data({ reportNo: 'R1' })];
     const calls = answering({
       ...inConversation,
       'im/report': () => answers.shift()?.() ?? lost(),
@@ -47,14 +47,16 @@ describe('a report', () => {
     });
     const safety = createContactSafety(person);
     const onDone = vi.fn();
-    await safety.report(' 广告 ', onDone);
-    expect(safety.getState().error).toBe('举报回执未确认，请重试原举报，不会重复新建');
+    for (const text of [' 广告 ', '新的话']) {
+      await safety.report(text, onDone);
+      expect(safety.getState().error).toBe('举报回执未确认，请重试原举报，不会重复新建');
+    }
     await safety.report('别的话', onDone);
     expect(safety.getState()).toMatchObject({ heldReport: undefined, error: '' });
     expect(onDone).toHaveBeenCalledOnce();
-    const [first, second] = reportsIn(calls);
+    const [first, ...repeats] = reportsIn(calls);
     expect(first).toMatchObject({ targetId: '5', conversationId: '30', description: '广告' });
-    expect(second).toEqual(first);
+    expect(repeats).toEqual([first, first]);
   });
 
   test('that was refused can be written anew, as another one', async () => {

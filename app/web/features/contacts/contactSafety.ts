@@ -60,10 +60,11 @@ export function createContactSafety(person: ContactPerson) {
 
     report: (description: string, onDone: () => void) =>
       inSteps(async (step) => {
-        const heldReport = getState().heldReport ?? (await prepareContactReport(person, owner, description, step));
+        const unconfirmed = getState().heldReport;
+        const heldReport = unconfirmed ?? (await prepareContactReport(person, owner, description, step));
         const release = () => set({ heldReport: undefined });
         set({ heldReport });
-        await submitContactReport(heldReport, step, release);
+        await submitContactReport(heldReport, { isRepeat: unconfirmed !== undefined }, step, release);
         release();
         onDone();
       }, '举报失败'),
@@ -99,9 +100,14 @@ async function prepareContactReport(
 }
 
 /** `onRefused`: the service will not take this report, so the next one is another. */
-async function submitContactReport(report: ContactReport, step: Step, onRefused: () => void): Promise<void> {
+async function submitContactReport(
+  report: ContactReport,
+  attempt: { readonly isRepeat: boolean },
+  step: Step,
+  onRefused: () => void,
+): Promise<void> {
   const reportNo = await step((options) => contactsApi.reportUser(report, options)).catch((failure: unknown) => {
-    if (outcomeOf(failure, 'journal') !== 'unconfirmed') onRefused();
+    if (outcomeOf(failure, 'journal', attempt) !== 'unconfirmed') onRefused();
     throw failure;
   });
   if (!(await step((options) => contactsApi.reportExists(reportNo, options)))) throw new Error('举报记录未读回');
