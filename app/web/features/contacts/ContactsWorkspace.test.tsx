@@ -120,7 +120,8 @@ test('a search begins with a whole number, and what it found goes when the text 
   type('12800138004');
   await press('搜索');
   expect(content.getByRole('alert').textContent).toBe('请输入正确的11位手机号');
-  type('13800138004');
+  type('\u202d+86 138-0013-8004\u202c');
+  expect(field).toHaveProperty('value', '13800138004');
   await press('搜索');
   await content.findByText('王岚');
   type('1380013800');
