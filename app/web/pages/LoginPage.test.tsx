@@ -164,4 +164,7 @@ test('an agreement that comes late is shown neither in place of another nor afte
   expect(screen.getByRole('dialog').textContent).toBe('正在加载协议关闭');
   await act(async () => answers[1]?.({ title: '隐私政策', content: '正文' }));
   expect(screen.getByRole('dialog').textContent).toBe('隐私政策正文关闭');
+  // From its text a long one is scrolled by keyboard.
+  await user.tab();
+  expect(document.activeElement?.textContent).toBe('正文');
 });

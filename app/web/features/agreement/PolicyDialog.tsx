@@ -18,7 +18,10 @@ export function PolicyDialog({ type, onClose }: { readonly type: string; readonl
       <header className="tv-dialog-head">
         <h2>{title}</h2>
       </header>
-      <div className="tv-dialog-body">{!loading && <p className="agreement-text">{translate(text)}</p>}</div>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by keyboard. */}
+      <section className="tv-dialog-body" aria-label={title} tabIndex={0}>
+        {!loading && <p className="agreement-text">{translate(text)}</p>}
+      </section>
       <footer className="tv-dialog-foot">
         <button
           ref={close}
