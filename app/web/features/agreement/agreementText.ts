@@ -1,4 +1,5 @@
-const htmlTag = /<\/?[a-z][^>]*>/i;
+/** Not an address in angle brackets, as Markdown has them. */
+const htmlTag = /<\/?[a-z][\w-]*([\s/][^>]*)?>/i;
 const lineEnd = /<br\s*\/?>|<\/(?:p|div|li|h[1-6]|section|article|tr|blockquote)\s*>/gi;
 
 /** The lines of a Markdown text that are more than text. */

@@ -6,6 +6,11 @@ import { normalizeAgreementStatus, pendingAgreementSignature } from './pendingAg
 test.each([
   ['a heading and a quote', '## 一、**账号** ##\n> 请`妥善`保管__密码__', '一、账号\n请妥善保管密码'],
   ['a table', '| 项目 | 费用 |\n|:---|---:|\n| 发布任务 | | 免费 |', '项目\u3000费用\n发布任务\u3000免费'],
+  [
+    'an address in angle brackets',
+    '## 联系\n<privacy@telvaro.com> 或 <https://telvaro.com/a>',
+    '联系\n<privacy@telvaro.com> 或 <https://telvaro.com/a>',
+  ],
   ['rules and comments', '甲\n***\n乙\n---\n丙\n<!-- 内部 -->\n丁', '甲\n\n乙\n\n丙\n丁'],
   ['line ends of three systems and many empty lines', '甲\r\n乙\r丙\n\n\n\n\n丁', '甲\n乙\n丙\n\n丁'],
   ['HTML', '<h1>政策</h1><p>收集<br/>手机号 &amp; 昵称</p><ul><li>一</li><li>二</li></ul>', '政策\n收集\n手机号 & 昵称\n一\n二'],
