@@ -42,3 +42,23 @@ test.each([
   await vi.waitFor(() => expect(followers.filter(({ heard }) => heard.length === 3)).toHaveLength(3));
   expect(diary).toEqual([`${first.name} leads`, `${first.name} resigns`, `${second.name} leads`]);
 });
+
+test('a younger window that leads too is told of the elder at once', async () => {
+  const election = startLeaderElection({
+    onBecomeLeader: () => undefined,
+    onResignLeader: () => undefined,
+    onRelayedFrame: () => undefined,
+    onRelayedStatus: () => undefined,
+    getStatus: () => true,
+  });
+  running.push(election);
+  await vi.waitFor(() => expect(election.isLeader()).toBe(true));
+
+  const younger = new BroadcastChannel('vizid-im-leader');
+  const heard: unknown[] = [];
+  younger.onmessage = ({ data }) => heard.push(data.kind);
+  younger.postMessage({ kind: 'heartbeat', tabId: 'z', startedAt: Date.now(), connected: true });
+  await vi.waitFor(() => expect(heard).toContain('incumbent'));
+  younger.close();
+  expect(election.isLeader()).toBe(true);
+});
