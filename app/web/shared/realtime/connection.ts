@@ -27,8 +27,7 @@ export function openConnection(account: Account, events: ConnectionEvents): (rea
   function startRealtimeHeartbeat(everyMs: number) {
     clearInterval(heartbeat);
     heartbeat = setInterval(() => {
-      // A hidden window gets here only once a minute: that long nobody has asked the service anything.
-      if (awaitsAnswer && isSilent(Date.now() - heardAt, everyMs)) {
+      if (isSilent(Date.now() - heardAt, everyMs, awaitsAnswer)) {
         close('server-silent', 4000);
         events.onLost();
       } else if (socket.readyState === socket.OPEN) {

@@ -6,8 +6,12 @@ export const defaultHeartbeatMs = 25_000;
 export const heartbeatInterval = (seconds: unknown): number =>
   typeof seconds === 'number' && Number.isFinite(seconds) ? Math.min(Math.max(seconds * 1_000, 5_000), 120_000) : defaultHeartbeatMs;
 
-/** A dead connection rarely says so. */
-export const isSilent = (sinceLastFrameMs: number, heartbeatMs: number) => sinceLastFrameMs > 2.5 * heartbeatMs;
+/**
+ * A dead connection rarely says so. In a hidden window a minute passes from one ping to the next, and as long as the last one
+ * was answered, its silence says nothing. After three minutes the computer has slept, and the connection is lost.
+ */
+export const isSilent = (sinceLastFrameMs: number, heartbeatMs: number, awaitsAnswer: boolean) =>
+  sinceLastFrameMs > 2.5 * heartbeatMs && (awaitsAnswer || sinceLastFrameMs > 180_000);
 
 /** Grows with each failure since the service was last ready. The spread keeps all clients of a restarted service from coming back at once. */
 export function reconnectDelay(failures: number, tokenRefused: boolean): number {

@@ -215,22 +215,24 @@ test.each([
   expect(TestSocket.open).toHaveLength(1);
 });
 
-test('a hidden window, which gets to its pings only once a minute, keeps a socket that answers them', async () => {
+test.each([
+  ['does not answer', 60_000, 2],
+  ['may have lost while the computer slept', 600_000, 1],
+])('a hidden window, which pings only once a minute, keeps a socket until it %s', async (_name, pause, pauses) => {
   await openWindow();
   await pass(300);
   const socket = TestSocket.last;
   socket.accept(20);
-  const pingAfterAMinute = () => {
-    vi.setSystemTime(Date.now() + 40_000);
+  const pingAfter = (ms: number) => {
+    vi.setSystemTime(Date.now() + ms - 20_000);
     return pass(20_000);
   };
   for (let minute = 1; minute <= 3; minute += 1) {
-    await pingAfterAMinute();
+    await pingAfter(60_000);
     expect([socket.sent.length, socket.end]).toEqual([minute, undefined]);
     socket.say({ type: 'pong' });
   }
-  await pingAfterAMinute();
-  await pingAfterAMinute();
+  for (let count = 0; count < pauses; count += 1) await pingAfter(pause);
   expect(socket.end).toBe('4000 server-silent');
 });
 
