@@ -21,6 +21,16 @@ journey('notifications are read, deleted and lead to their subject', async ({ op
   await page.waitForURL(/tasks/);
 });
 
+journey('a read that hangs holds up no later one', async ({ openProfile, service }) => {
+  const page = await openProfile(linMu).openWindow('/tasks');
+  const hanging = service.control.next({ path: 'notification/page' }, { hold: 'answer' });
+  await page.getByRole('button', { name: /^通知/ }).click();
+  await hanging.struck;
+  await page.getByRole('button', { name: '任务市场' }).click();
+  await page.getByRole('button', { name: /^通知/ }).click();
+  await page.getByText('共 24 条').waitFor({ timeout: 10_000 });
+});
+
 journey('a page of notifications begins at its top, and a failure shows at its end too', async ({ openProfile, service, allowError }) => {
   for (let count = 0; count < 20; count += 1)
     service.control.account.notify(linMu.id, { noticeTitle: '结算到账', refBizType: 'settlement' });

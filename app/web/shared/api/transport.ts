@@ -50,7 +50,9 @@ export async function transmit(request: WireRequest): Promise<WireAnswer> {
   const signal = request.signal ? AbortSignal.any([request.signal, clock.signal]) : clock.signal;
   try {
     const { url, method, headers, body: sent, keepalive } = request;
-    const answer = await fetch(url, { method, headers, body: sent, keepalive, signal });
+    // The browser's cache does not ask who is signed in, and lets a read wait for an earlier one of the same address that hangs.
+    const cache = 'no-store';
+    const answer = await fetch(url, { method, headers, body: sent, keepalive, signal, cache });
     const unread = request.stream && answer.ok && !answer.headers.get('content-type')?.includes('json');
     const body = unread ? answer.body : parseJsonKeepingLongIds(await answer.text());
     return { status: answer.status, ok: answer.ok, body };
