@@ -21,9 +21,13 @@ test('asks to be closed by Escape, but never closes itself', () => {
   fireEvent(dialog, request);
   expect([onCancel.mock.calls.length, request.defaultPrevented]).toEqual([2, true]);
 
+  // What was drawn above the dialog lies above it again.
+  const popover = dialog.appendChild(document.createElement('div'));
+  popover.setAttribute('popover', 'manual');
+  const raise = vi.spyOn(popover, 'showPopover');
   dialog.close();
   fireEvent(dialog, new Event('close'));
-  expect(dialog.open).toBe(true);
+  expect([dialog.open, raise.mock.calls.length]).toEqual([true, 1]);
 });
 
 test('stays deaf while busy', () => {

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, type RefObject, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
-import { enterTopDialog } from './topDialog.ts';
+import { enterTopDialog, raise } from './topDialog.ts';
 
 interface ModalDialogProps {
   readonly open: boolean;
@@ -88,9 +88,14 @@ function OpenDialog({
         // A file input inside reports its own cancel here too.
         if (event.target === event.currentTarget) cancel(event);
       }}
-      onClose={(event) => {
+      onClose={({ currentTarget }) => {
+        if (currentTarget.open) return;
         // At repeated Escapes the browser closes a dialog whatever the cancel event was answered.
-        if (!event.currentTarget.open) event.currentTarget.showModal();
+        currentTarget.showModal();
+        for (const popover of currentTarget.querySelectorAll<HTMLElement>(':scope > [popover]')) {
+          popover.hidePopover();
+          raise(popover);
+        }
       }}
     >
       {children}
