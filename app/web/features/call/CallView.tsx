@@ -202,7 +202,8 @@ function CallControls({ info }: { readonly info: CallInfo }) {
         className="tv-button is-danger is-primary"
         type="button"
         data-track="features/call/CallSurface.button.3"
-        onClick={callEngine.hangup}
+        // It stands where one answers: the second click of a double click there must not end the call. A third one means it.
+        onClick={({ detail }) => void (detail !== 2 && callEngine.hangup())}
       >
         <PhoneOff className="tv-icon" aria-hidden />
         {translate('挂断')}
