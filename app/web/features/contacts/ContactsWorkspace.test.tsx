@@ -73,6 +73,19 @@ test('a stranger who is let in is answered at once, a friend is not', async () =
   await vi.waitFor(() => expect(onOpen).toHaveBeenCalledWith({ id: '30' }));
 });
 
+test('a double click answers one request, not the next one too', async () => {
+  const requests = [1, 2].map((id) => ({ requestId: id, userId: id + 4, nickname: `第${id}位` }));
+  const { content, press, posts } = open('requests', {
+    'im/friends': data({ friends: [], pendingRequests: [] }),
+    'stranger-message/requests': () => json({ code: 0, data: requests }),
+    reject: () => json({ code: 0, data: requests.shift() }),
+  });
+  await press('拒绝', within((await content.findByText('第1位')).closest('li')!));
+  await vi.waitFor(() => expect(content.queryByText('第1位')).toBeNull());
+  fireEvent.click(content.getByRole('button', { name: '拒绝' }), { detail: 2 });
+  expect(posts()).toEqual(['im/stranger-message/request/1/reject']);
+});
+
 test('a group that may have been created is looked for, not created again', async () => {
   const { content, press, posts, onOpen } = open('groups', { 'im/friends': friends, 'group/create': lost });
   await press('创建群聊');

@@ -49,7 +49,14 @@ interface ContactButtonProps {
 export function ContactButton({ text, track, look = '', Icon, type = 'button', disabled, onClick }: ContactButtonProps) {
   const translate = useTranslate();
   return (
-    <button className={`tv-button ${look}`} type={type} disabled={disabled} data-track={trackOf(track)} onClick={onClick}>
+    <button
+      className={`tv-button ${look}`}
+      type={type}
+      disabled={disabled}
+      data-track={trackOf(track)}
+      // Where a row has gone the next one stands: the second click of a double click must not answer that too.
+      onClick={({ detail }) => detail !== 2 && onClick?.()}
+    >
       {Icon && <Icon className="tv-icon is-small" aria-hidden />}
       {translate(text)}
     </button>
