@@ -30,7 +30,9 @@ export function useAttaching(composer: Composer, canChat: boolean, notify: (text
       if (!hasFiles(event)) return;
       event.preventDefault();
       setDraggedOver(false);
-      void attach(event.dataTransfer.files[0]);
+      // A picture of the conversation can be dragged too, often by mistake.
+      const origin = event.dataTransfer.getData('text/uri-list');
+      if (!Array.from(document.images).some(({ src }) => src === origin)) void attach(event.dataTransfer.files[0]);
     },
   };
   return { attach, isDraggedOver, dropTarget };
