@@ -72,3 +72,9 @@ test('a reply that the clipboard refuses is not called copied', async () => {
   await screen.findByRole('button', { name: '已复制' });
   expect([screen.queryByRole('alert'), writeText.mock.lastCall]).toEqual([null, ['改成橙色']]);
 });
+
+test('a reply fetches no pictures from elsewhere', async () => {
+  open({ id: '93', reply: '**趋势** ![图表](https://example.com/1.png?q=secret) ![](https://example.com/2.png)' }, {});
+  const strong = await screen.findByText('趋势', { selector: 'strong' });
+  expect([strong.parentElement?.textContent, document.querySelector('.tv-prose img')]).toEqual(['趋势 图表 图片', null]);
+});

@@ -1,9 +1,11 @@
-import { type ComponentType, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
-let RichText: ComponentType<{ readonly text: string }> | undefined;
+let RichText: typeof import('#web/shared/ui/MarkdownText.tsx').default | undefined;
 
 /** An agent's reply as rich text; plain while the module for it is fetched, and when it cannot be. */
 export function ReplyText({ text }: { readonly text: string }) {
+  const translate = useTranslate();
   const [, setFetched] = useState(false);
   useEffect(() => {
     if (RichText) return;
@@ -15,5 +17,5 @@ export function ReplyText({ text }: { readonly text: string }) {
       () => undefined,
     );
   }, []);
-  return RichText ? <RichText text={text} /> : <p>{text}</p>;
+  return RichText ? <RichText text={text} inPlaceOfPictures={translate('图片')} /> : <p>{text}</p>;
 }
