@@ -100,8 +100,19 @@ test.each([
   const { field, composer } = open();
   const attach = vi.spyOn(composer, 'attach').mockResolvedValue(undefined);
   const picture = new File(['x'], 'image.png', { type: 'image/png' });
-  fireEvent.paste(field, { clipboardData: { types, items: [{ kind: 'string' }, { kind: 'file', getAsFile: () => picture }] } });
+  const items = [{ kind: 'string' }, { kind: 'file', getAsFile: () => picture }];
+  fireEvent.paste(field, { clipboardData: { types, items, getData: () => '' } });
   expect(attach.mock.calls).toEqual(isFile ? [[picture]] : []);
+});
+
+test('who pastes more than a message holds is told so', () => {
+  const { field, composer } = open();
+  fireEvent.change(field, { target: { value: '全文：' } });
+  const paste = (length: number) => {
+    fireEvent.paste(field, { clipboardData: { types: ['text/plain'], items: [], getData: () => '字'.repeat(length) } });
+    return composer.getState().error;
+  };
+  expect([paste(5_997), paste(5_998)]).toEqual(['', '消息最多 6000 字，粘贴的内容没有全部放下，请分成几条发送。']);
 });
 
 test('Escape closes the list of names and nothing else', async () => {

@@ -113,14 +113,20 @@ export function Composer({
     }
   }
 
-  function paste(event: ClipboardEvent) {
+  function paste(event: ClipboardEvent<HTMLTextAreaElement>) {
     const { items, types } = event.clipboardData;
     const file = Array.from(items).find(({ kind }) => kind === 'file');
     // Cells of a spreadsheet bring a picture of themselves along.
     const isText = types.includes('text/plain') && types.includes('text/html');
-    if (!file || isText) return;
-    event.preventDefault();
-    void attaching.attach(file.getAsFile());
+    if (file && !isText) {
+      event.preventDefault();
+      return void attaching.attach(file.getAsFile());
+    }
+    const { selectionStart, selectionEnd } = event.currentTarget;
+    const pasted = event.clipboardData.getData('text/plain').replaceAll('\r\n', '\n');
+    // The field cuts off what is too long without a word.
+    if (text.length - (selectionEnd - selectionStart) + pasted.length > longestText)
+      composer.setError(`消息最多 ${longestText} 字，粘贴的内容没有全部放下，请分成几条发送。`);
   }
 
   const placeholder = detail.readOnly
