@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core';
 import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { checkScreen } from './harness/checkScreen.ts';
@@ -68,6 +69,14 @@ journey(
     im.say(chenYu.id, conversation, '第三句');
     await messages.getByText('第三句').waitFor();
     await expect.poll(() => messages.evaluate((list) => list.scrollHeight - list.scrollTop - list.clientHeight)).toBeLessThan(1);
+
+    // What can be done with a message is at hand at its end too, when its beginning is far above.
+    im.say(chenYu.id, conversation, '样稿全文如下。'.repeat(800));
+    const long = messages.getByRole('article').filter({ hasText: '样稿全文如下' });
+    await long.locator('time').hover();
+    const reply = long.getByRole('button', { name: '回复' });
+    const top = async (part: Locator) => (await part.boundingBox())?.y;
+    await expect.poll(() => top(reply)).toBeGreaterThan((await top(messages)) ?? NaN);
   },
 );
 

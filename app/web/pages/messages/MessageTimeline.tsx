@@ -117,7 +117,7 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
                 className={`messages-row${message && message.id === highlightedId ? ' is-highlighted' : ''}`}
                 data-index={index}
                 data-seq={message?.seq}
-                style={{ transform: `translateY(${start}px)` }}
+                style={{ insetBlockStart: start }}
               >
                 {message && message === unread && <div className="tv-message-unread">{translate('以下是未读消息')}</div>}
                 {message && isSystemNotice(message) && <p className="tv-message-line">{message.content}</p>}
