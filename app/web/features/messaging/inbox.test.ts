@@ -38,3 +38,11 @@ test('a row that did not change is not drawn again, and a failed reading takes n
   await inbox.refresh();
   expect(inbox.getState()).toMatchObject({ conversations: { length: 2 }, selectedId: '7', error: '稍后再试' });
 });
+
+test('who comes back to the messages finds the conversation that was open', async () => {
+  const list = [chat, { id: 8, title: '王岚' }];
+  inboxWith({ list }).select('8');
+  const inbox = inboxWith({ list });
+  await inbox.load();
+  expect(inbox.getState().selectedId).toBe('8');
+});

@@ -1,6 +1,7 @@
 import { createSharedRead } from '#web/shared/async/sharedRead.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
+import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { announceUnreadChanged } from '#web/shared/navigation/unreadChanged.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import type { ConversationSummary, Friend } from './conversations.ts';
@@ -19,9 +20,10 @@ export interface InboxState {
 
 export type Inbox = ReturnType<typeof createInbox>;
 
-/** The list of conversations with what stands around it, and which of them is open. */
+/** The list of conversations with what stands around it, and which of them is open: at first the one that was open last. */
 export function createInbox(wantedId = '') {
   const owner = currentUserId();
+  const lastOpen = storedRecord('session', `telvaro-message-open-v1:${owner}`, (id) => (typeof id === 'string' ? id : undefined));
   const isCurrent = () => currentUserId() === owner;
   const frame = createControllerFrame<InboxState>({
     initial: {
@@ -30,7 +32,7 @@ export function createInbox(wantedId = '') {
       unread: { total: 0, im: 0, notification: 0 },
       loading: true,
       error: '',
-      selectedId: wantedId,
+      selectedId: wantedId || (lastOpen.read() ?? ''),
     },
     isCurrent,
   });
@@ -73,7 +75,10 @@ export function createInbox(wantedId = '') {
       announceUnreadChanged();
     },
     setError: (error: string) => update((state) => ({ ...state, error })),
-    select: (selectedId: string) => update((state) => ({ ...state, selectedId })),
+    select(selectedId: string) {
+      update((state) => ({ ...state, selectedId }));
+      lastOpen.write(selectedId);
+    },
     /** Shows a change of one row before the service is asked again. */
     patch(id: string, change: Partial<ConversationSummary>) {
       update((state) => ({ ...state, conversations: state.conversations.map((row) => (row.id === id ? { ...row, ...change } : row)) }));

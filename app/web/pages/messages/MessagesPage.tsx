@@ -134,7 +134,7 @@ export default function MessagesPage() {
               {isNotice ? (
                 <NotificationConversation key={selected.id} conversation={selected} onBack={leaveChat} onRead={inbox.recount} />
               ) : (
-                <p className="messages-note">{translate('选择会话后读取消息')}</p>
+                !overview.loading && <p className="messages-note">{translate('选择会话后读取消息')}</p>
               )}
             </section>
           )}
