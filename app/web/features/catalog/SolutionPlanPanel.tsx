@@ -21,7 +21,7 @@ export function SolutionPlanPanel({ taskId }: { readonly taskId: BusinessId }) {
   } = useLatestRead((signal) => readPlan(taskId, signal), [taskId], { fallback: '方案读取失败' });
   const reading = <p className="tv-hint">{translate('正在读取方案…')}</p>;
   return (
-    <section className="tv-panels task-main">
+    <section className="tv-panels">
       <div className="tv-panel">
         <header className="tv-panel-head">
           <h3>{translate('任务方案')}</h3>

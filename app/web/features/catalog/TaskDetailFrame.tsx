@@ -10,6 +10,9 @@ import './TaskDetailFrame.css';
 interface TaskDetailFrameProps {
   /** The details. */
   readonly children: ReactNode;
+  /** What stands above the plan of the task, and the column beside both. */
+  readonly main?: ReactNode;
+  readonly side?: ReactNode;
   readonly nodes: ReactNode;
   readonly generation?: TaskDetail['publishGeneration'];
   readonly onGenerationCompleted?: () => void;
@@ -22,9 +25,11 @@ interface TaskDetailFrameProps {
 
 const tabs = ['任务详情', '节点拆分情况'] as const;
 
-/** A task in two tabs: its details and its nodes. What is marked `task-main` shares its row with a `tv-side` column. */
+/** A task in two tabs: its details and its nodes. */
 export function TaskDetailFrame({
   children,
+  main,
+  side,
   nodes,
   generation,
   onGenerationCompleted,
@@ -52,7 +57,13 @@ export function TaskDetailFrame({
       {/* Both stay, so that nothing typed in one is lost by a look at the other. */}
       <div className="tv-stack task-details" role="tabpanel" aria-label={translate(tabs[0])} hidden={activeTab !== 0}>
         {children}
-        <SolutionPlanPanel key={generation?.state} taskId={taskId} />
+        <div className={side ? 'tv-columns' : undefined}>
+          <div className="tv-stack">
+            {main}
+            <SolutionPlanPanel key={generation?.state} taskId={taskId} />
+          </div>
+          {side}
+        </div>
       </div>
       <div className="tv-stack" role="tabpanel" aria-label={translate(tabs[1])} hidden={activeTab !== 1}>
         {nodes}

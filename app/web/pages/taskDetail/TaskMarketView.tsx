@@ -64,6 +64,18 @@ export function TaskMarketView({
           onChanged={task.reload}
         />
       }
+      main={
+        <div className="tv-panels">
+          <TaskGoal view={view} />
+          <TermsPanel view={view} onChanged={task.reload} />
+        </div>
+      }
+      side={
+        <aside className="tv-panels tv-side">
+          <TaskGates title={isPrivate ? '内部项目说明' : '领取门禁'} gates={isPrivate ? projectGates : marketGates(view)} />
+          {!isArchived && <ClaimPanel view={view} plainClaims={plain} onRelease={() => plainClaims.release(detail.claimRelease)} />}
+        </aside>
+      }
       overlays={!isArchived && <ClaimOverlays claim={claim} plainClaims={plainClaims} />}
     >
       <TaskSubject
@@ -84,14 +96,6 @@ export function TaskMarketView({
         />
       )}
       <PublisherPanels view={view} task={task} claim={claim} publisher={publisher} />
-      <div className="tv-panels task-main">
-        <TaskGoal view={view} />
-        <TermsPanel view={view} onChanged={task.reload} />
-      </div>
-      <aside className="tv-panels tv-side">
-        <TaskGates title={isPrivate ? '内部项目说明' : '领取门禁'} gates={isPrivate ? projectGates : marketGates(view)} />
-        {!isArchived && <ClaimPanel view={view} plainClaims={plain} onRelease={() => plainClaims.release(detail.claimRelease)} />}
-      </aside>
     </TaskDetailFrame>
   );
 }
