@@ -1,6 +1,7 @@
 import { ArrowRight, Headset } from 'lucide-react';
 import { Link } from 'react-router';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import './CloudFdeEntry.css';
 
 /** The way to the cloud FDE: a banner of the markets, or, for who has not talked to it yet, one more row of the conversation list. */
 export function CloudFdeEntry({ banner = false }: { readonly banner?: boolean }) {
