@@ -7,6 +7,7 @@ import type { Chat } from '#web/features/messaging/chat.ts';
 import { type ConversationDetail, peerIn } from '#web/features/messaging/conversations.ts';
 import { conversationKindLabel } from '#web/features/messaging/imLabels.ts';
 import type { ConversationActions } from '#web/features/messaging/useConversationActions.tsx';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { ChatSearch } from './useChatSearch.ts';
@@ -89,6 +90,8 @@ const calls = [
 
 function CallButtons({ chat }: { readonly chat: Chat }) {
   const translate = useTranslate();
+  /** Who the other one is comes with the first reading. */
+  const { loading } = useController(chat);
   const [isStarting, setStarting] = useState(false);
 
   async function startCall(type: CallType) {
@@ -111,7 +114,7 @@ function CallButtons({ chat }: { readonly chat: Chat }) {
       type="button"
       aria-label={translate(label)}
       title={translate(label)}
-      disabled={isStarting}
+      disabled={loading || isStarting}
       data-track={track}
       onClick={() => startCall(type)}
     >

@@ -78,3 +78,20 @@ test('the address decides about the contacts, and leaving them clears it', async
   await userEvent.click(tab('联系人'));
   expect(address()).toBe('?section=contacts');
 });
+
+test('a call can be begun as soon as it is known with whom', async () => {
+  let know: () => void = () => undefined;
+  const known = new Promise<void>((resolve) => {
+    know = resolve;
+  });
+  serve(async ({ path }) => {
+    if (path.endsWith('/conversation/7')) await known;
+    const detail = { members: [{ userId: 10 }, { userId: 11 }] };
+    return json({ code: 0, data: path.endsWith('/inbox') ? conversations : path.endsWith('/conversation/7') ? detail : {} });
+  });
+  open('/messages');
+  const button = await screen.findByRole<HTMLButtonElement>('button', { name: '语音通话' });
+  expect(button.disabled).toBe(true);
+  know();
+  await waitFor(() => expect(button.disabled).toBe(false), patience);
+});
