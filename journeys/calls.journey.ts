@@ -7,11 +7,14 @@ import { journey } from './harness/journey.ts';
 const { linMu, chenYu } = demoUsers;
 /** A busy machine takes its time over pictures. */
 const patience = { timeout: 40_000 };
+/** Who is faster than the other side finds nothing to play yet, and tries again. */
+const nothingToPlay = /404.*\/rtc\/v1\/whep\//;
 const callOf = (page: Page) => page.getByRole('dialog', { name: '通话中' });
 
 journey(
   'two people see each other in a video call, and find it in their history',
-  async ({ openProfile, service }) => {
+  async ({ openProfile, service, allowError }) => {
+    allowError(nothingToPlay);
     service.control.call.setRingingTime(600_000);
     const linMus = await openProfile(linMu).openWindow('/messages');
     const chenYus = await openProfile(chenYu).openWindow('/messages');
@@ -58,7 +61,8 @@ journey(
   180_000,
 );
 
-journey('a call is answered and ended over a dialog, in which one goes on writing', async ({ openProfile, service }) => {
+journey('a call is answered and ended over a dialog, in which one goes on writing', async ({ openProfile, service, allowError }) => {
+  allowError(nothingToPlay);
   service.control.call.setRingingTime(600_000);
   const linMus = await openProfile(linMu).openWindow('/messages');
   const chenYus = await openProfile(chenYu).openWindow('/messages?section=contacts');
