@@ -112,6 +112,19 @@ test('the call comes along to another page until it ends', async () => {
   await callEngine.rejectCall();
 });
 
+test('a call that was taken along names nobody to the account that comes next', async () => {
+  const frame = render(<Frame />);
+  const page = render(<CallPanel peerNameIn={() => '陈屿'} onEnded={() => undefined} />);
+  await ring();
+  page.unmount();
+  frame.unmount();
+  saveSignInSession({ accessToken: 'b', refreshToken: 'r', userId: '8' });
+  render(<Frame />);
+  await ring();
+  expect(screen.queryByText('陈屿')).toBeNull();
+  await callEngine.rejectCall();
+});
+
 test('on another page the end of a call is noticed, though no hint comes', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   onTestFinished(() => void vi.useRealTimers());

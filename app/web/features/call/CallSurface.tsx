@@ -26,6 +26,10 @@ export function CallPanel(props: CallViewProps) {
 /** Without it nobody could hear the other one there, or hang up, and the end of the call would go unnoticed. */
 function CallOnTheWay({ peerName }: { readonly peerName: string }) {
   const translate = useTranslate();
+  // It may have ended with its account while no page stood that could hear of it: the next one's calls are with other people.
+  useEffect(() => {
+    if (callEngine.getInfo().state === 'idle') keepInFrame(null);
+  }, []);
   useEffect(() => {
     const follow = ({ type }: RealtimeSignal) => void (type === 'im.call_signal' && callEngine.pumpPendingSignals());
     return subscribeRealtime(follow, callEngine.pumpPendingSignals);
