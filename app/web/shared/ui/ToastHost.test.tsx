@@ -1,5 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { ModalDialog } from './ModalDialog.tsx';
 import { ToastHost } from './ToastHost.tsx';
 import { showToast } from './toasts.ts';
@@ -56,4 +57,12 @@ test('a notice that comes as a dialog closes is shown', () => {
     rerender(<Page asking={false} />);
   });
   expect(shown()).toEqual(['已保存']);
+});
+
+test('a notice is for the account that it was shown to', () => {
+  saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '7' });
+  render(<ToastHost />);
+  act(() => showToast('合同.pdf 已就绪，可以发送'));
+  act(() => saveSignInSession({ accessToken: 'b', refreshToken: 'r', userId: '8' }));
+  expect(shown()).toEqual([]);
 });
