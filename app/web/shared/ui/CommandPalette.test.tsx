@@ -124,3 +124,12 @@ test('the display mode changes at once, and the account hears of it', async () =
   expect(screen.getByRole('status').textContent).toBe('已切换到暗色');
   expect(save.mock.calls).toEqual([[{ theme: 'dark' }]]);
 });
+
+test('what was looked for is not there for the account that comes next', () => {
+  saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '7' });
+  open('/messages');
+  act(openCommandPalette);
+  fireEvent.change(screen.getByRole('combobox'), { target: { value: '提现' } });
+  act(() => saveSignInSession({ accessToken: 'b', refreshToken: 'r', userId: '8' }));
+  expect(isOpen()).toBe(false);
+});

@@ -4,6 +4,7 @@ import { useLocation, useNavigate } from 'react-router';
 import { useBilingual } from '#web/shared/i18n/bilingual.ts';
 import { openCommandPaletteEvent } from '#web/shared/navigation/openCommandPalette.ts';
 import { navigateToSection } from '#web/shared/navigation/sections.ts';
+import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { ModalDialog } from './ModalDialog.tsx';
 import { commandGroups, findCommands, type PaletteCommand, sectionShortcuts } from './paletteCommands.ts';
 import { showToast } from './toasts.ts';
@@ -39,7 +40,11 @@ export function CommandPalette() {
     const mounted = new AbortController();
     window.addEventListener(openCommandPaletteEvent, () => open(), { signal: mounted.signal });
     window.addEventListener('keydown', (event) => handleKey(event), { signal: mounted.signal });
-    return () => mounted.abort();
+    const stopWatching = onAccountChange(() => setOpen(false));
+    return () => {
+      mounted.abort();
+      stopWatching();
+    };
   }, []);
 
   return isOpen && <OpenPalette onClose={() => setOpen(false)} />;
