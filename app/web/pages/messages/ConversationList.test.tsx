@@ -32,10 +32,10 @@ test('of many conversations only the first are drawn, and more as the reader com
   expect(counts).toEqual([50, 100, 120, 120]);
 });
 
-test('an invitation that is being pasted stays while the list is read again', () => {
-  const { rerender } = render(listOf(1, { groupsOnly: true, loading: false }));
+test('an invitation that is being pasted stays while the list is read again, also where it would be the first conversation', () => {
+  const { rerender } = render(listOf(0, { groupsOnly: true, loading: false }));
   fireEvent.click(screen.getByRole('button', { name: '凭邀请口令加入群聊' }));
   fireEvent.change(screen.getByLabelText('群邀请口令'), { target: { value: 'abc' } });
-  rerender(listOf(1, { groupsOnly: true, loading: true }));
+  rerender(listOf(0, { groupsOnly: true, loading: true }));
   expect(screen.getByLabelText<HTMLInputElement>('群邀请口令').value).toBe('abc');
 });

@@ -61,7 +61,7 @@ export function ConversationList({ inbox, groupsOnly, busyKey, tabs, onOpen, onT
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by keyboard. */}
       <section className="tv-scroll" tabIndex={0} aria-label={translate('会话')} onScroll={({ currentTarget }) => drawMore(currentTarget)}>
         {offersFde && <CloudFdeEntry />}
-        {groupsOnly && isRead && <InviteJoinPanel onJoined={onJoined} />}
+        {groupsOnly && <InviteJoinPanel onJoined={onJoined} />}
         {rows.slice(0, drawn).map((row) => (
           <ConversationRow
             key={row.id}
