@@ -1,14 +1,12 @@
 import { imApi } from '#web/features/messaging/imApi.ts';
 import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { createRequestKeys } from '#web/shared/commands/requestKeys.ts';
+import { sendOnce } from '#web/shared/commands/sendOnce.ts';
 import { goTo } from '#web/shared/navigation/sections.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { readId, toBusinessId } from './contactRecords.ts';
 
 const attempts = new Map<string, Promise<void>>();
-/** A card keeps its id until the service has it, so that it is posted once however often one tries. */
-const cardIds = createRequestKeys();
 
 /**
  * Takes the user to the conversation with a task's publisher and puts the task's card into it;
@@ -23,12 +21,12 @@ export async function contactTaskPublisher(publisherId: BusinessId, taskId?: Bus
   const key = `${actor}:${publisher}:${task}`;
   const running = attempts.get(key);
   if (running) return running;
-  const attempt = contact(publisher, task, key).finally(() => attempts.delete(key));
+  const attempt = contact(publisher, task).finally(() => attempts.delete(key));
   attempts.set(key, attempt);
   return attempt;
 }
 
-async function contact(publisher: BusinessId, task: BusinessId | '', key: string): Promise<void> {
+async function contact(publisher: BusinessId, task: BusinessId | ''): Promise<void> {
   // Whoever has gone elsewhere meanwhile is not called back.
   const isCurrent = staysHere();
   const friends = await imApi.getFriends();
@@ -42,8 +40,8 @@ async function contact(publisher: BusinessId, task: BusinessId | '', key: string
   if (!isCurrent()) return;
   const conversationId = readId(conversation, 'convId', 'conversationId', 'id');
   if (task) {
-    await imApi.sendBusinessCard(conversationId, { cardType: 'task', entityId: task, clientMessageId: cardIds.keyFor(task, key) });
-    cardIds.drop(key);
+    const card = { cardType: 'task', entityId: task };
+    await sendOnce([conversationId, card], (clientMessageId) => imApi.sendBusinessCard(conversationId, { ...card, clientMessageId }));
     if (!isCurrent()) return;
   }
   goTo(`/messages?conversation=${conversationId}`);

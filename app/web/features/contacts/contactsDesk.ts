@@ -3,6 +3,7 @@ import { RequestError } from '#web/shared/api/requestError.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
+import { sendOnce } from '#web/shared/commands/sendOnce.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import type { ContactActionResult, ContactInvitation, ContactPerson, ContactRequest } from './contactRecords.ts';
 import { type ContactCallOptions, contactsApi } from './contactsApi.ts';
@@ -139,7 +140,9 @@ export function createContactsDesk() {
     createGroup: (title: string, memberUserIds: readonly BusinessId[]) =>
       runContactOperation(async (options, alive) => {
         try {
-          return await contactsApi.createGroup({ title, memberUserIds }, options);
+          return await sendOnce([title.trim(), memberUserIds.toSorted()], (requestId) =>
+            contactsApi.createGroup({ title, memberUserIds }, { ...options, requestId }),
+          );
         } catch (failure) {
           if (!isUnsettled(failure) || !alive()) throw failure;
           set({ dialog: { kind: 'create', unconfirmed: true } });

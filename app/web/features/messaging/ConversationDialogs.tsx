@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
+import { sendOnce } from '#web/shared/commands/sendOnce.ts';
 import type { Chat } from './chat.ts';
 import type { ChatMessage } from './chatMessages.ts';
 import type { Composer } from './composer.ts';
@@ -14,7 +15,6 @@ import { ScheduleSendDialog } from './ImEntryPanels.tsx';
 import { imApi, type ReportFields } from './imApi.ts';
 import type { Inbox } from './inbox.ts';
 import type { ActionRunners } from './useActionRunners.ts';
-import { useOperationIds } from './useOperationIds.ts';
 
 /** A dialog about the open conversation or one of its messages. */
 export type ConversationDialog =
@@ -40,7 +40,6 @@ interface ConversationDialogsProps extends OpenedDialog, ActionRunners {
 export function ConversationDialogs({ dialog, inbox, chat, composer, busyKey, pendingMessageIds, ...page }: ConversationDialogsProps) {
   const { conversations, friends } = useController(inbox);
   const { detail, actionError: error } = useController(chat);
-  const idOf = useOperationIds(dialog.kind);
   const { onClose } = page;
 
   const closing = (send: () => Promise<unknown>) => async () => {
@@ -61,8 +60,9 @@ export function ConversationDialogs({ dialog, inbox, chat, composer, busyKey, pe
     }
     case 'forward': {
       const { id } = dialog.message;
-      const forward = (targetId: string) =>
-        submitMessage(id, () => imApi.forwardMessages(targetId, chat.id, [id], idOf(targetId)), '消息已转发');
+      const send = (targetId: string) =>
+        sendOnce([chat.id, id, targetId], (clientMessageId) => imApi.forwardMessages(targetId, chat.id, [id], clientMessageId), 'forward-');
+      const forward = (targetId: string) => submitMessage(id, () => send(targetId), '消息已转发');
       return (
         <ForwardMessageDialog
           {...common}
@@ -77,7 +77,7 @@ export function ConversationDialogs({ dialog, inbox, chat, composer, busyKey, pe
       const { targetType, targetId, label } = dialog;
       const send = async (reasonCode: string, text: string) => {
         const report = { targetType, targetId, conversationId: chat.id, reasonCode, description: text || '用户在消息中心提交的举报' };
-        await imApi.createReport({ ...report, requestKey: idOf(report) });
+        await sendOnce(report, (requestKey) => imApi.createReport({ ...report, requestKey }), 'report-');
         page.reloadReports();
       };
       return (

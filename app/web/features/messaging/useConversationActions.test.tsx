@@ -139,9 +139,14 @@ test('a forwarding whose answer was lost is repeated under its id, one to somebo
     await press('转发');
     await screen.findByRole('alert');
   }
-  const [first, second, third] = posts().map(([path, { clientMessageId }]) => [path, clientMessageId]);
+  // Nor does it become another one when its dialog is opened anew.
+  await press('取消');
+  await run((actions) => actions.message.onForward(message));
+  await userEvent.click(screen.getByRole('radio', { name: /陈屿/ }));
+  await press('转发');
+  const [first, second, third, fourth] = posts().map(([path, { clientMessageId }]) => [path, clientMessageId]);
   expect(first).toEqual(['conversation/6/forward', expect.stringMatching(/^forward-/)]);
-  expect(second).toEqual(first);
+  expect([second, fourth]).toEqual([first, first]);
   expect(third?.[1]).not.toBe(first?.[1]);
 });
 

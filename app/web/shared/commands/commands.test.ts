@@ -1,9 +1,11 @@
 import { describe, expect, test, vi } from 'vitest';
 import { RequestError, staleSessionError } from '#web/shared/api/requestError.ts';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { confirmWrite } from './confirmWrite.ts';
 import { createControllerFrame } from './controllerFrame.ts';
 import { outcomeOf } from './failure.ts';
 import { createRequestKeys, payloadSignature } from './requestKeys.ts';
+import { sendOnce } from './sendOnce.ts';
 import { storedRecord } from './storedRecord.ts';
 
 const answered = (code: number) => new RequestError('x', { code, httpStatus: 200 });
@@ -40,6 +42,20 @@ test('a command keeps its id while its content is the same', () => {
   expect([keys.keyFor(first), keys.keyFor(first), keys.keyFor(first, 'other')]).toEqual(['id-1', 'id-1', 'id-2']);
   keys.drop();
   expect([keys.keyFor(first), keys.keyFor('changed')]).toEqual(['id-3', 'id-4']);
+});
+
+test('a write keeps its id until the service has taken it, and shares it with no other content or account', async () => {
+  const signInAs = (userId: string) => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId });
+  const lose = (payload: object) => sendOnce(payload, (id) => Promise.reject(id), 'forward-').catch((id: string) => id);
+  signInAs('7');
+  const first = await lose({ to: '5' });
+  expect([first, await lose({ to: '6' })]).toEqual([expect.stringMatching(/^forward-./), expect.not.stringMatching(first)]);
+  expect(await lose({ to: '5' })).toBe(first);
+  signInAs('8');
+  expect(await lose({ to: '5' })).not.toBe(first);
+  signInAs('7');
+  expect(await sendOnce({ to: '5' }, async (id) => id, 'forward-')).toBe(first);
+  expect(await lose({ to: '5' })).not.toBe(first);
 });
 
 describe('a controller', () => {

@@ -1,7 +1,7 @@
 import type { PrivateRun } from '#web/features/messaging/privateRuns.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { createRequestKeys } from '#web/shared/commands/requestKeys.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
+import { sendOnce } from '#web/shared/commands/sendOnce.ts';
 import { translate } from '#web/shared/i18n/displayLanguage.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { showToast } from '#web/shared/ui/toasts.ts';
@@ -35,7 +35,6 @@ function createReplyDesk() {
   });
   const set = (change: Partial<ReplyDeskState>) => update((state) => ({ ...state, ...change }));
   const operate = createOperations(run, { setRunning: (busy) => set({ busy }), setError: (error) => set({ error }) });
-  const requestKeys = createRequestKeys();
 
   return {
     getState,
@@ -56,8 +55,7 @@ function createReplyDesk() {
 
     forward: ({ id }: PrivateRun, content: string, onForwarded: () => void) =>
       operate(async () => {
-        await privateRunApi.forwardReply(id, requestKeys.keyFor(content), content);
-        requestKeys.drop();
+        await sendOnce([id, content], (requestId) => privateRunApi.forwardReply(id, requestId, content));
         set({ draft: undefined });
         showToast(translate('已转发到当前会话'), 'success');
         onForwarded();

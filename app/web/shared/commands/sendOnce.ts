@@ -1,0 +1,17 @@
+import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
+import { payloadSignature } from './requestKeys.ts';
+import { storedRecord } from './storedRecord.ts';
+
+/**
+ * Sends a write under an id that it keeps until the service has taken it. Whoever tries the same again after a lost answer does it
+ * under the same id, though the dialog was closed or the window reloaded in between, so that it takes effect once.
+ */
+export async function sendOnce<Answer>(payload: unknown, send: (id: string) => Promise<Answer>, prefix = ''): Promise<Answer> {
+  const key = `telvaro-open-write-v1:${currentUserId()}:${prefix}${payloadSignature(payload)}`;
+  const stored = storedRecord('session', key, (value) => (typeof value === 'string' ? value : undefined));
+  const id = stored.read() ?? prefix + newRequestId();
+  stored.write(id);
+  const answer = await send(id);
+  stored.remove();
+  return answer;
+}
