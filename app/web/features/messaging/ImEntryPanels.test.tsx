@@ -29,6 +29,24 @@ test.each<[string, object, unknown[] | string]>([
   expect(calls.map(({ body }) => JSON.parse(body))).toEqual([{ token }]);
 });
 
+test('a message that was called off after a lost answer can be scheduled again', async () => {
+  const waiting: object[] = [];
+  const calls = serve(({ path }) => {
+    if (path.endsWith('/cancel')) waiting.pop();
+    if (!path.endsWith('/schedule')) return json({ code: 0, data: { list: waiting } });
+    waiting.push({ id: 1, conversationId: 5 });
+    throw new TypeError('Failed to fetch');
+  });
+  render(<ScheduleSendDialog conversationId="5" text="明早九点" onScheduled={vi.fn()} onClose={vi.fn()} />);
+  await press('确定定时发送');
+  await screen.findByRole('button', { name: '取消' });
+  await press('取消');
+  await screen.findByText('已取消定时发送');
+  await press('确定定时发送');
+  const ids = calls.filter(({ path }) => path.endsWith('/schedule')).map(({ body }) => JSON.parse(body).clientMessageId);
+  expect(new Set(ids).size).toBe(2);
+});
+
 test('a message is scheduled once, however often it is tried, and can be called off', async () => {
   const waiting: object[] = [];
   let isCut = true;

@@ -1,13 +1,13 @@
 import { type FormEvent, useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { createRequestKeys, payloadSignature } from '#web/shared/commands/requestKeys.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ModalFrame } from './dialogs/ModalFrame.tsx';
-import { imApi } from './imApi.ts';
+import { imApi, newClientOperationId } from './imApi.ts';
 import { extractInviteToken } from './inviteToken.ts';
 import { parseScheduleInput, type ScheduledMessageItem, schedulePickerBounds, toScheduledMessageItems } from './scheduledMessages.ts';
-import { useOperationIds } from './useOperationIds.ts';
 import './ImEntryPanels.css';
 
 interface InviteJoinPanelProps {
@@ -111,7 +111,7 @@ export function ScheduleSendDialog({ conversationId, text, onScheduled, onClose 
   const [cancellingId, setCancellingId] = useState('');
   const [notice, setNotice] = useState('');
   const [error, setError] = useState('');
-  const idOf = useOperationIds('sched');
+  const [ids] = useState(() => createRequestKeys(() => newClientOperationId('sched')));
   const waiting = useLatestRead(async () => toScheduledMessageItems(await imApi.getScheduledMessages(), conversationId), [conversationId], {
     fallback: '待发送消息加载失败',
     keepOld: true,
@@ -123,7 +123,7 @@ export function ScheduleSendDialog({ conversationId, text, onScheduled, onClose 
     if ('error' in picked) return setError(picked.error);
     const send = async () => {
       const message = { content, scheduledAt: picked.date, silent };
-      await imApi.scheduleMessage(conversationId, { ...message, clientMessageId: idOf(message) });
+      await imApi.scheduleMessage(conversationId, { ...message, clientMessageId: ids.keyFor(payloadSignature(message)) });
       setContent('');
       setNotice(`${translate('已设置在')} ${time.replace('T', ' ')} ${translate('发送')}`);
       onScheduled();
@@ -137,6 +137,8 @@ export function ScheduleSendDialog({ conversationId, text, onScheduled, onClose 
     setNotice('');
     const callOff = async () => {
       await imApi.cancelScheduledMessage(id);
+      // It may be the one whose answer was lost. Under its id the same message would stay cancelled.
+      ids.drop();
       setNotice(translate('已取消定时发送'));
     };
     await runOperation(callOff, { setRunning: (isRunning) => setCancellingId(isRunning ? id : ''), setError, fallback: '取消失败' });
