@@ -1,3 +1,4 @@
+import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { translate } from '#web/shared/i18n/displayLanguage.ts';
 import { businessDialog } from '#web/shared/ui/businessDialog.ts';
 import type { DetailPanelActions } from './ConversationDetailPanel.tsx';
@@ -36,11 +37,22 @@ export function messageActions({ chat, runMessageAction, openDialog, reply, jump
     onSave: (message, later) =>
       run(message, (id, messageId) => imApi.saveMessage(id, messageId, later), later ? '已加入稍后处理' : '已收藏'),
     onPin: (message, announcement) =>
-      run(message, (id, messageId) => imApi.pinMessage(id, messageId, announcement), announcement ? '已发布为群公告' : '已置顶'),
+      chat && void runMessageAction(message.id, () => pin(chat, message.id, announcement), announcement ? '已发布为群公告' : '已置顶'),
     onReaction: (message, code) =>
       run(message, (id, messageId) => imApi.toggleReaction(id, messageId, code, message.viewerReactionCode !== code), '表态已更新'),
     onJumpToMessage: jump,
   };
+}
+
+/** When only the answer was lost, the message is pinned. Whoever took it for a failure would have everybody confirm it twice. */
+async function pin(chat: Chat, messageId: string, announcement: boolean): Promise<void> {
+  try {
+    await imApi.pinMessage(chat.id, messageId, announcement);
+  } catch (failure) {
+    if (outcomeOf(failure, 'desk') !== 'unconfirmed') throw failure;
+    await chat.refresh();
+    if (!chat.getState().pins.some((known) => known.messageId === messageId && known.announcement === announcement)) throw failure;
+  }
 }
 
 interface DetailTools extends ActionTools, Pick<ActionRunners, 'runConversationAction'> {

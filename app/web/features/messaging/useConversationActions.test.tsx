@@ -112,6 +112,16 @@ test.each<[string, (actions: ConversationActions['message'], message: never) => 
   expect(notify.mock.calls.at(-1)).toEqual([text]);
 });
 
+test.each([
+  ['the message is announced all the same', true, '已发布为群公告'],
+  ['nothing is announced', false, undefined],
+])('when the answer to an announcement is lost and %s, that is told', async (_name, isThere, notice) => {
+  const pins = isThere ? [{ pinId: 9, messageId: 1, announcement: true }] : [];
+  const { run, notify, chat, message } = await open('5', { 'message-pin': lost, 'message-pins': data(pins) });
+  await run((actions) => actions.message.onPin(message, true));
+  await waitFor(() => expect([notify.mock.calls.at(-1)?.[0], chat.getState().actionError === '']).toEqual([notice, isThere]));
+});
+
 test('the reaction that the viewer has given already is taken back', async () => {
   const { run, posts, message } = await open('5');
   await run((actions) => actions.message.onReaction({ ...message, viewerReactionCode: 'like' }, 'like'));
