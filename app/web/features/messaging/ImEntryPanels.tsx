@@ -1,3 +1,4 @@
+import { Plus } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { createRequestKeys, payloadSignature } from '#web/shared/commands/requestKeys.ts';
@@ -45,6 +46,7 @@ export function InviteJoinPanel({ onJoined }: InviteJoinPanelProps) {
   if (!isOpen) {
     return (
       <button className="tv-button is-quiet is-block" type="button" data-track={trackOf('setOpen')} onClick={() => setOpen(true)}>
+        <Plus className="tv-icon is-small" aria-hidden />
         {translate('凭邀请口令加入群聊')}
       </button>
     );
