@@ -54,3 +54,15 @@ test('a page that cannot be fetched fails in its boundary', async () => {
   await act(async () => undefined);
   expect(screen.getByRole('alert').textContent).toContain('页面遇到了意外中断');
 });
+
+test('a page that is opened without a network comes when it is back', async () => {
+  const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  const load = vi.fn(async () => ({ default: ({ name }: { name: string }) => <h1>{name}</h1> }));
+  draw(pageUnit(load.mockRejectedValueOnce(new TypeError('Failed to fetch dynamically imported module'))));
+  await act(async () => undefined);
+  expect(screen.getByText('加载中')).toBeTruthy();
+
+  isOnline.mockReturnValue(true);
+  await act(async () => void window.dispatchEvent(new Event('online')));
+  expect(screen.getByRole('heading').textContent).toBe('任务');
+});

@@ -24,13 +24,21 @@ export function pageUnit<Props extends object>(load: () => Promise<{ readonly de
     const isMissing = !Page;
     useEffect(() => {
       if (!isMissing) return;
-      load().then(
-        (unit) => {
-          Page = unit.default;
-          setFetched({});
-        },
-        (failure) => setFetched({ failure }),
-      );
+      const drawn = new AbortController();
+      const fetchPage = () =>
+        load().then(
+          (unit) => {
+            Page = unit.default;
+            setFetched({});
+          },
+          (failure) => {
+            if (navigator.onLine) setFetched({ failure });
+            // The page frame says that the window goes on by itself when the network is back.
+            else window.addEventListener('online', fetchPage, { once: true, signal: drawn.signal });
+          },
+        );
+      void fetchPage();
+      return () => drawn.abort();
     }, [isMissing]);
     if (fetched && 'failure' in fetched) throw fetched.failure;
     return Page ? <Page {...props} /> : placeholder;
