@@ -1,6 +1,7 @@
 import { BellOff, CheckCheck, RefreshCw, Trash2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { Link } from 'react-router';
+import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
@@ -21,6 +22,7 @@ export default function NotificationsPage() {
     void desk.open();
     return desk.stop;
   }, [desk]);
+  useOnceOnline(error !== '', () => void desk.open(pageNo));
 
   const head = useRef<HTMLElement>(null);
   const list = useRef<HTMLElement>(null);

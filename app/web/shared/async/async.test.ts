@@ -25,6 +25,10 @@ test('only the newest read counts, whatever order the answers come in', async ()
   act(() => result.current.reload());
   await act(async () => waiting.get('b')?.fail(new Error('')));
   expect(result.current).toMatchObject({ data: 'of b', loading: false, error: '读取失败' });
+
+  act(() => void window.dispatchEvent(new Event('online')));
+  await act(async () => waiting.get('b')?.ok('now of b'));
+  expect(result.current).toMatchObject({ data: 'now of b', loading: false, error: '' });
 });
 
 test('what was read for one key or account is not shown for the next, not even for one drawing', async () => {

@@ -2,6 +2,7 @@ import { type DependencyList, useCallback, useEffect, useEffectEvent, useState }
 import { failureText } from '#web/shared/commands/failure.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { useOnceOnline } from './useOnceOnline.ts';
 
 /** Runs one request at a time; each new one stops the one before it, whose outcome is then dropped. */
 export function createLatestRequestRunner() {
@@ -44,7 +45,7 @@ interface Outcome<T> {
   readonly error: string;
 }
 
-/** Reads again whenever the dependencies or the account change. What was read for others is never shown, not even for a moment. */
+/** Reads again whenever the dependencies or the account change, and, after a failure, when the network is back. What was read for others is never shown, not even for a moment. */
 export function useLatestRead<T>(
   read: (signal: AbortSignal) => Promise<T>,
   deps: DependencyList,
@@ -76,6 +77,7 @@ export function useLatestRead<T>(
   }, [invalidate, ...asked]);
 
   const reload = useCallback(() => setRound((count) => count + 1), []);
+  useOnceOnline(outcome.error !== '', reload);
   const isAnswered = asked.every((value, at) => Object.is(value, outcome.asked[at]));
   if (!isAnswered) return { data: keptFrom(outcome), loading: true, error: '', reload };
   return { data: outcome.data, loading: false, error: outcome.error, reload };
