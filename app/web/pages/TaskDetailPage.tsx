@@ -6,6 +6,7 @@ import { createPlainClaims } from '#web/features/task-lifecycle/claim/plainClaim
 import { TaskDetailState } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { usePublisherCommands } from '#web/features/task-lifecycle/publisherCommands.ts';
 import { TaskCancelledView } from '#web/features/task-lifecycle/TaskCancelledView.tsx';
+import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { FailedView, OwnerDraftView, PayPendingView } from './taskDetail/OwnerViews.tsx';
 import { ClaimOverlays, TaskMarketView } from './taskDetail/TaskMarketView.tsx';
@@ -27,6 +28,7 @@ export default function TaskDetailPage() {
     // A running claim goes on to its end: only the reading stops.
     return task.stop;
   }, [task]);
+  useOnceOnline(page.view === 'failed' || (page.view === 'market' && page.nextStepError !== ''), () => void task.reload());
 
   if (publisher.cancelled) return <TaskCancelledView receipt={publisher.cancelled} />;
 

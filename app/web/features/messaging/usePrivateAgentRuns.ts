@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo } from 'react';
 import { readBusinessId } from '#web/shared/api/businessId.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
+import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { LocalActiveRun } from '#web/shared/connector/localState.ts';
 import { type LocalConnectorState, useLocalConnectorState } from '#web/shared/connector/useLocalConnectorState.ts';
@@ -51,6 +52,7 @@ export function usePrivateAgentRuns(conversationId: string, requestedAgentId: st
     void load();
     return pollWhileVisible({ everyMs: awaitsService ? 5_000 : 30_000, tick: load });
   }, [load, awaitsService]);
+  useOnceOnline(error !== '', () => void load());
 
   useEffect(() => store.takeOver(), [store]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a run that has yet to start belongs to the conversation on screen
