@@ -96,9 +96,17 @@ export function Composer({
     closeMentions();
   }
 
+  const focusField = () => field.current?.focus();
+
   function closeMentions() {
     onMentionOpen(false);
-    field.current?.focus();
+    focusField();
+  }
+
+  async function attach(file: File | undefined) {
+    await attaching.attach(file);
+    // The button was disabled meanwhile. What comes next is a word about the file, or Enter.
+    focusWhenIdle(field.current);
   }
 
   function press(event: KeyboardEvent) {
@@ -140,7 +148,7 @@ export function Composer({
   return (
     <>
       <div className="messages-bars">
-        <ReplyBar composer={composer} state={state} />
+        <ReplyBar composer={composer} state={state} onRemoved={focusField} />
         <AgentNotices conversationId={composer.conversationId} agent={agent} runs={runs} instruction={instruction} />
         {agent && (
           <AgentTarget
@@ -174,7 +182,7 @@ export function Composer({
           />
         )}
         <UploadBar composer={composer} state={state} />
-        <AttachmentBar composer={composer} state={state} />
+        <AttachmentBar composer={composer} state={state} onRemoved={focusField} />
       </div>
       <ComposerPane>
         <textarea
@@ -200,7 +208,7 @@ export function Composer({
           busyText={sending ? (agent ? '正在处理…' : '正在读取回执') : ''}
           mentionOpen={mentionOpen}
           onMentionOpen={onMentionOpen}
-          onFile={attaching.attach}
+          onFile={attach}
           onSchedule={onSchedule}
           onSend={send}
         />

@@ -10,8 +10,13 @@ interface ComposerBarsProps {
   readonly state: ComposerState;
 }
 
+interface RemovableBarProps extends ComposerBarsProps {
+  /** The bar takes the focus with it. */
+  readonly onRemoved: () => void;
+}
+
 /** The message that is answered. */
-export function ReplyBar({ composer, state }: ComposerBarsProps) {
+export function ReplyBar({ composer, state, onRemoved }: RemovableBarProps) {
   const translate = useTranslate();
   const { replyTo } = state.draft;
   if (!replyTo) return null;
@@ -23,7 +28,14 @@ export function ReplyBar({ composer, state }: ComposerBarsProps) {
         </b>
         <span className="tv-clamp">{replyTo.content}</span>
       </p>
-      <RemoveButton label="取消回复" track="pages/MessagesPage.setReplyTarget" onClick={() => composer.edit({ replyTo: undefined })} />
+      <RemoveButton
+        label="取消回复"
+        track="pages/MessagesPage.setReplyTarget"
+        onClick={() => {
+          composer.edit({ replyTo: undefined });
+          onRemoved();
+        }}
+      />
     </div>
   );
 }
@@ -54,7 +66,7 @@ export function UploadBar({ composer, state }: ComposerBarsProps) {
 }
 
 /** The file that goes with the next message. */
-export function AttachmentBar({ composer, state }: ComposerBarsProps) {
+export function AttachmentBar({ composer, state, onRemoved }: RemovableBarProps) {
   const translate = useTranslate();
   const { attachment } = state.draft;
   if (!attachment) return null;
@@ -79,7 +91,10 @@ export function AttachmentBar({ composer, state }: ComposerBarsProps) {
       <RemoveButton
         label="移除附件"
         track="pages/MessagesPage.setDraftAttachment"
-        onClick={() => composer.edit({ attachment: undefined })}
+        onClick={() => {
+          composer.edit({ attachment: undefined });
+          onRemoved();
+        }}
       />
     </div>
   );
