@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { ConversationDetailPanel } from '#web/features/messaging/ConversationDetailPanel.tsx';
 import type { Chat } from '#web/features/messaging/chat.ts';
 import type { BlockedUser, MessageReport } from '#web/features/messaging/imRecords.ts';
@@ -10,7 +10,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 /** Where the details stand beside the chat. On narrower windows they cover it. */
 const wideWindow = '(min-width: 1281px)';
 
-/** Whether the details are open: at first where they cover nothing. */
+/** Whether the details are open: at first where they cover nothing. Who closes them from inside finds the focus on their button. */
 export function useDetailsOpen() {
   const [isOpen, setOpen] = useState(() => window.matchMedia(wideWindow).matches);
 
@@ -21,19 +21,22 @@ export function useDetailsOpen() {
     return () => media.removeEventListener('change', follow);
   }, []);
 
+  const closeByHand = useCallback(() => {
+    setOpen(false);
+    document.querySelector<HTMLElement>('[aria-controls="conversation-details"]')?.focus();
+  }, []);
   useEffect(() => {
     if (!isOpen) return;
     const close = ({ key, isComposing }: KeyboardEvent) => {
       // In front of the page, it closes a dialog.
       if (key !== 'Escape' || isComposing || document.querySelector('dialog[open]')) return;
-      setOpen(false);
-      document.querySelector<HTMLElement>('[aria-controls="conversation-details"]')?.focus();
+      closeByHand();
     };
     window.addEventListener('keydown', close);
     return () => window.removeEventListener('keydown', close);
-  }, [isOpen]);
+  }, [isOpen, closeByHand]);
 
-  return [isOpen, setOpen] as const;
+  return [isOpen, setOpen, closeByHand] as const;
 }
 
 interface ConversationDetailsProps {

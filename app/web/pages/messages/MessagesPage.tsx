@@ -32,7 +32,7 @@ export default function MessagesPage() {
   const [query] = useSearchParams();
   const [section, chooseSection] = useSection();
   const notify = useCallback((text: string) => showToast(translate(text)), [translate]);
-  const [detailsOpen, setDetailsOpen] = useDetailsOpen();
+  const [detailsOpen, setDetailsOpen, closeDetails] = useDetailsOpen();
   const [openedId, setOpenedId] = useState('');
   const [mentionIn, setMentionIn] = useState('');
   const timeline = useRef<TimelineHandle>(null);
@@ -145,7 +145,7 @@ export default function MessagesPage() {
               reports={reports}
               blockedUsers={blockedUsers.data ?? []}
               actions={actions}
-              onClose={() => setDetailsOpen(false)}
+              onClose={closeDetails}
             />
           )}
         </MessageWorkspace>
