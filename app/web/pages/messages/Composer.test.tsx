@@ -70,6 +70,14 @@ beforeEach(() => {
 const contents = () => calls.map(({ body }) => JSON.parse(body).content);
 const alertText = () => screen.queryAllByRole('alert').map(({ textContent }) => textContent);
 
+test('who is addressed is picked by keyboard from the names that were begun', async () => {
+  const { field } = open();
+  await userEvent.type(field, '@陈{ArrowDown}{Enter}');
+  expect(field.value).toBe('@陈屿 ');
+  await userEvent.keyboard('你好');
+  expect(field.value).toBe('@陈屿 你好');
+});
+
 test('Enter sends, but not while a text is composed and not with Shift', async () => {
   const { field, onSent } = open();
   fireEvent.change(field, { target: { value: 'nihao' } });

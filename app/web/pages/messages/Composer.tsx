@@ -54,6 +54,7 @@ export function Composer({
   const preferences = useAgentPreferences(currentUserId(), composer.conversationId, agent?.id ?? '', agent?.reasoningEffort);
   const [isDirectoryBusy, setDirectoryBusy] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
+  const mentions = useRef<HTMLDivElement>(null);
 
   const canChat = detail.canChat && !detail.readOnly;
   const canSend = (text.trim() !== '' || draft.attachment !== undefined) && !isDirectoryBusy && !sending && !upload && canChat;
@@ -118,6 +119,10 @@ export function Composer({
     } else if (event.key === 'Escape' && mentionOpen) {
       event.stopPropagation();
       onMentionOpen(false);
+    } else if (mentionOpen && (event.key === 'ArrowDown' || event.key === 'ArrowUp')) {
+      event.preventDefault();
+      const names = mentions.current?.querySelectorAll('button');
+      names?.[event.key === 'ArrowDown' ? 0 : names.length - 1]?.focus();
     }
   }
 
@@ -170,6 +175,7 @@ export function Composer({
         )}
         {mentionOpen && (
           <MentionList
+            ref={mentions}
             detail={detail}
             agents={runs.mentionAgents}
             typed={typedMention(text) ?? ''}
@@ -207,7 +213,10 @@ export function Composer({
           canSend={canSend}
           busyText={sending ? (agent ? '正在处理…' : '正在读取回执') : ''}
           mentionOpen={mentionOpen}
-          onMentionOpen={onMentionOpen}
+          onMentionOpen={(open) => {
+            onMentionOpen(open);
+            focusField();
+          }}
           onFile={attach}
           onSchedule={onSchedule}
           onSend={send}

@@ -1,8 +1,10 @@
+import type { Ref } from 'react';
 import type { ConversationDetail } from '#web/features/messaging/conversations.ts';
 import type { PrivateAgent } from '#web/features/messaging/privateRuns.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface MentionListProps {
+  readonly ref: Ref<HTMLDivElement>;
   readonly detail: ConversationDetail;
   readonly agents: readonly PrivateAgent[];
   /** What was typed of the name so far. */
@@ -15,14 +17,18 @@ interface MentionListProps {
 const mostMembers = 20;
 
 /** Whom one can address: the user's own agents, then the others in the conversation. */
-export function MentionList({ detail, agents, typed, onAgent, onMember, onClose }: MentionListProps) {
+export function MentionList({ ref, detail, agents, typed, onAgent, onMember, onClose }: MentionListProps) {
   const translate = useTranslate();
   const others = detail.members.filter(({ userId }) => userId !== detail.viewerUserId);
-  const named = others.filter(({ nickname }) => nickname.toLowerCase().includes(typed.toLowerCase()));
+  const isMeant = (name: string) => name.toLowerCase().includes(typed.toLowerCase());
+  const meantAgents = agents.filter(({ displayName }) => isMeant(displayName));
+  const meantOthers = others.filter(({ nickname }) => isMeant(nickname));
+  const isAnybodyMeant = meantAgents.length + meantOthers.length > 0;
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: the buttons are no fields of a form.
     <div
+      ref={ref}
       className="tv-popover tv-menu messages-mentions"
       role="group"
       aria-label={translate('选择成员或智能体')}
@@ -39,12 +45,12 @@ export function MentionList({ detail, agents, typed, onAgent, onMember, onClose 
         next.focus();
       }}
     >
-      {agents.map((agent) => (
+      {(isAnybodyMeant ? meantAgents : agents).map((agent) => (
         <button key={agent.id} type="button" data-track="pages/MessagesPage.selectAgent" onClick={() => onAgent(agent)}>
           @{agent.displayName} <small>{translate('· 智能体 · 仅自己可见')}</small>
         </button>
       ))}
-      {(named.length > 0 ? named : others).slice(0, mostMembers).map(({ userId, nickname }) => (
+      {(isAnybodyMeant ? meantOthers : others).slice(0, mostMembers).map(({ userId, nickname }) => (
         <button
           key={userId}
           type="button"
