@@ -15,8 +15,10 @@ export function ComposerPane({ children }: { readonly children: ReactNode }) {
     storedComposerHeight.write(size);
   }
 
+  // Measured at its natural height: in a smaller one the parts overlap, and it would grow before the user's eyes.
+  const blockSize = room === noRoom ? undefined : height;
   return (
-    <div ref={pane} className={`tv-composer-pane${isResizing ? ' is-resizing' : ''}`} style={{ blockSize: height }}>
+    <div ref={pane} className={`tv-composer-pane${isResizing ? ' is-resizing' : ''}`} style={{ blockSize }}>
       <PaneResizer
         name="调整消息输入区高度"
         hint="上下拖动调整输入区，双击恢复默认高度"
