@@ -32,6 +32,8 @@ export interface DetailPanelActions {
 interface ConversationDetailPanelProps {
   readonly onClose: () => void;
   readonly detail: ConversationDetail | undefined;
+  /** Only the name of the conversation is known so far. */
+  readonly loading?: boolean;
   readonly reports: readonly MessageReport[];
   readonly reportsLoading: boolean;
   readonly reportsError: string;
@@ -45,7 +47,15 @@ interface ConversationDetailPanelProps {
 }
 
 /** What belongs to the open conversation. */
-export function ConversationDetailPanel({ detail, onClose, busyAction, error, actions, ...panel }: ConversationDetailPanelProps) {
+export function ConversationDetailPanel({
+  detail,
+  loading = false,
+  onClose,
+  busyAction,
+  error,
+  actions,
+  ...panel
+}: ConversationDetailPanelProps) {
   const translate = useTranslate();
   return (
     <aside className="tv-details" id="conversation-details" aria-label={translate('会话详情')}>
@@ -63,9 +73,9 @@ export function ConversationDetailPanel({ detail, onClose, busyAction, error, ac
             <X className="tv-icon" aria-hidden />
           </button>
         </div>
-        <Identity detail={detail} />
+        <Identity detail={detail} loading={loading} />
       </section>
-      {detail && (
+      {detail && !loading && (
         <>
           {detail.members.length > 0 && <ConversationMembers detail={detail} busyAction={busyAction} actions={actions} />}
           <ConversationManagement detail={detail} blockedUserIds={panel.blockedUserIds} busyAction={busyAction} actions={actions} />
@@ -73,13 +83,13 @@ export function ConversationDetailPanel({ detail, onClose, busyAction, error, ac
           <Reports reports={panel.reports} loading={panel.reportsLoading} error={panel.reportsError} />
         </>
       )}
-      <BusinessObject context={detail?.businessContext} />
+      {!loading && <BusinessObject context={detail?.businessContext} />}
       {error && <p className="details-error">{error}</p>}
     </aside>
   );
 }
 
-function Identity({ detail }: Pick<ConversationDetailPanelProps, 'detail'>) {
+function Identity({ detail, loading }: Pick<ConversationDetailPanelProps, 'detail' | 'loading'>) {
   const translate = useTranslate();
   if (!detail) {
     return (
@@ -96,7 +106,8 @@ function Identity({ detail }: Pick<ConversationDetailPanelProps, 'detail'>) {
       <div>
         <strong>{title}</strong>
         <p className="tv-hint">
-          {description || translate(kind === 'direct' ? '联系人会话' : '协作会话')} · {memberCount} {translate('位成员')}
+          {description || translate(kind === 'direct' ? '联系人会话' : '协作会话')}
+          {!loading && ` · ${memberCount} ${translate('位成员')}`}
         </p>
       </div>
     </div>

@@ -49,10 +49,11 @@ interface ConversationDetailsProps {
 
 export function ConversationDetails({ chat, reports, blockedUsers, actions, onClose }: ConversationDetailsProps) {
   const translate = useTranslate();
-  const { detail, pushPreference, actionError } = useController(chat);
+  const { detail, loading, pushPreference, actionError } = useController(chat);
   return (
     <ConversationDetailPanel
       detail={detail}
+      loading={loading}
       reports={(reports.data ?? []).filter(({ conversationId }) => !conversationId || conversationId === chat.id)}
       reportsLoading={reports.loading}
       reportsError={reports.error && `${translate('举报记录读取失败：')}${reports.error}`}
