@@ -133,7 +133,7 @@ test('a new account leads to the sign-in, which still knows the number and the w
 test('a number copied with the country and blanks in it keeps its last digits, and is not pasted twice', async () => {
   open('/register');
   await user.click(field('手机号'));
-  await user.paste(' +86 138 0013 8000');
+  await user.paste('\u202d+86 138-0013-8000\u202c');
   await user.paste('138 0013 8000');
   await user.click(field('短信验证码'));
   await user.paste('246 810');

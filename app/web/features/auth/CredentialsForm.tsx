@@ -1,4 +1,5 @@
 import { type ClipboardEvent, type ComponentProps, type ReactNode, useId, useLayoutEffect, useState } from 'react';
+import { toMainlandMobile } from '#web/shared/format/mainlandMobile.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { type CredentialField, fieldsFor, type SignInMode } from './credentials.ts';
@@ -112,11 +113,12 @@ function keepNumber(input: HTMLInputElement): () => void {
   };
 }
 
-/** A number is often copied with the country and blanks in it, which would push its last digits out of the field. */
+/** Numbers are often copied with the country, blanks and dashes, which would push their last digits out of the field. */
 function pasteNumber(event: ClipboardEvent<HTMLInputElement>): void {
   const { currentTarget: input, clipboardData } = event;
   event.preventDefault();
-  const text = clipboardData.getData('text').replace(/\s/g, '').replace(/^\+86/, '');
+  const copied = clipboardData.getData('text');
+  const text = input.name === 'mobile' ? toMainlandMobile(copied) : copied.replace(/\s/g, '');
   const [start, end] = [input.selectionStart ?? 0, input.selectionEnd ?? 0];
   const room = input.maxLength - input.value.length + end - start;
   input.setRangeText(text.slice(0, room), start, end, 'end');

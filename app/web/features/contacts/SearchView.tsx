@@ -1,20 +1,15 @@
 import { Search } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
+import { toMainlandMobile } from '#web/shared/format/mainlandMobile.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ContactButton, ContactList, type ContactViewProps, PersonRow, trackOf, useViewRead } from './contactParts.tsx';
 import { type ContactSearch, contactsApi } from './contactsApi.ts';
 
 const kinds = {
+  // A limit of the field's own would cut off the end of a number that was copied with the country and dashes.
   phone: { label: '手机号', placeholder: '请输入11位手机号', longest: undefined, form: /^1[3-9]\d{9}$/, fault: '请输入正确的11位手机号' },
   nickname: { label: '昵称', placeholder: '请输入昵称', longest: 50, form: /\S/, fault: '请输入昵称' },
 };
-
-/** Telephones copy numbers as "+86 138-0013-8004", with marks that nobody sees. A limit of the field's own would cut off their end. */
-const phoneIn = (text: string) =>
-  text
-    .replace(/[\s\p{Pd}\p{Cf}]/gu, '')
-    .replace(/^\+86/, '')
-    .slice(0, 11);
 
 export function SearchView({ desk, onContact }: ContactViewProps) {
   const translate = useTranslate();
@@ -68,7 +63,7 @@ export function SearchView({ desk, onContact }: ContactViewProps) {
             value={keyword}
             aria-invalid={fault !== ''}
             data-track={trackOf('input.2')}
-            onChange={({ target }) => change({ type, keyword: type === 'phone' ? phoneIn(target.value) : target.value })}
+            onChange={({ target }) => change({ type, keyword: type === 'phone' ? toMainlandMobile(target.value) : target.value })}
           />
           {fault && (
             <span className="tv-error" role="alert">
