@@ -4,11 +4,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { LoadingSlot, pageUnit } from '#web/shared/ui/pageUnit.tsx';
-
-/** A module that cannot be fetched must cost the user no more than the form of the text: around it stands the whole task. */
-const MarkdownText = pageUnit(() => import('#web/shared/ui/MarkdownText.tsx').catch(() => ({ default: PlainText })));
-const PlainText = ({ text }: { readonly text: string }) => <p className="task-plan-plain">{text}</p>;
+import { RichText } from '#web/shared/ui/RichText.tsx';
 
 /** The plan by which the task is to be done. */
 export function SolutionPlanPanel({ taskId }: { readonly taskId: BusinessId }) {
@@ -19,14 +15,13 @@ export function SolutionPlanPanel({ taskId }: { readonly taskId: BusinessId }) {
     loading,
     reload,
   } = useLatestRead((signal) => readPlan(taskId, signal), [taskId], { fallback: '方案读取失败' });
-  const reading = <p className="tv-hint">{translate('正在读取方案…')}</p>;
   return (
     <section className="tv-panels">
       <div className="tv-panel">
         <header className="tv-panel-head">
           <h3>{translate('任务方案')}</h3>
         </header>
-        {loading && reading}
+        {loading && <p className="tv-hint">{translate('正在读取方案…')}</p>}
         {error && (
           <div className="tv-formfoot">
             <p className="tv-error" role="alert">
@@ -38,11 +33,7 @@ export function SolutionPlanPanel({ taskId }: { readonly taskId: BusinessId }) {
           </div>
         )}
         {plan === '' && <p className="tv-hint">{translate('方案尚未生成；异步发布的任务可在上方查看处理进度。')}</p>}
-        {plan && (
-          <LoadingSlot placeholder={reading}>
-            <MarkdownText text={plan} />
-          </LoadingSlot>
-        )}
+        {plan && <RichText text={plan} />}
       </div>
     </section>
   );

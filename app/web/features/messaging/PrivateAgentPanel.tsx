@@ -4,12 +4,12 @@ import { profileDisplayName, useAuth } from '#web/features/auth/AuthProvider.tsx
 import { pickText } from '#web/shared/api/answerReaders.ts';
 import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { RichText } from '#web/shared/ui/RichText.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { ImageAttachmentPreview } from './ImageAttachmentPreview.tsx';
 import { isUnderWay, type PrivateRun, runStatusLabels } from './privateRuns.ts';
 import { AgentArtifactCard } from './runs/AgentArtifactCard.tsx';
 import { ReplyActions, type ReplyActionsProps } from './runs/ReplyActions.tsx';
-import { ReplyText } from './runs/ReplyText.tsx';
 import './PrivateAgentPanel.css';
 
 interface PrivateAgentPanelProps extends ReplyActionsProps {
@@ -53,7 +53,7 @@ function Reply({ run, onChanged, onForwarded }: ReplyActionsProps) {
         {run.agentName} · {translate('仅自己可见')}
       </span>
       <div className="tv-bubble">
-        {reply && <ReplyText text={reply} />}
+        {reply && <RichText text={reply} inPlaceOfPictures={translate('图片')} />}
         {!reply && !underWay && <p>{translate(runStatusLabels[run.status] ?? run.status)}</p>}
         {underWay && <Progress run={run} />}
         {run.liveRunId && !underWay && run.stageText && <small>{translate(run.stageText)}</small>}
