@@ -122,7 +122,7 @@ function NotificationRow({ notification, busy, onMarkRead, onDelete }: Notificat
         {title}
         {type && <span className="tv-tag">{type}</span>}
       </h3>
-      {body && <p>{body}</p>}
+      {body && <p className="tv-lines">{body}</p>}
       <small>{[time, sender, pushStatus && `${translate('推送状态')} ${pushStatus}`].filter(Boolean).join(' · ')}</small>
       <div className="tv-buttons">
         {link ? (

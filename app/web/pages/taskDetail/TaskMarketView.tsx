@@ -107,9 +107,9 @@ function TaskGoal({ view: { detail } }: { readonly view: TaskView }) {
       <TaskClosureHeading eyebrow="任务说明" title="目标与验收标准" />
       <div className="tv-prose">
         <h4>{translate('任务目标')}</h4>
-        <p>{detail.taskGoal || translate('服务端未补充任务目标。')}</p>
+        <p className="tv-lines">{detail.taskGoal || translate('服务端未补充任务目标。')}</p>
         <h4>{translate('验收标准')}</h4>
-        <p>{detail.acceptanceStandard || translate('服务端未补充验收标准。')}</p>
+        <p className="tv-lines">{detail.acceptanceStandard || translate('服务端未补充验收标准。')}</p>
       </div>
     </section>
   );
