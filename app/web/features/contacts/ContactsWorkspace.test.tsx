@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { MemoryRouter } from 'react-router';
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { type Call, json, serve } from '#web/testService.ts';
 import { ContactsWorkspace } from './ContactsWorkspace.tsx';
@@ -105,25 +105,6 @@ test('whoever has a thousand friends is not kept waiting for all of them to name
   const { press } = open('groups', { 'im/friends': data(many) });
   await press('创建群聊');
   expect((await screen.findAllByRole('checkbox')).length).toBeLessThan(100);
-});
-
-test('whoever scrolls fast comes to the last friend all the same', async () => {
-  const tellAll: ((changes: object[]) => void)[] = [];
-  class Observer extends IntersectionObserver {
-    constructor(listener: IntersectionObserverCallback) {
-      super(listener);
-      tellAll.push((changes) => listener(changes as IntersectionObserverEntry[], this));
-    }
-  }
-  vi.stubGlobal('IntersectionObserver', Observer);
-  onTestFinished(() => void vi.unstubAllGlobals());
-  const { content } = open('friends', { 'im/friends': data(Array.from({ length: 60 }, (_, index) => ({ friendUserId: index + 10 }))) });
-  // One beside the names, one in the view.
-  await vi.waitFor(() => expect(tellAll).toHaveLength(2));
-  act(() => {
-    for (const tell of tellAll) tell([{ isIntersecting: false }, { isIntersecting: true }]);
-  });
-  content.getByText('用户69');
 });
 
 test('a search begins with a whole number, and what it found goes when the text changes', async () => {

@@ -1,5 +1,5 @@
 import { type LucideIcon, SearchX } from 'lucide-react';
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import type { ReactNode } from 'react';
 import type { MessageReport } from '#web/features/messaging/imRecords.ts';
 import { type LatestRead, useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
@@ -7,6 +7,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { ContactsStatus, ContactsView } from '#web/shared/navigation/contactsView.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
+import { useLongList } from '#web/shared/ui/useLongList.ts';
 import type { ContactPerson } from './contactRecords.ts';
 import type { ContactCallOptions } from './contactsApi.ts';
 import type { ContactsDesk } from './contactsDesk.ts';
@@ -88,19 +89,16 @@ interface ContactListProps<T> {
   readonly children: (item: T) => ReactNode;
 }
 
-/** Somebody with a thousand friends sees a dozen of them. */
-const rowsAtOnce = 50;
-
 export function ContactList<T>(props: ContactListProps<T>) {
   const { items, loading, error, onRetry, retryTrack, reading = '正在读取…', empty, children } = props;
   const translate = useTranslate();
-  const [drawn, setDrawn] = useState(rowsAtOnce);
+  const { drawn, end } = useLongList(items ?? []);
   if (error) return <ContactProblem text={error} onRetry={onRetry} track={retryTrack} />;
   if (items?.length) {
     return (
       <ul className="tv-rows">
-        {items.slice(0, drawn).map(children)}
-        {items.length > drawn && <ListEnd key={drawn} onSeen={() => setDrawn(drawn + rowsAtOnce)} />}
+        {drawn.map(children)}
+        {end && <li ref={end} className="tv-list-end" />}
       </ul>
     );
   }
@@ -110,19 +108,6 @@ export function ContactList<T>(props: ContactListProps<T>) {
       {translate(reading)}
     </p>
   );
-}
-
-/** Tells when the reader has come to the end of what is drawn. */
-function ListEnd({ onSeen }: { readonly onSeen: () => void }) {
-  const end = useRef<HTMLLIElement>(null);
-  const seen = useEffectEvent(onSeen);
-  useEffect(() => {
-    // A busy window hears of several changes at once, and of none after the last.
-    const observer = new IntersectionObserver((changes) => changes.some(({ isIntersecting }) => isIntersecting) && seen());
-    if (end.current) observer.observe(end.current);
-    return () => observer.disconnect();
-  }, []);
-  return <li ref={end} className="contacts-end" />;
 }
 
 interface ContactProblemProps {

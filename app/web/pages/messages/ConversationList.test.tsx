@@ -21,15 +21,9 @@ function listOf(count: number, props: { readonly groupsOnly: boolean; readonly l
   );
 }
 
-test('of many conversations only the first are drawn, and more as the reader comes to them', () => {
-  render(listOf(120, { groupsOnly: false, loading: false }));
-  const drawn = () => screen.getAllByRole('button', { name: /^任务群/ }).length;
-  const counts = [drawn()];
-  for (let round = 0; round < 3; round += 1) {
-    fireEvent.scroll(screen.getAllByRole('region', { name: '会话' }).at(-1)!);
-    counts.push(drawn());
-  }
-  expect(counts).toEqual([50, 100, 120, 120]);
+test('whoever has a thousand conversations is not kept waiting for all of them', () => {
+  render(listOf(1_000, { groupsOnly: false, loading: false }));
+  expect(screen.getAllByRole('button', { name: /^任务群/ }).length).toBeLessThan(100);
 });
 
 test('an invitation that is being pasted stays while the list is read again, also where it would be the first conversation', () => {

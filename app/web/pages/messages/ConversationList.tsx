@@ -10,6 +10,7 @@ import { conversationKindLabel } from '#web/features/messaging/imLabels.ts';
 import type { InboxState } from '#web/features/messaging/inbox.ts';
 import { formatConversationTime } from '#web/features/messaging/messageTimes.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useLongList } from '#web/shared/ui/useLongList.ts';
 
 interface ConversationListProps {
   readonly inbox: InboxState;
@@ -22,25 +23,17 @@ interface ConversationListProps {
   readonly onJoined: (conversationId: string, alreadyMember: boolean) => void;
 }
 
-/** Somebody with a thousand conversations sees a dozen of them. */
-const rowsAtOnce = 50;
-
 export function ConversationList({ inbox, groupsOnly, busyKey, tabs, onOpen, onTogglePinned, onJoined }: ConversationListProps) {
   const translate = useTranslate();
   const [chosenFilter, chooseFilter] = useState<ConversationFilter>('all');
   const [search, setSearch] = useState('');
-  const [drawn, setDrawn] = useState(rowsAtOnce);
   const { conversations, loading, error, selectedId } = inbox;
   /** Only then is it known what the user does not have. */
   const isRead = conversations.length > 0 || (!loading && !error);
   const filter = groupsOnly ? 'group' : chosenFilter;
   const rows = listConversations(conversations, filter, search);
+  const { drawn, end } = useLongList(rows);
   const offersFde = isRead && filter === 'all' && search === '' && !conversations.some(({ cloudFde }) => cloudFde);
-
-  function drawMore({ scrollHeight, scrollTop, clientHeight }: HTMLElement) {
-    const isNearEnd = scrollHeight - scrollTop <= 2 * clientHeight;
-    if (isNearEnd && drawn < rows.length) setDrawn(drawn + rowsAtOnce);
-  }
 
   return (
     <section className="tv-conversations" aria-label={translate(groupsOnly ? '群组' : '会话')}>
@@ -59,10 +52,10 @@ export function ConversationList({ inbox, groupsOnly, busyKey, tabs, onOpen, onT
       </label>
       {!groupsOnly && <FilterChips conversations={conversations} search={search} chosen={filter} onChoose={chooseFilter} />}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by keyboard. */}
-      <section className="tv-scroll" tabIndex={0} aria-label={translate('会话')} onScroll={({ currentTarget }) => drawMore(currentTarget)}>
+      <section className="tv-scroll" tabIndex={0} aria-label={translate('会话')}>
         {offersFde && <CloudFdeEntry />}
         {groupsOnly && <InviteJoinPanel onJoined={onJoined} />}
-        {rows.slice(0, drawn).map((row) => (
+        {drawn.map((row) => (
           <ConversationRow
             key={row.id}
             conversation={row}
@@ -73,6 +66,7 @@ export function ConversationList({ inbox, groupsOnly, busyKey, tabs, onOpen, onT
             onTogglePinned={onTogglePinned}
           />
         ))}
+        {end && <div ref={end} className="tv-list-end" />}
         {rows.length === 0 && (loading || isRead) && <ListNote loading={loading} text={groupsOnly ? '暂无真实群组' : '暂无真实会话'} />}
       </section>
     </section>
