@@ -1,5 +1,5 @@
-import type { KeyboardEvent } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { chooseTabByKey } from '#web/shared/ui/chooseTabByKey.ts';
 import type { LoginMethod } from './credentials.ts';
 
 interface LoginMethodTabsProps {
@@ -16,20 +16,6 @@ const methods = [
 
 export function LoginMethodTabs({ method, disabled, onChoose }: LoginMethodTabsProps) {
   const translate = useTranslate();
-  const at = methods.findIndex(({ key }) => key === method);
-  const placeByKey: Readonly<Record<string, number>> = { ArrowLeft: at - 1, ArrowRight: (at + 1) % methods.length, Home: 0, End: -1 };
-
-  const chooseByKey = (event: KeyboardEvent<HTMLButtonElement>) => {
-    // With Alt or the Command key an arrow leads back to the last page.
-    if (event.altKey || event.ctrlKey || event.metaKey) return;
-    const chosen = methods.at(placeByKey[event.key] ?? at);
-    if (!chosen || chosen.key === method) return;
-    event.preventDefault();
-    onChoose(chosen.key);
-    const tab = event.currentTarget.parentElement?.children.item(methods.indexOf(chosen));
-    if (tab instanceof HTMLElement) tab.focus();
-  };
-
   return (
     <div className="tv-tabs" role="tablist" aria-label={translate('登录方式')}>
       {methods.map(({ key, text }) => (
@@ -43,7 +29,7 @@ export function LoginMethodTabs({ method, disabled, onChoose }: LoginMethodTabsP
           disabled={disabled}
           data-track="pages/LoginPage.chooseMethod"
           onClick={() => onChoose(key)}
-          onKeyDown={chooseByKey}
+          onKeyDown={(event) => chooseTabByKey(event, methods, (chosen) => onChoose(chosen.key))}
         >
           {translate(text)}
         </button>

@@ -1,7 +1,8 @@
 import { ChevronLeft, ChevronRight, Plus } from 'lucide-react';
-import { Fragment, type KeyboardEvent, useRef } from 'react';
+import { Fragment } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { sectionTabKey, sectionTabLabel, sectionTabLabels } from '#web/shared/navigation/sections.ts';
+import { chooseTabByKey } from '#web/shared/ui/chooseTabByKey.ts';
 
 interface CatalogTabsProps {
   /** The labels, each of which is also the identity of its tab. */
@@ -15,29 +16,9 @@ interface CatalogTabsProps {
 
 export function CatalogTabs({ items, value, onChange, label, track = 'features/catalog/controls.onChange' }: CatalogTabsProps) {
   const translate = useTranslate();
-  const list = useRef<HTMLDivElement>(null);
-
-  const moveByKey = (event: KeyboardEvent, position: number) => {
-    // With Alt or the Command key an arrow leads back to the last page.
-    if (event.altKey || event.ctrlKey || event.metaKey) return;
-    const last = items.length - 1;
-    const targets: Record<string, number> = {
-      ArrowLeft: position > 0 ? position - 1 : last,
-      ArrowRight: position < last ? position + 1 : 0,
-      Home: 0,
-      End: last,
-    };
-    const target = targets[event.key] ?? -1;
-    const item = items[target];
-    if (!item) return;
-    event.preventDefault();
-    onChange(item);
-    list.current?.querySelectorAll('button')[target]?.focus();
-  };
-
   return (
-    <div ref={list} className="tv-tabs" role="tablist" aria-label={translate(label)}>
-      {items.map((item, position) => (
+    <div className="tv-tabs" role="tablist" aria-label={translate(label)}>
+      {items.map((item) => (
         <button
           key={item}
           type="button"
@@ -46,7 +27,7 @@ export function CatalogTabs({ items, value, onChange, label, track = 'features/c
           tabIndex={item === value ? 0 : -1}
           data-track={track}
           onClick={() => onChange(item)}
-          onKeyDown={(event) => moveByKey(event, position)}
+          onKeyDown={(event) => chooseTabByKey(event, items, onChange)}
         >
           {translate(item)}
         </button>
