@@ -6,17 +6,14 @@ import { createPublisherContact } from './publisherContact.ts';
 beforeEach(() => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '7' }));
 
 test('a request whose answer was lost goes out again as the same one, another text as another', async () => {
-  const answers = [
-    () => Promise.reject(new TypeError('Failed to fetch')),
-    () => json({ code: 409, msg: '消息过长' }),
-    () => json({ code: 0 }),
-  ];
+  const lose = () => Promise.reject(new TypeError('Failed to fetch'));
+  const answers = [lose, () => json({ code: 429, msg: '操作过于频繁' }), lose, () => json({ code: 0 })];
   const calls = serve(({ method }) => (method === 'POST' ? answers.shift()?.() : undefined) ?? json({ code: 0, data: { friends: [] } }));
   const contact = createPublisherContact('5', '');
   await contact.load();
-  for (const message of ['你好', '你好', '你好']) await contact.submit(message);
-  const ids = calls.filter(({ method }) => method === 'POST').map(({ headers }) => headers.get('X-Request-Id'));
-  expect(ids).toEqual([ids[0], ids[0], expect.not.stringMatching(String(ids[0]))]);
+  for (const message of ['你好', '你好', '在吗', '你好']) await contact.submit(message);
+  const [first, ...ids] = calls.filter(({ method }) => method === 'POST').map(({ headers }) => headers.get('X-Request-Id'));
+  expect(ids).toEqual([first, expect.not.stringMatching(String(first)), first]);
   expect(contact.getState()).toMatchObject({ requestSent: true, error: '' });
 });
 

@@ -4,9 +4,8 @@ import type { TaskCatalogCard } from '#web/live/catalog/taskCard.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { outcomeOf } from '#web/shared/commands/failure.ts';
-import { createRequestKeys } from '#web/shared/commands/requestKeys.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
+import { sendOnce } from '#web/shared/commands/sendOnce.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { toBusinessId } from './contactRecords.ts';
 import { contactsApi } from './contactsApi.ts';
@@ -28,7 +27,6 @@ export function createPublisherContact(publisherId: string, taskId: string) {
     initial: { isFriend: false, task: undefined, requestSent: false, loading: true, submitting: false, error: '' },
     isCurrent: () => currentUserId() === owner,
   });
-  const requestIds = createRequestKeys();
   const set = (change: Partial<PublisherContactState>) => update((state) => ({ ...state, ...change }));
 
   const setError = (error: string) => set({ error });
@@ -39,16 +37,6 @@ export function createPublisherContact(publisherId: string, taskId: string) {
     const publisher = toBusinessId(publisherId);
     const friends = await imApi.getFriends();
     return friends.some(({ id }) => id === publisher);
-  }
-
-  /** Sent again after a lost answer, it is the same request. */
-  async function sendRequest(message: string): Promise<void> {
-    try {
-      await contactsApi.sendFriendRequest({ friendUserId: publisherId, message }, { requestId: requestIds.keyFor(message) });
-    } catch (failure) {
-      if (outcomeOf(failure, 'desk') !== 'unconfirmed') requestIds.drop();
-      throw failure;
-    }
   }
 
   return {
@@ -72,7 +60,8 @@ export function createPublisherContact(publisherId: string, taskId: string) {
         if (!alive()) return;
         set({ isFriend });
         if (isFriend) return contactTaskPublisher(publisherId, taskId || undefined);
-        await sendRequest(message);
+        const request = { friendUserId: publisherId, message };
+        await sendOnce(request, (requestId) => contactsApi.sendFriendRequest(request, { requestId }));
         if (alive()) set({ requestSent: true });
       }, '操作失败'),
   };

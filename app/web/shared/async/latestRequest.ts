@@ -45,7 +45,10 @@ interface Outcome<T> {
   readonly error: string;
 }
 
-/** Reads again whenever the dependencies or the account change, and, after a failure, when the network is back. What was read for others is never shown, not even for a moment. */
+/**
+ * Reads again whenever the dependencies or the account change, and, after a failure, when the network is back.
+ * What was read for others is never shown, not even for a moment.
+ */
 export function useLatestRead<T>(
   read: (signal: AbortSignal) => Promise<T>,
   deps: DependencyList,
