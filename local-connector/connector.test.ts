@@ -80,7 +80,7 @@ test('an agent works on one run at a time, and a cancelled run says so', async (
 
 test.each([
   ['warns before it answers', String.raw`printf '\033[33mwarning: old settings\033[0m\ncodex-cli 2\n'`, 'codex-cli 2'],
-  ['never answers', 'sleep 20', ''],
+  ['never answers', 'exec sleep 20', ''],
 ])('a Codex that %s does not get in the way', async (_what, script, version) => {
   const folder = await mkdtemp(join(tmpdir(), 'codex-'));
   stops.push(() => rmSync(folder, { recursive: true }));

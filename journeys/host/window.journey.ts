@@ -26,9 +26,10 @@ hostJourney('a second start opens its address in the first window', async ({ sta
 hostJourney('a client that is started while the last one still ends takes its place', async ({ startHost, dist }) => {
   const slow = { CODEX_EXECUTABLE: join(dist, 'codex/codex.exe'), TELVARO_CONNECTOR_CONTROL: JSON.stringify({ ignoreShutdown: true }) };
   const last = startHost([market], slow);
-  await (await last.openPage()).getByText('连接器在线').waitFor();
+  const page = await last.openPage();
+  await page.getByText('连接器在线').waitFor();
   last.pickFromTray('退出Telvaro');
-  await new Promise((resolve) => setTimeout(resolve, 500));
+  await expect.poll(async () => (await windowBounds(page)).windowState, patience).toBe('minimized');
   const next = startHost([market]);
   expect(await last.exited).toBe(0);
   await (await next.openPage()).waitForURL('**/capabilities');
