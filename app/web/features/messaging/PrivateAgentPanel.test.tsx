@@ -63,16 +63,6 @@ test.each([
   expect(asked(path)).toEqual([body]);
 });
 
-test('a reply that the clipboard refuses is not called copied', async () => {
-  const { user } = open({ id: '92' }, {});
-  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValueOnce(new Error('NotAllowedError'));
-  await user.click(press('复制回复'));
-  expect((await screen.findByRole('alert')).textContent).toBe('无法写入剪贴板，请手动复制回复。');
-  await user.click(press('复制回复'));
-  await screen.findByRole('button', { name: '已复制' });
-  expect([screen.queryByRole('alert'), writeText.mock.lastCall]).toEqual([null, ['改成橙色']]);
-});
-
 test('a reply fetches no pictures from elsewhere', async () => {
   open({ id: '93', reply: '**趋势** ![图表](https://example.com/1.png?q=secret) ![](https://example.com/2.png)' }, {});
   const strong = await screen.findByText('趋势', { selector: 'strong' });

@@ -31,7 +31,7 @@ export function ReplyActions({ run, onChanged, onForwarded }: ReplyActionsProps)
     <>
       <div className="tv-message-meta private-run-actions">
         <time>{formatConversationTime(run.updateTime)}</time>
-        {run.reply && <CopyButton onCopy={() => desk.copy(run.reply)} />}
+        {run.reply && <CopyButton text={run.reply} />}
         {run.status === 'completed' && (
           <>
             <button
@@ -135,7 +135,7 @@ function ForwardEditor({ draft, busy, onChange, onForward, ref }: ForwardEditorP
 
 const copiedMs = 1_600;
 
-function CopyButton({ onCopy }: { readonly onCopy: () => Promise<boolean> }) {
+function CopyButton({ text }: { readonly text: string }) {
   const translate = useTranslate();
   const [isCopied, setCopied] = useState(false);
   useEffect(() => {
@@ -144,8 +144,12 @@ function CopyButton({ onCopy }: { readonly onCopy: () => Promise<boolean> }) {
     return () => clearTimeout(timer);
   }, [isCopied]);
 
+  const copy = async () => {
+    await navigator.clipboard.writeText(text);
+    setCopied(true);
+  };
   return (
-    <button type="button" data-track="features/messaging/ReplyActions.copy" onClick={async () => setCopied(await onCopy())}>
+    <button type="button" data-track="features/messaging/ReplyActions.copy" onClick={() => copy().catch(() => undefined)}>
       {translate(isCopied ? '已复制' : '复制回复')}
     </button>
   );

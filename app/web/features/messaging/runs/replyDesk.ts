@@ -41,18 +41,6 @@ function createReplyDesk() {
     subscribe,
     write: (draft: string | undefined) => set({ draft, error: '' }),
 
-    /** Whether the clipboard has taken the reply. */
-    async copy(reply: string): Promise<boolean> {
-      set({ error: '' });
-      try {
-        await navigator.clipboard.writeText(reply);
-        return true;
-      } catch {
-        set({ error: translate('无法写入剪贴板，请手动复制回复。') });
-        return false;
-      }
-    },
-
     forward: ({ id }: PrivateRun, content: string, onForwarded: () => void) =>
       operate(async () => {
         await sendOnce([id, content], (requestId) => privateRunApi.forwardReply(id, requestId, content));
