@@ -1,5 +1,5 @@
+import { withTimeout } from '#web/shared/async/withTimeout.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
-import { withTimeout } from '#web/shared/connector/withTimeout.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { newRequestId } from '#web/shared/session/sessionStore.ts';
 import { callApi } from './callApi.ts';

@@ -1,5 +1,5 @@
 import { pickText } from '#web/shared/api/answerReaders.ts';
-import { assertNotAborted } from '#web/shared/connector/withTimeout.ts';
+import { assertNotAborted } from '#web/shared/async/withTimeout.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { sendSignal, tellPeer } from './callSignals.ts';
 import type { CallState } from './callState.ts';

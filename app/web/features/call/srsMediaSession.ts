@@ -1,6 +1,6 @@
 import { pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import { pause } from '#web/shared/async/pause.ts';
-import { assertNotAborted, withTimeout } from '#web/shared/connector/withTimeout.ts';
+import { assertNotAborted, withTimeout } from '#web/shared/async/withTimeout.ts';
 import { newRequestId } from '#web/shared/session/sessionStore.ts';
 import { callApi } from './callApi.ts';
 import { createCallQualitySampler } from './callQuality.ts';

@@ -1,7 +1,7 @@
 import { asRecord, pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
+import { assertNotAborted, withTimeout } from '#web/shared/async/withTimeout.ts';
 import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
-import { assertNotAborted, withTimeout } from './withTimeout.ts';
 
 export interface ConnectorRequest {
   /** Without one the request is a GET. */

@@ -1,9 +1,9 @@
+import { assertNotAborted, withTimeout } from '#web/shared/async/withTimeout.ts';
 import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
 import { getCodexAuthStatus } from './codexAccess.ts';
 import { setConnectorBaseUrl, setConnectorToken } from './connectorRequest.ts';
 import { type ConnectorHealth, getConnectorHealth, LOCAL_CONNECTOR_READY_EVENT } from './health.ts';
 import { requestCodexLogin, requestNetworkSettings } from './userRequests.ts';
-import { assertNotAborted, withTimeout } from './withTimeout.ts';
 
 /** One step of a long operation: what the user reads meanwhile, how long it may take, and what it says when it took longer. */
 interface Step {

@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { pickText } from '#web/shared/api/answerReaders.ts';
+import { withTimeout } from '#web/shared/async/withTimeout.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { ConnectorUnreachableError, connectorRequest } from '#web/shared/connector/connectorRequest.ts';
 import { getConnectorHealth } from '#web/shared/connector/health.ts';
-import { withTimeout } from '#web/shared/connector/withTimeout.ts';
 import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
 import { directoryFault } from './privateRunRequest.ts';
 
