@@ -66,7 +66,8 @@ export function createClaimController(taskId: BusinessId, reload: () => Promise<
         }
       } catch (failure) {
         // Another window may have sent it again meanwhile.
-        if (alive()) await tellOfFailure(record, failure, receipt ? 'unconfirmed' : outcomeOf(failure, 'desk', stored.read() ?? record));
+        const { isRepeat } = stored.read() ?? record;
+        if (alive()) await tellOfFailure(record, failure, receipt ? 'unconfirmed' : outcomeOf(failure, 'desk', { isRepeat }));
       }
       if (alive()) change({ busy: false });
     });
