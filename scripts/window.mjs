@@ -26,7 +26,7 @@ async function startHost(chromium, url) {
   const { build } = await import('vite');
   const { bundleHost } = await import('../app/bundle.ts');
   await Promise.all([bundleHost(), build({ configFile: 'local-connector/vite.config.ts', logLevel: 'warn' })]);
-  // The host takes itself for one on Windows, and the program only under its name there.
+  // The host behaves as on Windows, where it accepts the program under this name alone.
   const codex = resolve('.run/codex/codex.exe');
   await mkdir(dirname(codex), { recursive: true });
   await rm(codex, { force: true });

@@ -34,7 +34,7 @@ const faultTexts = {
   network: '网络连接失败，请检查网络后重试',
 } as const;
 
-/** The window has left the page for good. Heard before all others: the requests already fail between their listeners. */
+/** The window is leaving the page for good. Noted before any other listener runs: by then the requests may already fail. */
 let isLeft = false;
 window.addEventListener(
   'pagehide',
