@@ -2,6 +2,7 @@ import { Mic, MicOff, Phone, PhoneIncoming, PhoneOff, Video, VideoOff } from 'lu
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ignoringDoubleClicks } from '#web/shared/ui/ignoringDoubleClicks.ts';
 import { raise, useTopDialog } from '#web/shared/ui/topDialog.ts';
 import { CallSound, CallVideo } from './CallVideo.tsx';
 import { callEngine } from './callEngine.ts';
@@ -202,8 +203,8 @@ function CallControls({ info }: { readonly info: CallInfo }) {
         className="tv-button is-danger is-primary"
         type="button"
         data-track="features/call/CallSurface.button.3"
-        // It stands where one answers: the second click of a double click there must not end the call. A third one means it.
-        onClick={({ detail }) => void (detail !== 2 && callEngine.hangup())}
+        // It stands where one answers.
+        onClick={ignoringDoubleClicks(callEngine.hangup)}
       >
         <PhoneOff className="tv-icon" aria-hidden />
         {translate('挂断')}

@@ -5,6 +5,7 @@ import { type LatestRead, useLatestRead } from '#web/shared/async/latestRequest.
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { ContactsStatus, ContactsView } from '#web/shared/navigation/contactsView.ts';
+import { ignoringDoubleClicks } from '#web/shared/ui/ignoringDoubleClicks.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { useLongList } from '#web/shared/ui/useLongList.ts';
@@ -55,8 +56,8 @@ export function ContactButton({ text, track, look = '', Icon, type = 'button', d
       type={type}
       disabled={disabled}
       data-track={trackOf(track)}
-      // Where a row has gone the next one stands: the second click of a double click must not answer that too.
-      onClick={({ detail }) => detail !== 2 && onClick?.()}
+      // Where a row has gone the next one stands.
+      onClick={ignoringDoubleClicks(onClick)}
     >
       {Icon && <Icon className="tv-icon is-small" aria-hidden />}
       {translate(text)}
