@@ -9,6 +9,7 @@ export default defineConfig({
     // A busy machine is slow, not wrong.
     testTimeout: 20_000,
     expect: { poll: { timeout: 10_000 } },
+    setupFiles: ['scripts/testPatience.ts'],
     projects: [
       {
         extends: true,
