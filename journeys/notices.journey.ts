@@ -9,6 +9,11 @@ journey('notifications are read, deleted and lead to their subject', async ({ op
   const page = await openProfile(linMu).openWindow('/notifications');
   await page.getByText('共 24 条，未读 3 条。').waitFor();
   await checkScreen(page, 'notifications');
+  await page.getByRole('button', { name: '标记已读' }).first().click();
+  await page.getByText('共 24 条，未读 2 条。').waitFor();
+  // The second click of a double click.
+  await page.mouse.down();
+  await page.mouse.up();
   await page.getByRole('button', { name: '全部已读' }).click();
   await page.getByText('共 24 条，未读 0 条。').waitFor();
 

@@ -124,14 +124,8 @@ function NotificationRow({ notification, busy, onMarkRead, onDelete }: Notificat
       </h3>
       {body && <p className="tv-lines">{body}</p>}
       <small>{[time, sender, pushStatus && `${translate('推送状态')} ${pushStatus}`].filter(Boolean).join(' · ')}</small>
-      <div className="tv-buttons">
-        {link ? (
-          <Link className="tv-button is-link is-small" to={link.to} data-track="pages/NotificationsPage.Link">
-            {translate(link.label)}
-          </Link>
-        ) : (
-          <small title={translate(hint)}>{translate(hint)}</small>
-        )}
+      {/* What goes once it is pressed stands at the open end: nothing else takes its place under a second click. */}
+      <div className="tv-buttons is-end">
         {unread && id && (
           <button
             className="tv-button is-quiet is-small"
@@ -142,6 +136,13 @@ function NotificationRow({ notification, busy, onMarkRead, onDelete }: Notificat
           >
             {translate('标记已读')}
           </button>
+        )}
+        {link ? (
+          <Link className="tv-button is-link is-small" to={link.to} data-track="pages/NotificationsPage.Link">
+            {translate(link.label)}
+          </Link>
+        ) : (
+          <small title={translate(hint)}>{translate(hint)}</small>
         )}
         {id && (
           <button
