@@ -85,3 +85,13 @@ test('a message is scheduled once, however often it is tried, and can be called 
   await screen.findByText('已取消定时发送');
   await screen.findByText('本会话没有待发送的定时消息');
 });
+
+test('a double click calls off one message, not the next one too', async () => {
+  const waiting = [1, 2].map((id) => ({ id, conversationId: 5, content: '明早九点' }));
+  const calls = serve(({ path }) => json({ code: 0, data: path.endsWith('/cancel') ? waiting.shift() : { list: waiting } }));
+  render(<ScheduleSendDialog conversationId="5" text="" onScheduled={vi.fn()} onClose={vi.fn()} />);
+  fireEvent.click((await screen.findAllByRole('button', { name: '取消' }))[0]!);
+  await vi.waitFor(() => expect(screen.getAllByRole('listitem')).toHaveLength(1));
+  await act(async () => void fireEvent.click(screen.getByRole('button', { name: '取消' }), { detail: 2 }));
+  expect(calls.filter(({ path }) => path.endsWith('/cancel'))).toHaveLength(1);
+});

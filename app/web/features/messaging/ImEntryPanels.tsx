@@ -4,6 +4,7 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { createRequestKeys, payloadSignature } from '#web/shared/commands/requestKeys.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ignoringDoubleClicks } from '#web/shared/ui/ignoringDoubleClicks.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ModalFrame } from './dialogs/ModalFrame.tsx';
 import { imApi, newClientOperationId } from './imApi.ts';
@@ -233,7 +234,7 @@ function WaitingMessages({ items, cancellingId, onCancel }: WaitingMessagesProps
             type="button"
             disabled={cancellingId !== ''}
             data-track={trackOf('cancel')}
-            onClick={() => onCancel(id)}
+            onClick={ignoringDoubleClicks(() => onCancel(id))}
           >
             {translate(id === cancellingId ? '取消中…' : '取消')}
           </button>

@@ -1,5 +1,6 @@
 import type { SavedMessage } from '#web/features/messaging/imRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ignoringDoubleClicks } from '#web/shared/ui/ignoringDoubleClicks.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ModalFrame, trackOf } from './ModalFrame.tsx';
 
@@ -45,7 +46,7 @@ export function SavedMessagesDialog({ items, loading, removing, error, onJump, o
                   type="button"
                   disabled={removing}
                   data-track={trackOf('SavedMessagesDialog.onRemove')}
-                  onClick={() => onRemove(conversationId, messageId)}
+                  onClick={ignoringDoubleClicks(() => onRemove(conversationId, messageId))}
                 >
                   {translate('取消收藏')}
                 </button>
