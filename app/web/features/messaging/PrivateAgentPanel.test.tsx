@@ -49,6 +49,21 @@ test('a reply is changed and forwarded once, though its row is gone for a while 
   expect(next.requestId).not.toBe(lost.requestId);
 });
 
+test('what was changed of a reply stays when its button is pressed again, when the reply itself is forwarded, and in a new window', async () => {
+  const { onForwarded, user, unmount } = open({ id: '93' }, { [`${base}/93/forward`]: [{ code: 0 }] });
+  await user.click(press('编辑后转发'));
+  await user.keyboard('已核对：');
+  await user.click(press('编辑后转发'));
+  await user.click(press('转发'));
+  await waitFor(() => expect(onForwarded).toHaveBeenCalledOnce());
+  expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('已核对：改成橙色');
+
+  unmount();
+  vi.resetModules();
+  const { replyDeskOf } = await import('./runs/replyDesk.ts');
+  expect(replyDeskOf({ ...run!, id: '93' }).getState().draft).toBe('已核对：改成橙色');
+});
+
 test.each([
   ['the connector', { liveRunId: 'r1' }, '/local/runs/cancel', { userId: '7', runId: 'r1', agentId: '5' }],
   ['the service', {}, `${base}/91/cancel`, {}],

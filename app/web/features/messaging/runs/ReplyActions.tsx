@@ -23,7 +23,7 @@ export function ReplyActions({ run, onChanged, onForwarded }: ReplyActionsProps)
   const mayForward = !busy && !run.liveRunId;
 
   function edit() {
-    flushSync(() => desk.write(run.reply));
+    flushSync(() => desk.write(draft ?? run.reply));
     editor.current?.focus();
   }
 

@@ -2,6 +2,7 @@ import type { PrivateRun } from '#web/features/messaging/privateRuns.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
+import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { translate } from '#web/shared/i18n/displayLanguage.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { showToast } from '#web/shared/ui/toasts.ts';
@@ -19,32 +20,40 @@ export type ReplyDesk = ReturnType<typeof createReplyDesk>;
 
 const desks = new Map<string, ReplyDesk>();
 
-/** What the user does with a reply. It outlasts the row, which goes whenever it is scrolled out of view. */
+/** What the user does with a reply. It outlasts the row, which goes whenever it is scrolled out of view, and its text also the window. */
 export function replyDeskOf({ id }: PrivateRun): ReplyDesk {
   const key = `${currentUserId()}:${id}`;
-  const desk = desks.get(key) ?? createReplyDesk();
+  const desk = desks.get(key) ?? createReplyDesk(key);
   desks.set(key, desk);
   return desk;
 }
 
-function createReplyDesk() {
+function createReplyDesk(key: string) {
   const owner = currentUserId();
+  const stored = storedRecord('session', `telvaro-reply-draft-v1:${key}`, (value) => (typeof value === 'string' ? value : undefined));
   const { getState, subscribe, update, run } = createControllerFrame<ReplyDeskState>({
-    initial: { draft: undefined, busy: false, error: '' },
+    initial: { draft: stored.read(), busy: false, error: '' },
     isCurrent: () => currentUserId() === owner,
   });
   const set = (change: Partial<ReplyDeskState>) => update((state) => ({ ...state, ...change }));
   const operate = createOperations(run, { setRunning: (busy) => set({ busy }), setError: (error) => set({ error }) });
 
+  function write(draft: string | undefined): void {
+    set({ draft, error: '' });
+    if (draft === undefined) stored.remove();
+    else stored.write(draft);
+  }
+
   return {
     getState,
     subscribe,
-    write: (draft: string | undefined) => set({ draft, error: '' }),
+    write,
 
     forward: ({ id }: PrivateRun, content: string, onForwarded: () => void) =>
       operate(async () => {
         await sendOnce([id, content], (requestId) => privateRunApi.forwardReply(id, requestId, content));
-        set({ draft: undefined });
+        // The reply may have gone out as it was, beside a text that is still being written.
+        if (getState().draft === content) write(undefined);
         showToast(translate('已转发到当前会话'), 'success');
         onForwarded();
       }, '转发失败'),
