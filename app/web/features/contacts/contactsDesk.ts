@@ -140,9 +140,8 @@ export function createContactsDesk() {
     createGroup: (title: string, memberUserIds: readonly BusinessId[]) =>
       runContactOperation(async (options, alive) => {
         try {
-          return await sendOnce([title.trim(), memberUserIds.toSorted()], (requestId) =>
-            contactsApi.createGroup({ title, memberUserIds }, { ...options, requestId }),
-          );
+          const group = { title: title.trim(), memberUserIds: memberUserIds.toSorted() };
+          return await sendOnce(group, (requestId) => contactsApi.createGroup(group, { ...options, requestId }));
         } catch (failure) {
           if (!isUnsettled(failure) || !alive()) throw failure;
           set({ dialog: { kind: 'create', unconfirmed: true } });
