@@ -44,9 +44,10 @@ test('a command keeps its id while its content is the same', () => {
   expect([keys.keyFor(first), keys.keyFor('changed')]).toEqual(['id-3', 'id-4']);
 });
 
-test('a write keeps its id until the service has taken it, and shares it with no other content or account', async () => {
+test('a write keeps its id until the service has taken or refused it, and shares it with no other content or account', async () => {
   const signInAs = (userId: string) => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId });
   const lose = (payload: object) => sendOnce(payload, (id) => Promise.reject(id), 'forward-').catch((id: string) => id);
+  const refuse = (payload: object) => expect(sendOnce(payload, () => Promise.reject(answered(403)), 'forward-')).rejects.toThrow();
   signInAs('7');
   const first = await lose({ to: '5' });
   expect([first, await lose({ to: '6' })]).toEqual([expect.stringMatching(/^forward-./), expect.not.stringMatching(first)]);
@@ -55,7 +56,9 @@ test('a write keeps its id until the service has taken it, and shares it with no
   expect(await lose({ to: '5' })).not.toBe(first);
   signInAs('7');
   expect(await sendOnce({ to: '5' }, async (id) => id, 'forward-')).toBe(first);
-  expect(await lose({ to: '5' })).not.toBe(first);
+  const second = await lose({ to: '5' });
+  await refuse({ to: '5' });
+  expect(new Set([first, second, await lose({ to: '5' })]).size).toBe(3);
 });
 
 describe('a controller', () => {

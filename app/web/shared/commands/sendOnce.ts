@@ -1,17 +1,24 @@
 import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
+import { outcomeOf } from './failure.ts';
 import { payloadSignature } from './requestKeys.ts';
 import { storedRecord } from './storedRecord.ts';
 
 /**
- * Sends a write under an id that it keeps until the service has taken it. Whoever tries the same again after a lost answer does it
- * under the same id, though the dialog was closed or the window reloaded in between, so that it takes effect once.
+ * Sends a write under an id that it keeps until the service has taken or refused it. Whoever tries the same again after a lost
+ * answer does it under the same id, though the dialog was closed or the window reloaded in between, so that it takes effect once.
  */
 export async function sendOnce<Answer>(payload: unknown, send: (id: string) => Promise<Answer>, prefix = ''): Promise<Answer> {
   const key = `telvaro-open-write-v1:${currentUserId()}:${prefix}${payloadSignature(payload)}`;
   const stored = storedRecord('session', key, (value) => (typeof value === 'string' ? value : undefined));
-  const id = stored.read() ?? prefix + newRequestId();
+  const earlier = stored.read();
+  const id = earlier ?? prefix + newRequestId();
   stored.write(id);
-  const answer = await send(id);
-  stored.remove();
-  return answer;
+  try {
+    const answer = await send(id);
+    stored.remove();
+    return answer;
+  } catch (failure) {
+    if (outcomeOf(failure, 'desk', { isRepeat: earlier !== undefined }) !== 'unconfirmed') stored.remove();
+    throw failure;
+  }
 }
