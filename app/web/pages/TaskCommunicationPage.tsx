@@ -3,7 +3,9 @@ import { useNavigate, useSearchParams } from 'react-router';
 import { createPublisherContact } from '#web/features/contacts/publisherContact.ts';
 import { PageShell } from '#web/layouts/PageShell.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 
@@ -28,18 +30,33 @@ interface PublisherContactProps {
 
 const longestMessage = 200;
 
+const storedMessage = (publisherId: string, taskId: string) =>
+  storedRecord('session', `telvaro-friend-message-v1:${currentUserId()}:${publisherId}:${taskId}`, (value) =>
+    typeof value === 'string' ? value : undefined,
+  );
+
 function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
   const translate = useTranslate();
   const [contact] = useState(() => createPublisherContact(publisherId, taskId));
   const { isFriend, task, requestSent, loading, submitting, error } = useController(contact);
-  /** What the user has written in the place of the usual words. */
-  const [written, write] = useState<string>();
+  /** What the user has written in the place of the usual words. It waits for whoever looks something up first. */
+  const [stored] = useState(() => storedMessage(publisherId, taskId));
+  const [written, setWritten] = useState(stored.read);
   const message = written ?? (task ? `你好，想沟通任务「${task.title}」。` : '你好，想和你沟通一下任务。').slice(0, longestMessage);
 
   useEffect(() => {
     void contact.load();
     return contact.stop;
   }, [contact]);
+
+  useEffect(() => {
+    if (requestSent) stored.remove();
+  }, [requestSent, stored]);
+
+  function write(text: string) {
+    setWritten(text);
+    stored.write(text);
+  }
 
   const isWaiting = requestSent && !isFriend;
   const busy = loading || submitting;
