@@ -59,6 +59,13 @@ describe('a report', () => {
     expect(repeats).toEqual([first, first]);
   });
 
+  test('is the same one in a window that was reloaded after a lost answer', async () => {
+    const calls = answering({ ...inConversation, 'im/report': lost });
+    for (const safety of [createContactSafety(person), createContactSafety(person)]) await safety.report('广告', vi.fn());
+    const [first, second] = reportsIn(calls);
+    expect(second).toEqual(first);
+  });
+
   test('that was refused can be written anew, as another one', async () => {
     const calls = answering({ ...inConversation, 'im/report': () => json({ code: 400, msg: '说明过于简单' }) });
     const safety = createContactSafety(person);

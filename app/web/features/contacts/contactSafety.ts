@@ -2,7 +2,8 @@ import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
-import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
+import { sendOnce } from '#web/shared/commands/sendOnce.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import type { ContactPerson } from './contactRecords.ts';
 import { type ContactCallOptions, type ContactReport, contactsApi } from './contactsApi.ts';
 
@@ -10,10 +11,12 @@ export interface ContactSafetyState {
   /** Undefined until the user has changed it. */
   readonly blocked: boolean | undefined;
   /** A report that may or may not have arrived. It can only be sent again as it is. */
-  readonly heldReport: ContactReport | undefined;
+  readonly heldReport: Report | undefined;
   readonly busy: boolean;
   readonly error: string;
 }
+
+type Report = Omit<ContactReport, 'requestKey'>;
 
 /** Makes one call, as long as the same user still looks at the same person. */
 type Step = <T>(call: (options: ContactCallOptions) => Promise<T>) => Promise<T>;
@@ -86,7 +89,7 @@ async function prepareContactReport(
   reporter: string | null,
   description: string,
   step: Step,
-): Promise<ContactReport> {
+): Promise<Report> {
   const text = description.trim();
   if (!text || text.length > 2_000) throw new Error('请填写1至2000字的举报说明');
   const conversation =
@@ -96,19 +99,21 @@ async function prepareContactReport(
   if (!conversation) throw new Error('无法确认举报会话，请重新读取');
   const members = await step((options) => contactsApi.conversationMembers(conversation, options));
   if (!reporter || !members.includes(reporter) || !members.includes(key)) throw new Error('无法确认举报双方的会话关系，请重新读取');
-  return { targetId: key, conversationId: conversation, description: text, requestKey: `tv-contact-report-${newRequestId()}` };
+  return { targetId: key, conversationId: conversation, description: text };
 }
 
 /** `onRefused`: the service will not take this report, so the next one is another. */
-async function submitContactReport(
-  report: ContactReport,
-  attempt: { readonly isRepeat: boolean },
-  step: Step,
-  onRefused: () => void,
-): Promise<void> {
-  const reportNo = await step((options) => contactsApi.reportUser(report, options)).catch((failure: unknown) => {
-    if (outcomeOf(failure, 'journal', attempt) !== 'unconfirmed') onRefused();
-    throw failure;
-  });
-  if (!(await step((options) => contactsApi.reportExists(reportNo, options)))) throw new Error('举报记录未读回');
-}
+const submitContactReport = (report: Report, attempt: { readonly isRepeat: boolean }, step: Step, onRefused: () => void): Promise<void> =>
+  sendOnce(
+    report,
+    async (requestKey) => {
+      const reportNo = await step((options) => contactsApi.reportUser({ ...report, requestKey }, options)).catch((failure: unknown) => {
+        if (outcomeOf(failure, 'journal', attempt) !== 'unconfirmed') onRefused();
+        throw failure;
+      });
+      // The report was taken: a refusal to read it back is none of the report.
+      const isFiled = await step((options) => contactsApi.reportExists(reportNo, options)).catch(() => false);
+      if (!isFiled) throw new Error('举报记录未读回');
+    },
+    'tv-contact-report-',
+  );
