@@ -3,9 +3,8 @@ import { useNavigate, useSearchParams } from 'react-router';
 import { createPublisherContact } from '#web/features/contacts/publisherContact.ts';
 import { PageShell } from '#web/layouts/PageShell.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { storedRecord } from '#web/shared/commands/storedRecord.ts';
+import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 
@@ -30,18 +29,12 @@ interface PublisherContactProps {
 
 const longestMessage = 200;
 
-const storedMessage = (publisherId: string, taskId: string) =>
-  storedRecord('session', `telvaro-friend-message-v1:${currentUserId()}:${publisherId}:${taskId}`, (value) =>
-    typeof value === 'string' ? value : undefined,
-  );
-
 function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
   const translate = useTranslate();
   const [contact] = useState(() => createPublisherContact(publisherId, taskId));
   const { isFriend, task, requestSent, loading, submitting, error } = useController(contact);
-  /** What the user has written in the place of the usual words. It waits for whoever looks something up first. */
-  const [stored] = useState(() => storedMessage(publisherId, taskId));
-  const [written, setWritten] = useState(stored.read);
+  /** What the user has written in the place of the usual words. */
+  const [written, write, forget] = useKeptText(`friend:${publisherId}:${taskId}`);
   const message = written ?? (task ? `你好，想沟通任务「${task.title}」。` : '你好，想和你沟通一下任务。').slice(0, longestMessage);
 
   useEffect(() => {
@@ -50,13 +43,8 @@ function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
   }, [contact]);
 
   useEffect(() => {
-    if (requestSent) stored.remove();
-  }, [requestSent, stored]);
-
-  function write(text: string) {
-    setWritten(text);
-    stored.write(text);
-  }
+    if (requestSent) forget();
+  }, [requestSent, forget]);
 
   const isWaiting = requestSent && !isFriend;
   const busy = loading || submitting;

@@ -1,6 +1,7 @@
 import { type FormEvent, useEffect, useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { DialogHead } from '#web/shared/ui/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
@@ -26,7 +27,7 @@ export function ContactSafetyDialog({ person, onClose, onChanged }: ContactSafet
   useEffect(() => safety.stop, [safety]);
   const blocks = useLatestRead((signal) => contactsApi.blocks({ signal }), [], { fallback: '屏蔽状态读取失败，请关闭后重试' });
   const [confirming, setConfirming] = useState(false);
-  const [description, setDescription] = useState('');
+  const [description = '', setDescription, forget] = useKeptText(`report:${person.key}`);
 
   const known = changed ?? blocks.data?.some(({ key }) => key === person.key);
   const blocked = known ?? person.relation === 'blocked';
@@ -40,6 +41,7 @@ export function ContactSafetyDialog({ person, onClose, onChanged }: ContactSafet
   const report = (event: FormEvent) => {
     event.preventDefault();
     void safety.report(description, () => {
+      forget();
       onChanged('举报已提交，可在举报记录查看处理状态');
       onClose();
     });

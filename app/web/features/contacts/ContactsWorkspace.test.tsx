@@ -45,6 +45,19 @@ test('a blocked friend cannot be written to, but managed', async () => {
   expect(row.getByRole<HTMLButtonElement>('button', { name: '管理' }).disabled).toBe(false);
 });
 
+test('a report that is being written is still there when its dialog was closed by mistake, and nobody else’s', async () => {
+  const { content, press } = open('friends', { 'im/friends': friends });
+  const manage = async (name: string) => {
+    await press('管理', within((await content.findByText(name)).closest('li')!));
+    return screen.getByLabelText<HTMLTextAreaElement>(/^举报说明/);
+  };
+  fireEvent.change(await manage('赵可'), { target: { value: '每天都发广告' } });
+  fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' });
+  expect((await manage('王岚')).value).toBe('');
+  fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' });
+  expect((await manage('赵可')).value).toBe('每天都发广告');
+});
+
 test('an invitation whose answer was lost cannot be answered again before it is read again', async () => {
   const invitation = { id: 1, taskId: 12, taskTitle: '小程序原型', inviteStatus: 'pending' };
   const { content, press } = open('projects', { 'invitations/mine': data([invitation]), 'invitations/accept': lost });
