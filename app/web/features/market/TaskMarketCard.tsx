@@ -122,7 +122,7 @@ const PublisherButton = ({ publisher, onOpen }: PublisherButtonProps) => (
     onClick={onOpen}
   >
     <PublisherAvatar publisher={publisher} className="is-small" />
-    <span>{publisher.name}</span>
+    <span className="tv-cut">{publisher.name}</span>
   </button>
 );
 
