@@ -113,7 +113,7 @@ test('a message shows who wrote it, what others think of it and whether it arriv
   show({
     senderUserId: viewer,
     senderNickname: '林沐',
-    senderRole: 'node_owner',
+    senderRole: 'moderator',
     edited: true,
     deliveryStatus: 'READ',
     createTime: '2026-05-01 09:05:00',
@@ -121,6 +121,6 @@ test('a message shows who wrote it, what others think of it and whether it arriv
     viewerReactionCode: 'like',
   });
   vi.useRealTimers();
-  expect(screen.getByRole('article').textContent).toMatch(/^林林沐节点负责人样稿赞2爱心好笑感谢05\/01已编辑已读回复/);
+  expect(screen.getByRole('article').textContent).toMatch(/^林林沐协管员样稿赞2爱心好笑感谢05\/01已编辑已读回复/);
   expect(screen.getByRole('button', { name: '赞2', pressed: true }).title).toBe('赞 · 2');
 });

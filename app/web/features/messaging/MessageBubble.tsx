@@ -5,7 +5,8 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ConversationAvatar } from './ConversationAvatar.tsx';
 import type { BusinessCard, ChatMessage, CollaborationCard, ReplyRef } from './chatMessages.ts';
 import type { ConversationDetail } from './conversations.ts';
-import { deliveryStatusLabel, memberRoleLabel, reactionLabels } from './imLabels.ts';
+import { deliveryStatusLabel, reactionLabels } from './imLabels.ts';
+import { groupRoleLabel } from './memberRoles.ts';
 import { formatConversationTime } from './messageTimes.ts';
 import { InlineAttachment } from './SecureAttachmentMedia.tsx';
 import './MessageBubble.css';
@@ -46,7 +47,7 @@ export const MessageBubble = memo((props: MessageBubbleProps) => {
       <ConversationAvatar title={senderName} image={detail.members.find(({ userId }) => userId === senderId)?.avatarUrl} />
       <span className="tv-message-name">
         {senderName}
-        {senderRole && senderRole !== 'member' && <em>{translate(memberRoleLabel(senderRole))}</em>}
+        {senderRole && senderRole !== 'member' && <em>{translate(groupRoleLabel(senderRole))}</em>}
       </span>
       <div className="tv-bubble">
         {message.forwardedFrom && (
