@@ -23,6 +23,10 @@ journey('a taker searches and filters the market and opens a task', async ({ ope
   await page.getByRole('button', { name: '最新发布' }).click();
   await page.getByRole('button', { name: `查看任务详情：${title}`, exact: true }).click();
   await page.waitForURL(`/tasks/${id}`);
+
+  await page.goBack();
+  await page.getByRole('heading', { name: title, exact: true }).waitFor();
+  expect(await page.getByRole('searchbox').inputValue()).toBe('品牌手册');
 });
 
 journey('a friend gets one card of the task, though its answer was lost at first', async ({ service, openProfile, allowError }) => {

@@ -1,4 +1,6 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { useLocation } from 'react-router';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
 /** What the user has asked a market for. */
 export interface MarketSearch<Filters> {
@@ -7,10 +9,13 @@ export interface MarketSearch<Filters> {
   readonly page: number;
 }
 
+/** What was asked where the user has left a market for another page, by the account and the place in the window's history. */
+const leftSearches = new Map<string, unknown>();
+
 /** Keeps what is typed, `draft`, apart from what is asked. Whatever changes besides the page leads back to the first one. */
 export function useMarketSearch<Filters>(defaultFilters: Filters) {
-  const [draft, setDraft] = useState('');
-  const [search, setSearch] = useState<MarketSearch<Filters>>({ keyword: '', filters: defaultFilters, page: 1 });
+  const [search, setSearch] = useLeftSearch<MarketSearch<Filters>>({ keyword: '', filters: defaultFilters, page: 1 });
+  const [draft, setDraft] = useState(search.keyword);
   const change = (part: Partial<MarketSearch<Filters>>) => setSearch((old) => ({ ...old, page: 1, ...part }));
   const restart = (part: Partial<MarketSearch<Filters>>) => {
     setDraft('');
@@ -29,3 +34,19 @@ export function useMarketSearch<Filters>(defaultFilters: Filters) {
 }
 
 export type MarketSearchState<Filters> = ReturnType<typeof useMarketSearch<Filters>>;
+
+/** Whoever comes back, from a task for example, finds the list as it was. Another tab of the market begins anew all the same. */
+function useLeftSearch<Search>(first: Search) {
+  const { key, pathname } = useLocation();
+  const placeNow = () => `${currentUserId()}:${key}`;
+  const state = useState(() => (leftSearches.get(placeNow()) as Search | undefined) ?? first);
+  const enter = useEffectEvent(() => leftSearches.delete(placeNow()));
+  const leave = useEffectEvent(() => {
+    if (window.location.pathname !== pathname) leftSearches.set(placeNow(), state[0]);
+  });
+  useEffect(() => {
+    enter();
+    return () => leave();
+  }, []);
+  return state;
+}
