@@ -91,6 +91,8 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
   }
 
   const unread = unreadAtEntry(state);
+  // Those before it may be unread too: its mark would go as they come, and all below it would jump.
+  const isUnreadBeginKnown = !state.hasOlder || unread !== messages.at(0);
   return (
     <>
       <div
@@ -119,7 +121,9 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
                 data-seq={message?.seq}
                 style={{ insetBlockStart: start }}
               >
-                {message && message === unread && <div className="tv-message-unread">{translate('以下是未读消息')}</div>}
+                {message && message === unread && isUnreadBeginKnown && (
+                  <div className="tv-message-unread">{translate('以下是未读消息')}</div>
+                )}
                 {message && isSystemNotice(message) && <p className="tv-message-line">{message.content}</p>}
                 {message && !isSystemNotice(message) && (
                   <MessageBubble message={message} detail={detail} pending={pendingMessageIds.has(message.id)} actions={actions} />
