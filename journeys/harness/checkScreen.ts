@@ -39,7 +39,10 @@ export async function checkScreen(page: Page, name: string): Promise<void> {
   await inEachLook(async () => {
     const tour = await inspector.evaluateHandle((inspect) => inspect.followFocus());
     const stops = await tour.evaluate((followed) => followed.stops);
-    await Promise.all(Array.from({ length: stops }, () => page.keyboard.press('Tab')));
+    const goOn = (count: number) => Promise.all(Array.from({ length: count }, () => page.keyboard.press('Tab')));
+    await goOn(stops);
+    // A long list draws more of its rows as the focus comes to them.
+    for (let more = 0; more < stops && (await tour.evaluate((followed) => followed.missed().length > 0)); more += 10) await goOn(10);
     return tour.evaluate((followed) => followed.faults());
   });
   if (faults.size > 0) throw new Error([`The screen "${name}" has faults:`, ...[...faults].map(inWords)].join('\n'));

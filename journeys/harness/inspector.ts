@@ -6,8 +6,8 @@ interface Inspector {
   accessibilityFaults(): Promise<string[]>;
   /** Text too small to read, and text and controls of which a part lies where nobody can scroll to. */
   layoutFaults(): string[];
-  /** Follows the focus from now on. `stops` presses of Tab lead once around the page. */
-  followFocus(): { readonly stops: number; faults(): string[] };
+  /** Follows the focus from now on. `stops` presses of Tab lead once around the page, unless it grows meanwhile. */
+  followFocus(): { readonly stops: number; missed(): Element[]; faults(): string[] };
 }
 
 /** Runs in the page, so everything it needs stands inside it. */
@@ -100,13 +100,14 @@ export function createInspector(): Inspector {
       if (look(control) === expected.get(control) && !control.matches(':read-write')) unmarked.add(control);
     };
     document.addEventListener('focusin', onFocus);
+    const missed = () => [...expected.keys()].filter((control) => control.isConnected && !reached.has(control));
     return {
+      missed,
       stops: elementsIn(document.body).filter((element) => element.matches(controls)).length + 2,
       faults() {
         document.removeEventListener('focusin', onFocus);
-        const missed = [...expected.keys()].filter((control) => control.isConnected && !reached.has(control));
         return [
-          ...missed.map((control) => `${describe(control)} is never reached by Tab`),
+          ...missed().map((control) => `${describe(control)} is never reached by Tab`),
           ...[...unmarked].map((control) => `${describe(control)} looks the same with and without the focus`),
         ];
       },
