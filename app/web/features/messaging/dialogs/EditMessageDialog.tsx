@@ -3,6 +3,7 @@ import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { trackOf } from './ModalFrame.tsx';
 import { type SubmitDialogProps, SubmitFrame } from './SubmitFrame.tsx';
+import { TextCount } from './TextCount.tsx';
 
 interface EditMessageDialogProps extends SubmitDialogProps {
   readonly message: ChatMessage;
@@ -38,11 +39,7 @@ export function EditMessageDialog({ message: { content }, onSubmit, ...dialog }:
           data-track={trackOf('EditMessageDialog.textarea')}
           onChange={({ target }) => setText(target.value)}
         />
-        <span className="tv-field-foot">
-          <span className="tv-count">
-            {text.length} / {longestText}
-          </span>
-        </span>
+        <TextCount text={text} longest={longestText} />
       </div>
     </SubmitFrame>
   );

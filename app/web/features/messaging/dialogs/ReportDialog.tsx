@@ -3,6 +3,7 @@ import { reportReasons } from '#web/features/messaging/imLabels.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { trackOf } from './ModalFrame.tsx';
 import { type SubmitDialogProps, SubmitFrame } from './SubmitFrame.tsx';
+import { TextCount } from './TextCount.tsx';
 
 interface ReportDialogProps extends SubmitDialogProps {
   /** What is reported: "用户", "群聊" or "消息". */
@@ -51,11 +52,7 @@ export function ReportDialog({ targetLabel, onSubmit, ...dialog }: ReportDialogP
           data-track={trackOf('ReportDialog.textarea')}
           onChange={({ target }) => setText(target.value)}
         />
-        <span className="tv-field-foot">
-          <span className="tv-count">
-            {text.length} / {longestText}
-          </span>
-        </span>
+        <TextCount text={text} longest={longestText} />
       </label>
     </SubmitFrame>
   );
