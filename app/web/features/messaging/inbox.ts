@@ -1,7 +1,7 @@
 import { createSharedRead } from '#web/shared/async/sharedRead.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
-import { storedRecord } from '#web/shared/commands/storedRecord.ts';
+import { storedText } from '#web/shared/commands/storedRecord.ts';
 import { announceUnreadChanged } from '#web/shared/navigation/unreadChanged.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import type { ConversationSummary, Friend } from './conversations.ts';
@@ -23,7 +23,7 @@ export type Inbox = ReturnType<typeof createInbox>;
 /** The list of conversations with what stands around it, and which of them is open: at first the one that was open last. */
 export function createInbox(wantedId = '') {
   const owner = currentUserId();
-  const lastOpen = storedRecord('session', `telvaro-message-open-v1:${owner}`, (id) => (typeof id === 'string' ? id : undefined));
+  const lastOpen = storedText(`telvaro-message-open-v1:${owner}`);
   const isCurrent = () => currentUserId() === owner;
   const frame = createControllerFrame<InboxState>({
     initial: {

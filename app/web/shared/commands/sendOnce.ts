@@ -1,7 +1,7 @@
 import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
 import { outcomeOf } from './failure.ts';
 import { payloadSignature } from './requestKeys.ts';
-import { storedRecord } from './storedRecord.ts';
+import { storedText } from './storedRecord.ts';
 
 /**
  * Sends a write under an id that it keeps until the service has taken or refused it. Whoever tries the same again after a lost
@@ -9,7 +9,7 @@ import { storedRecord } from './storedRecord.ts';
  */
 export async function sendOnce<Answer>(payload: unknown, send: (id: string) => Promise<Answer>, prefix = ''): Promise<Answer> {
   const key = `telvaro-open-write-v1:${currentUserId()}:${prefix}${payloadSignature(payload)}`;
-  const stored = storedRecord('session', key, (value) => (typeof value === 'string' ? value : undefined));
+  const stored = storedText(key);
   const earlier = stored.read();
   const id = earlier ?? prefix + newRequestId();
   stored.write(id);

@@ -24,3 +24,6 @@ export function storedRecord<T>(area: 'local' | 'session', key: string, parse: (
     remove: () => succeeds(() => storage().removeItem(key)),
   };
 }
+
+/** A text that this window alone keeps, also when it is reloaded. */
+export const storedText = (key: string) => storedRecord('session', key, (value) => (typeof value === 'string' ? value : undefined));

@@ -2,7 +2,7 @@ import type { PrivateRun } from '#web/features/messaging/privateRuns.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
-import { storedRecord } from '#web/shared/commands/storedRecord.ts';
+import { storedText } from '#web/shared/commands/storedRecord.ts';
 import { translate } from '#web/shared/i18n/displayLanguage.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { showToast } from '#web/shared/ui/toasts.ts';
@@ -30,7 +30,7 @@ export function replyDeskOf({ id }: PrivateRun): ReplyDesk {
 
 function createReplyDesk(key: string) {
   const owner = currentUserId();
-  const stored = storedRecord('session', `telvaro-reply-draft-v1:${key}`, (value) => (typeof value === 'string' ? value : undefined));
+  const stored = storedText(`telvaro-reply-draft-v1:${key}`);
   const { getState, subscribe, update, run } = createControllerFrame<ReplyDeskState>({
     initial: { draft: stored.read(), busy: false, error: '' },
     isCurrent: () => currentUserId() === owner,
