@@ -142,11 +142,16 @@ function launch(commandLine: readonly string[], environment: NodeJS.ProcessEnv):
     process: host,
     exited: once(host, 'exit').then(([code]) => code),
     async openPage() {
-      const port = await vi.waitFor(() => readFile(portFile, 'utf8'), 40_000);
-      const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port.split('\n')[0]}`);
-      const page = browser.contexts()[0]?.pages()[0];
-      if (!page) throw new Error('The client has no window');
-      return page;
+      // The file is there a moment before its lines are.
+      const port = await vi.waitFor(async () => {
+        const [, written] = /^(\d+)\n/.exec(await readFile(portFile, 'utf8')) ?? [];
+        if (!written) throw new Error('Chromium has not told its port yet');
+        return written;
+      }, 40_000);
+      const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+      const [context] = browser.contexts();
+      if (!context) throw new Error('The client has no window');
+      return context.pages()[0] ?? context.waitForEvent('page');
     },
     tooltip: () => tooltip,
     pickFromTray: (label) => host.send(label),
