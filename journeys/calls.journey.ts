@@ -26,6 +26,10 @@ journey(
     await checkScreen(linMus, 'call');
     await checkScreen(chenYus, 'call-ringing');
 
+    const belowView = () =>
+      chenYus.getByRole('log').evaluate(({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight);
+    await chenYus.getByRole('log').press('End');
+    await expect.poll(belowView, patience).toBeLessThan(2);
     await ringing.getByRole('button', { name: '接听' }).click();
     const windows = [linMus, chenYus];
     for (const page of windows) {
@@ -40,9 +44,7 @@ journey(
     }
 
     // The picture takes its room from the older messages.
-    const belowView = () =>
-      chenYus.getByRole('log').evaluate(({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight);
-    expect(await belowView()).toBeLessThan(2);
+    await expect.poll(belowView, patience).toBeLessThan(2);
 
     // A call goes on while its user looks something up.
     await linMus.getByRole('button', { name: '任务市场' }).click();

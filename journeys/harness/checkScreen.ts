@@ -39,10 +39,11 @@ export async function checkScreen(page: Page, name: string): Promise<void> {
   await inEachLook(async () => {
     const tour = await inspector.evaluateHandle((inspect) => inspect.followFocus());
     const stops = await tour.evaluate((followed) => followed.stops);
-    const goOn = (count: number) => Promise.all(Array.from({ length: count }, () => page.keyboard.press('Tab')));
-    await goOn(stops);
-    // A long list draws more of its rows as the focus comes to them.
-    for (let more = 0; more < stops && (await tour.evaluate((followed) => followed.missed().length > 0)); more += 10) await goOn(10);
+    await Promise.all(Array.from({ length: stops }, () => page.keyboard.press('Tab')));
+    // A long list draws more of its rows as the focus comes to them: what was missed gets another round at the pace of a hand.
+    for (let more = 0; more < 2 * stops && (await tour.evaluate((followed) => followed.hasMissed())); more++) {
+      await page.keyboard.press('Tab');
+    }
     return tour.evaluate((followed) => followed.faults());
   });
   if (faults.size > 0) throw new Error([`The screen "${name}" has faults:`, ...[...faults].map(inWords)].join('\n'));

@@ -7,7 +7,7 @@ interface Inspector {
   /** Text too small to read, and text and controls of which a part lies where nobody can scroll to. */
   layoutFaults(): string[];
   /** Follows the focus from now on. `stops` presses of Tab lead once around the page, unless it grows meanwhile. */
-  followFocus(): { readonly stops: number; missed(): Element[]; faults(): string[] };
+  followFocus(): { readonly stops: number; hasMissed(): Promise<boolean>; faults(): string[] };
 }
 
 /** Runs in the page, so everything it needs stands inside it. */
@@ -102,7 +102,11 @@ export function createInspector(): Inspector {
     document.addEventListener('focusin', onFocus);
     const missed = () => [...expected.keys()].filter((control) => control.isConnected && !reached.has(control));
     return {
-      missed,
+      /** Answers once the page has drawn what the last press led to. */
+      async hasMissed() {
+        for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+        return missed().length > 0;
+      },
       stops: elementsIn(document.body).filter((element) => element.matches(controls)).length + 2,
       faults() {
         document.removeEventListener('focusin', onFocus);
