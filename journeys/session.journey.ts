@@ -13,14 +13,18 @@ journey(
     await page.getByLabel('密码').fill(linMu.password);
     await page.getByLabel('密码').press('Enter');
     await page.waitForURL('/messages');
-    const windows = [page, await openWindow('/profile')];
+    const windows = [page, await openWindow('/messages')];
     const goOn = () => Promise.all(windows.map((window) => window.getByText(linMu.profile.nickname).first().waitFor()));
     const sockets = () => service.control.openSockets(linMu.id);
     await goOn();
     await expect.poll(sockets, { timeout: 15_000 }).toBe(1);
 
+    const accessToken = () => page.evaluate(() => localStorage.getItem('telvaro_access_token'));
+    const expired = await accessToken();
     service.control.expireAccessTokens(linMu.id);
     service.control.closeSockets(linMu.id, 1008);
+    await Promise.all(windows.map((window) => window.getByRole('button', { name: '刷新', exact: true }).click()));
+    await expect.poll(accessToken, { timeout: 15_000 }).not.toBe(expired);
     await Promise.all(windows.map((window) => window.reload()));
     await goOn();
     await expect.poll(sockets, { timeout: 15_000 }).toBe(1);
