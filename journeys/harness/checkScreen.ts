@@ -18,12 +18,12 @@ export async function checkScreen(page: Page, name: string): Promise<void> {
   const sizeBefore = page.viewportSize();
   const { theme, mode: modeBefore = 'light' } = await page.evaluate(() => ({ ...document.documentElement.dataset }));
   const paint = (mode: string) => setColors(page, mode, appearanceVariables(findPalette(theme as PaletteId), mode === 'dark'));
-  const faults = new Map<string, string[]>();
+  const faults = new Map<string, Set<string>>();
   const inEachLook = async (findFaults: (look: string) => Promise<string[]>) => {
     for (const look of looks) {
       await page.setViewportSize({ width: look.width, height: 900 });
       await paint(look.mode);
-      for (const fault of await findFaults(look.name)) faults.set(fault, [...(faults.get(fault) ?? []), look.name]);
+      for (const fault of await findFaults(look.name)) faults.set(fault, new Set(faults.get(fault)).add(look.name));
     }
   };
 
@@ -41,7 +41,8 @@ export async function checkScreen(page: Page, name: string): Promise<void> {
     const stops = await tour.evaluate((followed) => followed.stops);
     await Promise.all(Array.from({ length: stops }, () => page.keyboard.press('Tab')));
     // A long list draws more of its rows as the focus comes to them: what was missed gets another round at the pace of a hand.
-    for (let more = 0; more < 2 * stops && (await tour.evaluate((followed) => followed.hasMissed())); more++) {
+    const isPatient = faults.size === 0;
+    for (let more = 0; isPatient && more < stops && (await tour.evaluate((followed) => followed.hasMissed())); more++) {
       await page.keyboard.press('Tab');
     }
     return tour.evaluate((followed) => followed.faults());
@@ -54,7 +55,8 @@ export async function checkScreen(page: Page, name: string): Promise<void> {
   if (sizeBefore) await page.setViewportSize(sizeBefore);
 }
 
-const inWords = ([fault, where]: [string, string[]]) => `- ${fault} (${where.length === looks.length ? 'everywhere' : where.join(', ')})`;
+const inWords = ([fault, where]: [string, Set<string>]) =>
+  `- ${fault} (${where.size === looks.length ? 'everywhere' : [...where].join(', ')})`;
 
 const setColors = (page: Page, mode: string, variables: [name: string, value: string][]) =>
   page.evaluate(

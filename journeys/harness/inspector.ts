@@ -86,11 +86,13 @@ export function createInspector(): Inspector {
 
   function followFocus() {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    const expected = new Map(
-      elementsIn(document.body)
-        .filter((element) => isShown(element) && isTabStop(element))
-        .map((control) => [control, look(control)]),
-    );
+    const expected = new Map<Element, string>();
+    const expectStopsIn = (part: Element) => {
+      for (const element of elementsIn(part)) {
+        if (!expected.has(element) && isShown(element) && isTabStop(element)) expected.set(element, look(element));
+      }
+    };
+    expectStopsIn(document.body);
     const reached = new Set<Element>();
     const unmarked = new Set<Element>();
     const onFocus = (event: Event) => {
@@ -98,6 +100,8 @@ export function createInspector(): Inspector {
       reached.add(control);
       // In a text field the caret shows the focus.
       if (look(control) === expected.get(control) && !control.matches(':read-write')) unmarked.add(control);
+      // Some controls are there only once the focus is on what they belong to.
+      expectStopsIn(control);
     };
     document.addEventListener('focusin', onFocus);
     const missed = () => [...expected.keys()].filter((control) => control.isConnected && !reached.has(control));
