@@ -70,6 +70,8 @@ export function Composer({
 
   async function send() {
     if (!canSend) return;
+    // The next message may be begun before this one has arrived.
+    focusField();
     if (mentionOpen && text.includes('@')) return composer.setError('请先从 @ 列表选择成员或智能体。');
     // An instruction that is meant for an agent alone must not reach the conversation.
     if (!agent && runs.agents.some(({ displayName }) => displayName && text.includes(`@${displayName}`))) {
@@ -82,7 +84,7 @@ export function Composer({
     } else if (await composer.send()) {
       onSent();
     }
-    // What had the focus was disabled meanwhile and has lost it.
+    // For an agent the field was disabled meanwhile and has lost the focus.
     focusWhenIdle(field.current);
   }
 
