@@ -1,5 +1,7 @@
 import type { MenuEntry, MenuTarget } from '#app/window-host.ts';
-import type { Ask } from './page-script.ts';
+
+/** Calls the host, or the window itself with "open", "menu" and "edit". */
+export type Ask = <Answer>(channel: string, ...argument: readonly unknown[]) => Promise<Answer>;
 
 /** Draws the menu that the host wants. The page keeps its focus and its selection, on which the menu acts. */
 export function addContextMenu(ask: Ask): void {

@@ -1,6 +1,6 @@
 /** The page's end of the window. Its text runs in each page before the page's own scripts. */
 import { createDesktopBridge } from '#app/bridge.ts';
-import { addContextMenu } from './page-menu.ts';
+import { type Ask, addContextMenu } from './page-menu.ts';
 
 /** The function that Chromium puts into the page. Its argument, a `PageCall` as JSON, arrives at the host. */
 export const callName = 'telvaroCall';
@@ -18,9 +18,6 @@ export interface PageAnswer {
   readonly answer?: unknown;
   readonly error?: string;
 }
-
-/** Calls the host, or the window itself with "open", "menu" and "edit". */
-export type Ask = <Answer>(channel: string, ...argument: readonly unknown[]) => Promise<Answer>;
 
 /** Build tools wrap functions in a helper named `__name`, which the page lacks. */
 export const pageScript = (ownTitleBar: boolean) => `(() => {

@@ -2,15 +2,15 @@ import { BrowserRouter } from 'react-router';
 import type { WindowControls } from '#app/bridge.ts';
 import { AgreementGateHost } from './features/agreement/AgreementGateHost.tsx';
 import { AuthProvider } from './features/auth/AuthProvider.tsx';
-import { CodexAuthDialog } from './features/messaging/CodexAuthDialog.tsx';
-import { CodexNetworkDialog } from './features/messaging/CodexNetworkDialog.tsx';
+import { CodexAuthDialog } from './features/codex/CodexAuthDialog.tsx';
+import { CodexNetworkDialog } from './features/codex/CodexNetworkDialog.tsx';
 import { IdentityRequiredDialog } from './features/profile/IdentityRequiredDialog.tsx';
+import { CommandPalette } from './layouts/CommandPalette.tsx';
+import { DesktopTitleBar } from './layouts/DesktopTitleBar.tsx';
 import { AppRoutes } from './routes/AppRoutes.tsx';
 import { AnalyticsAutoCapture } from './shared/analytics/AnalyticsAutoCapture.tsx';
-import { BusinessDialogHost } from './shared/ui/BusinessDialogHost.tsx';
-import { CommandPalette } from './shared/ui/CommandPalette.tsx';
-import { DesktopTitleBar } from './shared/ui/DesktopTitleBar.tsx';
-import { ErrorBoundary } from './shared/ui/ErrorBoundary.tsx';
+import { BusinessDialogHost } from './shared/ui/dialogs/BusinessDialogHost.tsx';
+import { ErrorBoundary } from './shared/ui/loading/ErrorBoundary.tsx';
 import { ToastHost } from './shared/ui/ToastHost.tsx';
 
 /** All layers of the window, outermost first. Only a window without a frame of its own passes controls for one. */

@@ -1,13 +1,13 @@
 import { Bell, Menu, Search } from 'lucide-react';
 import { useLocation, useNavigate } from 'react-router';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
+import { unreadBadgeText, useUnreadNotificationCount } from '#web/features/notifications/unreadNotifications.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LanguageSelect } from '#web/shared/i18n/LanguageSelect.tsx';
 import { openCommandPalette } from '#web/shared/navigation/openCommandPalette.ts';
 import { topbarPageActionsId } from '#web/shared/ui/TopbarPageActions.tsx';
 import { DisplayModeButton } from './DisplayModeButton.tsx';
 import { mobileNavigationId } from './Navigation.tsx';
-import { unreadBadgeText, useUnreadNotificationCount } from './unreadNotifications.ts';
 
 interface TopbarToolsProps {
   readonly onPreview: ((label: string, openDefault: () => void) => void) | undefined;

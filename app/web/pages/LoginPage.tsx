@@ -12,9 +12,9 @@ import { desktopDownloadUrl } from '#web/shared/desktop/clientDownload.ts';
 import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { safeReturnPath } from '#web/shared/navigation/safeReturnPath.ts';
-import { ErrorBoundary } from '#web/shared/ui/ErrorBoundary.tsx';
+import { ErrorBoundary } from '#web/shared/ui/loading/ErrorBoundary.tsx';
+import { LoadingSlot, pageUnit } from '#web/shared/ui/loading/pageUnit.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
-import { LoadingSlot, pageUnit } from '#web/shared/ui/pageUnit.tsx';
 import '#web/features/auth/WechatLogin.css';
 import './LoginPage.css';
 

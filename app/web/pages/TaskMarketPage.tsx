@@ -1,10 +1,10 @@
 import { Plus } from 'lucide-react';
 import { useLocation } from 'react-router';
-import { CatalogTabs } from '#web/features/catalog/controls.tsx';
-import { OfferedTasks, PublishedTasks, UndertakenTasks } from '#web/features/market/TaskLists.tsx';
-import { useTaskCategories } from '#web/features/market/taskCategories.ts';
+import { OfferedTasks, PublishedTasks, UndertakenTasks } from '#web/features/market/tasks/TaskLists.tsx';
+import { useTaskCategories } from '#web/features/market/tasks/taskCategories.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { sectionTabLabels, useViewParam } from '#web/shared/navigation/sections.ts';
+import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 
 const tabs = sectionTabLabels.tasks;
 

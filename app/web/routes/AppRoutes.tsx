@@ -2,9 +2,9 @@ import type { ReactNode } from 'react';
 import { type RouteObject, useLocation, useRoutes } from 'react-router';
 import LoginPage from '#web/pages/LoginPage.tsx';
 import { hasSession } from '#web/shared/session/sessionStore.ts';
-import { AuthSessionLoading } from '#web/shared/ui/AuthSessionLoading.tsx';
-import { ErrorBoundary } from '#web/shared/ui/ErrorBoundary.tsx';
-import { LoadingSlot, pageUnit } from '#web/shared/ui/pageUnit.tsx';
+import { AuthSessionLoading } from '#web/shared/ui/loading/AuthSessionLoading.tsx';
+import { ErrorBoundary } from '#web/shared/ui/loading/ErrorBoundary.tsx';
+import { LoadingSlot, pageUnit } from '#web/shared/ui/loading/pageUnit.tsx';
 import { Redirect } from './Redirect.tsx';
 import { RequireSignIn } from './RequireSignIn.tsx';
 

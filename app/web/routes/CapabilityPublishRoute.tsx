@@ -1,6 +1,6 @@
 import { useLocation, useParams, useSearchParams } from 'react-router';
 import { PageShell } from '#web/layouts/PageShell.tsx';
-import { RoutePort } from '#web/shared/ui/RoutePort.tsx';
+import { RoutePort } from '#web/shared/ui/loading/RoutePort.tsx';
 import { CapabilityPublishWorkspace } from './lazyPages.ts';
 
 /** One editor serves both modes: it keeps its key, and with it unsaved edits, while the address changes. */

@@ -4,7 +4,7 @@ import { PageShell } from '#web/layouts/PageShell.tsx';
 import { applyAppearance } from '#web/shared/appearance/appearance.ts';
 import { legacyRedirectTarget } from '#web/shared/navigation/legacyPaths.ts';
 import { type NavSection, useNavSection } from '#web/shared/navigation/sections.ts';
-import { RoutePort } from '#web/shared/ui/RoutePort.tsx';
+import { RoutePort } from '#web/shared/ui/loading/RoutePort.tsx';
 import { MarketPageSwitch, ProfileHome, ThemesPage } from './lazyPages.ts';
 import { PublishEntry } from './PublishEntry.tsx';
 import { usePreviewActions } from './usePreviewActions.ts';

@@ -1,7 +1,7 @@
 import { Outlet, useLocation } from 'react-router';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { isPublicPage } from '#web/shared/navigation/isPublicPage.ts';
-import { AuthSessionLoading } from '#web/shared/ui/AuthSessionLoading.tsx';
+import { AuthSessionLoading } from '#web/shared/ui/loading/AuthSessionLoading.tsx';
 import { Redirect } from './Redirect.tsx';
 
 export function RequireSignIn() {

@@ -1,10 +1,10 @@
-import { pageUnit } from '#web/shared/ui/pageUnit.tsx';
+import { pageUnit } from '#web/shared/ui/loading/pageUnit.tsx';
 
 /** The pages that `LazyPage` shows by name. Each is fetched when it is first drawn, as are those below. */
 export const lazyPages = {
   messages: pageUnit(() => import('#web/pages/messages/MessagesPage.tsx')),
 
-  task: pageUnit(() => import('#web/pages/TaskDetailPage.tsx')),
+  task: pageUnit(() => import('#web/pages/taskDetail/TaskDetailPage.tsx')),
   settlement: pageUnit(() => import('#web/pages/TaskNodeSettlementPage.tsx')),
   dispute: pageUnit(() => import('#web/pages/TaskDisputePage.tsx')),
   evidence: pageUnit(() => import('#web/pages/TaskDisputeDetailPage.tsx')),
@@ -63,7 +63,7 @@ export const AgentManagement = pageUnit(() => import('#web/pages/AgentManagement
 export const IntegrationPages = pageUnit(() => import('#web/pages/IntegrationPages.tsx'));
 export const CommunityPublishPage = pageUnit(() => import('#web/pages/CommunityPublishPage.tsx'));
 
-export const NotificationsPage = pageUnit(() => import('#web/pages/notifications/NotificationsPage.tsx'));
+export const NotificationsPage = pageUnit(() => import('#web/pages/NotificationsPage.tsx'));
 export const IdentityVerifyPage = pageUnit(() => import('#web/pages/IdentityVerifyPage.tsx'));
 export const EditProfilePage = pageUnit(() => import('#web/pages/EditProfilePage.tsx'));
 export const TodosPage = pageUnit(() => import('#web/pages/TodosPage.tsx'));

@@ -5,7 +5,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { RoutePort } from '#web/shared/ui/RoutePort.tsx';
+import { RoutePort } from '#web/shared/ui/loading/RoutePort.tsx';
 import { GuardedRoute, InnerRoute } from './wrappers.tsx';
 
 const signIn = (userId: string) => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId });

@@ -3,10 +3,10 @@ import { useLocation } from 'react-router';
 import { PageShell } from '#web/layouts/PageShell.tsx';
 import type { NavSection } from '#web/shared/navigation/sections.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
-import { ErrorBoundary } from '#web/shared/ui/ErrorBoundary.tsx';
-import { LoadingSkeleton } from '#web/shared/ui/LoadingSkeleton.tsx';
-import { LoadingSlot } from '#web/shared/ui/pageUnit.tsx';
-import { RoutePort } from '#web/shared/ui/RoutePort.tsx';
+import { ErrorBoundary } from '#web/shared/ui/loading/ErrorBoundary.tsx';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { LoadingSlot } from '#web/shared/ui/loading/pageUnit.tsx';
+import { RoutePort } from '#web/shared/ui/loading/RoutePort.tsx';
 import { lazyPages } from './lazyPages.ts';
 
 type PageMode = 'create' | 'detail';

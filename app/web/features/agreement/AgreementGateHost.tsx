@@ -5,7 +5,7 @@ import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
 import { clearSession, currentUserId, sessionKeys } from '#web/shared/session/sessionStore.ts';
-import { pageUnit } from '#web/shared/ui/pageUnit.tsx';
+import { pageUnit } from '#web/shared/ui/loading/pageUnit.tsx';
 import { createAgreementGate } from './agreementGate.ts';
 import { agreementGateOwner } from './agreementGateOwner.ts';
 

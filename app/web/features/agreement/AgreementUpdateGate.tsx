@@ -1,7 +1,7 @@
 import { type ComponentProps, useId, useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useKeyedText } from '#web/shared/i18n/keyedText.ts';
-import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
+import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import type { AgreementGate, AgreementGateState } from './agreementGate.ts';
 import { agreementTextToPlain } from './agreementText.ts';
 import { type AgreementPolicy, agreementGateTitleKey } from './pendingAgreements.ts';

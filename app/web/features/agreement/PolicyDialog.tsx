@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
+import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { agreementApi } from './agreementApi.ts';
 import { agreementTextToPlain } from './agreementText.ts';
 import './agreements.css';

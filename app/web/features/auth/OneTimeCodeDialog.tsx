@@ -1,7 +1,7 @@
 import { type FormEvent, useId, useRef, useState } from 'react';
 import type { Row } from '#web/shared/api/answerReaders.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
+import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { signInApi } from './signInApi.ts';
 import { useFormCalls } from './useFormCalls.ts';
 

@@ -9,7 +9,7 @@ import { useId, useLayoutEffect, useRef } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { Row } from '#web/shared/api/answerReaders.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
+import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import './VerificationDialog.css';
 
 const timeLimitMs = 120_000;

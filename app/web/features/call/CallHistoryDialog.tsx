@@ -1,9 +1,9 @@
 import { Phone, PhoneIncoming } from 'lucide-react';
-import { formatMessageTime } from '#web/features/messaging/messageTimes.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { formatMessageTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { DialogHead } from '#web/shared/ui/DialogHead.tsx';
-import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
+import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
+import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { callApi } from './callApi.ts';
 import { type CallHistoryEntry, toCallHistory } from './callRecords.ts';
 import { callDurationText, callStatusLabel } from './callRules.ts';

@@ -2,8 +2,8 @@ import { type FormEvent, type ReactNode, type RefObject, useRef, useState } from
 import type { LatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { DialogHead } from '#web/shared/ui/DialogHead.tsx';
-import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
+import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
+import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { ContactButton, ContactList, ContactProblem, trackOf } from './contactParts.tsx';
 import type { ContactsDesk } from './contactsDesk.ts';

@@ -1,7 +1,7 @@
 import { ArrowLeft } from 'lucide-react';
 import { type ComponentType, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { useSearchParams } from 'react-router';
-import { MessageWorkspace } from '#web/features/messaging/MessageWorkspace.tsx';
+import { MessageWorkspace } from '#web/features/messaging/panes/MessageWorkspace.tsx';
 import { NodePushes } from '#web/features/node-pushes/NodePushes.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';

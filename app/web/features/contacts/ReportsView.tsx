@@ -1,8 +1,8 @@
 import { RefreshCw } from 'lucide-react';
 import { useEffect, useEffectEvent } from 'react';
 import { reportReasonLabel, reportStatusLabel, reportTargetLabel } from '#web/features/messaging/imLabels.ts';
-import { formatConversationTime } from '#web/features/messaging/messageTimes.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ContactButton, ContactList, type ContactViewProps } from './contactParts.tsx';
 

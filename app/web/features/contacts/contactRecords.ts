@@ -1,7 +1,6 @@
 import { lastMessageOf, noMessages } from '#web/features/messaging/conversations.ts';
-import { isSet, readNumber } from '#web/features/messaging/imReaders.ts';
-import { pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
-import { type BusinessId, idCheck } from '#web/shared/api/businessId.ts';
+import { isSet, pickText, type Row, readNumber, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { type BusinessId, toBusinessId } from '#web/shared/api/businessId.ts';
 
 /** What a person is to the viewer. "other" is a word of the service's that we do not know, and allows nothing. */
 export type ContactRelation = keyof typeof relationLabels;
@@ -74,12 +73,6 @@ export interface ContactActionResult {
   readonly pendingApproval: boolean;
   readonly rejectedCount: number;
 }
-
-export const toBusinessId = idCheck({
-  inexact: '标识精度已丢失，请刷新后重试',
-  malformed: '业务编号无效',
-  range: '业务编号超出有效范围',
-});
 
 const firstPresent = (row: Row, names: readonly string[]) =>
   names.map((name) => row[name]).find((value) => value !== undefined && value !== null && value !== '');

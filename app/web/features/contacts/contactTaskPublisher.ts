@@ -1,10 +1,11 @@
 import { imApi } from '#web/features/messaging/imApi.ts';
 import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { toBusinessId } from '#web/shared/api/businessId.ts';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
 import { goTo } from '#web/shared/navigation/sections.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
-import { readId, toBusinessId } from './contactRecords.ts';
+import { readId } from './contactRecords.ts';
 
 const attempts = new Map<string, Promise<void>>();
 

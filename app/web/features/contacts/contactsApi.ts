@@ -1,6 +1,7 @@
 import { findInviteToken } from '#web/features/messaging/inviteToken.ts';
 import { pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { toBusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient, type RequestOptions } from '#web/shared/api/httpClient.ts';
 import { currentSessionContext, currentUserId } from '#web/shared/session/sessionStore.ts';
 import {
@@ -11,7 +12,6 @@ import {
   type ContactRequestKind,
   personId,
   readId,
-  toBusinessId,
   toContactActionResult,
   toContactGroup,
   toContactInvitation,

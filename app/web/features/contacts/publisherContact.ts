@@ -2,12 +2,12 @@ import { imApi } from '#web/features/messaging/imApi.ts';
 import { liveCatalog } from '#web/live/catalog/liveCatalog.ts';
 import type { TaskCatalogCard } from '#web/live/catalog/taskCard.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { toBusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
-import { toBusinessId } from './contactRecords.ts';
 import { contactsApi } from './contactsApi.ts';
 import { contactTaskPublisher } from './contactTaskPublisher.ts';
 

@@ -4,7 +4,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { FilterPanel, FilterToggle, MarketPager, MarketSearchBar } from './marketControls.tsx';
 import { type MarketListState, marketPageSize } from './useMarketList.ts';
 import type { MarketSearchState } from './useMarketSearch.ts';
-import '#web/shared/ui/loading.css';
+import '#web/shared/ui/loading/loading.css';
 import './MarketListView.css';
 
 interface MarketListViewProps {

@@ -1,7 +1,8 @@
 import { ChevronDown, ChevronUp, Search, SearchX, X } from 'lucide-react';
 import { type ReactNode, useRef } from 'react';
-import { CatalogFilterChips, CatalogPagination } from '#web/features/catalog/controls.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
+import { CatalogPagination } from '#web/shared/ui/CatalogPagination.tsx';
 import { marketPageSize } from './useMarketList.ts';
 
 interface MarketSearchBarProps {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { agentListQuery, capabilityListQuery, taskListQuery } from './marketQueries.ts';
-import { toPublishedTaskCard } from './publishedTasks.ts';
-import { taskCategoryOptions } from './taskCategories.ts';
-import { deliveryLink, toUndertakenTaskRow } from './undertakenTasks.ts';
+import { toPublishedTaskCard } from './tasks/publishedTasks.ts';
+import { taskCategoryOptions } from './tasks/taskCategories.ts';
+import { deliveryLink, toUndertakenTaskRow } from './tasks/undertakenTasks.ts';
 
 const capabilities = { nature: '全部', certification: '全部', price: '全部', sort: '综合' } as const;
 

@@ -1,7 +1,17 @@
-import { asRecord, pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import {
+  asRecord,
+  isSet,
+  partOrRow,
+  pickText,
+  type Row,
+  readNumber,
+  readRows,
+  recordOrEmpty,
+  toStringList,
+  wholeCount,
+} from '#web/shared/api/answerReaders.ts';
 import { readBusinessId } from '#web/shared/api/businessId.ts';
 import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
-import { isSet, partOrRow, readNumber, readRows, toStringList, wholeCount } from './imReaders.ts';
 
 /** One message as it is shown. Always whole: what a message does not have is undefined or empty. */
 export interface ChatMessage {

@@ -1,5 +1,14 @@
-import { pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
-import { isSet, partOrRow, readNumber, readRows, toStringList, wholeCount } from './imReaders.ts';
+import {
+  isSet,
+  partOrRow,
+  pickText,
+  type Row,
+  readNumber,
+  readRows,
+  recordOrEmpty,
+  toStringList,
+  wholeCount,
+} from '#web/shared/api/answerReaders.ts';
 
 export type ConversationKind = 'health' | 'group' | 'task' | 'service' | 'system' | 'direct';
 

@@ -2,10 +2,10 @@ import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
+import type { AttachmentFields } from '#web/shared/files/attachmentUpload.ts';
 import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';
 import { imDeviceId, newRequestId } from '#web/shared/session/sessionStore.ts';
 import { type AiConsentPurpose, toAiConsentPurposes } from './aiConsent.ts';
-import type { AttachmentFields } from './attachmentUpload.ts';
 import { toSendReceipt } from './chatMessages.ts';
 import { toConversationList, toFriendList } from './conversations.ts';
 import {

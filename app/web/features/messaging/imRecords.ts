@@ -1,6 +1,7 @@
-import { pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { isSet, pickText, type Row, readNumber, readRows, recordOrEmpty, toStringList, wholeCount } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, readBusinessId } from '#web/shared/api/businessId.ts';
-import { isSet, readNumber, readRows, toStringList, wholeCount } from './imReaders.ts';
+
+export type PushChoice = Pick<PushPreference, 'notifyLevel' | 'previewPolicy'>;
 
 /** The smaller records of the messenger: pins, saved messages, reports, hits, blocks, preferences and counts. */
 

@@ -1,15 +1,12 @@
 import type { Row } from '#web/shared/api/answerReaders.ts';
-import { readBusinessId } from '#web/shared/api/businessId.ts';
+import { idOrEmpty } from '#web/shared/api/businessId.ts';
 import type { ChatMessage, MessageSyncPage } from './chatMessages.ts';
 import { boundary, MessageList } from './messageList.ts';
 
 /** A message's position in its conversation: positive decimal text, never a number. Empty where there is none. */
 export type MessageSeq = string;
 
-export function toSeq(value: unknown): MessageSeq {
-  const read = readBusinessId(value);
-  return 'id' in read ? read.id : '';
-}
+export const toSeq = (value: unknown): MessageSeq => idOrEmpty(value);
 
 /** No position is lower than any other. */
 export const compareSeq = (one: MessageSeq, other: MessageSeq): number =>

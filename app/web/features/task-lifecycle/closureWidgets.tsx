@@ -1,7 +1,7 @@
 import { Check, CircleAlert, CircleCheck, type LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import '#web/shared/ui/loading.css';
+import '#web/shared/ui/loading/loading.css';
 import './closureWidgets.css';
 
 /** Pieces that the pages of a task's life share. They take their texts in Chinese. */

@@ -1,4 +1,4 @@
-import { toBusinessId } from '#web/features/contacts/contactRecords.ts';
+import { toBusinessId } from '#web/shared/api/businessId.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 import { taskApi } from './taskApi.ts';
 import type { TaskDetail } from './taskRecords.ts';

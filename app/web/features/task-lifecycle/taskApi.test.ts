@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
-import { deliveryFilePath, downloadDeliveryFile } from './deliveryFile.ts';
+import { deliveryFilePath, downloadDeliveryFile } from './delivery/deliveryFile.ts';
 import { readTaskDetail } from './readTaskDetail.ts';
 import { taskApi } from './taskApi.ts';
 

@@ -2,15 +2,15 @@ import { ArrowLeft, PanelRight, Phone, Search, Video, X } from 'lucide-react';
 import { useState } from 'react';
 import { callEngine } from '#web/features/call/callEngine.ts';
 import type { CallType } from '#web/features/call/callRules.ts';
-import { ConversationHeaderMembers } from '#web/features/messaging/ConversationHeaderMembers.tsx';
-import type { Chat } from '#web/features/messaging/chat.ts';
+import type { ConversationActions } from '#web/features/messaging/actions/useConversationActions.tsx';
+import type { Chat } from '#web/features/messaging/chat/chat.ts';
+import type { ChatSearch } from '#web/features/messaging/chat/useChatSearch.ts';
 import { type ConversationDetail, peerIn } from '#web/features/messaging/conversations.ts';
+import { ConversationHeaderMembers } from '#web/features/messaging/details/ConversationHeaderMembers.tsx';
 import { conversationKindLabel } from '#web/features/messaging/imLabels.ts';
-import type { ConversationActions } from '#web/features/messaging/useConversationActions.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import type { ChatSearch } from './useChatSearch.ts';
 
 interface ChatHeaderProps {
   readonly chat: Chat;

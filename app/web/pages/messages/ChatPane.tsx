@@ -1,18 +1,18 @@
 import { FdeConversationBar } from '#web/features/cloud-fde/FdeConversationBar.tsx';
-import type { Chat } from '#web/features/messaging/chat.ts';
-import type { Composer as ComposerController } from '#web/features/messaging/composer.ts';
-import type { Inbox } from '#web/features/messaging/inbox.ts';
-import type { ConversationActions } from '#web/features/messaging/useConversationActions.tsx';
-import type { PrivateAgentRuns } from '#web/features/messaging/usePrivateAgentRuns.ts';
+import type { ConversationActions } from '#web/features/messaging/actions/useConversationActions.tsx';
+import type { Chat } from '#web/features/messaging/chat/chat.ts';
+import { useChatSearch } from '#web/features/messaging/chat/useChatSearch.ts';
+import { Composer } from '#web/features/messaging/composer/Composer.tsx';
+import type { Composer as ComposerController } from '#web/features/messaging/composer/composer.ts';
+import { useAttaching } from '#web/features/messaging/composer/useAttaching.ts';
+import type { Inbox } from '#web/features/messaging/list/inbox.ts';
+import { MessageTimeline, type TimelineHandle } from '#web/features/messaging/messages/MessageTimeline.tsx';
+import { PinBanner } from '#web/features/messaging/messages/PinBanner.tsx';
+import { SearchResults } from '#web/features/messaging/messages/SearchResults.tsx';
+import type { PrivateAgentRuns } from '#web/features/messaging/runs/usePrivateAgentRuns.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ChatHeader } from './ChatHeader.tsx';
-import { Composer } from './Composer.tsx';
-import { MessageTimeline, type TimelineHandle } from './MessageTimeline.tsx';
-import { PinBanner } from './PinBanner.tsx';
-import { SearchResults } from './SearchResults.tsx';
-import { useAttaching } from './useAttaching.ts';
-import { useChatSearch } from './useChatSearch.ts';
 
 interface ChatPaneProps {
   readonly inbox: Inbox;

@@ -2,13 +2,13 @@ import { BellOff, Pin, Search } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
 import { CloudFdeEntry } from '#web/features/cloud-fde/CloudFdeEntry.tsx';
 import { ConversationAvatar } from '#web/features/messaging/ConversationAvatar.tsx';
-import { ConversationPinRow } from '#web/features/messaging/ConversationPinRow.tsx';
-import { type ConversationFilter, conversationFilters, listConversations } from '#web/features/messaging/conversationFilter.ts';
 import type { ConversationSummary } from '#web/features/messaging/conversations.ts';
-import { InviteJoinPanel } from '#web/features/messaging/ImEntryPanels.tsx';
+import { InviteJoinPanel } from '#web/features/messaging/dialogs/ImEntryPanels.tsx';
 import { conversationKindLabel } from '#web/features/messaging/imLabels.ts';
-import type { InboxState } from '#web/features/messaging/inbox.ts';
-import { formatConversationTime } from '#web/features/messaging/messageTimes.ts';
+import { ConversationPinRow } from '#web/features/messaging/list/ConversationPinRow.tsx';
+import { type ConversationFilter, conversationFilters, listConversations } from '#web/features/messaging/list/conversationFilter.ts';
+import type { InboxState } from '#web/features/messaging/list/inbox.ts';
+import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useLongList } from '#web/shared/ui/useLongList.ts';
 

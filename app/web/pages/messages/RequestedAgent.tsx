@@ -1,12 +1,12 @@
 import { useSearchParams } from 'react-router';
-import { agentConversationLabels } from '#web/features/messaging/agentConversationLabels.ts';
-import { composerOf } from '#web/features/messaging/composer.ts';
+import { RemoveButton } from '#web/features/messaging/composer/ComposerBars.tsx';
+import { composerOf } from '#web/features/messaging/composer/composer.ts';
 import { conversationKindLabel } from '#web/features/messaging/imLabels.ts';
-import type { InboxState } from '#web/features/messaging/inbox.ts';
-import { formatConversationTime } from '#web/features/messaging/messageTimes.ts';
-import type { PrivateAgentRuns } from '#web/features/messaging/usePrivateAgentRuns.ts';
+import type { InboxState } from '#web/features/messaging/list/inbox.ts';
+import { agentConversationLabels } from '#web/features/messaging/runs/agentConversationLabels.ts';
+import type { PrivateAgentRuns } from '#web/features/messaging/runs/usePrivateAgentRuns.ts';
+import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { RemoveButton } from './ComposerBars.tsx';
 import { without } from './useAddressRequests.ts';
 
 interface RequestedAgentProps {

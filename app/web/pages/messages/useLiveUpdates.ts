@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { callEngine } from '#web/features/call/callEngine.ts';
-import type { Chat } from '#web/features/messaging/chat.ts';
-import type { Inbox } from '#web/features/messaging/inbox.ts';
+import type { Chat } from '#web/features/messaging/chat/chat.ts';
+import type { Inbox } from '#web/features/messaging/list/inbox.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import type { RealtimeSignal } from '#web/shared/realtime/frames.ts';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';

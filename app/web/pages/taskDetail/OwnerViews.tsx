@@ -1,18 +1,18 @@
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
-import { OwnerDraftPanel } from '#web/features/catalog/OwnerDraftPanel.tsx';
-import { TaskDetailFrame } from '#web/features/catalog/TaskDetailFrame.tsx';
-import { TaskPrepayCancelPanel } from '#web/features/catalog/TaskPrepayCancelPanel.tsx';
 import { TaskEscrowPanel } from '#web/features/task-escrow/TaskEscrowPanel.tsx';
 import { TaskClosureHeading, TaskDetailState } from '#web/features/task-lifecycle/closureWidgets.tsx';
+import { TaskNodeBoard } from '#web/features/task-lifecycle/nodes/TaskNodeBoard.tsx';
+import { payPendingGates, TaskGates } from '#web/features/task-lifecycle/overview/TaskGates.tsx';
+import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPage.ts';
+import { OwnerDraftPanel } from '#web/features/task-lifecycle/publisher/OwnerDraftPanel.tsx';
+import { TaskPrepayCancelPanel } from '#web/features/task-lifecycle/publisher/TaskPrepayCancelPanel.tsx';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { ownerDraftStage } from '#web/features/task-lifecycle/taskStates.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { payPendingGates, TaskGates } from './TaskGates.tsx';
-import { TaskNodeBoard } from './TaskNodeBoard.tsx';
+import { TaskDetailFrame } from './TaskDetailFrame.tsx';
 import { TaskSubject } from './TaskSubject.tsx';
-import type { TaskPageController } from './taskPage.ts';
 
 interface OwnerViewProps {
   readonly taskId: BusinessId;

@@ -1,19 +1,19 @@
-import { InternalProjectArchivePanel } from '#web/features/catalog/InternalProjectArchivePanel.tsx';
-import { OwnerDraftPanel } from '#web/features/catalog/OwnerDraftPanel.tsx';
-import { TaskPrepayCancelPanel } from '#web/features/catalog/TaskPrepayCancelPanel.tsx';
 import { TaskEscrowPanel } from '#web/features/task-escrow/TaskEscrowPanel.tsx';
 import { ProjectInvitePanel } from '#web/features/task-invitation/ProjectInvitePanel.tsx';
-import { ApprovedTaskEditForm } from '#web/features/task-lifecycle/ApprovedTaskEditForm.tsx';
 import type { ClaimController } from '#web/features/task-lifecycle/claim/claimController.ts';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
-import { MarketCancelPanel } from '#web/features/task-lifecycle/MarketCancelPanel.tsx';
-import { ProjectClosePanel } from '#web/features/task-lifecycle/ProjectClosePanel.tsx';
-import { PublisherListingPanel } from '#web/features/task-lifecycle/PublisherListingPanel.tsx';
-import type { PublisherCommands } from '#web/features/task-lifecycle/publisherCommands.ts';
+import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPage.ts';
+import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
+import { ApprovedTaskEditForm } from '#web/features/task-lifecycle/publisher/ApprovedTaskEditForm.tsx';
+import { InternalProjectArchivePanel } from '#web/features/task-lifecycle/publisher/InternalProjectArchivePanel.tsx';
+import { MarketCancelPanel } from '#web/features/task-lifecycle/publisher/MarketCancelPanel.tsx';
+import { OwnerDraftPanel } from '#web/features/task-lifecycle/publisher/OwnerDraftPanel.tsx';
+import { ProjectClosePanel } from '#web/features/task-lifecycle/publisher/ProjectClosePanel.tsx';
+import { PublisherListingPanel } from '#web/features/task-lifecycle/publisher/PublisherListingPanel.tsx';
+import type { PublisherCommands } from '#web/features/task-lifecycle/publisher/publisherCommands.ts';
+import { TaskPrepayCancelPanel } from '#web/features/task-lifecycle/publisher/TaskPrepayCancelPanel.tsx';
 import { ownerDraftStage } from '#web/features/task-lifecycle/taskStates.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import type { TaskPageController } from './taskPage.ts';
-import type { TaskView } from './taskView.ts';
 
 interface PublisherPanelsProps {
   readonly view: TaskView;

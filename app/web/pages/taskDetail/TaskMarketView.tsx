@@ -1,21 +1,21 @@
 import type { ReactNode } from 'react';
-import { TaskDetailFrame } from '#web/features/catalog/TaskDetailFrame.tsx';
 import { ClaimConfirmDialog, WorkloadConfirmDialog } from '#web/features/task-lifecycle/claim/ClaimDialogs.tsx';
+import { ClaimPanel } from '#web/features/task-lifecycle/claim/ClaimPanel.tsx';
 import type { ClaimController } from '#web/features/task-lifecycle/claim/claimController.ts';
 import type { PlainClaims } from '#web/features/task-lifecycle/claim/plainClaims.ts';
 import { TaskClosureHeading, TaskWorkflowNotice } from '#web/features/task-lifecycle/closureWidgets.tsx';
-import type { PublisherCommands } from '#web/features/task-lifecycle/publisherCommands.ts';
-import { TaskTermsPanel } from '#web/features/task-lifecycle/TaskTermsPanel.tsx';
+import { TaskNodes } from '#web/features/task-lifecycle/nodes/TaskNodes.tsx';
+import { NextStepPanel } from '#web/features/task-lifecycle/overview/NextStepPanel.tsx';
+import { marketGates, projectGates, TaskGates } from '#web/features/task-lifecycle/overview/TaskGates.tsx';
+import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPage.ts';
+import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
+import type { PublisherCommands } from '#web/features/task-lifecycle/publisher/publisherCommands.ts';
+import { TaskTermsPanel } from '#web/features/task-lifecycle/publisher/TaskTermsPanel.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { ClaimPanel } from './ClaimPanel.tsx';
-import { NextStepPanel } from './NextStepPanel.tsx';
 import { PublisherPanels } from './PublisherPanels.tsx';
-import { marketGates, projectGates, TaskGates } from './TaskGates.tsx';
-import { TaskNodes } from './TaskNodes.tsx';
+import { TaskDetailFrame } from './TaskDetailFrame.tsx';
 import { TaskSubject } from './TaskSubject.tsx';
-import type { TaskPageController } from './taskPage.ts';
-import type { TaskView } from './taskView.ts';
 
 interface TaskMarketViewProps {
   readonly view: TaskView;

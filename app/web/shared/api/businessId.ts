@@ -22,3 +22,16 @@ export function idCheck(texts: Record<IdFault, string>): (value: unknown) => Bus
     return read.id;
   };
 }
+
+/** An id from a field that may have none. */
+export function idOrEmpty(value: unknown): BusinessId | '' {
+  const read = readBusinessId(value);
+  return 'id' in read ? read.id : '';
+}
+
+/** The check with the usual texts. */
+export const toBusinessId = idCheck({
+  inexact: '标识精度已丢失，请刷新后重试',
+  malformed: '业务编号无效',
+  range: '业务编号超出有效范围',
+});

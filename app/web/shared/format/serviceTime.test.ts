@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { formatBeijingTime, parseServiceTime } from './serviceTime.ts';
+import { expect, test, vi } from 'vitest';
+import { formatBeijingTime, formatConversationTime, formatMessageTime, parseServiceTime } from './serviceTime.ts';
 
 const nineInBeijing = Date.UTC(2024, 4, 1, 1, 0);
 
@@ -21,4 +21,13 @@ test.each([
 
 test('a time is written for the service in Beijing hours', () => {
   expect(formatBeijingTime(new Date(Date.UTC(2024, 11, 31, 20, 5, 9)))).toBe('2025-01-01 04:05:09');
+});
+
+test('a time of today is an hour, another one a date, and what is no time stays as it is', () => {
+  vi.useFakeTimers({ now: new Date(2025, 4, 1, 23, 30) });
+  const inService = (...parts: [number, number, number, number, number]) => formatBeijingTime(new Date(...parts));
+  const [early, yesterday] = [inService(2025, 4, 1, 0, 5), inService(2025, 3, 30, 23, 59)];
+  expect([early, yesterday, '刚刚', ''].map(formatConversationTime)).toEqual(['00:05', '04/30', '刚刚', '']);
+  expect([early, yesterday, '刚刚', ''].map(formatMessageTime)).toEqual(['05/01 00:05', '04/30 23:59', '刚刚', '']);
+  vi.useRealTimers();
 });

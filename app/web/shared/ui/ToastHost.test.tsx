@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { ModalDialog } from './ModalDialog.tsx';
+import { ModalDialog } from './dialogs/ModalDialog.tsx';
 import { ToastHost } from './ToastHost.tsx';
 import { showToast } from './toasts.ts';
 

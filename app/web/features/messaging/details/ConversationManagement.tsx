@@ -1,6 +1,6 @@
 import { ChevronDown, ChevronUp } from 'lucide-react';
 import { useState } from 'react';
-import type { DetailPanelActions } from '#web/features/messaging/ConversationDetailPanel.tsx';
+import type { DetailPanelActions } from '#web/features/messaging/actions/conversationActions.ts';
 import { type ConversationDetail, peerIn } from '#web/features/messaging/conversations.ts';
 import { mayInvite } from '#web/features/messaging/memberRoles.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';

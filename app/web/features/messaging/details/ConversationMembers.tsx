@@ -1,6 +1,6 @@
 import { type ComponentProps, useState } from 'react';
+import type { DetailPanelActions } from '#web/features/messaging/actions/conversationActions.ts';
 import { ConversationAvatar } from '#web/features/messaging/ConversationAvatar.tsx';
-import type { DetailPanelActions } from '#web/features/messaging/ConversationDetailPanel.tsx';
 import { type ConversationDetail, type ConversationMember, memberName } from '#web/features/messaging/conversations.ts';
 import {
   groupRoleLabel,

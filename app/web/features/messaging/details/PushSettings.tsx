@@ -1,10 +1,8 @@
 import { useState } from 'react';
 import { notifyLevelLabel, notifyLevels, previewPolicies, previewPolicyLabel } from '#web/features/messaging/imLabels.ts';
-import type { PushPreference } from '#web/features/messaging/imRecords.ts';
+import type { PushChoice, PushPreference } from '#web/features/messaging/imRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { PanelSection, trackOf } from './PanelSection.tsx';
-
-export type PushChoice = Pick<PushPreference, 'notifyLevel' | 'previewPolicy'>;
 
 interface PushSettingsProps {
   readonly saved: PushPreference | undefined;

@@ -1,7 +1,7 @@
 import type { ReactNode, RefObject } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { DialogHead } from '#web/shared/ui/DialogHead.tsx';
-import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
+import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
+import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 
 export interface ModalFrameProps {
   readonly title: string;

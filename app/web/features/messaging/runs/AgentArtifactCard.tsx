@@ -1,15 +1,15 @@
 import { Download, Eye, FileText, ImageIcon } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
-import { fetchAttachmentBlob } from '#web/features/messaging/attachmentFetch.ts';
-import { attachmentDownloadPath, attachmentSizeLabel, safeDownloadName } from '#web/features/messaging/attachments.ts';
-import { ImageAttachmentPreview } from '#web/features/messaging/ImageAttachmentPreview.tsx';
-import type { RunArtifact } from '#web/features/messaging/privateRuns.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
+import { fetchAttachmentBlob } from '#web/shared/files/attachmentFetch.ts';
+import { attachmentDownloadPath, attachmentSizeLabel, safeDownloadName } from '#web/shared/files/attachments.ts';
+import { ImageAttachmentPreview } from '#web/shared/files/ImageAttachmentPreview.tsx';
+import { saveBytes } from '#web/shared/files/saveBytes.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { DialogHead } from '#web/shared/ui/DialogHead.tsx';
-import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
-import { saveBytes } from '#web/shared/ui/saveBytes.ts';
+import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
+import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { privateRunApi } from './privateRunApi.ts';
+import type { RunArtifact } from './privateRuns.ts';
 
 interface AgentArtifactCardProps {
   readonly runId: string;

@@ -1,9 +1,9 @@
 import { type Ref, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { formatConversationTime } from '#web/features/messaging/messageTimes.ts';
-import { isUnderWay, type PrivateRun } from '#web/features/messaging/privateRuns.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { isUnderWay, type PrivateRun } from './privateRuns.ts';
 import { replyDeskOf } from './replyDesk.ts';
 
 export interface ReplyActionsProps {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { PrivateAgent } from '#web/features/messaging/privateRuns.ts';
 import { ensureAgentReady } from './agentReadiness.ts';
+import type { PrivateAgent } from './privateRuns.ts';
 
 const agent: PrivateAgent = { id: '5', displayName: '小助手', agentStatus: 1 };
 const late = Object.assign(new Error('signal timed out'), { name: 'TimeoutError' });

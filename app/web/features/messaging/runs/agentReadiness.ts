@@ -1,5 +1,5 @@
-import type { PrivateAgent } from '#web/features/messaging/privateRuns.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import type { PrivateAgent } from './privateRuns.ts';
 
 export interface ReadinessSteps {
   readonly getAgent: () => Promise<PrivateAgent>;

@@ -1,14 +1,14 @@
-import { fetchAttachmentBlob } from '#web/features/messaging/attachmentFetch.ts';
-import { attachmentDownloadPath } from '#web/features/messaging/attachments.ts';
-import type { PrivateAgent } from '#web/features/messaging/privateRuns.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { connectLocalAgent } from '#web/shared/connector/agentFlows.ts';
 import { connectorStoreFor } from '#web/shared/connector/connectorStore.ts';
 import type { LocalRunRequest } from '#web/shared/connector/localRuns.ts';
 import type { LocalConnectorSnapshot } from '#web/shared/connector/localState.ts';
+import { fetchAttachmentBlob } from '#web/shared/files/attachmentFetch.ts';
+import { attachmentDownloadPath } from '#web/shared/files/attachments.ts';
 import { ensureAgentReady } from './agentReadiness.ts';
 import { privateRunApi } from './privateRunApi.ts';
 import { buildPrivateRunRequest, type PrivateInstruction } from './privateRunRequest.ts';
+import type { PrivateAgent } from './privateRuns.ts';
 import { forgetOwnAgents } from './useOwnAgents.ts';
 
 interface Caller {

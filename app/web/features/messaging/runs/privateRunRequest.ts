@@ -1,6 +1,6 @@
-import { type Effort, longestDirectory, type PermissionChoice } from '#web/features/messaging/agentPreferences.ts';
-import { checkRunTarget, type PrivateAgent, sandboxModeOf } from '#web/features/messaging/privateRuns.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { type Effort, longestDirectory, type PermissionChoice } from './agentPreferences.ts';
+import { checkRunTarget, type PrivateAgent, sandboxModeOf } from './privateRuns.ts';
 
 /** What the user wants of an agent. */
 export interface PrivateInstruction {

@@ -1,4 +1,3 @@
-import type { PrivateRun } from '#web/features/messaging/privateRuns.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createSharedRead } from '#web/shared/async/sharedRead.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
@@ -12,6 +11,7 @@ import { showToast } from '#web/shared/ui/toasts.ts';
 import { prepareRun } from './prepareRun.ts';
 import { privateRunApi } from './privateRunApi.ts';
 import { buildPrivateRunRequest, type PrivateInstruction, type PrivateRunRequest } from './privateRunRequest.ts';
+import type { PrivateRun } from './privateRuns.ts';
 import { takeOverRuns, unrecordedRun, workOnRun } from './runJournal.ts';
 import { type FinishedRun, isRefusal, recordRun } from './runRecording.ts';
 import { type RunEnd, startRun } from './startRun.ts';

@@ -1,4 +1,3 @@
-import type { PrivateRun } from '#web/features/messaging/privateRuns.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
@@ -8,6 +7,7 @@ import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { showToast } from '#web/shared/ui/toasts.ts';
 import { privateRunApi } from './privateRunApi.ts';
 import { privateRunsOf } from './privateRunStore.ts';
+import type { PrivateRun } from './privateRuns.ts';
 
 interface ReplyDeskState {
   /** The reply as the user changes it before it is forwarded; none while they do not. */

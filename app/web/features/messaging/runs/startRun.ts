@@ -1,7 +1,7 @@
-import type { PrivateRun } from '#web/features/messaging/privateRuns.ts';
 import type { Row } from '#web/shared/api/answerReaders.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { type LocalRunRequest, startLocalRun } from '#web/shared/connector/localRuns.ts';
+import type { PrivateRun } from './privateRuns.ts';
 
 export type RunProgress = Partial<Pick<PrivateRun, 'traceId' | 'stageText' | 'reply'>>;
 

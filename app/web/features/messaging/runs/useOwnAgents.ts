@@ -1,8 +1,8 @@
 import { useMemo } from 'react';
-import { checkRunTarget, isCallableAgent, type PrivateAgent } from '#web/features/messaging/privateRuns.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { cachedForAccount, invalidateAccountCache } from '#web/shared/session/accountCache.ts';
 import { privateRunApi } from './privateRunApi.ts';
+import { checkRunTarget, isCallableAgent, type PrivateAgent } from './privateRuns.ts';
 
 const listKey = 'own-agents';
 const listLifeMs = 30_000;

@@ -1,12 +1,12 @@
 import { X } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
-import { Facts } from '#web/features/task-lifecycle/Facts.tsx';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import type { ClaimableAgent } from '#web/features/task-lifecycle/taskRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { type LatestRead, useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { ModalDialog } from '#web/shared/ui/ModalDialog.tsx';
+import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
+import { Facts } from '#web/shared/ui/Facts.tsx';
 import { type ClaimRecord, type ClaimTarget, needsAgent } from './claimRecord.ts';
 import { claimErrorText } from './claimTexts.ts';
 

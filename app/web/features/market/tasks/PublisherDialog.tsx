@@ -1,0 +1,50 @@
+import { useRef } from 'react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
+import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
+import { PublisherAvatar, type TaskPublisher } from './TaskMarketCard.tsx';
+
+interface PublisherDialogProps {
+  readonly publisher: TaskPublisher;
+  readonly onCommunicate: () => void;
+  readonly onTask: () => void;
+  readonly onClose: () => void;
+}
+
+export function PublisherDialog({ publisher, onCommunicate, onTask, onClose }: PublisherDialogProps) {
+  const translate = useTranslate();
+  const close = useRef<HTMLButtonElement>(null);
+  const title = translate('用户资料');
+  return (
+    <ModalDialog open label={title} initialFocus={close} track="MarketPages.onClose" cancelOnBackdrop onCancel={onClose}>
+      <DialogHead
+        title={title}
+        closeLabel={translate('关闭用户资料')}
+        track="MarketPages.onClose.2"
+        closeButton={close}
+        onClose={onClose}
+      />
+      <div className="tv-dialog-body">
+        <div className="tv-row">
+          <PublisherAvatar publisher={publisher} className="is-huge" />
+          <div className="tv-row-main">
+            <h3>{publisher.name}</h3>
+            <p>{publisher.bio}</p>
+          </div>
+        </div>
+        <section className="tv-panel-head">
+          <h3>{translate('当前用户资料')}</h3>
+          <span>0</span>
+        </section>
+      </div>
+      <footer className="tv-dialog-foot">
+        <button type="button" className="tv-button" data-track="MarketPages.openTask" onClick={onTask}>
+          {translate('返回任务详情')}
+        </button>
+        <button type="button" className="tv-button is-primary" data-track="MarketPages.onCommunicate.2" onClick={onCommunicate}>
+          {translate('沟通')}
+        </button>
+      </footer>
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,131 @@
+import type { TaskCatalogCard } from '#web/live/catalog/taskCard.ts';
+import { designAssetUrl } from '#web/shared/appearance/assetUrl.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
+import type { PublishedTaskCard } from './publishedTasks.ts';
+
+export type TaskPublisher = TaskCatalogCard['publisher'];
+
+interface PublisherActions {
+  readonly onPublisher: () => void;
+  readonly onCommunicate: () => void;
+}
+
+interface TaskMarketCardProps {
+  readonly item: TaskCatalogCard | PublishedTaskCard;
+  readonly onTask: () => void;
+  /** Left out where the tasks are the user's own. */
+  readonly publisherActions?: PublisherActions;
+}
+
+export function TaskMarketCard({ item, onTask, publisherActions }: TaskMarketCardProps) {
+  const translate = useTranslate();
+  const isOwn = 'state' in item;
+  return (
+    <article className="tv-card tv-offer">
+      <button
+        type="button"
+        className="tv-card-cover"
+        aria-label={translate('查看任务详情：') + item.title}
+        data-track="MarketPages.onTask"
+        onClick={onTask}
+      />
+      <header>
+        <h2 className="tv-clamp">{item.title}</h2>
+        <span className="tv-money">{item.price}</span>
+      </header>
+      <TaskMetrics item={item} />
+      <button type="button" className="tv-button is-primary" data-track="MarketPages.onTask.2" onClick={onTask}>
+        {translate(isOwn ? (item.awaitsEscrow ? '去托管' : '查看任务') : '接任务')}
+      </button>
+      <p className="tv-clamp">{item.description}</p>
+      <footer>
+        {isOwn && (
+          <>
+            <span className="tv-tag">{translate('发布方')}</span>
+            {item.awaitsEscrow ? (
+              <span className="tv-tag is-warning">{translate('审核通过 · 待托管')}</span>
+            ) : (
+              <span className="tv-tag is-info">{item.state}</span>
+            )}
+          </>
+        )}
+        <TaskPublication item={item} publisherActions={publisherActions} />
+      </footer>
+    </article>
+  );
+}
+
+function TaskMetrics({ item }: { readonly item: TaskCatalogCard }) {
+  const translate = useTranslate();
+  const metrics = {
+    工期: item.duration,
+    节点: item.nodes === null ? '—' : `${item.nodes} 个`,
+    难度: item.difficulty,
+    协作方式: item.executor,
+    验收方式: item.acceptance,
+  };
+  return (
+    <dl className="tv-facts">
+      {Object.entries(metrics).map(([name, value]) => (
+        <div key={name}>
+          <dt>{translate(name)}</dt>
+          <dd>{value}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
+
+function TaskPublication({ item, publisherActions }: Pick<TaskMarketCardProps, 'item' | 'publisherActions'>) {
+  const translate = useTranslate();
+  const { publisher, publishedAt, publisherRemark } = item;
+  return (
+    <>
+      {publisherActions && (
+        <>
+          <span className="tv-hidden-text">{translate('用户：')}</span>
+          <PublisherButton publisher={publisher} onOpen={publisherActions.onPublisher} />
+          <button
+            type="button"
+            className="tv-button is-link is-small"
+            aria-label={`与${publisher.name}沟通`}
+            data-track="MarketPages.onCommunicate"
+            onClick={publisherActions.onCommunicate}
+          >
+            {translate('沟通')}
+          </button>
+        </>
+      )}
+      <span className="tv-hidden-text">{translate('时间：')}</span>
+      <time dateTime={publishedAt.replace(' ', 'T')}>{publishedAt.slice(0, 16)}</time>
+      <span className="tv-cut">
+        {translate('备注：')}
+        {publisherRemark}
+      </span>
+    </>
+  );
+}
+
+interface PublisherButtonProps {
+  readonly publisher: TaskPublisher;
+  readonly onOpen: () => void;
+}
+
+const PublisherButton = ({ publisher, onOpen }: PublisherButtonProps) => (
+  <button
+    type="button"
+    className="tv-person"
+    aria-label={`查看用户${publisher.name}的资料`}
+    aria-haspopup="dialog"
+    data-track="MarketPages.onOpen"
+    onClick={onOpen}
+  >
+    <PublisherAvatar publisher={publisher} className="is-small" />
+    <span className="tv-cut">{publisher.name}</span>
+  </button>
+);
+
+export const PublisherAvatar = ({ publisher, className }: { readonly publisher: TaskPublisher; readonly className: string }) => (
+  <UserAvatar src={publisher.avatar && designAssetUrl(publisher.avatar)} name={publisher.name} className={className} />
+);

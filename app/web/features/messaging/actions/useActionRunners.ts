@@ -1,0 +1,69 @@
+import { useCallback, useState } from 'react';
+import type { Chat } from '#web/features/messaging/chat/chat.ts';
+import type { Inbox } from '#web/features/messaging/list/inbox.ts';
+import { runOperation } from '#web/shared/commands/runOperation.ts';
+
+/** Run an action, say that it succeeded, and read again what it changed. */
+export interface ActionRunners {
+  readonly runConversationAction: (
+    key: string,
+    action: () => Promise<unknown>,
+    successText: string,
+    scope?: 'overview' | 'conversation' | 'both',
+  ) => Promise<void>;
+  readonly runMessageAction: (messageId: string, action: () => Promise<unknown>, successText: string) => Promise<void>;
+}
+
+interface RunnerContext {
+  readonly inbox: Inbox;
+  readonly chat: Chat | undefined;
+  readonly notify: (text: string) => void;
+}
+
+/** The runners stay the same functions while the conversation is open. */
+export function useActionRunners({ inbox, chat, notify }: RunnerContext) {
+  const [busyKey, setBusyKey] = useState('');
+  const [pendingMessageIds, setPendingMessageIds] = useState<ReadonlySet<string>>(new Set());
+
+  const run = useCallback(
+    (action: () => Promise<unknown>, successText: string, readAgain: () => Promise<unknown>, setRunning: (isRunning: boolean) => void) => {
+      const perform = async () => {
+        await action();
+        notify(successText);
+        await readAgain();
+      };
+      const setError = (text: string) => {
+        // Who has gone on to another conversation would not see it in this one.
+        if (chat && inbox.getState().selectedId === chat.id) chat.setActionError(text);
+        else notify(text);
+      };
+      return runOperation(perform, { setRunning, setError, fallback: '请求失败' });
+    },
+    [inbox, chat, notify],
+  );
+
+  const runConversationAction: ActionRunners['runConversationAction'] = useCallback(
+    (key, action, successText, scope = 'both') => {
+      const readAgain = async () => {
+        if (scope !== 'conversation') await inbox.refresh();
+        if (scope !== 'overview') await chat?.refresh();
+      };
+      return run(action, successText, readAgain, (isRunning) => setBusyKey((now) => (isRunning ? key : now === key ? '' : now)));
+    },
+    [inbox, chat, run],
+  );
+
+  const runMessageAction: ActionRunners['runMessageAction'] = useCallback(
+    (messageId, action, successText) => {
+      const setRunning = (isRunning: boolean) =>
+        setPendingMessageIds((ids) => {
+          const others = [...ids].filter((id) => id !== messageId);
+          return new Set(isRunning ? [...others, messageId] : others);
+        });
+      return run(action, successText, async () => chat?.refreshMessage(messageId), setRunning);
+    },
+    [chat, run],
+  );
+
+  return { busyKey, pendingMessageIds, runConversationAction, runMessageAction };
+}

@@ -1,0 +1,156 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createInbox } from '#web/features/messaging/list/inbox.ts';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { type Call, json, serve } from '#web/testService.ts';
+import { type Chat, countNewMessages, createChats, unreadAtEntry } from './chat.ts';
+
+/** A conversation of the service, in which message 3 stands at position 3. */
+function conversationOf(count: number) {
+  const messages = Array.from({ length: count }, (_, index) => ({ messageId: index + 1, seq: index + 1, senderUserId: 20, content: '在' }));
+  const limit = 100;
+  const row = { id: 7, title: '陈屿', type: 'friend', unreadCount: 2, readOnly: false };
+
+  function page({ query }: Call) {
+    const [after, before] = [Number(query.get('afterSeq')), Number(query.get('beforeSeq') ?? Number.POSITIVE_INFINITY)];
+    const most = Number(query.get('limit') ?? limit);
+    const rest = messages.filter(({ seq }) => seq > after && seq < before);
+    return { list: after ? rest.slice(0, most) : rest.slice(-most), hasMore: rest.length > most, lastReadSeq: 2, lastDeliveredSeq: 2 };
+  }
+
+  const answers: [end: string, answer: (call: Call) => unknown][] = [
+    ['/inbox', () => [row]],
+    ['/messages/sync', page],
+    ['/conversation/7', () => ({ viewerUserId: 10, members: [{ userId: 20, nickname: '陈屿' }] })],
+    ['/read', ({ body }) => ({ lastReadSeq: JSON.parse(body).seq, unreadCount: 0 })],
+    ['/delivered', ({ body }) => ({ lastDeliveredSeq: JSON.parse(body).seq })],
+  ];
+  let olderMayCome = Promise.resolve();
+  const calls = serve(async (call) => {
+    const data = answers.find(([end]) => call.path.endsWith(end))?.[1](call);
+    if (call.query.has('beforeSeq')) await olderMayCome;
+    return json({ code: 0, data });
+  });
+  /** Keeps older pages on their way. Returns what lets them come. */
+  function holdOlder(): () => void {
+    const releases: (() => void)[] = [];
+    olderMayCome = new Promise((resolve) => void releases.push(resolve));
+    return () => releases[0]?.();
+  }
+  const posted = (end: string) => calls.filter(({ path }) => path.endsWith(end)).map(({ body }) => JSON.parse(body).seq);
+  const say = (amount = 1) => {
+    for (let left = amount; left > 0; left -= 1)
+      messages.push({ ...messages[0]!, messageId: messages.length + 1, seq: messages.length + 1 });
+  };
+  return { row, messages, say, posted, holdOlder };
+}
+
+async function open(inbox = createInbox()): Promise<Chat> {
+  await inbox.refresh();
+  const chat = createChats(inbox)('7')!;
+  chat.open();
+  await chat.refresh();
+  return chat;
+}
+
+const span = (chat: Chat) => {
+  const { messages } = chat.getState();
+  return [messages.length, messages.at(0)?.seq, messages.at(-1)?.seq];
+};
+
+beforeEach(() => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '10' }));
+
+test('a conversation opens at its latest page and grows at both ends without a gap', async () => {
+  const { say } = conversationOf(250);
+  const chat = await open();
+  expect(span(chat)).toEqual([100, '151', '250']);
+  say(230);
+  await chat.fetchNewer();
+  expect(span(chat)).toEqual([330, '151', '480']);
+  await chat.loadOlder();
+  await chat.loadOlder();
+  expect([span(chat), chat.getState().hasOlder]).toEqual([[480, '1', '480'], false]);
+  // Reading the latest page again does not forget that everything is here.
+  await chat.refresh();
+  expect([span(chat), chat.getState().hasOlder]).toEqual([[480, '1', '480'], false]);
+});
+
+test('what waited unread when the conversation was opened stays marked, and nothing else is', async () => {
+  const { say } = conversationOf(5);
+  const chat = await open();
+  const marked = () => unreadAtEntry(chat.getState())?.seq;
+  expect(marked()).toBe('3');
+  say(2);
+  await chat.fetchNewer();
+  expect([marked(), countNewMessages(chat.getState().messages, '5')]).toEqual(['3', 2]);
+
+  const all = conversationOf(2);
+  const read = await open();
+  expect(unreadAtEntry(read.getState())).toBeUndefined();
+  all.say();
+  await read.fetchNewer();
+  expect(unreadAtEntry(read.getState())).toBeUndefined();
+});
+
+test('a latest page that does not reach the list begins it anew, and an older page on its way has no place in it', async () => {
+  const { say, holdOlder } = conversationOf(250);
+  const chat = await open();
+  const release = holdOlder();
+  const older = chat.loadOlder();
+  say(150);
+  await chat.refresh();
+  release();
+  await older;
+  expect([span(chat), chat.getState().hasOlder]).toEqual([[100, '301', '400'], true]);
+});
+
+test('a change to a message that stands before the latest page shows', async () => {
+  const { messages } = conversationOf(250);
+  const chat = await open();
+  await chat.loadOlder();
+  messages[59] = { ...messages[59]!, content: '改过' };
+  messages.splice(69, 1);
+  await chat.refreshMessage('60');
+  await chat.refreshMessage('70');
+  const shown = [...chat.getState().messages];
+  expect(shown.find(({ id }) => id === '60')?.content).toBe('改过');
+  expect(shown.find(({ id }) => id === '70')).toBeUndefined();
+});
+
+test('a conversation that ends while it is open stays readable and takes no more messages', async () => {
+  const { row } = conversationOf(5);
+  const inbox = createInbox();
+  const chat = await open(inbox);
+  row.readOnly = true;
+  await inbox.refresh();
+  await chat.refresh();
+  const { detail, messages } = chat.getState();
+  expect([detail.readOnly, detail.members.length, messages.length]).toEqual([true, 1, 5]);
+});
+
+test('what arrives is delivered, and read only when somebody sits before the window', async () => {
+  const { posted } = conversationOf(5);
+  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  const chat = await open();
+  chat.markSeen('4');
+  await vi.waitFor(() => expect(posted('/delivered')).toEqual(['5']));
+  expect(posted('/read')).toEqual([]);
+  hasFocus.mockReturnValue(true);
+  chat.markSeen('4');
+  await vi.waitFor(() => expect(chat.getState().confirmedReadSeq).toBe('4'));
+  expect(posted('/read')).toEqual(['4']);
+});
+
+test('the sender looks again until the message has been read', async () => {
+  vi.useFakeTimers();
+  const { messages } = conversationOf(5);
+  const chat = await open();
+  messages.push({ ...messages[0]!, messageId: 6, seq: 6, senderUserId: 10 });
+  await chat.fetchNewer();
+  const status = () => chat.getState().messages.at(-1)?.deliveryStatus;
+  expect(status()).toBe('sent');
+  Object.assign(messages[5]!, { deliveryStatus: 'read' });
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect(status()).toBe('read');
+  expect(vi.getTimerCount()).toBe(0);
+  vi.useRealTimers();
+});

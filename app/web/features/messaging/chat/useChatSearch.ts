@@ -1,0 +1,67 @@
+import { useState } from 'react';
+import { imApi } from '#web/features/messaging/imApi.ts';
+import type { MessageSearchHit } from '#web/features/messaging/imRecords.ts';
+import { createLatestRequestRunner } from '#web/shared/async/latestRequest.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+import { captureSession } from '#web/shared/session/sessionStore.ts';
+import type { Chat } from './chat.ts';
+
+export interface ChatSearch {
+  readonly keyword: string;
+  /** None while no search is shown. */
+  readonly hits: readonly MessageSearchHit[] | undefined;
+  readonly searching: boolean;
+  setKeyword(keyword: string): void;
+  run(): void;
+  /** Shows the conversation again; the keyword stays. */
+  close(): void;
+  clear(): void;
+}
+
+/** Looks for messages in the open conversation. */
+export function useChatSearch(chat: Chat): ChatSearch {
+  const [keyword, setKeyword] = useState('');
+  const [hits, setHits] = useState<readonly MessageSearchHit[]>();
+  const [searching, setSearching] = useState(false);
+  const [runner] = useState(createLatestRequestRunner);
+
+  function close() {
+    runner.invalidate();
+    setHits(undefined);
+    setSearching(false);
+  }
+
+  function end(found: readonly MessageSearchHit[]) {
+    setHits(found);
+    setSearching(false);
+  }
+
+  function run() {
+    const wanted = keyword.trim();
+    if (!wanted) return close();
+    setHits((shown) => shown ?? []);
+    setSearching(true);
+    void runner.run(
+      () => imApi.searchMessages(wanted, chat.id),
+      captureSession(),
+      end,
+      (failure) => {
+        chat.setActionError(failureText(failure, '请求失败'));
+        end([]);
+      },
+    );
+  }
+
+  return {
+    keyword,
+    hits,
+    searching,
+    setKeyword,
+    run,
+    close,
+    clear() {
+      setKeyword('');
+      close();
+    },
+  };
+}

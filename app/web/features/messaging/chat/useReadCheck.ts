@@ -1,0 +1,40 @@
+import { useCallback, useEffect, useRef } from 'react';
+import { type MessageSeq, measureReadSeq } from '#web/features/messaging/messageSeq.ts';
+
+interface Reader {
+  /** The user has seen the messages up to here. */
+  markSeen(seq: MessageSeq): void;
+  retryReceipts(): void;
+}
+
+/** Tells, once for each frame at most, how far the user has seen the messages. Gives what to call when the list is scrolled. */
+export function useReadCheck(reader: Reader, scroll: { readonly current: HTMLElement | null }): () => void {
+  const frame = useRef(0);
+  const schedule = useCallback(() => {
+    frame.current ||= requestAnimationFrame(() => {
+      frame.current = 0;
+      const seen = scroll.current && measureReadSeq(scroll.current);
+      if (seen) reader.markSeen(seen);
+    });
+  }, [reader, scroll]);
+
+  // Whatever was drawn anew may be seen now.
+  useEffect(schedule);
+  useEffect(() => {
+    const lookAgain = () => {
+      reader.retryReceipts();
+      schedule();
+    };
+    window.addEventListener('focus', lookAgain);
+    window.addEventListener('resize', schedule);
+    document.addEventListener('visibilitychange', lookAgain);
+    return () => {
+      cancelAnimationFrame(frame.current);
+      frame.current = 0;
+      window.removeEventListener('focus', lookAgain);
+      window.removeEventListener('resize', schedule);
+      document.removeEventListener('visibilitychange', lookAgain);
+    };
+  }, [reader, schedule]);
+  return schedule;
+}

@@ -1,0 +1,67 @@
+import type { Ref } from 'react';
+import type { ConversationDetail } from '#web/features/messaging/conversations.ts';
+import type { PrivateAgent } from '#web/features/messaging/runs/privateRuns.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import './MentionList.css';
+
+interface MentionListProps {
+  readonly ref: Ref<HTMLDivElement>;
+  readonly detail: ConversationDetail;
+  readonly agents: readonly PrivateAgent[];
+  /** What was typed of the name so far. */
+  readonly typed: string;
+  readonly onAgent: (agent: PrivateAgent) => void;
+  readonly onMember: (name: string) => void;
+  readonly onClose: () => void;
+}
+
+const mostMembers = 20;
+
+/** Whom one can address: the user's own agents, then the others in the conversation. */
+export function MentionList({ ref, detail, agents, typed, onAgent, onMember, onClose }: MentionListProps) {
+  const translate = useTranslate();
+  const others = detail.members.filter(({ userId }) => userId !== detail.viewerUserId);
+  const isMeant = (name: string) => name.toLowerCase().includes(typed.toLowerCase());
+  const meantAgents = agents.filter(({ displayName }) => isMeant(displayName));
+  const meantOthers = others.filter(({ nickname }) => isMeant(nickname));
+  const isAnybodyMeant = meantAgents.length + meantOthers.length > 0;
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: the buttons are no fields of a form.
+    <div
+      ref={ref}
+      className="tv-popover tv-menu messages-mentions"
+      role="group"
+      aria-label={translate('选择成员或智能体')}
+      onKeyDown={(event) => {
+        if (event.key === 'Escape') {
+          // It would close the details of the conversation too.
+          event.stopPropagation();
+          onClose();
+        }
+        const focused = document.activeElement;
+        const next = { ArrowUp: focused?.previousElementSibling, ArrowDown: focused?.nextElementSibling }[event.key];
+        if (!(next instanceof HTMLElement)) return;
+        event.preventDefault();
+        next.focus();
+      }}
+    >
+      {(isAnybodyMeant ? meantAgents : agents).map((agent) => (
+        <button key={agent.id} type="button" data-track="pages/MessagesPage.selectAgent" onClick={() => onAgent(agent)}>
+          @{agent.displayName} <small>{translate('· 智能体 · 仅自己可见')}</small>
+        </button>
+      ))}
+      {(isAnybodyMeant ? meantOthers : others).slice(0, mostMembers).map(({ userId, nickname }) => (
+        <button
+          key={userId}
+          type="button"
+          data-track="pages/MessagesPage.appendMention"
+          onClick={() => onMember(nickname || `用户${userId}`)}
+        >
+          @{nickname || `用户 #${userId}`}
+        </button>
+      ))}
+      {others.length === 0 && <p className="tv-muted">{translate('本会话没有其他成员')}</p>}
+    </div>
+  );
+}

@@ -1,0 +1,100 @@
+import type { ConversationSummary, Friend } from '#web/features/messaging/conversations.ts';
+import { imApi } from '#web/features/messaging/imApi.ts';
+import type { UnreadSummary } from '#web/features/messaging/imRecords.ts';
+import { createSharedRead } from '#web/shared/async/sharedRead.ts';
+import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+import { storedText } from '#web/shared/commands/storedRecord.ts';
+import { announceUnreadChanged } from '#web/shared/navigation/unreadChanged.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+
+export interface InboxState {
+  readonly conversations: readonly ConversationSummary[];
+  readonly friends: readonly Friend[];
+  readonly unread: UnreadSummary;
+  readonly loading: boolean;
+  readonly error: string;
+  /** The open conversation; empty for none. */
+  readonly selectedId: string;
+}
+
+export type Inbox = ReturnType<typeof createInbox>;
+
+/** The list of conversations with what stands around it, and which of them is open: at first the one that was open last. */
+export function createInbox(wantedId = '') {
+  const owner = currentUserId();
+  const lastOpen = storedText(`telvaro-message-open-v1:${owner}`);
+  const isCurrent = () => currentUserId() === owner;
+  const frame = createControllerFrame<InboxState>({
+    initial: {
+      conversations: [],
+      friends: [],
+      unread: { total: 0, im: 0, notification: 0 },
+      loading: true,
+      error: '',
+      selectedId: wantedId || (lastOpen.read() ?? ''),
+    },
+    isCurrent,
+  });
+  const { getState, subscribe, update } = frame;
+
+  const refresh = createSharedRead(async () => {
+    const reads = await Promise.allSettled([imApi.getInbox(), imApi.getFriends(), imApi.getUnreadCount()]);
+    if (!isCurrent()) return;
+    const [inbox, friends, unread] = reads;
+    const failed = reads.find((read) => read.status === 'rejected');
+    update((state) => {
+      const conversations = inbox.status === 'fulfilled' ? withoutChange(state.conversations, inbox.value) : state.conversations;
+      return {
+        ...state,
+        conversations,
+        friends: friends.status === 'fulfilled' ? friends.value : state.friends,
+        unread: unread.status === 'fulfilled' ? unread.value : state.unread,
+        error: failed ? failureText(failed.reason, '请求失败') : '',
+        selectedId: inbox.status === 'fulfilled' ? selectionIn(conversations, state.selectedId) : state.selectedId,
+      };
+    });
+  });
+
+  const find = (id: string) => getState().conversations.find((conversation) => conversation.id === id);
+
+  return {
+    getState,
+    subscribe,
+    find,
+    /** Reads everything again without a sign of it. */
+    refresh,
+    async load() {
+      update((state) => ({ ...state, loading: true }));
+      await refresh();
+      update((state) => ({ ...state, loading: false }));
+    },
+    /** Something was read: counts it here and at the bell of the page frame. */
+    recount() {
+      void refresh();
+      announceUnreadChanged();
+    },
+    setError: (error: string) => update((state) => ({ ...state, error })),
+    select(selectedId: string) {
+      update((state) => ({ ...state, selectedId }));
+      lastOpen.write(selectedId);
+    },
+    /** Shows a change of one row before the service is asked again. */
+    patch(id: string, change: Partial<ConversationSummary>) {
+      update((state) => ({ ...state, conversations: state.conversations.map((row) => (row.id === id ? { ...row, ...change } : row)) }));
+    },
+  };
+}
+
+/** The open conversation stays while the list has it. */
+const selectionIn = (conversations: readonly ConversationSummary[], selectedId: string): string =>
+  (conversations.find(({ id }) => id === selectedId) ?? conversations.find(({ canChat }) => canChat) ?? conversations[0])?.id ?? '';
+
+/** Rows that say nothing new stay the same objects, so that they are not drawn again. */
+function withoutChange(before: readonly ConversationSummary[], now: readonly ConversationSummary[]): readonly ConversationSummary[] {
+  const known = new Map(before.map((row) => [row.id, row]));
+  return now.map((row) => {
+    const old = known.get(row.id);
+    return old && JSON.stringify(old) === JSON.stringify(row) ? old : row;
+  });
+}

@@ -1,0 +1,46 @@
+import type { ChatSearch } from '#web/features/messaging/chat/useChatSearch.ts';
+import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import './SearchResults.css';
+
+interface SearchResultsProps {
+  readonly search: ChatSearch;
+  readonly onJump: (messageId: string) => void;
+}
+
+/** What the search in the conversation found. It stands above the messages, which stay. */
+export function SearchResults({ search: { hits, searching, close }, onJump }: SearchResultsProps) {
+  const translate = useTranslate();
+  if (!hits) return null;
+  return (
+    <section className="messages-hits" aria-label={translate('搜索结果 ·')}>
+      <header>
+        <strong role="status">
+          {translate('搜索结果 ·')} {searching ? translate('检索中') : `${hits.length} ${translate('条')}`}
+        </strong>
+        <button className="tv-button is-link is-small" type="button" data-track="pages/MessagesPage.setSearchHits" onClick={close}>
+          {translate('返回会话')}
+        </button>
+      </header>
+      <div className="tv-rows">
+        {hits.map(({ messageId, content, conversationTitle, seq, createdAt }) => (
+          <button
+            key={messageId}
+            className="tv-row"
+            type="button"
+            data-track="pages/MessagesPage.button.2"
+            onClick={() => onJump(messageId)}
+          >
+            <span className="tv-row-main">
+              <strong className="tv-cut">{content || translate('（无正文）')}</strong>
+              <small>
+                {conversationTitle} · seq {seq} · {formatConversationTime(createdAt)}
+              </small>
+            </span>
+          </button>
+        ))}
+      </div>
+      {!searching && hits.length === 0 && <p className="tv-muted">{translate('没有匹配的消息')}</p>}
+    </section>
+  );
+}

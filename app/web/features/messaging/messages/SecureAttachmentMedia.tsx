@@ -1,0 +1,206 @@
+import { CircleAlert, Download, Paperclip, ShieldX } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import type { MessageAttachment } from '#web/features/messaging/chatMessages.ts';
+import { assetUrl } from '#web/shared/appearance/assetUrl.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+import { fetchAttachmentBlob, useAttachmentBlob } from '#web/shared/files/attachmentFetch.ts';
+import {
+  attachmentDownloadPath,
+  attachmentStatusTexts,
+  attachmentThumbnailPath,
+  isScanBlocked,
+  isScanPending,
+  safeDownloadName,
+} from '#web/shared/files/attachments.ts';
+import { ImageViewer } from '#web/shared/files/ImageViewer.tsx';
+import { saveBytes } from '#web/shared/files/saveBytes.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import './SecureAttachmentMedia.css';
+
+interface AttachmentProps {
+  readonly attachment: MessageAttachment;
+}
+
+interface InlineAttachmentProps extends AttachmentProps {
+  readonly contentType: string;
+}
+
+/** The attachment of a message. Nothing is fetched of a file that its scan holds back. */
+export function InlineAttachment({ attachment, contentType }: InlineAttachmentProps) {
+  const translate = useTranslate();
+  const { attachmentId, name, scanStatus } = attachment;
+  if (isScanBlocked(scanStatus)) {
+    return (
+      <FileRow mark={<ShieldX className="tv-icon" aria-hidden />} name={name}>
+        <small>{translate('该附件未通过安全扫描，已被隔离')}</small>
+      </FileRow>
+    );
+  }
+  if (isScanPending(scanStatus)) {
+    return (
+      <FileRow mark={<span className="tv-spinner" aria-hidden="true" />} name={name}>
+        <small>{translate('安全扫描中，稍后可查看')}</small>
+      </FileRow>
+    );
+  }
+  if (attachmentId && contentType === 'image') return <ImageAttachment attachment={attachment} />;
+  if (attachmentId && (contentType === 'audio' || contentType === 'video')) {
+    return <PlayableAttachment attachment={attachment} player={contentType} />;
+  }
+  return (
+    <FileRow mark={isPdf(attachment) ? pdfMark : <Paperclip className="tv-icon" aria-hidden />} name={name}>
+      <AttachmentStatusLine attachment={attachment} />
+      {/* Without an id there is no address to fetch it from. */}
+      {attachmentId && <AttachmentDownloadButton attachment={attachment} />}
+    </FileRow>
+  );
+}
+
+const isPdf = ({ mimeType, name }: MessageAttachment) => mimeType.toLowerCase() === 'application/pdf' || /\.pdf$/i.test(name);
+const pdfMark = <img src={assetUrl('assets/design/pdf-mark.png')} alt="PDF" />;
+
+interface FileRowProps {
+  readonly mark: ReactNode;
+  readonly name: string;
+  readonly children: ReactNode;
+}
+
+const FileRow = ({ mark, name, children }: FileRowProps) => (
+  <div className="tv-file message-file">
+    {mark}
+    <strong className="tv-cut" title={name}>
+      {name}
+    </strong>
+    {children}
+  </div>
+);
+
+function AttachmentStatusLine({ attachment }: AttachmentProps) {
+  const translate = useTranslate();
+  return <small>{attachmentStatusTexts(attachment).map(translate).join(' · ')}</small>;
+}
+
+function ImageAttachment({ attachment }: AttachmentProps) {
+  const translate = useTranslate();
+  const [isPreviewing, setPreviewing] = useState(false);
+  const { url, loading } = useAttachmentBlob(attachmentThumbnailPath(attachment.attachmentId));
+  return (
+    <div className="message-media">
+      <button
+        type="button"
+        className="message-media-frame"
+        data-track="features/messaging/SecureAttachmentMedia.setPreviewing"
+        onClick={() => setPreviewing(true)}
+      >
+        {url ? (
+          <img src={url} alt={attachment.name} />
+        ) : (
+          <>
+            {loading ? <span className="tv-spinner" aria-hidden="true" /> : <Paperclip className="tv-icon" aria-hidden />}
+            <span className={loading ? 'tv-hidden-text' : ''}>{translate('查看图片')}</span>
+          </>
+        )}
+      </button>
+      <AttachmentStatusLine attachment={attachment} />
+      {isPreviewing && <AttachmentImageViewer attachment={attachment} onClose={() => setPreviewing(false)} />}
+    </div>
+  );
+}
+
+function AttachmentImageViewer({ attachment, onClose }: AttachmentProps & { readonly onClose: () => void }) {
+  const translate = useTranslate();
+  const { url, error, retry } = useAttachmentBlob(attachmentDownloadPath(attachment.attachmentId));
+  return (
+    <ImageViewer
+      label={attachment.name}
+      closeLabel={translate('关闭')}
+      track="features/messaging/SecureAttachmentMedia.onClose"
+      closeTrack="features/messaging/SecureAttachmentMedia.button"
+      onClose={onClose}
+    >
+      {error ? (
+        <div className="message-media-fault" role="alert" data-track="features/messaging/SecureAttachmentMedia.div">
+          <CircleAlert className="tv-icon" aria-hidden />
+          {translate(error)}
+          <button type="button" className="tv-button" data-track="features/messaging/SecureAttachmentMedia.retry" onClick={retry}>
+            {translate('重试')}
+          </button>
+        </div>
+      ) : url ? (
+        <img src={url} alt={attachment.name} data-track="features/messaging/SecureAttachmentMedia.img" />
+      ) : (
+        <span className="tv-spinner" role="status" aria-label={translate('正在加载媒体')} />
+      )}
+    </ImageViewer>
+  );
+}
+
+function PlayableAttachment({ attachment, player: Player }: AttachmentProps & { readonly player: 'audio' | 'video' }) {
+  const translate = useTranslate();
+  const { url, error, retry } = useAttachmentBlob(attachmentDownloadPath(attachment.attachmentId));
+  return (
+    <div className="message-media">
+      <div className={`message-media-frame is-${Player}`}>
+        {error ? (
+          <div className="message-media-fault" role="alert">
+            <CircleAlert className="tv-icon" aria-hidden />
+            {translate(error)}
+            <button
+              type="button"
+              className="tv-button is-small"
+              data-track="features/messaging/SecureAttachmentMedia.button.2"
+              onClick={retry}
+            >
+              {translate('重试')}
+            </button>
+          </div>
+        ) : url ? (
+          <Player src={url} controls preload="metadata" aria-label={attachment.name} />
+        ) : (
+          <>
+            <span className="tv-spinner" aria-hidden="true" />
+            {translate('正在加载媒体')}
+          </>
+        )}
+      </div>
+      <strong className="tv-cut" title={attachment.name}>
+        {attachment.name}
+      </strong>
+      <AttachmentStatusLine attachment={attachment} />
+    </div>
+  );
+}
+
+function AttachmentDownloadButton({ attachment }: AttachmentProps) {
+  const translate = useTranslate();
+  const [isBusy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+
+  async function save() {
+    setBusy(true);
+    setError('');
+    try {
+      saveBytes(await fetchAttachmentBlob(attachmentDownloadPath(attachment.attachmentId)), safeDownloadName(attachment.name));
+    } catch (failure) {
+      setError(failureText(failure, '下载失败'));
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  const label = translate(error || '下载');
+  const Mark = error ? CircleAlert : Download;
+  return (
+    <button
+      type="button"
+      className={`tv-button is-quiet is-icon${error && ' is-danger'}`}
+      aria-label={label}
+      title={label}
+      disabled={isBusy}
+      data-track="features/messaging/SecureAttachmentMedia.save"
+      onClick={save}
+    >
+      {isBusy ? <span className="tv-spinner" aria-hidden="true" /> : <Mark className="tv-icon" aria-hidden />}
+    </button>
+  );
+}

@@ -1,5 +1,0 @@
-import type { PublisherCommands } from './publisherCommands.ts';
-import type { TaskDetail } from './taskRecords.ts';
-
-/** Not built yet: lets the publisher change the texts of an approved task, which is then reviewed again. */
-export const ApprovedTaskEditForm = (_props: { readonly detail: TaskDetail; readonly publisher: PublisherCommands }) => null;

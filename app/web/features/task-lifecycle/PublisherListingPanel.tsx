@@ -1,5 +1,0 @@
-import type { PublisherCommands } from './publisherCommands.ts';
-import type { TaskDetail } from './taskRecords.ts';
-
-/** Not built yet: lets the publisher take a task off the market, put it back, or change it. */
-export const PublisherListingPanel = (_props: { readonly detail: TaskDetail; readonly publisher: PublisherCommands }) => null;

@@ -1,0 +1,35 @@
+import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
+import { claimStrategyLabels, claimSummaryLabel } from '#web/features/task-lifecycle/taskStates.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { ClaimReleaseBlock } from './ClaimReleaseBlock.tsx';
+import type { PlainClaimsState } from './plainClaims.ts';
+
+interface ClaimPanelProps {
+  readonly view: TaskView;
+  readonly plainClaims: PlainClaimsState;
+  readonly onRelease: () => void;
+}
+
+/** How the task is taken, what has been taken, and the way to give one's own part back. */
+export function ClaimPanel({ view: { detail, strategy }, plainClaims: { busy, releaseError }, onRelease }: ClaimPanelProps) {
+  const translate = useTranslate();
+  const isDelivered = strategy === 'whole_delivery' && detail.wholeDelivery.providerUserId;
+  const facts = [
+    { label: '发布时策略', value: translate(claimStrategyLabels[strategy]) },
+    { label: '实际领取摘要', value: translate(isDelivered ? '已整单领取' : claimSummaryLabel(detail.claimSummaryMode)) },
+    { label: '市场可领取', value: translate(detail.poolClaimable ? '是' : '否') },
+  ];
+  return (
+    <>
+      <section className="tv-panel">
+        <header className="tv-panel-head">
+          <h3>{translate('领取方式')}</h3>
+        </header>
+        <Facts items={facts} look="is-rows" />
+        <p className="tv-hint">{translate('领取后核对正式记录；任务状态和负责人以当前记录为准。')}</p>
+      </section>
+      <ClaimReleaseBlock release={detail.claimRelease} busy={busy === 'release'} error={releaseError} onRelease={onRelease} />
+    </>
+  );
+}

@@ -1,0 +1,96 @@
+import { CircleCheck, Clock } from 'lucide-react';
+import { Link } from 'react-router';
+import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
+import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
+import { nodeStateLabel } from '#web/features/task-lifecycle/taskStates.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { NodeSheet } from './NodeSheet.tsx';
+import { NodeWithdrawAction } from './NodeWithdrawAction.tsx';
+import { isNodeClaimable, type NodeAction, nodeNextAction, nodeUnclaimableText } from './nodeAction.ts';
+
+interface NodeCardProps {
+  readonly node: TaskDetailNode;
+  readonly index: number;
+  readonly view: TaskView;
+  /** A claim runs. */
+  readonly busy: boolean;
+  readonly onClaim: (node: TaskDetailNode) => void;
+  readonly onChanged: () => void;
+}
+
+export function NodeCard({ node, index, view, busy, onClaim, onChanged }: NodeCardProps) {
+  const translate = useTranslate();
+  const action = view.isArchived ? undefined : nodeNextAction(node, view);
+  return (
+    <NodeSheet
+      position={node.seq ?? index + 1}
+      title={node.title}
+      subtitle={`${translate(node.nodeType || '人工')} · ${translate(nodeStateLabel(node.workflowState))}`}
+      output={node.expectedOutput || translate('服务端未返回预期产出。')}
+      amount={node.allocatedAmount}
+      timeRequirement={node.timeRequirement}
+      furtherFacts={[{ label: '正式节点 ID', value: node.appNodeId || translate('尚未生成') }]}
+      dependsOn={node.dependsOn.join('、')}
+      actions={
+        <>
+          {/* A claim that is not possible says so on its own button. */}
+          {(action?.kind !== 'claim' || action.isClaimable) && <ClaimableTag node={node} view={view} />}
+          {action && <NodeActions action={action} busy={busy} onClaim={() => onClaim(node)} />}
+        </>
+      }
+    >
+      {view.isArchived && <p className="tv-hint">{translate('项目已归档，节点记录仅供查看。')}</p>}
+      {view.isPublisher && !view.isPrivate && (
+        <NodeWithdrawAction node={node} onChanged={(receipt) => receipt?.taskClosed !== 'cancelled' && onChanged()} />
+      )}
+    </NodeSheet>
+  );
+}
+
+function ClaimableTag({ node, view }: Pick<NodeCardProps, 'node' | 'view'>) {
+  const translate = useTranslate();
+  if (isNodeClaimable(node, view)) return <span className="tv-tag is-success">{translate('可领取')}</span>;
+  return <span className="tv-tag">{translate(nodeUnclaimableText(node, view.strategy))}</span>;
+}
+
+interface NodeActionsProps {
+  readonly action: NodeAction;
+  readonly busy: boolean;
+  readonly onClaim: () => void;
+}
+
+function NodeActions({ action, busy, onClaim }: NodeActionsProps) {
+  const translate = useTranslate();
+  const Mark = action.kind === 'notice' && action.isDone ? CircleCheck : Clock;
+  return (
+    <>
+      {action.kind === 'notice' && (
+        <span className="tv-person">
+          <Mark className="tv-icon is-small" aria-hidden />
+          {translate(action.text)}
+        </span>
+      )}
+      {action.kind === 'link' && (
+        <Link className={`tv-button ${action.isDanger ? 'is-danger' : 'is-soft'}`} to={action.to} data-track={action.track}>
+          {translate(action.text)}
+        </Link>
+      )}
+      {action.kind === 'claim' && (
+        <button
+          className="tv-button is-soft"
+          type="button"
+          disabled={!action.isClaimable || busy}
+          data-track="pages/TaskDetailPage.onClaim"
+          onClick={onClaim}
+        >
+          {translate(action.text)}
+        </button>
+      )}
+      {action.disputeTo && (
+        <Link className="tv-button is-quiet is-danger" to={action.disputeTo} data-track="pages/TaskDetailPage.Link.7">
+          {translate('发起节点争议')}
+        </Link>
+      )}
+    </>
+  );
+}

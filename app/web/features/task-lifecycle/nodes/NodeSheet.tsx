@@ -1,0 +1,44 @@
+import type { ReactNode } from 'react';
+import { moneyText } from '#web/shared/format/text.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { type Fact, Facts } from '#web/shared/ui/Facts.tsx';
+import './NodeSheet.css';
+
+interface NodeSheetProps {
+  readonly position: number;
+  readonly title: string;
+  /** Who or what does the work, and how far it is. */
+  readonly subtitle: string;
+  readonly output: string;
+  readonly amount: string;
+  readonly timeRequirement: string;
+  readonly furtherFacts?: readonly Fact[];
+  /** The nodes that come first. */
+  readonly dependsOn: string;
+  readonly actions?: ReactNode;
+  readonly children?: ReactNode;
+}
+
+/** One node of a task, planned or published. */
+export function NodeSheet({ position, title, subtitle, output, amount, timeRequirement, furtherFacts = [], ...rest }: NodeSheetProps) {
+  const translate = useTranslate();
+  const facts = [
+    { label: '节点金额', value: moneyText(amount) },
+    { label: '时间要求', value: timeRequirement || translate('未设置') },
+    ...furtherFacts,
+  ];
+  return (
+    <article className="tv-panel task-node">
+      <b>{position}</b>
+      <div>
+        <h4>{title || `节点 ${position}`}</h4>
+        <small>{subtitle}</small>
+        <p>{output}</p>
+        <Facts items={facts} look="is-inline" />
+        {rest.dependsOn && <p className="tv-hint">{translate('前置节点：') + rest.dependsOn}</p>}
+        {rest.children}
+      </div>
+      {rest.actions && <div className="task-node-actions">{rest.actions}</div>}
+    </article>
+  );
+}

@@ -1,0 +1,117 @@
+import { Link } from 'react-router';
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
+import type { WholeDelivery } from '#web/features/task-lifecycle/taskRecords.ts';
+import { ClosedDisputeStates } from '#web/features/task-lifecycle/taskStates.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { moneyText } from '#web/shared/format/text.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+
+interface WholeDeliveryBlockProps {
+  readonly taskId: BusinessId;
+  readonly delivery: WholeDelivery;
+  readonly busy: boolean;
+  readonly error: string;
+  readonly onClaim: () => void;
+}
+
+/** A task without nodes: one person takes, delivers and answers for the whole. */
+export function WholeDeliveryBlock({ taskId, delivery, busy, error, onClaim }: WholeDeliveryBlockProps) {
+  const translate = useTranslate();
+  const { stateText, amount, submitContent, rejectReason, submissions, canClaim, canSubmit, canReview } = delivery;
+  const path = `/tasks/${encodeURIComponent(taskId)}`;
+  const facts = [
+    { label: '整单金额', value: amount && moneyText(amount) },
+    { label: '交付说明', value: submitContent, isWide: true },
+    { label: '上次驳回原因', value: rejectReason, isWide: true },
+    { label: '交付版本', value: submissions.length > 1 ? submissionHistoryText(submissions) : '', isWide: true },
+  ].filter(({ value }) => value);
+  return (
+    <div className="tv-panel">
+      <TaskClosureHeading eyebrow="整单交付" title={stateText || '整单交付'} />
+      <p>{translate('这条任务不拆节点，由一个人整体完成并交付。')}</p>
+      <Facts items={facts} />
+      {/* Whoever has the task after all, because only the answer was lost, reads of no failure. */}
+      {error && delivery.viewerRole !== 'provider' && (
+        <p className="tv-error" role="alert">
+          {error}
+        </p>
+      )}
+      <div className="tv-buttons">
+        {canClaim && (
+          <button
+            className="tv-button is-primary"
+            type="button"
+            disabled={busy}
+            aria-busy={busy}
+            data-track="pages/TaskDetailPage.claimWholeTask"
+            onClick={onClaim}
+          >
+            {busy && <span className="tv-spinner" />}
+            {translate('领取整单')}
+          </button>
+        )}
+        {!canClaim && canSubmit && (
+          <Link className="tv-button is-primary" to={`${path}/whole-delivery`} data-track="pages/TaskDetailPage.Link">
+            {translate('提交整单交付')}
+          </Link>
+        )}
+        {!canClaim && !canSubmit && canReview && (
+          <Link className="tv-button is-primary" to={`${path}/whole-acceptance`} data-track="pages/TaskDetailPage.Link.2">
+            {translate('核对整单交付并验收')}
+          </Link>
+        )}
+        <WholeDisputeLinks path={path} delivery={delivery} />
+      </div>
+    </div>
+  );
+}
+
+const submissionStates = new Map([
+  [1, '待验收'],
+  [2, '已通过'],
+  [3, '已驳回'],
+]);
+
+const submissionHistoryText = (submissions: WholeDelivery['submissions']): string =>
+  submissions
+    .map(({ submitNo, status, submitTime }) => {
+      const state = submissionStates.get(status ?? 0) ?? '已结束';
+      return `第 ${submitNo || '?'} 版${state}${submitTime && `（${submitTime}）`}`;
+    })
+    .join(' · ');
+
+interface WholeDisputeLinksProps {
+  readonly path: string;
+  readonly delivery: WholeDelivery;
+}
+
+function WholeDisputeLinks({ path, delivery: { canDispute, viewerRole, disputeId, disputeState } }: WholeDisputeLinksProps) {
+  const translate = useTranslate();
+  const takesPart = viewerRole === 'publisher' || viewerRole === 'provider';
+  return (
+    <>
+      {canDispute && (
+        <Link className="tv-button is-danger" to={`${path}/dispute`} data-track="pages/TaskDetailPage.Link.12">
+          {translate('申请平台介入')}
+        </Link>
+      )}
+      {takesPart && disputeId && disputeState && (
+        <Link
+          className={`tv-button ${ClosedDisputeStates.has(disputeState) ? '' : 'is-danger'}`}
+          to={`/disputes/${encodeURIComponent(disputeId)}`}
+          data-track="pages/TaskDetailPage.Link.13"
+        >
+          {translate(disputeLinkLabels.get(disputeState) ?? '查看平台介入进度')}
+        </Link>
+      )}
+    </>
+  );
+}
+
+const disputeLinkLabels = new Map([
+  ['withdrawn', '查看已撤回的平台介入'],
+  ['decided', '查看平台裁决'],
+  ['finance_processing', '查看平台裁决'],
+  ['resolved', '查看平台裁决'],
+]);

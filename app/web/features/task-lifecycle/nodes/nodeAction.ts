@@ -1,0 +1,86 @@
+import { isSettled, settlementLabel, settlementState } from '#web/features/task-lifecycle/closure.ts';
+import { deliverableStates, type TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
+import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
+import { type ClaimStrategy, nodeStateLabel, nodeTypeOf } from '#web/features/task-lifecycle/taskStates.ts';
+
+/** The one thing that the viewer can do with a node, or what it waits for. */
+export type NodeAction = (
+  | { readonly kind: 'link'; readonly text: string; readonly to: string; readonly track: string; readonly isDanger?: boolean }
+  | { readonly kind: 'notice'; readonly text: string; readonly isDone?: boolean }
+  | { readonly kind: 'claim'; readonly text: string; readonly isClaimable: boolean }
+) & {
+  /** Where a dispute about the node can be started. */
+  readonly disputeTo?: string | undefined;
+};
+
+/** The first rule that applies holds. */
+export function nodeNextAction(node: TaskDetailNode, view: TaskView): NodeAction | undefined {
+  const { taskId, isPublisher, strategy } = view;
+  const own = view.ownNodes.find(({ id }) => id === node.appNodeId);
+  const review = view.reviewNodes.find(({ id }) => id === node.appNodeId);
+  const isOwner = !isPublisher && Boolean(own?.ownerUserId);
+  const ownState = isOwner && own ? own.workflowState : '';
+  const state = review?.workflowState || own?.workflowState || node.workflowState;
+  const disputeId = review?.activeDisputeId || own?.activeDisputeId || node.activeDisputeId;
+  const settlement = review?.settlement ?? own?.settlement ?? node.settlement;
+
+  const pageOf = (name: string) => `/tasks/${encodeURIComponent(taskId)}/nodes/${encodeURIComponent(node.appNodeId)}/${name}`;
+  const isDisputable = node.appNodeId && (isPublisher || isOwner) && !isSettled(settlement) && waitingTexts.has(state);
+  const disputeTo = isDisputable ? pageOf('dispute') : undefined;
+
+  if (state === 'arbitration') {
+    if (!disputeId) return { kind: 'notice', text: disputedText };
+    return { kind: 'link', text: '查看争议证据室', to: `/disputes/${encodeURIComponent(disputeId)}`, track: 'pages/TaskDetailPage.Link.8' };
+  }
+  if (isPublisher && review?.workflowState === 'submitted') {
+    return { kind: 'link', text: '验收本次提交', to: pageOf('accept'), track: 'pages/TaskDetailPage.Link.9', disputeTo };
+  }
+  if (state === 'completed' && node.appNodeId) {
+    if (isSettled(settlement)) return { kind: 'notice', text: '节点已结算', isDone: true };
+    const word = settlementState(settlement);
+    const isDanger = word === 'failed' || word === 'review_required';
+    const text = isDanger ? '查看结算异常' : `查看${settlementLabel(word)}`;
+    return { kind: 'link', text, to: pageOf('settlement'), track: 'pages/TaskDetailPage.Link.10', isDanger };
+  }
+  if (deliverableStates.has(ownState)) {
+    const text = ownState === 'revision_requested' ? '按反馈重新提交' : '进入执行并提交';
+    return { kind: 'link', text, to: pageOf('deliver'), track: 'pages/TaskDetailPage.Link.11', disputeTo };
+  }
+  if (ownState === 'submitted') return { kind: 'notice', text: '已提交，等待发布方验收', disputeTo };
+  if (disputeTo) return { kind: 'notice', text: waitingTexts.get(state) ?? '', disputeTo };
+  if (isPublisher) return { kind: 'notice', text: nodeWaitingText(node.workflowState), isDone: node.workflowState === 'completed' };
+  if (isOwner) return { kind: 'notice', text: ownState === 'completed' ? '节点已完成' : nodeStateLabel(ownState) };
+  if (strategy !== 'by_node' && !node.singleNodeClaimable) return undefined;
+  if (!isNodeClaimable(node, view)) return { kind: 'claim', text: nodeUnclaimableText(node, strategy), isClaimable: false };
+  return { kind: 'claim', text: node.requiresAgent ? '用智能体接单' : '确认领取此节点', isClaimable: true };
+}
+
+export const isNodeClaimable = (node: TaskDetailNode, { isArchived, strategy }: TaskView): boolean =>
+  !isArchived && (strategy === 'by_node' || node.singleNodeClaimable) && node.nodeClaimable && node.appNodeId !== '';
+
+export function nodeUnclaimableText(node: TaskDetailNode, strategy: ClaimStrategy): string {
+  if (strategy === 'whole_task' && !node.singleNodeClaimable) return '随整单领取';
+  if (!node.appNodeId) return '尚未生成正式节点';
+  const isForAgents = node.requiresAgent || nodeTypeOf(node.nodeType, 'human') === 'ai';
+  return `${isForAgents ? 'AI 节点（需绑定在线智能体）· ' : ''}${nodeStateLabel(node.workflowState)} · 不可领`;
+}
+
+const disputedText = '争议处理中，验收与结算已暂停';
+
+/** In these states a node can be disputed. */
+const waitingTexts = new Map([
+  ['submitted', '节点等待发布方验收'],
+  ['revision_requested', '节点已进入返工'],
+  ['pending_human_review', '节点等待人工复核'],
+]);
+
+const nodeWaitingText = (state: string) => nodeWaitingTexts.get(state) ?? nodeStateLabel(state);
+const nodeWaitingTexts = new Map([
+  ['open_pool', '等待负责人领取或开始执行'],
+  ['pending', '等待负责人领取或开始执行'],
+  ['running', '负责人执行中'],
+  ['revision_requested', '已退回，等待负责人重新提交'],
+  ['completed', '节点已通过，等待结算回读'],
+  ['submitted', '等待发布方验收'],
+  ['arbitration', disputedText],
+]);

@@ -1,0 +1,136 @@
+import { describe, expect, test } from 'vitest';
+import { nodeNextAction } from '#web/features/task-lifecycle/nodes/nodeAction.ts';
+import { toFormalNodePage, toTaskDetail, toTaskTerms } from '#web/features/task-lifecycle/taskRecords.ts';
+import { claimBlockText, deadlineOf, stepTexts, timeLeftText } from './nextStep.ts';
+import { mergeReviewNodes } from './taskPage.ts';
+import { viewTask } from './taskView.ts';
+
+const [publisher, taker] = ['1', '2'];
+const nodeId = '9007199254740993011';
+
+interface Story {
+  readonly viewer?: string;
+  readonly task?: object;
+  /** The first node, as the market shows it, as its owner finds it and as its publisher does. */
+  readonly node?: object;
+  readonly own?: object;
+  readonly review?: object;
+  readonly terms?: object;
+  readonly finalGate?: Record<string, unknown>;
+}
+
+function viewOf({ viewer = taker, task, node, own, review, terms, finalGate }: Story) {
+  const rows = (row?: object) => toFormalNodePage({ list: row ? [{ id: nodeId, taskId: 7, ownerUserId: viewer, ...row }] : [] }).list;
+  const detail = toTaskDetail({
+    taskId: 7,
+    publisherUserId: publisher,
+    taskWorkflowState: 'in_progress',
+    claimStrategy: 'by_node',
+    decomposeDraftNodes: [{ appNodeId: nodeId, workflowState: 'open_pool', ...node }],
+    ...task,
+  });
+  const page = { view: 'market', detail, mineNodes: rows(own), reviewNodes: rows(review), terms: toTaskTerms(terms), finalGate } as const;
+  return viewTask('7', { ...page, nextStepError: '' }, viewer);
+}
+
+describe('the next step', () => {
+  test.each<[string, Story, string, string]>([
+    ['waits for a taker', { node: { nodeClaimable: true } }, '分节点领取', '有 1 个节点可领取'],
+    ['is to deliver', { own: { workflowState: 'running' } }, '负责人执行与提交', '有 1 个节点等待执行或重新提交'],
+    ['is to review', { viewer: publisher, review: { workflowState: 'submitted' } }, '发布方验收', '有 1 个节点等待验收'],
+    [
+      'is to confirm the whole',
+      { viewer: publisher, task: { taskWorkflowState: 'pending_acceptance' }, finalGate: { readyToConfirm: true, settledNodeCount: 1 } },
+      '整单最终确认',
+      '1 / 1 节点已结算',
+    ],
+    ['is to rate', { own: {}, task: { taskWorkflowState: 'completed_with_dispute' } }, '双方评价与归档', '争议已收口 · 资金已按裁决执行'],
+    ['is nothing for a stranger', { task: { taskWorkflowState: 'accepted' } }, '分节点领取', '当前没有可领取节点'],
+    [
+      'is to take back nodes',
+      { task: { claimStrategy: 'whole_task' }, node: { nodeClaimable: true, singleNodeClaimable: true } },
+      '整单领取',
+      '整单已被拆开：有 1 个回到大厅的节点可在「节点拆分情况」中单独领取',
+    ],
+    ['concerns the whole', { task: { claimMode: 'WHOLE_DELIVERY', claimStrategy: '' } }, '整单交付', '整单交付'],
+  ])('%s', (_name, story, title, status) => {
+    const view = viewOf(story);
+    expect(stepTexts[view.nextStep](view)).toMatchObject({ title, status });
+  });
+
+  test.each([
+    [{ poolClaimable: true, claimBlockHint: '已满' }, ''],
+    [{ claimBlockHint: ' 已满 ' }, '已满'],
+    [{ taskWorkflowState: 'closed', workloadBlocked: true }, '任务已结束，不再开放领取'],
+    [{ workloadBlocked: true }, '当前承接负荷已达上限'],
+    [{}, '人工审核未通过'],
+    [{ publishReviewStatus: 2 }, '当前整单不可领取'],
+  ])('cannot be to take %j because of "%s"', (task, text) => {
+    expect(claimBlockText(viewOf({ task }))).toBe(text);
+  });
+
+  test('has the earliest time that concerns the viewer', () => {
+    const now = Date.parse('2025-09-19T12:00:00+08:00');
+    const terms = {
+      nodes: [
+        { nodeId: 5, dueAt: '2025-09-19 13:00:00' },
+        { nodeId, dueAt: '2025-09-20T18:00:00', autoAcceptAt: '2025-09-19 11:20:00' },
+      ],
+    };
+    const owner = deadlineOf(viewOf({ own: { workflowState: 'running' }, terms }), now);
+    expect([owner?.text, timeLeftText(owner?.leftMs ?? 0)]).toEqual(['截止 2025-09-20 18:00', '剩余 1 天 6 小时']);
+    const reviewer = deadlineOf(viewOf({ viewer: publisher, review: { workflowState: 'submitted' }, terms }), now);
+    expect([reviewer?.text, timeLeftText(reviewer?.leftMs ?? 0)]).toEqual(['未处理将于 2025-09-19 11:20 自动验收通过', '已逾期 40 分钟']);
+    expect(deadlineOf(viewOf({ terms }), now)).toBeUndefined();
+  });
+});
+
+const disputable = expect.stringContaining(`/tasks/7/nodes/${nodeId}/dispute`);
+test.each<[string, Story, object | undefined]>([
+  ['can be claimed', { node: { nodeClaimable: true } }, { kind: 'claim', text: '确认领取此节点', isClaimable: true }],
+  ['is for agents', { node: { nodeClaimable: true, requiresAgent: true } }, { kind: 'claim', text: '用智能体接单', isClaimable: true }],
+  [
+    'is with somebody else',
+    { node: { workflowState: 'running', nodeType: 'AI' } },
+    { kind: 'claim', text: 'AI 节点（需绑定在线智能体）· 执行中 · 不可领', isClaimable: false },
+  ],
+  ['is claimed with the whole task', { task: { claimStrategy: 'whole_task' }, node: { nodeClaimable: true } }, undefined],
+  [
+    'is to be delivered',
+    { own: { workflowState: 'running' } },
+    { text: '进入执行并提交', to: `/tasks/7/nodes/${nodeId}/deliver`, disputeTo: undefined },
+  ],
+  ['came back', { own: { workflowState: 'revision_requested' } }, { text: '按反馈重新提交', disputeTo: disputable }],
+  ['was delivered', { own: { workflowState: 'submitted' } }, { text: '已提交，等待发布方验收', disputeTo: disputable }],
+  [
+    'was delivered and paid',
+    { own: { workflowState: 'submitted', settled: true } },
+    { text: '已提交，等待发布方验收', disputeTo: undefined },
+  ],
+  ['is to be reviewed', { viewer: publisher, review: { workflowState: 'submitted' } }, { text: '验收本次提交', disputeTo: disputable }],
+  [
+    'is being worked on',
+    { viewer: publisher, node: { workflowState: 'running' } },
+    { kind: 'notice', text: '负责人执行中', isDone: false },
+  ],
+  ['is disputed', { node: { workflowState: 'arbitration', activeDisputeId: 5 } }, { text: '查看争议证据室', to: '/disputes/5' }],
+  ['is disputed without a number', { node: { workflowState: 'arbitration' } }, { kind: 'notice', text: '争议处理中，验收与结算已暂停' }],
+  ['was paid', { own: { workflowState: 'completed', settlement: { settlementStatus: 1 } } }, { kind: 'notice', text: '节点已结算' }],
+  [
+    'was paid, as the market tells and the own list leaves open',
+    { own: { workflowState: 'completed', settlement: null, settled: null }, node: { settled: true } },
+    { kind: 'notice', text: '节点已结算' },
+  ],
+  ['could not be paid', { own: { workflowState: 'completed', settlementState: 'failed' } }, { text: '查看结算异常', isDanger: true }],
+  ['waits for its pay', { own: { workflowState: 'completed', settlementState: 'queued' } }, { text: '查看等待结算', isDanger: false }],
+])('a node that %s', (_name, story, action) => {
+  const view = viewOf(story);
+  const [node] = view.nodes;
+  if (action) expect(nodeNextAction(node!, view)).toMatchObject(action);
+  else expect(nodeNextAction(node!, view)).toBeUndefined();
+});
+
+test('a node that was reviewed between two readings stands as reviewed', () => {
+  const row = (workflowState: string) => toFormalNodePage([{ id: nodeId, taskId: 7, workflowState }]).list;
+  expect(mergeReviewNodes(row('submitted'), [...row('completed'), ...toFormalNodePage([{}]).list])).toEqual(row('completed'));
+});

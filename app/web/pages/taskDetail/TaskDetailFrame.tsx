@@ -1,0 +1,74 @@
+import { type ReactNode, useState } from 'react';
+import { useParams } from 'react-router';
+import { SolutionPlanPanel } from '#web/features/task-lifecycle/overview/SolutionPlanPanel.tsx';
+import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
+import { PublishGenerationStatus } from '#web/features/task-publish/PublishGenerationStatus.tsx';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
+import './TaskDetailFrame.css';
+
+interface TaskDetailFrameProps {
+  /** The details. */
+  readonly children: ReactNode;
+  /** What stands above the plan of the task, and the column beside both. */
+  readonly main?: ReactNode;
+  readonly side?: ReactNode;
+  readonly nodes: ReactNode;
+  readonly generation?: TaskDetail['publishGeneration'];
+  readonly onGenerationCompleted?: () => void;
+  /** Without it the frame keeps its own. */
+  readonly activeTab?: number;
+  readonly onTabChange?: (tab: number) => void;
+  readonly feedback?: ReactNode;
+  readonly overlays?: ReactNode;
+}
+
+const tabs = ['任务详情', '节点拆分情况'] as const;
+
+/** A task in two tabs: its details and its nodes. */
+export function TaskDetailFrame({
+  children,
+  main,
+  side,
+  nodes,
+  generation,
+  onGenerationCompleted,
+  feedback,
+  overlays,
+  ...control
+}: TaskDetailFrameProps) {
+  const translate = useTranslate();
+  const { taskId = '' } = useParams();
+  const [ownTab, setOwnTab] = useState(0);
+  const { activeTab = ownTab, onTabChange = setOwnTab } = control;
+  return (
+    <div className="tv-stack">
+      {generation && onGenerationCompleted && (
+        <PublishGenerationStatus taskId={taskId} initial={generation} onCompleted={onGenerationCompleted} />
+      )}
+      <CatalogTabs
+        items={tabs}
+        value={tabs[activeTab] ?? ''}
+        onChange={(tab) => onTabChange(tab === tabs[0] ? 0 : 1)}
+        label="任务详情视图"
+        track="features/catalog/TaskDetailFrame.selectTab"
+      />
+      {feedback}
+      {/* Both stay, so that nothing typed in one is lost by a look at the other. */}
+      <div className="tv-stack task-details" role="tabpanel" aria-label={translate(tabs[0])} hidden={activeTab !== 0}>
+        {children}
+        <div className={side ? 'tv-columns' : undefined}>
+          <div className="tv-stack">
+            {main}
+            <SolutionPlanPanel key={generation?.state} taskId={taskId} />
+          </div>
+          {side}
+        </div>
+      </div>
+      <div className="tv-stack" role="tabpanel" aria-label={translate(tabs[1])} hidden={activeTab !== 1}>
+        {nodes}
+      </div>
+      {overlays}
+    </div>
+  );
+}

@@ -1,0 +1,111 @@
+import { appClientType } from '#web/buildSettings.ts';
+import { asRecord, pickText, readNumber, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { directHeaders, serviceAddress } from '#web/shared/api/directRequest.ts';
+import { envelopeCode, envelopeMessage } from '#web/shared/api/envelope.ts';
+import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
+import { captureSession } from '#web/shared/session/sessionStore.ts';
+
+export const CHAT_UPLOAD_MAX_BYTES = 50 * 1024 * 1024;
+
+/** What the service says of a file it took. The file reaches a conversation only with a message. */
+export interface UploadReceipt {
+  readonly attachmentId: string;
+  readonly storageKey: string;
+  readonly sha256: string;
+  readonly downloadUrl: string;
+  readonly originalFilename: string;
+  readonly mimeType: string;
+  readonly byteSize: number;
+  readonly scanStatus: string;
+  readonly mediaDurationMs: number;
+}
+
+export interface UploadOptions {
+  readonly directory?: string;
+  readonly mediaDurationMs?: number;
+  readonly onProgress?: (progress: { readonly loaded: number; readonly total: number }) => void;
+  readonly signal?: AbortSignal;
+}
+
+/** The part of a message that names its file. */
+export interface AttachmentFields {
+  readonly attachmentId: string;
+  readonly attachmentStorageKey: string;
+  readonly attachmentSha256: string;
+  readonly attachmentUrl: string;
+}
+
+export const attachmentMessageFields = (receipt: UploadReceipt): AttachmentFields => ({
+  attachmentId: receipt.attachmentId,
+  attachmentStorageKey: receipt.storageKey,
+  attachmentSha256: receipt.sha256,
+  attachmentUrl: receipt.downloadUrl,
+});
+
+export async function uploadChatAttachment(file: File, options: UploadOptions = {}): Promise<UploadReceipt> {
+  if (file.size > CHAT_UPLOAD_MAX_BYTES) throw new Error('文件超过 50MB 上限');
+  if (file.size === 0) throw new Error('不能发送空文件');
+  const isCurrent = captureSession();
+  const { status, text } = await postForm(uploadForm(file, options), options);
+  // What one account uploaded is not for the next one to send.
+  if (!isCurrent()) throw new Error(uploadErrorText(401));
+
+  const body = asRecord(parseJsonKeepingLongIds(text));
+  if (!body) throw new Error(uploadErrorText(status));
+  if (status < 200 || status > 299) throw new Error(envelopeMessage(body) ?? uploadErrorText(status));
+  if (![0, 200].includes(envelopeCode(body) ?? -1)) throw new Error(envelopeMessage(body) ?? '上传失败');
+  return readReceipt(body.data, file);
+}
+
+function uploadForm(file: File, { directory = 'im-chat', mediaDurationMs = 0 }: UploadOptions): FormData {
+  const form = new FormData();
+  form.append('file', file, file.name);
+  form.append('directory', directory);
+  if (mediaDurationMs > 0) form.append('mediaDurationMs', String(Math.round(mediaDurationMs)));
+  return form;
+}
+
+/** By the older request interface: `fetch` tells nothing of how far an upload is. */
+function postForm(form: FormData, { onProgress, signal }: UploadOptions): Promise<{ status: number; text: string }> {
+  return new Promise((resolve, reject) => {
+    const request = new XMLHttpRequest();
+    request.open('POST', serviceAddress(`/app-api/vizid/app/file/upload?clientType=${appClientType}`));
+    for (const [name, value] of Object.entries(directHeaders())) request.setRequestHeader(name, value);
+    request.upload.onprogress = ({ lengthComputable, loaded, total }) => lengthComputable && onProgress?.({ loaded, total });
+    request.onload = () => resolve({ status: request.status, text: request.responseText });
+    request.onerror = () => reject(new Error('网络中断，上传失败'));
+    request.onabort = () => reject(new Error('上传已取消'));
+    signal?.addEventListener('abort', () => request.abort());
+    request.send(form);
+    if (signal?.aborted) request.abort();
+  });
+}
+
+function readReceipt(data: unknown, file: File): UploadReceipt {
+  const row = recordOrEmpty(data);
+  const receipt = {
+    attachmentId: pickText(row, 'attachmentId'),
+    storageKey: pickText(row, 'storageKey', 'fileName'),
+    sha256: pickText(row, 'sha256'),
+    downloadUrl: pickText(row, 'downloadUrl', 'url'),
+  };
+  if (Object.values(receipt).includes('')) throw new Error('上传回执缺少必要字段，请重试');
+  return {
+    ...receipt,
+    originalFilename: pickText(row, 'originalFilename') || file.name,
+    mimeType: pickText(row, 'mimeType') || file.type,
+    byteSize: readNumber(row, 'byteSize') || file.size,
+    scanStatus: pickText(row, 'scanStatus'),
+    mediaDurationMs: readNumber(row, 'mediaDurationMs'),
+  };
+}
+
+const uploadErrors = new Map([
+  [413, '图片或文件超过服务器上传限制，请压缩后重试'],
+  [401, '登录状态已变化，请重新登录后上传'],
+  [403, '服务器拒绝上传，请刷新后重试'],
+  [429, '上传过于频繁，请稍后重试'],
+]);
+
+export const uploadErrorText = (status: number): string =>
+  uploadErrors.get(status) ?? (status >= 400 ? `上传失败（HTTP ${status}），请稍后重试` : '上传服务返回异常，请稍后重试');

@@ -1,0 +1,37 @@
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+
+interface CatalogFilterChipsProps {
+  readonly label: string;
+  readonly options: readonly { readonly value: string; readonly label: string }[];
+  readonly selected: string;
+  readonly onPick: (value: string) => void;
+  /** The element code of the chips. */
+  readonly track?: string;
+}
+
+export function CatalogFilterChips({
+  label,
+  options,
+  selected,
+  onPick,
+  track = 'features/catalog/controls.onPick',
+}: CatalogFilterChipsProps) {
+  const translate = useTranslate();
+  return (
+    <fieldset className="tv-chips" aria-label={translate(label)}>
+      <span className="tv-chips-label">{translate(label)}</span>
+      {options.map((option) => (
+        <button
+          key={option.value}
+          type="button"
+          className="tv-chip"
+          aria-pressed={option.value === selected}
+          data-track={track}
+          onClick={() => onPick(option.value)}
+        >
+          {translate(option.label)}
+        </button>
+      ))}
+    </fieldset>
+  );
+}

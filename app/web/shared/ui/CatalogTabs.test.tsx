@@ -1,0 +1,21 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { CatalogTabs } from './CatalogTabs.tsx';
+
+test.each([
+  ['任务市场', 'ArrowLeft', '我承接的'],
+  ['任务市场', 'ArrowRight', '我的任务'],
+  ['我承接的', 'ArrowRight', '任务市场'],
+  ['我的任务', 'Home', '任务市场'],
+  ['我的任务', 'End', '我承接的'],
+  ['我的任务', 'a', undefined],
+  ['我的任务', 'ArrowLeft', undefined, true],
+])('on the tab %s the key %s chooses %s', (value, key, chosen, altKey = false) => {
+  const onChange = vi.fn();
+  render(<CatalogTabs items={['任务市场', '我的任务', '我承接的']} value={value} onChange={onChange} label="任务范围" />);
+  const tab = screen.getByRole('tab', { selected: true });
+  tab.focus();
+  const isLeftAlone = fireEvent.keyDown(tab, { key, altKey });
+  expect(onChange.mock.calls).toEqual(chosen ? [[chosen]] : []);
+  expect([document.activeElement?.textContent, isLeftAlone]).toEqual([chosen ?? value, !chosen]);
+});

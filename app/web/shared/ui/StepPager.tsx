@@ -1,0 +1,39 @@
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+
+interface StepPagerProps {
+  /** The element code of the first step. */
+  readonly track: string;
+  readonly pageNo: number;
+  readonly pageCount: number;
+  readonly busy: boolean;
+  readonly onOpen: (pageNo: number) => void;
+}
+
+/** A page back, a page on. */
+export function StepPager({ track, pageNo, pageCount, busy, onOpen }: StepPagerProps) {
+  const translate = useTranslate();
+  if (pageCount <= 1) return null;
+  return (
+    <nav className="tv-pager" aria-label={translate('分页')}>
+      <span>{`第 ${pageNo} / ${pageCount} 页`}</span>
+      <button
+        className="tv-button is-small"
+        type="button"
+        disabled={busy || pageNo <= 1}
+        data-track={track}
+        onClick={() => onOpen(pageNo - 1)}
+      >
+        {translate('上一页')}
+      </button>
+      <button
+        className="tv-button is-small"
+        type="button"
+        disabled={busy || pageNo >= pageCount}
+        data-track={`${track}.2`}
+        onClick={() => onOpen(pageNo + 1)}
+      >
+        {translate('下一页')}
+      </button>
+    </nav>
+  );
+}
