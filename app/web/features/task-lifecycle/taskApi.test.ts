@@ -14,9 +14,6 @@ test.each([
   ['own nodes', () => taskApi.getNodeMine(), 'GET /node/mine/page?pageNo=1&pageSize=100', ''],
   ['an id from the address bar', () => taskApi.getTaskDetail('1/../2?a'), 'GET /pool/task/1%2F..%2F2%3Fa/task-detail', ''],
   ["the caller's page size", () => taskApi.getTaskMine({ pageSize: 1, tab: 'x' }), 'GET /task/mine/page?pageNo=1&pageSize=1&tab=x', ''],
-  ['all of a feed', () => taskApi.getCommunityFeed({ keyword: ' ', status: ' all ' }), 'GET /community/feed?pageNo=1&pageSize=20', ''],
-  ['a post without version', () => taskApi.deleteCommunityPost('5', ''), 'DELETE /community/post/5', ''],
-  ['a version as text', () => taskApi.withdrawCommunityPost('5', '7'), 'POST /community/my/posts/5/withdraw', '{"version":7}'],
 ])('%s', async (_name, send, line, body) => {
   const [call] = await callsOf(send);
   const query = call?.query.toString().replace(/&?clientType=20$/, '');

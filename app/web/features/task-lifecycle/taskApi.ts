@@ -1,4 +1,3 @@
-import { communityApi } from '#web/features/community/communityApi.ts';
 import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -32,7 +31,7 @@ const marketTask = (taskId: BusinessId) => `${app}/pool/task/${pathPart(taskId)}
 const node = (nodeId: BusinessId) => `${app}/node/${pathPart(nodeId)}`;
 const dispute = (disputeId: BusinessId) => `${app}/dispute/${pathPart(disputeId)}`;
 
-/** What the service offers for published tasks. The pages of the community and of capabilities call it too. */
+/** What the service offers for published tasks. The pages of capabilities call it too. */
 export const taskApi = {
   getTaskMine: (query?: Query) => httpClient.get(`${app}/task/mine/page`, listOf(query)),
   /** The task as the market shows it to the viewer. */
@@ -103,7 +102,6 @@ export const taskApi = {
 
   getCapabilityPublic: (query?: Query) => httpClient.get(`${app}/capability/public/page`, listOf(query)),
   getCapabilityMine: (query?: Query) => httpClient.get(`${app}/user/capability/page`, listOf(query)),
-  ...communityApi,
 };
 
 const listOf = (query?: Query): RequestOptions => ({ params: { pageNo: 1, pageSize: 20, ...query } });
