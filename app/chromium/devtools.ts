@@ -16,7 +16,14 @@ export interface DevToolsPipe extends DevTools {
 
 /** What the window listens to, with what it reads of it. */
 export interface DevToolsEvents {
-  'Fetch.requestPaused': { requestId: string; frameId: string; request: { url: string } };
+  'Fetch.requestPaused': {
+    requestId: string;
+    frameId: string;
+    request: { url: string };
+    /** Both are absent until the answer has come. */
+    responseStatusCode?: number;
+    responseHeaders?: readonly { name: string; value: string }[];
+  };
   'Inspector.targetCrashed': object;
   'Log.entryAdded': { entry: { level: string; text: string } };
   'Page.loadEventFired': object;

@@ -25,6 +25,7 @@ export const pageScript = (ownTitleBar: boolean) => `(() => {
   const ask = (${connectPage})(${createDesktopBridge}, ${ownTitleBar}, '${callName}', '${receiveName}');
   if (!ask) return;
   (${refuseWindows})(ask);
+  (${refusePrograms})(ask);
   (${addContextMenu})(ask);
 })()`;
 
@@ -81,4 +82,14 @@ function refuseWindows(ask: Ask): void {
   };
   window.addEventListener('click', openLink);
   window.addEventListener('auxclick', openLink);
+}
+
+/** Chromium would ask whether to open another program for such an address, and until somebody answers the page takes no click. */
+function refusePrograms(ask: Ask): void {
+  navigation.addEventListener('navigate', (event) => {
+    const { url } = event.destination;
+    if (event.downloadRequest !== null || /^(https?|blob):/.test(url)) return;
+    event.preventDefault();
+    void ask('open', url);
+  });
 }

@@ -62,8 +62,9 @@ export function paintBackground(page: DevTools, color: string) {
 
 /** Keeps the page on its addresses, redirects included, and closes what it opens beside itself. */
 export async function guardAddresses(browser: DevTools, page: DevTools, mainFrame: string, events: WindowEvents): Promise<void> {
-  page.on('Fetch.requestPaused', ({ requestId, frameId, request }) => {
-    const refused = frameId === mainFrame && !events.navigate(request.url);
+  page.on('Fetch.requestPaused', ({ requestId, frameId, request, responseStatusCode, responseHeaders = [] }) => {
+    const target = responseStatusCode ? redirectTarget(request.url, responseStatusCode, responseHeaders) : request.url;
+    const refused = frameId === mainFrame && target !== undefined && !events.navigate(target);
     const answered = refused
       ? page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
       : page.send('Fetch.continueRequest', { requestId });
@@ -73,7 +74,14 @@ export async function guardAddresses(browser: DevTools, page: DevTools, mainFram
   browser.on('Target.attachedToTarget', ({ targetInfo: { targetId, openerId } }) => {
     if (openerId) browser.send('Target.closeTarget', { targetId }).catch(() => {});
   });
-  await page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+  // A redirect is refused with the answer that wants it: one to another program's address never becomes a request.
+  const requestStages = ['Request', 'Response'] as const;
+  await page.send('Fetch.enable', { patterns: requestStages.map((requestStage) => ({ resourceType: 'Document', requestStage })) });
+}
+
+function redirectTarget(address: string, status: number, headers: readonly { name: string; value: string }[]): string | undefined {
+  const location = headers.find(({ name }) => name.toLowerCase() === 'location')?.value;
+  return Math.trunc(status / 100) === 3 && location && URL.canParse(location, address) ? new URL(location, address).href : undefined;
 }
 
 export async function reportErrors(page: DevTools, report: (message: string) => void): Promise<void> {

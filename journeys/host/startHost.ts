@@ -33,7 +33,7 @@ const project = fileURLToPath(new URL('../../', import.meta.url));
  * - `dist`: the built client, with the connector, and in `codex` what stands for the user's program;
  * - `userData`: the client's folder, empty at first;
  * - `service`: takes every call but a sign-in, answers with a redirect where the address has `leadsTo`, and keeps what it was asked;
- * - `opened`: the addresses that went to the system's own browser;
+ * - `opened`: the addresses that went to the system's own browser, and what Chromium wanted to know of other programs;
  * - `launch(program, environment)`: runs a program that starts the client;
  * - `startHost(commandLine, environment)`: starts the built client, or starts it again;
  * - `openSignedIn(environment)`: starts it with a whole service of its own, and Lin Mu signs in.
@@ -83,7 +83,9 @@ export const hostJourney = test
   })
   .extend('opened', async ({ userData }) => {
     const list = join(userData, 'opened.txt');
-    await writeFile(join(userData, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${list}'\n`, { mode: 0o755 });
+    // Chromium calls the second one before it asks whether to open another program.
+    for (const program of ['xdg-open', 'xdg-settings'])
+      await writeFile(join(userData, program), `#!/bin/sh\necho "$*" >> '${list}'\n`, { mode: 0o755 });
     return async () => (await readFile(list, 'utf8').catch(() => '')).split('\n').filter(Boolean);
   })
   .extend('launch', async ({ display, userData, service, opened: _opened }, { onCleanup }) => {
