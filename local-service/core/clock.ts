@@ -6,6 +6,8 @@ export interface Clock {
   wait(ms: number): Promise<void>;
   /** Moves time on. What falls due on the way happens in its order, each at its own time. */
   move(ms: number): void;
+  /** Lets something happen as if it were then. */
+  at<Result>(time: number, act: () => Result): Result;
   stop(): void;
 }
 
@@ -48,6 +50,16 @@ export function createClock(): Clock {
     after,
     wait: (ms) => new Promise((resolve) => void after(ms, resolve)),
     move,
+    at(time, act) {
+      const held = ahead;
+      ahead = time - Date.now();
+      try {
+        return act();
+      } finally {
+        ahead = held;
+        setAlarm();
+      }
+    },
     stop() {
       timers.clear();
       clearTimeout(alarm);

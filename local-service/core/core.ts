@@ -12,6 +12,8 @@ export function createCore(users: readonly User[], demo: boolean) {
   const traffic = createTraffic(clock);
   const realtime = createRealtime(sessions, traffic, clock);
   const families = new Map<unknown, Family>();
+  const opening: ((core: Core) => Family)[] = [];
+  let inHistory = false;
   let lastId = 1_961_000_000_000_000_000n;
 
   const core: Core = {
@@ -36,12 +38,31 @@ export function createCore(users: readonly User[], demo: boolean) {
     },
     publish: realtime.publish,
     inDemo(afterMs, act) {
-      if (demo) clock.after(afterMs, act);
+      if (demo && !inHistory) clock.after(afterMs, act);
+    },
+    inHistory(at, act) {
+      inHistory = true;
+      try {
+        return clock.at(at, act);
+      } finally {
+        inHistory = false;
+      }
     },
     family<Part extends Family>(open: (core: Core) => Part) {
-      const family = families.get(open) ?? open(core);
-      families.set(open, family);
-      return family as Part;
+      const known = families.get(open);
+      if (known) return known as Part;
+      if (opening.includes(open)) {
+        const circle = [...opening.slice(opening.indexOf(open)), open].map(({ name }) => name).join(' → ');
+        throw new Error(`These families open each other: ${circle}. One of them has to call family(…) inside its endpoint.`);
+      }
+      opening.push(open);
+      try {
+        const family = open(core);
+        families.set(open, family);
+        return family;
+      } finally {
+        opening.pop();
+      }
     },
   };
   return { core, traffic, realtime };

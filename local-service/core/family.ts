@@ -77,6 +77,11 @@ export interface Core {
   publish: Realtime['publish'];
   /** What people and machines outside do. It happens by itself in a demo only; tests have a control call for it. */
   inDemo(afterMs: number, act: () => void): void;
+  /**
+   * Lets something have happened at that time, before the service was there to be used. It goes through the same functions
+   * as what happens today, and what it left open stays open: nobody outside acts on it.
+   */
+  inHistory<Result>(at: number, act: () => Result): Result;
   /** Another family of the same service. */
   family<Part extends Family>(open: (core: Core) => Part): Part;
 }

@@ -3,7 +3,8 @@ import { demoUsers } from '#local-service/demoUsers.ts';
 import { auth } from '#local-service/families/auth.ts';
 import { clientOf, listen, signIn } from '#local-service/testClient.ts';
 import { eventAnswer, fileAnswer } from './answers.ts';
-import { type Core, type Endpoints, once } from './family.ts';
+import { createCore } from './core.ts';
+import { type Core, type Endpoints, type Family, once } from './family.ts';
 import { expectVersion, refuse } from './refusal.ts';
 import { openService } from './service.ts';
 
@@ -217,4 +218,28 @@ describe('what is no envelope', () => {
     expect((await last).value).toMatch(/^event: turn_done\ndata: \{"id":\d{19}\}\n\n$/);
     expect(await reader.read()).toMatchObject({ done: true });
   });
+});
+
+test('families that open each other say so, and how to mend it', () => {
+  const { core } = createCore([], false);
+  const buyers = ({ family }: Core): Family => ({ endpoints: {}, state: family(sellers) });
+  const sellers = ({ family }: Core): Family => ({ endpoints: {}, state: family(buyers) });
+  expect(() => core.family(buyers)).toThrow('buyers → sellers → buyers. One of them has to call family(…) inside its endpoint.');
+});
+
+test('what has happened before the start happened at its own time, and nobody outside acts on it', () => {
+  const { core } = createCore([], true);
+  const { clock, inHistory, inDemo } = core;
+  const seen: string[] = [];
+  const lastYear = clock.now() - 365 * 24 * 3_600_000;
+  inHistory(lastYear, () => {
+    expect(clock.now()).toBeCloseTo(lastYear, -5);
+    clock.after(366 * 24 * 3_600_000, () => seen.push('tomorrow'));
+    inDemo(1_000, () => seen.push('never'));
+  });
+  clock.move(23 * 3_600_000);
+  expect(seen).toEqual([]);
+  clock.move(2 * 3_600_000);
+  expect(seen).toEqual(['tomorrow']);
+  clock.stop();
 });
