@@ -13,6 +13,7 @@ export { humanVerification } from './humanVerification.ts';
 export { im } from './im/im.ts';
 export { invitations } from './invitations.ts';
 export { privateRuns } from './privateRuns.ts';
+export { reviews } from './reviews.ts';
 export { claims } from './tasks/claims.ts';
 export { tasks } from './tasks/tasks.ts';
 export { wechatLogin } from './wechatLogin.ts';

@@ -31,6 +31,7 @@ export function account({ users, clock, newId }: Core) {
     status,
     createTime: timeText(clock.now() - hoursAgo * 3_600_000),
   });
+  const notify = (userId: bigint, text: NoticeText) => void noticesOf(userId).unshift(newNotice(text));
   const noticeOf = ({ user, path }: Call) => {
     const id = path.id('id');
     return found(
@@ -65,9 +66,9 @@ export function account({ users, clock, newId }: Core) {
 
   return {
     endpoints,
+    state: { noticesOf },
     settingsOf,
-    control: {
-      notify: (userId: bigint, text: NoticeText) => void noticesOf(userId).unshift(newNotice(text)),
-    },
+    notify,
+    control: { notify },
   };
 }

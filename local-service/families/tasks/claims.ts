@@ -23,7 +23,7 @@ export function claims({ family, users, clock, newId }: Core) {
   const { taskOf, taskOfNode, shownTo, viewing } = family(tasks);
   const { readyAgentsOf } = family(agents);
   const { conversations } = family(im).chat;
-  const { notify } = family(account).control;
+  const { notify } = family(account);
   const made: ClaimRequest[] = [];
 
   /** Nothing changes before every check has passed: a claim takes all it asks for, or nothing. */
