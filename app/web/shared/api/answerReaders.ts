@@ -46,28 +46,34 @@ export function pickNumber(row: Row, ...names: string[]): number | undefined {
   return undefined;
 }
 
-/** Yes or no, as the service writes it: true, 1, "1", "true" and their opposites. */
-export function pickFlag(row: Row, ...names: string[]): boolean | undefined {
-  for (const name of names) {
-    const word = String(row[name] ?? '').toLowerCase();
-    if (word === 'true' || word === '1') return true;
-    if (word === 'false' || word === '0') return false;
-  }
-  return undefined;
-}
-
-/** What the IM service takes more lightly than the readers above do. */
-
-export const readRows = (answer: unknown): readonly Row[] => readList(answer, 'items', 'data').map(recordOrEmpty);
-
-/** The first of the named fields that reads as a number, null as 0; else 0. */
+/**
+ * For counts of the IM service: 0 when there is none. There a null is a 0 like any other, where `pickNumber` goes on to the next name.
+ */
 export const readNumber = (row: Row, ...names: string[]): number => names.map((name) => Number(row[name])).find(Number.isFinite) ?? 0;
+
+/** Yes and no, as the service writes them. */
+const flags = new Map<unknown, boolean>([
+  [true, true],
+  [1, true],
+  ['1', true],
+  ['true', true],
+  [false, false],
+  [0, false],
+  ['0', false],
+  ['false', false],
+]);
+
+/** The first of the named fields that says yes or no. */
+export const pickFlag = (row: Row, ...names: string[]): boolean | undefined =>
+  names.map((name) => flags.get(row[name])).find((flag) => flag !== undefined);
+
+/** Whether at least one of the named fields says yes. */
+export const isSet = (row: Row, ...names: string[]): boolean => names.some((name) => pickFlag(row, name));
 
 export const wholeCount = (value: number): number => Math.max(0, Math.round(value));
 
-const yes: readonly unknown[] = [true, 1, '1', 'true'];
-
-export const isSet = (row: Row, ...names: string[]): boolean => names.some((name) => yes.includes(row[name]));
+/** A list answer of the IM service, which has further names for its rows. */
+export const readRows = (answer: unknown): readonly Row[] => readList(answer, 'items', 'data').map(recordOrEmpty);
 
 /** The first of the named parts of a row; the row itself when it has no such part. */
 export function partOrRow(row: Row, ...names: string[]): Row {

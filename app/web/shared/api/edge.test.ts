@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { pickFlag, pickNumber, pickText, readList } from './answerReaders.ts';
+import { isSet, pickFlag, pickNumber, pickText, readList } from './answerReaders.ts';
 import { pathPart } from './apiPath.ts';
 import { readBusinessId } from './businessId.ts';
 import { type EventFrame, readEventFrames } from './eventFrames.ts';
@@ -33,6 +33,7 @@ test('rows are read whatever the service calls them', () => {
     pickFlag(row, 'open'),
     pickFlag(row, 'odd'),
   ]).toEqual(['标题', 12, true, false, undefined]);
+  expect([isSet({ mine: false, self: 'true' }, 'mine', 'self'), isSet({ mine: 0 }, 'mine', 'self')]).toEqual([true, false]);
 });
 
 const streamOf = (text: string, size: number) => {
