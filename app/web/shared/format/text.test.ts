@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { clampText, firstText, moneyText, textOr } from './text.ts';
+import { clampText, firstText, moneyText, textOr, yuanText } from './text.ts';
 
 test.each([
   [0, '0'],
@@ -42,4 +42,9 @@ test.each([
   [' 面议 ', '面议'],
 ])('the amount %j is shown as %s', (value, text) => {
   expect(moneyText(value)).toBe(text);
+});
+
+test('accounts show both decimals, and a dash for what is no amount', () => {
+  expect([yuanText('1234.5'), yuanText(0, { blank: true })]).toEqual(['¥1234.50', '¥ 0.00']);
+  expect([null, undefined, ' ', '待定'].map((value) => yuanText(value))).toEqual(['—', '—', '—', '—']);
 });

@@ -25,6 +25,13 @@ export function moneyText(value: unknown, fallback = '金额待定'): string {
 /** A price on the market, which its publisher may not have set yet. */
 export const pendingPriceText = (amount: number | null) => (amount === null ? '待定' : `¥${amount.toLocaleString('zh-CN')}`);
 
+/** An amount with both decimals and no separators, as accounts and bills show it; "—" when there is none. The wallet writes "¥ 12.50". */
+export function yuanText(value: unknown, { blank = false } = {}): string {
+  const text = textOr(value);
+  const amount = Number(text);
+  return text && Number.isFinite(amount) ? `¥${blank ? ' ' : ''}${amount.toFixed(2)}` : '—';
+}
+
 const yuan = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 });
 /** What a cut through the middle of an emoji or a rare character leaves at the end. */
 const halfCharacter = /[\uD800-\uDBFF]$/;
