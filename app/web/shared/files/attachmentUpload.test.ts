@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { CHAT_UPLOAD_MAX_BYTES, uploadChatAttachment } from './attachmentUpload.ts';
+import { type UploadOptions, uploadAttachment } from './attachmentUpload.ts';
 
 const address = vi.hoisted(() => ({ current: '' }));
 vi.mock('#web/shared/api/directRequest.ts', async (original) => ({
@@ -34,6 +34,9 @@ async function serveUploads(answer: string | object, status = 200): Promise<read
   return uploads;
 }
 
+const limits = { maxBytes: 1_000, tooLarge: '文件太大', empty: '文件是空的' };
+const upload = (file: File, options: Partial<UploadOptions> = {}) => uploadAttachment(file, { directory: 'im-chat', limits, ...options });
+
 const file = new File(['第一章'], '方案.pdf', { type: 'application/pdf' });
 const receipt = { attachmentId: 5, fileName: 'im/5.pdf', sha256: 'ab', url: '/files/5' };
 
@@ -43,7 +46,7 @@ test('a file goes up with its name and comes back as a receipt', async () => {
     '{"code":0,"data":{"attachmentId":9007199254740993,"fileName":"im/5.pdf","sha256":"ab","url":"/files/5"}}',
   );
   const progress: number[] = [];
-  const given = await uploadChatAttachment(file, {
+  const given = await upload(file, {
     mediaDurationMs: 1200.4,
     onProgress: ({ loaded, total }) => progress.push(loaded / total),
   });
@@ -83,31 +86,31 @@ test.each([
   ['a page that is no answer', '<html>', 200, '上传服务返回异常，请稍后重试'],
 ])('%s fails with a text', async (_name, answer, status, message) => {
   await serveUploads(answer, status);
-  await expect(uploadChatAttachment(file)).rejects.toThrow(message);
+  await expect(upload(file)).rejects.toThrow(message);
 });
 
 test('what cannot be taken is not sent', async () => {
   const uploads = await serveUploads({ code: 0, data: receipt });
   const sized = (size: number) => Object.defineProperty(new File(['x'], 'x'), 'size', { value: size });
-  await expect(uploadChatAttachment(new File([], 'leer'))).rejects.toThrow('不能发送空文件');
-  await expect(uploadChatAttachment(sized(CHAT_UPLOAD_MAX_BYTES + 1))).rejects.toThrow('文件超过 50MB 上限');
-  await expect(uploadChatAttachment(file, { signal: AbortSignal.abort() })).rejects.toThrow('上传已取消');
+  await expect(upload(new File([], 'leer'))).rejects.toThrow(limits.empty);
+  await expect(upload(sized(limits.maxBytes + 1))).rejects.toThrow(limits.tooLarge);
+  await expect(upload(file, { signal: AbortSignal.abort() })).rejects.toThrow('上传已取消');
   expect(uploads).toEqual([]);
-  await uploadChatAttachment(sized(CHAT_UPLOAD_MAX_BYTES));
+  await upload(sized(limits.maxBytes));
   expect(uploads).toHaveLength(1);
 });
 
 test('an upload ends with its cancel, with the network and with the account', async () => {
   await serveUploads({ code: 0, data: receipt });
   const cancel = new AbortController();
-  const cancelled = uploadChatAttachment(file, { signal: cancel.signal });
+  const cancelled = upload(file, { signal: cancel.signal });
   cancel.abort();
   await expect(cancelled).rejects.toThrow('上传已取消');
 
-  const ofAnother = uploadChatAttachment(file);
+  const ofAnother = upload(file);
   saveSignInSession({ accessToken: 'a2', refreshToken: 'r2', userId: '8' });
   await expect(ofAnother).rejects.toThrow('登录状态已变化，请重新登录后上传');
 
   address.current = 'http://127.0.0.1:1';
-  await expect(uploadChatAttachment(file)).rejects.toThrow('网络中断，上传失败');
+  await expect(upload(file)).rejects.toThrow('网络中断，上传失败');
 });

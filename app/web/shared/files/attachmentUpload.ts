@@ -5,8 +5,6 @@ import { envelopeCode, envelopeMessage } from '#web/shared/api/envelope.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 
-export const CHAT_UPLOAD_MAX_BYTES = 50 * 1024 * 1024;
-
 /** What the service says of a file it took. The file reaches a conversation only with a message. */
 export interface UploadReceipt {
   readonly attachmentId: string;
@@ -21,7 +19,10 @@ export interface UploadReceipt {
 }
 
 export interface UploadOptions {
-  readonly directory?: string;
+  /** Where the service keeps it. */
+  readonly directory: string;
+  /** What is refused before anything is sent, and with which words. */
+  readonly limits: { readonly maxBytes: number; readonly tooLarge: string; readonly empty: string };
   readonly mediaDurationMs?: number;
   readonly onProgress?: (progress: { readonly loaded: number; readonly total: number }) => void;
   readonly signal?: AbortSignal;
@@ -42,9 +43,15 @@ export const attachmentMessageFields = (receipt: UploadReceipt): AttachmentField
   attachmentUrl: receipt.downloadUrl,
 });
 
-export async function uploadChatAttachment(file: File, options: UploadOptions = {}): Promise<UploadReceipt> {
-  if (file.size > CHAT_UPLOAD_MAX_BYTES) throw new Error('文件超过 50MB 上限');
-  if (file.size === 0) throw new Error('不能发送空文件');
+/** Uploads a file that is to be found again by its receipt. */
+export const uploadAttachment = async (file: File, options: UploadOptions): Promise<UploadReceipt> =>
+  readReceipt(await uploadFile(file, options), file);
+
+/** Gives what the service says of the file. Each feature wraps it with its own limits and texts. */
+export async function uploadFile(file: File, options: UploadOptions) {
+  const { maxBytes, tooLarge, empty } = options.limits;
+  if (file.size > maxBytes) throw new Error(tooLarge);
+  if (file.size === 0) throw new Error(empty);
   const isCurrent = captureSession();
   const { status, text } = await postForm(uploadForm(file, options), options);
   // What one account uploaded is not for the next one to send.
@@ -54,10 +61,10 @@ export async function uploadChatAttachment(file: File, options: UploadOptions = 
   if (!body) throw new Error(uploadErrorText(status));
   if (status < 200 || status > 299) throw new Error(envelopeMessage(body) ?? uploadErrorText(status));
   if (![0, 200].includes(envelopeCode(body) ?? -1)) throw new Error(envelopeMessage(body) ?? '上传失败');
-  return readReceipt(body.data, file);
+  return recordOrEmpty(body.data);
 }
 
-function uploadForm(file: File, { directory = 'im-chat', mediaDurationMs = 0 }: UploadOptions): FormData {
+function uploadForm(file: File, { directory, mediaDurationMs = 0 }: UploadOptions): FormData {
   const form = new FormData();
   form.append('file', file, file.name);
   form.append('directory', directory);
