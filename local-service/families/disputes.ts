@@ -1,0 +1,212 @@
+import { timeText } from '#local-service/core/clock.ts';
+import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
+import { yuanText } from '#local-service/core/money.ts';
+import { found, refuse } from '#local-service/core/refusal.ts';
+import { account } from './account/account.ts';
+import { im } from './im/im.ts';
+import type { About } from './money/books.ts';
+import { feeOf, type Order, payments, type Refund, type Settlement } from './money/payments.ts';
+
+interface Subject {
+  /** What has the conversation in which both sides read of the dispute. */
+  readonly about: About;
+  /** Tells the evidence room what is disputed: a node, a whole delivery, an appointment. */
+  readonly facts: Readonly<Record<string, bigint | string>>;
+  readonly initiatorId: bigint;
+  readonly sellerId: bigint;
+  readonly order: Order;
+  readonly cents: bigint;
+  readonly reason: string;
+  readonly remark?: string;
+  /** The money has gone where the decision sends it. */
+  readonly onDecision: (dispute: Dispute) => void;
+  readonly onWithdrawn: () => void;
+}
+
+export interface Dispute extends Subject {
+  readonly id: bigint;
+  readonly openedAt: number;
+  readonly release: () => void;
+  readonly evidence: object[];
+  state: 'evidence_collecting' | 'evidence_closed' | 'decided' | 'finance_processing' | 'resolved' | 'withdrawn';
+  version: number;
+  changedAt: number;
+  closedAt?: number;
+  decision?: { readonly refund: bigint; readonly reason: string };
+  refund?: Refund;
+  settlement?: Settlement;
+}
+
+const evidenceTime = 48 * 3_600_000;
+
+/** Disputes about money in escrow. It is frozen until the decision moves it, or its initiator takes the dispute back. */
+export function disputes({ clock, newId, inDemo, family }: Core) {
+  const { freeze, refund, settle } = family(payments);
+  const { conversations } = family(im).chat;
+  const { notify } = family(account);
+  const all: Dispute[] = [];
+
+  function open(subject: Subject): Dispute {
+    const now = clock.now();
+    const dispute: Dispute = {
+      ...subject,
+      id: newId(),
+      openedAt: now,
+      release: freeze(subject.order, subject.cents),
+      evidence: [],
+      state: 'evidence_collecting',
+      version: 1,
+      changedAt: now,
+    };
+    all.push(dispute);
+    tell(dispute, '争议已发起', `¥${yuanText(dispute.cents)} 已冻结，请双方在 48 小时内补充证据`);
+    clock.after(evidenceTime, () => seal(dispute));
+    inDemo(120_000, () => seal(dispute));
+    return dispute;
+  }
+
+  function moveOn(dispute: Dispute, from: Dispute['state'], to: Dispute['state']) {
+    if (dispute.state !== from) refuse(409, '争议状态已变化，请刷新');
+    Object.assign(dispute, { state: to, version: dispute.version + 1, changedAt: clock.now() });
+  }
+
+  function withdraw(dispute: Dispute) {
+    moveOn(dispute, 'evidence_collecting', 'withdrawn');
+    dispute.release();
+    dispute.onWithdrawn();
+    tell(dispute, '争议已撤回', '冻结的金额已释放');
+  }
+
+  function seal(dispute: Dispute) {
+    if (dispute.state !== 'evidence_collecting') return;
+    moveOn(dispute, 'evidence_collecting', 'evidence_closed');
+    dispute.closedAt = clock.now();
+    inDemo(30_000, () => decide(dispute, dispute.cents / 2n, '双方各有不足，按完成的部分结算。'));
+  }
+
+  function decide(dispute: Dispute, refunded: bigint, reason: string) {
+    if (refunded < 0n || refunded > dispute.cents) refuse(400, '退款金额超出冻结金额');
+    moveOn(dispute, 'evidence_closed', 'decided');
+    dispute.decision = { refund: refunded, reason };
+    tell(dispute, '争议已裁决', `退还 ¥${yuanText(refunded)}，结算 ¥${yuanText(dispute.cents - refunded)}，等待财务执行`);
+    inDemo(15_000, () => execute(dispute));
+  }
+
+  /** Finance carries the decision out. It is done when a refund has arrived, too. */
+  function execute(dispute: Dispute) {
+    const { order, cents, sellerId, decision, release } = dispute;
+    moveOn(dispute, 'decided', 'finance_processing');
+    const refunded = decision?.refund ?? 0n;
+    release();
+    if (cents > refunded) dispute.settlement = settle(order, cents - refunded, sellerId);
+    if (refunded > 0n) dispute.refund = refund(order, refunded, () => resolve(dispute));
+    else resolve(dispute);
+  }
+
+  function resolve(dispute: Dispute) {
+    moveOn(dispute, 'finance_processing', 'resolved');
+    dispute.onDecision(dispute);
+    tell(dispute, '争议已解决', '资金已按裁决执行');
+  }
+
+  /** Both sides read it, among their notices and in their conversation. */
+  function tell({ id, about, order, sellerId }: Dispute, noticeTitle: string, text: string) {
+    for (const userId of [order.payerId, sellerId]) {
+      notify(userId, { refBizType: 'dispute', refBizId: id, noticeTitle, noticeBody: `「${about.title}」：${text}。` });
+    }
+    const conversation = conversations.about(about.type, about.id);
+    if (conversation) conversations.tell(conversation, 0n, `${noticeTitle}：${text}`);
+  }
+
+  const disputeOf = (id: bigint) =>
+    found(
+      all.find((dispute) => dispute.id === id),
+      '争议不存在',
+    );
+  const disputeIn = ({ user, path }: Call) => {
+    const dispute = disputeOf(path.id('id'));
+    return [dispute.order.payerId, dispute.sellerId].includes(user.id) ? dispute : refuse(403, '无权访问该争议');
+  };
+
+  const endpoints: Endpoints = {
+    'GET dispute/:id': (call) => disputeRow(disputeIn(call)),
+    'POST dispute/:id/evidence/upload': (call) => {
+      const dispute = disputeIn(call);
+      if (dispute.state !== 'evidence_collecting') refuse(409, '当前争议阶段已结束证据追加');
+      const fileUrl = call.body.text('fileUrl');
+      const description = call.body.text('description', '');
+      if (!/^https?:\/\/\S+$/i.test(fileUrl)) refuse(400, '证据地址必须是完整的 http 或 https 地址');
+      if (description.length > 512) refuse(400, '证据说明不能超过 512 个字符');
+      const id = newId();
+      dispute.evidence.push({ id, fileUrl, description, evidenceType: call.body.text('evidenceType'), evidenceVersion: 1 });
+      return { evidenceId: id };
+    },
+    'POST dispute/:id/withdraw': (call) => {
+      const dispute = disputeIn(call);
+      if (dispute.initiatorId !== call.user.id) refuse(403, '只有发起人可以撤回争议');
+      withdraw(dispute);
+      return { disputeReceiptId: newId() };
+    },
+  };
+
+  return {
+    endpoints,
+    open,
+    state: { disputes: all },
+    control: {
+      /** Its initiator takes it back. */
+      withdraw: (id: bigint) => withdraw(disputeOf(id)),
+      /** What the platform does: it seals the evidence, decides, and lets finance carry that out. */
+      seal: (id: bigint) => seal(disputeOf(id)),
+      decide: (id: bigint, refunded: bigint, reason: string) => decide(disputeOf(id), refunded, reason),
+      execute: (id: bigint) => execute(disputeOf(id)),
+    },
+  };
+}
+
+function disputeRow(dispute: Dispute) {
+  const { id, state, facts, order, cents, openedAt, changedAt, closedAt } = dispute;
+  return {
+    ...facts,
+    disputeId: id,
+    workflowState: state,
+    workflowVersion: dispute.version,
+    ownerUserId: dispute.initiatorId,
+    paymentOrderId: order.id,
+    reason: dispute.reason,
+    remark: dispute.remark,
+    createTime: timeText(openedAt),
+    updateTime: timeText(changedAt),
+    frozenAmount: yuanText(cents),
+    freezeStatus: state === 'withdrawn' ? 'released' : 'frozen',
+    evidenceSnapshotId: id,
+    evidenceSnapshot: { 标的: dispute.about.title, 金额: yuanText(cents), 支付单: order.id, 发起时间: timeText(openedAt) },
+    evidenceDeadline: timeText(openedAt + evidenceTime),
+    evidenceClosedTime: closedAt && timeText(closedAt),
+    evidence: dispute.evidence,
+    ...outcomeOf(dispute),
+  };
+}
+
+function outcomeOf({ state, cents, decision, refund }: Dispute) {
+  if (!decision) return undefined;
+  const settled = cents - decision.refund;
+  const isExecuted = state === 'finance_processing' || state === 'resolved';
+  return {
+    decision: {
+      decisionType: settled === 0n ? 'full_refund' : decision.refund === 0n ? 'provider_win' : 'partial',
+      reason: decision.reason,
+      frozenAmount: yuanText(cents),
+      refundAmount: yuanText(decision.refund),
+      providerNetAmount: yuanText(settled - feeOf(settled)),
+      commissionAmount: yuanText(feeOf(settled)),
+    },
+    financeExecution: isExecuted ? { executionStatus: state === 'resolved' ? 'succeeded' : 'refund_processing' } : undefined,
+    financeRefund: refund && {
+      refundPending: !refund.arrivedAt,
+      outRefundNo: `RF${refund.id}`,
+      acceptedTime: timeText(refund.acceptedAt),
+      externalStatus: refund.arrivedAt ? 'SUCCESS' : 'PROCESSING',
+    },
+  };
+}

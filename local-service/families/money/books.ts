@@ -1,0 +1,87 @@
+import type { Core } from '#local-service/core/family.ts';
+import { smaller } from '#local-service/core/money.ts';
+import { refuse } from '#local-service/core/refusal.ts';
+import { perUser } from '#local-service/core/users.ts';
+
+/**
+ * Where money can be: in the world outside, with the platform, in the escrow of an order, or with a user, who can spend it,
+ * is having it paid out (`frozen`), or may still have to give it back (`held`).
+ */
+export type Account = 'wechat' | 'platform' | `${'escrow' | 'available' | 'frozen' | 'held'} ${bigint}`;
+
+/** What money is moved for. The title tells its owner. */
+export interface About {
+  readonly type: string;
+  readonly id: bigint;
+  readonly title: string;
+}
+
+export interface Entry {
+  readonly id: bigint;
+  readonly at: number;
+  readonly from: Account;
+  readonly to: Account;
+  readonly cents: bigint;
+  readonly about: About;
+}
+
+/** Every cent, and where it is. All accounts together give 0: what is in here came from outside and is missing there. */
+export function books({ clock, newId }: Core) {
+  const entries: Entry[] = [];
+  const balances = new Map<Account, bigint>();
+  const debtOf = perUser(() => ({ cents: 0n }));
+
+  const balanceOf = (account: Account) => balances.get(account) ?? 0n;
+  const mayOwe = (account: Account) => account === 'wechat' || account === 'platform';
+
+  function move(from: Account, to: Account, cents: bigint, about: About): Entry {
+    if (cents <= 0n) refuse(400, '金额必须大于 0');
+    if (!mayOwe(from) && balanceOf(from) < cents) refuse(409, '余额不足');
+    balances.set(from, balanceOf(from) - cents);
+    balances.set(to, balanceOf(to) + cents);
+    const entry = { id: newId(), at: clock.now(), from, to, cents, about };
+    entries.push(entry);
+    const [kind, userId] = to.split(' ');
+    if (kind === 'available' && userId) payDebt(BigInt(userId));
+    return entry;
+  }
+
+  /** What comes in goes first to what is owed. */
+  function payDebt(userId: bigint) {
+    const debt = debtOf(userId);
+    const cents = smaller(debt.cents, balanceOf(`available ${userId}`));
+    if (cents === 0n) return;
+    debt.cents -= cents;
+    move(`available ${userId}`, 'platform', cents, { type: 'debt', id: userId, title: '归还已退款的收入' });
+  }
+
+  return {
+    endpoints: {},
+    move,
+    balanceOf,
+
+    /** Takes back what a user has earned. The platform lends what the user no longer has. */
+    takeBack(userId: bigint, to: Account, cents: bigint, about: About) {
+      let missing = cents;
+      for (const from of [`held ${userId}`, `available ${userId}`] as const) {
+        const part = smaller(missing, balanceOf(from));
+        if (part > 0n) move(from, to, part, about);
+        missing -= part;
+      }
+      if (missing > 0n) move('platform', to, missing, about);
+      debtOf(userId).cents += missing;
+    },
+    owedBy: (userId: bigint) => debtOf(userId).cents,
+
+    /** What touched the money of a user, the newest first. */
+    entriesOf: (userId: bigint) =>
+      entries
+        .filter(({ from, to }) => isOwn(from, userId) || isOwn(to, userId))
+        .toReversed()
+        .sort((one, other) => other.at - one.at),
+    state: { balances },
+  };
+}
+
+export const isOwn = (account: Account, userId: bigint) =>
+  account === `available ${userId}` || account === `frozen ${userId}` || account === `held ${userId}`;
