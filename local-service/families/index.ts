@@ -15,6 +15,7 @@ export { identity } from './identity.ts';
 export { im } from './im/im.ts';
 export { invitations } from './invitations.ts';
 export { books } from './money/books.ts';
+export { pastWithdrawals } from './money/pastWithdrawals.ts';
 export { payments } from './money/payments.ts';
 export { wallet } from './money/wallet.ts';
 export { privateRuns } from './privateRuns.ts';

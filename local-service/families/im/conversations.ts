@@ -6,24 +6,89 @@ import { type Conversation, type Draft, lastSeq, type Message, peerOf, type Role
 type Setup = Omit<Conversation, 'id' | 'createdAt' | 'firstSeq' | 'members' | 'messages' | 'pins'> &
   Partial<Pick<Conversation, 'id' | 'createdAt' | 'firstSeq'>>;
 
+/** Everybody has these two. The platform writes there, and nobody can answer. */
+const noticeChannels = [
+  { id: -1000n, bridgeType: 'system_notice', title: '平台通知', readOnly: true },
+  { id: -1002n, bridgeType: 'health_notice', title: '健康提醒', readOnly: true },
+] as const;
+
+type NoticeLines = Readonly<Record<(typeof noticeChannels)[number]['bridgeType'], readonly (readonly [title: string, content: string])[]>>;
+
+const welcome: NoticeLines = {
+  system_notice: [['欢迎使用 Telvaro管家', '任务、钱包和账户的重要变化会写在这里。']],
+  health_notice: [['从一次评估开始', '大约需要两分钟，之后会按你的作息提醒。']],
+};
+
+/** Who holds the business objects of a type tells of them. It is asked at each read. */
+interface Holder {
+  /** How the object stands, and whether its conversation is over. */
+  standingOf(id: bigint): { readonly status: string; readonly readOnly: boolean };
+  /** What a card of it says, for those who may see it. */
+  shownTo(userId: bigint, id: bigint): { readonly title: string; readonly summary?: string };
+}
+
 /** All conversations. What is written through here is told to the windows of those who see it. */
 export function createConversations({ users, clock, newId, publish }: Core, people: People) {
   const conversations: Conversation[] = [];
   const sent = new Map<string, Message>();
   const sentKey = (senderId: bigint, clientMessageId: string) => `${senderId} ${clientMessageId}`;
 
-  const viewsOf = (userId: bigint): View[] =>
-    conversations.flatMap((conversation) => {
+  const holders = new Map<string, Holder>();
+  const withNotices = new Set<bigint>();
+
+  /** Opens the platform's notices for a user, with a line for each day up to then. */
+  function openNotices(userId: bigint, lines: NoticeLines, until: number) {
+    withNotices.add(userId);
+    for (const setup of noticeChannels) {
+      const channel = open(setup, [[userId, 'member']]);
+      const written = lines[setup.bridgeType];
+      for (const [index, [title, content]] of written.entries()) {
+        const daysAgo = written.length - 1 - index;
+        add(channel, 0n, { contentType: 'notification', title, content }, until - daysAgo * 24 * 3_600_000);
+      }
+    }
+  }
+
+  function viewsOf(userId: bigint): View[] {
+    if (!withNotices.has(userId)) openNotices(userId, welcome, clock.now());
+    return conversations.flatMap((conversation) => {
       const member = conversation.members.get(userId);
       return member ? [{ conversation, member }] : [];
     });
+  }
+
+  /** The conversation that belongs to a business object. */
+  const about = (type: string, id: bigint) => conversations.find(({ business }) => business?.type === type && business.id === id);
 
   /** The conversation of these two, when they have one. */
   const direct = (one: bigint, other: bigint) =>
     conversations.find(({ bridgeType, members }) => bridgeType === 'friend' && members.has(one) && members.has(other));
 
+  /** Opens a conversation. A business object has one: when it is there, it stays as it is. */
   function open(setup: Setup, roles: readonly (readonly [userId: bigint, role: Role])[]): Conversation {
-    const conversation = { id: newId(), createdAt: clock.now(), firstSeq: 1n, ...setup, members: new Map(), messages: [], pins: [] };
+    const { business, readOnly } = setup;
+    const known = business && about(business.type, business.id);
+    if (known) return known;
+
+    const standing = () => business && holders.get(business.type)?.standingOf(business.id);
+    const conversation: Conversation = {
+      id: newId(),
+      createdAt: clock.now(),
+      firstSeq: 1n,
+      ...setup,
+      members: new Map(),
+      messages: [],
+      pins: [],
+      business: business && {
+        ...business,
+        get status() {
+          return standing()?.status ?? business.status;
+        },
+      },
+      get readOnly() {
+        return standing()?.readOnly ?? readOnly;
+      },
+    };
     for (const [userId, role] of roles) join(conversation, userId, role);
     conversations.push(conversation);
     return conversation;
@@ -68,8 +133,10 @@ export function createConversations({ users, clock, newId, publish }: Core, peop
   function post(conversation: Conversation, senderId: bigint, draft: Draft): Message {
     const message = add(conversation, senderId, draft);
     const { seq, clientMessageId } = message;
+    // The platform has no id that a window would take.
+    const senderUserId = senderId || undefined;
     for (const userId of readersOf(conversation, message)) {
-      publish(userId, { type: 'im.message', conversationId: conversation.id, seq, senderUserId: senderId, clientMessageId });
+      publish(userId, { type: 'im.message', conversationId: conversation.id, seq, senderUserId, clientMessageId });
     }
     return message;
   }
@@ -93,8 +160,11 @@ export function createConversations({ users, clock, newId, publish }: Core, peop
       for (const userId of userIds) publish(userId, frame);
     },
 
-    /** The conversation that belongs to a business object. */
-    about: (type: string, id: bigint) => conversations.find(({ business }) => business?.type === type && business.id === id),
+    about,
+    openNotices,
+    /** A family says that it holds the business objects of this type. */
+    hold: (type: string, holder: Holder) => void holders.set(type, holder),
+    holderOf: (type: string) => holders.get(type),
     direct,
     openDirect: (one: bigint, other: bigint) =>
       direct(one, other) ??

@@ -232,3 +232,10 @@ test('a scheduled message is sent when its time comes, unless it was cancelled',
   service.control.moveClock(2_000);
   expect(await last(chen)).toMatchObject({ content: '早上好', clientMessageId: '早上好' });
 });
+
+test('the card of an appointment has the type by which the client finds it', async () => {
+  const { im } = service.control;
+  const businessCard = { type: 'appointment', id: 24n, title: '品牌界面走查' };
+  im.say(chenYu.id, im.direct(linMu.id, chenYu.id), businessCard.title, { businessCard });
+  expect(await last(lin)).toMatchObject({ businessCard: { cardType: 'order', actionType: 'order', entityId: 24, verified: true } });
+});

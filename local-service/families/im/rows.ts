@@ -109,8 +109,8 @@ export function createRows(users: ReadonlyMap<bigint, User>) {
         forwardedFromMessageId: forwardedFrom?.messageId,
         ...(message.attachment && attachmentRow(message.attachment)),
         businessCard: card && {
-          cardType: card.type,
-          actionType: card.type,
+          cardType: cardTypes[card.type] ?? card.type,
+          actionType: cardTypes[card.type] ?? card.type,
           entityId: card.id,
           title: card.title,
           summary: card.summary,
@@ -137,6 +137,9 @@ export function createRows(users: ReadonlyMap<bigint, User>) {
     },
   };
 }
+
+/** Cards have names of their own for some things. */
+const cardTypes: Readonly<Record<string, string>> = { appointment: 'order' };
 
 const previews: Readonly<Record<string, string>> = { image: '[图片]', audio: '[语音]', video: '[视频]' };
 

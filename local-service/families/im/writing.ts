@@ -1,7 +1,6 @@
 import { type Call, type Endpoints, once } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
-import { tasks } from '#local-service/families/tasks/tasks.ts';
 import type { Chat } from './chat.ts';
 import { playPeers } from './demo/peers.ts';
 import type { Draft, View } from './records.ts';
@@ -12,7 +11,7 @@ const longestMessageId = 64;
 
 /** Sending messages and changing them. */
 export function writing(chat: Chat): Endpoints {
-  const { clock, conversations, family, files, viewOf, enter, enterTo, messageIn } = chat;
+  const { clock, conversations, files, viewOf, enter, enterTo, messageIn } = chat;
 
   function attachmentIn({ user, body }: Call) {
     const id = body.id('attachmentId', null);
@@ -55,8 +54,10 @@ export function writing(chat: Chat): Endpoints {
     },
     'POST im/conversation/:id/business-card': (call) =>
       send(call, enterTo('write', call), () => {
-        const { id, title, summary } = family(tasks).shownTo(call.user.id, call.body.id('entityId'));
-        return { content: title, contentType: 'card', businessCard: { type: call.body.text('cardType'), id, title, summary } };
+        const type = call.body.text('cardType');
+        const id = call.body.id('entityId');
+        const { title, summary } = found(conversations.holderOf(type), '不支持的卡片类型').shownTo(call.user.id, id);
+        return { content: title, contentType: 'card', businessCard: { type, id, title, summary } };
       }),
     'POST im/conversation/:id/forward': once('clientMessageId', (call) => {
       const { conversation } = enterTo('write', call);

@@ -2,6 +2,7 @@ import { type Call, type Core, type Endpoints, receipt } from '#local-service/co
 import { refuse } from '#local-service/core/refusal.ts';
 import { account } from '#local-service/families/account/account.ts';
 import { agents } from '#local-service/families/agents.ts';
+import { identity } from '#local-service/families/identity.ts';
 import { im } from '#local-service/families/im/im.ts';
 import { nodesOf, type Task } from './records.ts';
 import { advisedHours, obstacleTo, releaseOf } from './rights.ts';
@@ -24,6 +25,7 @@ export function claims({ family, users, clock, newId }: Core) {
   const { readyAgentsOf } = family(agents);
   const { conversations } = family(im).chat;
   const { notify } = family(account);
+  const { requireVerified } = family(identity);
   const made: ClaimRequest[] = [];
 
   /** Nothing changes before every check has passed: a claim takes all it asks for, or nothing. */
@@ -63,20 +65,19 @@ export function claims({ family, users, clock, newId }: Core) {
   }
 
   function enterGroup({ id, title, publisherId }: Task, userId: bigint, what: string) {
-    const setup = { bridgeType: 'task', title: `${title} · 任务群`, business: { type: 'task', id, title, status: '履约中' } } as const;
-    const group = conversations.about('task', id) ?? conversations.open(setup, [[publisherId, 'owner']]);
+    const setup = { bridgeType: 'task', title: `${title} · 任务群`, business: { type: 'task', id, title } } as const;
+    const group = conversations.open(setup, [[publisherId, 'owner']]);
     if (!group.members.has(userId)) conversations.join(group, userId, 'node_owner');
     conversations.tell(group, userId, `${users.get(userId)?.profile.nickname}领取了${what}`);
   }
 
   const tellPublisher = ({ id, publisherId }: Task, noticeTitle: string, noticeBody: string) =>
-    notify(publisherId, { noticeType: '任务', noticeTitle, noticeBody, refBizType: 'task_progress', refBizId: id });
+    notify(publisherId, { noticeTitle, noticeBody, refBizType: 'task_progress', refBizId: id });
 
-  const requestOf = ({ user, query, requestId }: Call) => ({
-    userId: user.id,
-    workloadAck: query.flag('workloadAck', false),
-    requestKey: requestId,
-  });
+  function requestOf({ user, query, requestId }: Call) {
+    requireVerified(user);
+    return { userId: user.id, workloadAck: query.flag('workloadAck', false), requestKey: requestId };
+  }
 
   const endpoints: Endpoints = {
     'POST pool/task/:taskId/claim': receipt('alreadyClaimed', (call) =>

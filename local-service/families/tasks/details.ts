@@ -1,5 +1,6 @@
 import { timeText } from '#local-service/core/clock.ts';
 import type { User } from '#local-service/core/users.ts';
+import { type Review, reviewRow } from '#local-service/families/reviews.ts';
 import {
   amountOf,
   categories,
@@ -15,7 +16,7 @@ import {
   workers,
 } from './records.ts';
 import { advisedHours, type Claim, isPublisher, longestHours, obstacleTo, releaseOf } from './rights.ts';
-import { settlementOf, taskRow } from './rows.ts';
+import { outcomeOf, taskRow } from './rows.ts';
 
 type Viewing = Omit<Claim, 'node'>;
 
@@ -48,14 +49,14 @@ export function marketView(viewing: Viewing, publisher?: User) {
         workflowState: stateOfPiece(node),
         nodeClaimable,
         singleNodeClaimable: task.claimStrategy === 'whole_task' && nodeClaimable,
-        settlement: settlementOf(node),
+        ...outcomeOf(node),
       };
     }),
   };
 }
 
 /** The view of the publisher and of those who work on the task. */
-export function ownerView(viewing: Viewing) {
+export function ownerView(viewing: Viewing, latestReview?: Review) {
   const { task } = viewing;
   return {
     ...contentOf(viewing),
@@ -64,7 +65,8 @@ export function ownerView(viewing: Viewing) {
     description: task.summary,
     workflowState: stateOf(task),
     budgetAmount: moneyIn(task, amountOf(task)),
-    rejectReason: task.stage === 'human_editing' ? '验收标准还不够具体，请写明数量和格式。' : undefined,
+    rejectReason: latestReview?.state === 'rejected' ? latestReview.reason : undefined,
+    latestReview: latestReview && { ...reviewRow(latestReview), taskId: task.id },
     inviteUserIds: [...task.memberIds].join(),
     nodes: nodesOf(task).map((node, index) => ({
       ...planOf(task, node),
@@ -102,7 +104,7 @@ export function confirmationOf(task: Task) {
     taskTitle: task.title,
     nodeTotal: task.pieces.length,
     completedNodeCount: completed,
-    settledNodeCount: completed,
+    settledNodeCount: task.pieces.filter(({ settlementId }) => settlementId).length,
     activeDisputeCount: task.pieces.filter(({ progress }) => progress === 'arbitration').length,
     unresolvedRefundCount: 0,
     reconciliationDifference: 0,

@@ -1,15 +1,19 @@
+import type { Core } from '#local-service/core/family.ts';
+
 /** A task as the service holds it. What follows from it, its state among that, is worked out when it is asked for. */
 export interface Task extends Plan {
   readonly id: bigint;
   readonly publisherId: bigint;
   readonly mode: 'market' | 'private_project';
-  readonly publishedAt: number;
   /** What can be taken: the nodes, or one piece that is the whole of a task without nodes. */
   readonly pieces: readonly Piece[];
   /** Who has joined a private project. */
   readonly memberIds: Set<bigint>;
+  publishedAt: number;
   stage: Stage;
   listed: boolean;
+  /** The payment order that holds its reward. */
+  orderId?: bigint;
 }
 
 /** What the publisher wants. */
@@ -38,6 +42,26 @@ export interface Piece {
   owner?: { readonly userId: bigint; readonly since: number };
   /** How far its owner has come. */
   progress?: 'submitted' | 'revision_requested' | 'completed' | 'arbitration';
+  /** How its owner was paid. A dispute can end without. */
+  settlementId?: bigint;
+  disputeId?: bigint;
+}
+
+/** A piece that nobody has taken. */
+export type Step = Pick<Piece, 'title' | 'output' | 'worker' | 'days' | 'amount'>;
+
+export interface Draft extends Plan {
+  readonly id?: bigint;
+  readonly publisherId: bigint;
+  readonly mode: Task['mode'];
+  readonly steps: readonly Step[];
+}
+
+/** A task as its publisher has written it. */
+export function newTask({ steps, ...draft }: Draft, { clock, newId }: Core): Task {
+  const pieces: Piece[] = [];
+  for (const step of steps) pieces.push({ ...step, id: newId(), after: pieces.at(-1) });
+  return { ...draft, id: draft.id ?? newId(), pieces, memberIds: new Set(), publishedAt: clock.now(), stage: 'draft', listed: true };
 }
 
 export interface PieceOfTask {
@@ -120,3 +144,21 @@ export function stateOf({ stage, mode, claimStrategy, pieces }: Task): string {
   // What is delivered as a whole has been accepted as a whole.
   return claimStrategy === 'whole_delivery' ? 'accepted' : 'pending_acceptance';
 }
+
+const standings: Readonly<Record<string, string>> = {
+  escrow_paid: '待领取',
+  in_progress: '履约中',
+  reviewing: '待验收',
+  arbitration: '争议处理中',
+  pending_acceptance: '待最终确认',
+  settling: '结算中',
+  accepted: '待评价',
+  completed_with_dispute: '已完成',
+  internal_completed: '已完成',
+  cancelled: '已取消',
+  closed: '已关闭',
+  expired: '已过期',
+};
+
+/** What the members of its group read of a task. Once it is closed nobody writes there. */
+export const standingOf = (task: Task) => ({ status: standings[stateOf(task)] ?? '准备中', readOnly: placeOf(task) === 'closed' });

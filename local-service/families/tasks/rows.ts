@@ -85,8 +85,13 @@ export const nodeRow = ({ task, piece }: PieceOfTask) => ({
   expectedOutput: piece.output,
   allocatedAmount: moneyIn(task, piece.amount),
   workflowState: stateOfPiece(piece),
-  settlement: settlementOf(piece),
+  ...outcomeOf(piece),
 });
 
-/** A completed node of the market has been paid out. */
-export const settlementOf = ({ progress }: Piece) => (progress === 'completed' ? { settlementState: 'succeeded' } : undefined);
+/** What has become of the money of a node, or where that is decided. */
+export function outcomeOf({ progress, settlementId, disputeId }: Piece) {
+  if (progress === 'arbitration') return { activeDisputeId: disputeId };
+  if (progress !== 'completed') return undefined;
+  // The client shows a state that it has no name for as it stands.
+  return { settlement: { settlementId, settlementState: disputeId && !settlementId ? '已退款' : 'succeeded' } };
+}

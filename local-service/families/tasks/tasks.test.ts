@@ -40,6 +40,22 @@ test.each<[state: string, change: { stage?: Stage; listed?: boolean }, publisher
   expect((await read(`task/${id}/detail`)).map(({ code }) => code)).toEqual([0, 0, 403]);
 });
 
+test('a task that ends early gives back what nobody has earned, and its group says so at once', async () => {
+  const { control, state } = service;
+  const { id } = demoTasks.copywriting;
+  const group = async () => {
+    const { list } = (await lin('GET im/inbox')).data as { list: readonly { businessContext?: { businessId: number } }[] };
+    return list.find(({ businessContext }) => businessContext?.businessId === Number(id));
+  };
+  expect(await group()).toMatchObject({ readOnly: false, businessContext: { businessStatus: '履约中' } });
+
+  const order = state.payments.orders.get(state.tasks.tasks.find((task) => task.id === id)?.orderId ?? 0n);
+  control.tasks.close(id);
+  control.payments.refundArrives(order?.id ?? 0n);
+  expect(order).toMatchObject({ cents: 430_000n, settled: 160_000n, refunded: 270_000n });
+  expect(await group()).toMatchObject({ readOnly: true, businessContext: { businessStatus: '已关闭' } });
+});
+
 test('a private project is there for those who joined it', async () => {
   const { id, title } = demoTasks.elderCare;
   const read = () => lin(`GET pool/task/${id}/task-detail`);

@@ -3,18 +3,24 @@ import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
+import { im } from '#local-service/families/im/im.ts';
+import { reviews } from '#local-service/families/reviews.ts';
+import { createCourse } from './course.ts';
 import { demoMarket } from './demo/market.ts';
 import { confirmationOf, marketView, ownerView, solutionOf, termsOf } from './details.ts';
 import { nodePage, offeredTasks, publishedTasks, takenPage } from './lists.ts';
-import { categories, nodesOf, type Task } from './records.ts';
+import { categories, type Draft, newTask, nodesOf, standingOf, type Task } from './records.ts';
 import { advisedHours, hidingOf, takesPart } from './rights.ts';
 import { taskRow } from './rows.ts';
 
 /** The market, and what publishers and takers read of their tasks. */
 export function tasks(core: Core) {
-  const { users, clock, inDemo } = core;
-  const all = demoMarket(core);
+  const { users, clock, inDemo, family } = core;
+  const { historyOf } = family(reviews);
+  const course = createCourse(core);
+  const all = demoMarket(core, course);
   const workdayOf = perUser(() => ({ hours: 0 }));
+  family(im).chat.conversations.hold('task', { standingOf: (id) => standingOf(taskOf(id)), shownTo });
   inDemo(0, () => {
     workdayOf(demoUsers.zhaoKe.id).hours = advisedHours;
   });
@@ -65,7 +71,10 @@ export function tasks(core: Core) {
       const task = shownTo(user.id, path.id('taskId'));
       return marketView(viewing(task, user.id), users.get(task.publisherId));
     },
-    'GET task/:taskId/detail': (call) => ownerView(viewing(ownTaskIn(call), call.user.id)),
+    'GET task/:taskId/detail': (call) => {
+      const task = ownTaskIn(call);
+      return ownerView(viewing(task, call.user.id), historyOf('task', task.id)[0]);
+    },
     'GET task/:taskId/terms': (call) => termsOf(readableIn(call), clock.now()),
     'GET task/:taskId/solution-plan': (call) => ({ planMarkdown: solutionOf(readableIn(call)) }),
     'GET task/:taskId/final-confirmation': (call) => confirmationOf(ownTaskIn(call)),
@@ -76,13 +85,18 @@ export function tasks(core: Core) {
     state: { tasks: all },
     control: {
       /** The task ends before somebody acts on it. */
-      close(taskId: bigint) {
-        taskOf(taskId).stage = 'closed';
-      },
+      close: (taskId: bigint) => course.close(taskOf(taskId)),
       /** The user has been at work for so long today: long enough to be asked before a claim, or to be refused. */
       work(userId: bigint, hours: number) {
         workdayOf(userId).hours = hours;
       },
+    },
+    course,
+    /** Takes up what a publisher has written. */
+    add(draft: Draft): Task {
+      const task = newTask(draft, core);
+      all.unshift(task);
+      return task;
     },
     taskOf,
     taskOfNode,

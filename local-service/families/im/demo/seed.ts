@@ -21,24 +21,17 @@ const requests = [
   ['message', liKai, chenYu, '店铺代运营了解一下，首月半价。'],
 ] as const;
 
-/** Everybody has these two. The platform writes there, and nobody can answer. */
-const notices = [
-  {
-    setup: { id: -1000n, bridgeType: 'system_notice', title: '平台通知', readOnly: true },
-    lines: [
-      ['服务维护预告', '本周日 02:00 至 04:00 例行维护，期间支付结果可能延迟显示。'],
-      ['任务即将到期', '「季度经营数据清洗与看板搭建」第三节点还有 24 小时到期。'],
-      ['实名认证', '你的实名认证已通过审核。'],
-    ],
-  },
-  {
-    setup: { id: -1002n, bridgeType: 'health_notice', title: '健康提醒', readOnly: true },
-    lines: [
-      ['久坐提醒', '你今天已经连续工作 3 小时，起来走一走。'],
-      ['每周评估', '本周的健康评估还没有填写，大约需要两分钟。'],
-    ],
-  },
-] as const;
+const notices = {
+  system_notice: [
+    ['服务维护预告', '本周日 02:00 至 04:00 例行维护，期间支付结果可能延迟显示。'],
+    ['接单时间提醒', '一天接单满 10 小时后，平台会先请你确认再继续。'],
+    ['实名认证', '你的实名认证已通过审核。'],
+  ],
+  health_notice: [
+    ['久坐提醒', '你今天已经连续工作 3 小时，起来走一走。'],
+    ['每周评估', '本周的健康评估还没有填写，大约需要两分钟。'],
+  ],
+} as const;
 
 const minute = 60_000;
 const day = 24 * 60 * minute;
@@ -57,14 +50,7 @@ export function seedDemo(chat: Chat) {
   }
 
   for (const talk of talks) hold(talk, chat, now);
-  for (const userId of users.keys()) {
-    for (const { setup, lines } of notices) {
-      const conversation = conversations.open(setup, [[userId, 'member']]);
-      for (const [index, [title, content]] of lines.entries()) {
-        conversations.add(conversation, 0n, { contentType: 'notification', title, content }, now - (lines.length - index) * day);
-      }
-    }
-  }
+  for (const userId of users.keys()) conversations.openNotices(userId, notices, now - day);
 }
 
 function hold({ members, ended, lines, unread = [], next = [], pinnedBy, mutedBy, ...setup }: Talk, chat: Chat, now: number) {

@@ -1,6 +1,10 @@
 import type { Core } from '#local-service/core/family.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
-import { day, type Piece, type Stage, type Task } from '#local-service/families/tasks/records.ts';
+import { disputes } from '#local-service/families/disputes.ts';
+import { payments } from '#local-service/families/money/payments.ts';
+import { reviews } from '#local-service/families/reviews.ts';
+import type { Course } from '#local-service/families/tasks/course.ts';
+import { day, gatesOf, newTask, type Piece, type Stage, type Task } from '#local-service/families/tasks/records.ts';
 import { businesses } from './businesses.ts';
 import { jobs } from './jobs.ts';
 import { demoTasks, type Story } from './stories.ts';
@@ -40,7 +44,7 @@ const courses: readonly (readonly [stage: Stage, first: Progress, others: Progre
 const rates = [1, 1.2, 0.85, 1.5, 0.9];
 
 /** Every business gives away every job. Half of that waits for takers, the other half has come as far as `courses` say. */
-export function demoMarket(core: Core): Task[] {
+export function demoMarket(core: Core, course: Course): Task[] {
   const rounds = Object.values(jobs);
   const stories = rounds.flatMap((_, round) =>
     businesses.map(({ publisher, ...business }, seat): Story => {
@@ -53,7 +57,7 @@ export function demoMarket(core: Core): Task[] {
       return (round + seat) % 2 === 0 ? story : advance(story, turn, pick(courses, round * 7 + seat * 3));
     }),
   );
-  return [...Object.values(demoTasks), ...stories].map((story) => taskOf(story, core));
+  return [...Object.values(demoTasks), ...stories].map((story) => relive(story, core, course));
 }
 
 function advance(story: Story, turn: number, [stage, first, others]: (typeof courses)[number]): Story {
@@ -72,34 +76,54 @@ function advance(story: Story, turn: number, [stage, first, others]: (typeof cou
   };
 }
 
-function taskOf(story: Story, { clock, newId }: Core): Task {
-  const { id, publisher, mode = 'market', stage = 'published', listed = true, daysAgo, taken = [], steps, ...plan } = story;
-  const pieces: Piece[] = [];
-  for (const [title, output, days, amount, worker = 'human'] of steps) {
-    const [taker, progress] = taken[pieces.length] ?? [];
-    pieces.push({
-      id: newId(),
-      title,
-      output,
-      worker,
-      days,
-      amount,
-      after: pieces.at(-1),
-      owner: taker && { userId: taker.id, since: clock.now() - days * day * (progress === 'completed' ? 2 : 0.5) },
-      progress,
-    });
+/** Lets the story happen, each step at its time. */
+function relive(story: Story, core: Core, course: Course): Task {
+  const { publisher, mode = 'market', stage = 'published', listed = true, daysAgo, taken = [], ...job } = story;
+  const publishedAt = core.clock.now() - daysAgo * day;
+  const steps = job.steps.map(([title, output, days, amount, worker = 'human']) => ({ title, output, days, amount, worker }));
+  const task = core.inHistory(publishedAt, () => newTask({ ...job, steps, publisherId: publisher.id, mode }, core));
+
+  passGates(task, gatesOf({ ...task, stage }), publishedAt, core, course);
+  for (const [index, [taker, progress]] of taken.entries()) {
+    const isRefunded = stage === 'completed_with_dispute' && index === taken.length - 1;
+    work(task, pick(task.pieces, index), taker.id, isRefunded ? 'refunded' : progress, core, course);
   }
-  return {
-    ...plan,
-    id: id ?? newId(),
-    publisherId: publisher.id,
-    mode,
-    stage,
-    listed,
-    publishedAt: clock.now() - daysAgo * day,
-    pieces,
-    memberIds: new Set(mode === 'private_project' ? taken.map(([taker]) => taker.id) : []),
-  };
+  return Object.assign(task, { stage, listed });
+}
+
+function passGates(task: Task, gates: ReturnType<typeof gatesOf>, publishedAt: number, core: Core, course: Course) {
+  const { inHistory, family } = core;
+  const { publishReviewStatus: review, paymentStatus: paid } = gates;
+  const { approve, reject } = family(reviews).control;
+  if (review) inHistory(publishedAt - 2 * day, () => course.submitForReview(task));
+  if (review === 2) inHistory(publishedAt - day, () => approve('task', task.id));
+  if (review === 3) inHistory(publishedAt - day, () => reject('task', task.id, '验收标准还不够具体，请写明数量和格式。'));
+  if (paid) inHistory(publishedAt, () => family(payments).control.pay(course.fund(task).id));
+}
+
+function work(task: Task, piece: Piece, userId: bigint, progress: Piece['progress'] | 'refunded', core: Core, course: Course) {
+  const { clock, inHistory } = core;
+  const now = clock.now();
+  piece.owner = { userId, since: now - piece.days * day * (progress === 'completed' ? 2 : 0.5) };
+  if (task.mode === 'private_project') task.memberIds.add(userId);
+  if (progress === 'completed') return inHistory(now - piece.days * day, () => course.accept(task, piece));
+  if (progress !== 'arbitration' && progress !== 'refunded') {
+    piece.progress = progress;
+    return;
+  }
+  piece.progress = 'submitted';
+  inHistory(now - day, () => {
+    const { id } = course.dispute(task, piece, task.publisherId, '交付与约定的验收标准不符。');
+    if (progress === 'refunded') refundAll(id, task, core);
+  });
+}
+
+function refundAll(disputeId: bigint, { orderId }: Task, { family }: Core) {
+  const { seal, decide, execute } = family(disputes).control;
+  seal(disputeId);
+  decide(disputeId, family(payments).orderOf(orderId ?? 0n).frozen, '交付缺少约定的内容，全额退还。');
+  execute(disputeId);
+  family(payments).control.refundArrives(orderId ?? 0n);
 }
 
 function pick<Item>(items: readonly Item[], index: number): Item {
