@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Core, Endpoints } from '#local-service/core/family.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
+import { demoUsers } from '#local-service/demoUsers.ts';
 
 const enabled = 1;
 const disabled = 2;
@@ -14,13 +15,19 @@ interface HostedDevice {
   allowCommercial: boolean;
 }
 
+const demoIds = new Set(Object.values(demoUsers).map(({ id }) => id));
+
 /** The agents that a user has registered. They run on the user's own computer. */
 export function agents({ newId }: Core) {
-  const agentsOf = perUser(() => [
-    agent('小助手', enabled, 'read-only', 'medium'),
-    agent('表格整理', disabled, 'workspace-write', 'high'),
-    agent('旧版翻译', disabledByPlatform, 'read-only', 'low'),
-  ]);
+  const agentsOf = perUser((userId) =>
+    demoIds.has(userId)
+      ? [
+          agent('小助手', enabled, 'read-only', 'medium'),
+          agent('表格整理', disabled, 'workspace-write', 'high'),
+          agent('旧版翻译', disabledByPlatform, 'read-only', 'low'),
+        ]
+      : [],
+  );
 
   const agent = (displayName: string, agentStatus: number, sandboxMode: string, reasoningEffort: string) => ({
     id: newId(),

@@ -2,6 +2,7 @@ import { timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
+import { account } from './account/account.ts';
 import { iconReview, projectSpace } from './im/demo/talks.ts';
 import { im } from './im/im.ts';
 import type { Business } from './im/records.ts';
@@ -18,17 +19,26 @@ interface Invitation {
 
 const hour = 3_600_000;
 
+const toProject = { noticeTitle: '你被邀请参与内部项目', refBizType: 'task_invitation' } as const;
+const toAppointment = { noticeTitle: '你被邀请加入预约群', refBizType: 'im_invitation' } as const;
+
 /** Invitations into private projects and appointments. Who accepts joins their conversation. */
-export function invitations({ users, clock, newId, family }: Core) {
+export function invitations({ users, clock, newId, inHistory, family }: Core) {
   const { conversations } = family(im).chat;
+  const { notify } = family(account);
   const all: Invitation[] = [];
 
-  function invite(inviterId: bigint, inviteeId: bigint, business: Business, at = clock.now()) {
-    all.unshift({ id: newId(), business, inviterId, inviteeId, at, status: 'pending' });
+  function invite(inviterId: bigint, inviteeId: bigint, business: Business) {
+    all.unshift({ id: newId(), business, inviterId, inviteeId, at: clock.now(), status: 'pending' });
+    const noticeBody = `${users.get(inviterId)?.profile.nickname}邀请你参与「${business.title}」。`;
+    notify(inviteeId, { ...(business.type === 'task' ? toProject : toAppointment), noticeBody });
   }
-  invite(demoUsers.wangLan.id, demoUsers.linMu.id, iconReview, clock.now() - 90 * hour);
-  invite(demoUsers.zhouYining.id, demoUsers.linMu.id, projectSpace, clock.now() - 20 * hour);
-  invite(demoUsers.zhouYining.id, demoUsers.chenYu.id, projectSpace, clock.now() - 20 * hour);
+  const now = clock.now();
+  inHistory(now - 90 * hour, () => invite(demoUsers.wangLan.id, demoUsers.linMu.id, iconReview));
+  inHistory(now - 20 * hour, () => {
+    invite(demoUsers.zhouYining.id, demoUsers.linMu.id, projectSpace);
+    invite(demoUsers.zhouYining.id, demoUsers.chenYu.id, projectSpace);
+  });
 
   const to = (userId: bigint, type: string) => all.filter(({ business, inviteeId }) => business.type === type && inviteeId === userId);
 

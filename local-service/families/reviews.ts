@@ -5,12 +5,12 @@ import { account } from './account/account.ts';
 
 /** What the platform reviews: where its notice leads, and by which id the windows of its owner know it. */
 const kinds = {
-  task: { name: '任务', noticeType: '任务', refBizType: 'task_progress', frame: { bizType: 'task', id: 'taskId' } },
-  capability: { name: '能力卡', noticeType: '能力', refBizType: 'user_capability', frame: { bizType: 'capability', id: 'capabilityId' } },
-  package: { name: '服务包', noticeType: '能力', refBizType: 'service_package', frame: { bizType: 'service_package', id: 'capabilityId' } },
-  agent: { name: '智能体上架', noticeType: '智能体', refBizType: 'aiagent_listing', frame: undefined },
-  post: { name: '帖子', noticeType: '社区', refBizType: 'community_post', frame: { bizType: 'community', id: 'postId' } },
-  comment: { name: '评论', noticeType: '社区', refBizType: 'community_comment', frame: { bizType: 'community', id: 'postId' } },
+  task: { name: '任务', refBizType: 'task_progress', frame: { bizType: 'task', id: 'taskId' } },
+  capability: { name: '能力卡', refBizType: 'user_capability', frame: { bizType: 'capability', id: 'capabilityId' } },
+  package: { name: '服务包', refBizType: 'service_package', frame: { bizType: 'service_package', id: 'capabilityId' } },
+  agent: { name: '智能体上架', refBizType: 'aiagent_listing', frame: undefined },
+  post: { name: '帖子', refBizType: 'community_post', frame: { bizType: 'community', id: 'postId' } },
+  comment: { name: '评论', refBizType: 'community_comment', frame: { bizType: 'community', id: 'postId' } },
 } as const;
 
 export type ReviewKind = keyof typeof kinds;
@@ -70,10 +70,9 @@ export function reviews({ clock, newId, publish, inDemo, family }: Core) {
     if (state === 'withdrawn') return;
 
     const { kind, id, partOf = id, ownerId, title, onDecision } = review.subject;
-    const { name, noticeType, refBizType, frame } = kinds[kind];
+    const { name, refBizType, frame } = kinds[kind];
     onDecision(review);
     notify(ownerId, {
-      noticeType,
       refBizType,
       refBizId: id,
       noticeTitle: state === 'approved' ? `${name}审核通过` : `${name}审核未通过`,

@@ -3,7 +3,7 @@ import { timeText } from '#local-service/core/clock.ts';
 import { anyone, type Call, type Core, type Endpoints } from '#local-service/core/family.ts';
 import { found } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
-import { type NoticeText, seededNotices } from './notices.ts';
+import { type NoticeText, seededNotices, tagOf, welcome } from './notices.ts';
 import { portrait } from './portrait.ts';
 
 const defaultSettings = {
@@ -22,16 +22,23 @@ const read = 1;
 /** The user's own profile, settings and notices. */
 export function account({ users, clock, newId }: Core) {
   const settingsOf = perUser(() => ({ ...defaultSettings }));
-  const noticesOf = perUser(() => seededNotices.map((text, age) => newNotice(text, age * 9, age < 3 ? unread : read)));
+  const openedAt = clock.now();
+  const noticesOf = perUser((userId) =>
+    (seededNotices.get(userId) ?? [welcome]).map((text, age) => newNotice(text, age * 9, age < 3 ? unread : read)),
+  );
 
   const newNotice = (text: NoticeText, hoursAgo = 0, status = unread) => ({
     ...text,
+    noticeType: tagOf(text),
     publisherName: '平台通知',
     id: newId(),
     status,
     createTime: timeText(clock.now() - hoursAgo * 3_600_000),
   });
-  const notify = (userId: bigint, text: NoticeText) => void noticesOf(userId).unshift(newNotice(text));
+  /** Tells a user something. What they were told before the start stands among the seeds. */
+  function notify(userId: bigint, text: NoticeText) {
+    if (clock.now() >= openedAt) noticesOf(userId).unshift(newNotice(text));
+  }
   const noticeOf = ({ user, path }: Call) => {
     const id = path.id('id');
     return found(
