@@ -19,6 +19,7 @@ export { pastWithdrawals } from './money/pastWithdrawals.ts';
 export { payments } from './money/payments.ts';
 export { wallet } from './money/wallet.ts';
 export { privateRuns } from './privateRuns.ts';
+export { publishing } from './publish/publishing.ts';
 export { reviews } from './reviews.ts';
 export { claims } from './tasks/claims.ts';
 export { tasks } from './tasks/tasks.ts';

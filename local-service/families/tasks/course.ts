@@ -10,7 +10,7 @@ export type Course = ReturnType<typeof createCourse>;
 
 /** The way of a task through review, escrow and settlement. */
 export function createCourse({ clock, family }: Core) {
-  const { submit } = family(reviews);
+  const { submit, withdraw } = family(reviews);
   const payment = family(payments);
   const { open: openDispute } = family(disputes);
 
@@ -23,9 +23,18 @@ export function createCourse({ clock, family }: Core) {
       const { id, title, publisherId: ownerId } = task;
       const onDecision = ({ state }: Review) => {
         task.stage = state === 'approved' ? 'pending_escrow' : 'human_editing';
+        task.reviewStatus = undefined;
       };
-      submit({ kind: 'task', id, title, ownerId, onDecision });
+      const { submitNo } = submit({ kind: 'task', id, title, ownerId, onDecision });
       task.stage = 'pending_publish_review';
+      task.reviewStatus = submitNo > 1 ? 4 : undefined;
+    },
+
+    /** Its publisher wants to write on before anything is decided. */
+    withdrawFromReview(task: Task, reason: string) {
+      withdraw('task', task.id, reason);
+      task.stage = 'human_editing';
+      task.reviewStatus = 0;
     },
 
     /** Opens the order for the whole reward. Once it is paid the task is in the market. */

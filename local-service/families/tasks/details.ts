@@ -1,6 +1,6 @@
 import { timeText } from '#local-service/core/clock.ts';
 import type { User } from '#local-service/core/users.ts';
-import { type Review, reviewRow } from '#local-service/families/reviews.ts';
+import type { Review } from '#local-service/families/reviews.ts';
 import {
   amountOf,
   categories,
@@ -66,17 +66,32 @@ export function ownerView(viewing: Viewing, latestReview?: Review) {
     workflowState: stateOf(task),
     budgetAmount: moneyIn(task, amountOf(task)),
     rejectReason: latestReview?.state === 'rejected' ? latestReview.reason : undefined,
-    latestReview: latestReview && { ...reviewRow(latestReview), taskId: task.id },
+    publishGeneration: task.generation,
+    publishVisibility: task.mode === 'market' ? 'market' : 'private',
     inviteUserIds: [...task.memberIds].join(),
+    ...publishingOf(task),
     nodes: nodesOf(task).map((node, index) => ({
       ...planOf(task, node),
       id: node.id,
       nodeSeq: index + 1,
       nodeTitle: node.title,
       dependsOnCsv: node.after?.title,
+      appNodeId: node.id,
+      seq: index + 1,
+      title: node.title,
+      ...node.formal,
+      revisionLimit: task.publishing?.revisionLimit,
     })),
   };
 }
+
+const publishingOf = ({ publishing }: Task) =>
+  publishing && {
+    publishVisibility: publishing.visibility,
+    inviteUserIds: publishing.invited,
+    revisionLimit: publishing.revisionLimit,
+    deliveryDays: publishing.deliveryDays,
+  };
 
 export function termsOf(task: Task, now: number) {
   const progressOf = (piece: Piece) => {

@@ -2,12 +2,13 @@ import { page } from '#local-service/core/answers.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import { refuse } from '#local-service/core/refusal.ts';
 import { amountOf, day, daysOf, isOpen, nodesOf, type PieceOfTask, placeOf, stateOf, type Task, workerOf } from './records.ts';
-import { isPublisher, ownPieces } from './rights.ts';
+import { isInvited, isPublisher, ownPieces } from './rights.ts';
 import { nodeRow, takenRow } from './rows.ts';
 
 /** What the market offers: tasks of which something can still be taken. */
-export const offeredTasks = (tasks: readonly Task[], query: Fields) =>
+export const offeredTasks = (tasks: readonly Task[], userId: bigint, query: Fields) =>
   tasks
+    .filter((task) => isInvited(task, userId))
     .filter((task) => task.mode === 'market' && placeOf(task) === 'market' && task.listed && task.pieces.some(isOpen))
     .filter(
       (task) =>

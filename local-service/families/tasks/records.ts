@@ -14,6 +14,28 @@ export interface Task extends Plan {
   listed: boolean;
   /** The payment order that holds its reward. */
   orderId?: bigint;
+  /** What its publisher has settled on the way to the market. */
+  publishing?: Publishing;
+  /** How far the platform is with the plan and the nodes that it makes by itself. */
+  generation?: Generation;
+  /** Where the review stands when the stage does not tell: taken back, or submitted again. */
+  reviewStatus?: number;
+}
+
+export interface Publishing {
+  /** Who finds the task: everybody, or only who is invited. */
+  readonly visibility: 'market' | 'private';
+  /** The ids of the invited, as the publisher sent them. */
+  readonly invited: string;
+  readonly revisionLimit: number;
+  readonly deliveryDays?: number;
+}
+
+export interface Generation {
+  readonly state: 'queued' | 'planning' | 'decomposing' | 'completed' | 'failed' | 'cancelled';
+  readonly updatedAt: string;
+  readonly attempt: number;
+  readonly errorMessage?: string;
 }
 
 /** What the publisher wants. */
@@ -39,6 +61,8 @@ export interface Piece {
   readonly amount: number;
   /** What has to be accepted before this one begins. */
   readonly after?: Piece;
+  /** The fields of a node that its publisher confirmed, as they read them back. */
+  readonly formal?: Readonly<Record<string, unknown>>;
   owner?: { readonly userId: bigint; readonly since: number };
   /** How far its owner has come. */
   progress?: 'submitted' | 'revision_requested' | 'completed' | 'arbitration';
@@ -106,9 +130,9 @@ export type Stage = keyof typeof stages;
 export const placeOf = ({ stage }: Task) => stages[stage].at;
 
 /** A private project passes no review and holds no money. */
-export function gatesOf({ stage, mode }: Task) {
-  const { review, paid } = stages[stage];
-  return mode === 'market' ? { publishReviewStatus: review, reviewVerified: review === 2 ? 1 : 0, paymentStatus: paid } : {};
+export function gatesOf({ stage, mode, reviewStatus = stages[stage].review }: Task) {
+  const { paid } = stages[stage];
+  return mode === 'market' ? { publishReviewStatus: reviewStatus, reviewVerified: reviewStatus === 2 ? 1 : 0, paymentStatus: paid } : {};
 }
 
 export const moneyIn = ({ mode }: Task, amount: number) => (mode === 'market' ? amount : undefined);

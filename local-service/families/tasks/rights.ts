@@ -19,6 +19,7 @@ export const longestHours = 14;
 
 /** Why the market does not show a task to a user. The first rule that applies gives the reason. */
 const hiding: readonly Rule<Seen>[] = [
+  [404, '任务不存在', ({ task, userId }) => !isInvited(task, userId) && !takesPart(task, userId)],
   [404, '任务不存在', ({ task, userId }) => task.mode === 'private_project' && !takesPart(task, userId)],
   [409, '任务尚未审核通过或支付发布', ({ task }) => placeOf(task) === 'gates'],
   [404, '任务不存在', ({ task, userId }) => placeOf(task) === 'draft' && !isPublisher(task, userId)],
@@ -44,6 +45,10 @@ function reasonIn<Asked>(rules: readonly Rule<Asked>[], asked: Asked) {
   const [code, text] = rules.find(([, , applies]) => applies(asked)) ?? [];
   return code && text ? new Refusal(code, text, 200) : undefined;
 }
+
+/** A task of the market may be there for some alone. */
+export const isInvited = ({ publishing }: Task, userId: bigint) =>
+  publishing?.visibility !== 'private' || publishing.invited.split(',').includes(String(userId));
 
 export const isPublisher = ({ publisherId }: Task, userId: bigint) => publisherId === userId;
 

@@ -4,10 +4,9 @@ import { found, refuse } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { im } from '#local-service/families/im/im.ts';
-import { reviews } from '#local-service/families/reviews.ts';
 import { createCourse } from './course.ts';
 import { demoMarket } from './demo/market.ts';
-import { confirmationOf, marketView, ownerView, solutionOf, termsOf } from './details.ts';
+import { confirmationOf, marketView, termsOf } from './details.ts';
 import { nodePage, offeredTasks, publishedTasks, takenPage } from './lists.ts';
 import { categories, type Draft, newTask, nodesOf, standingOf, type Task } from './records.ts';
 import { advisedHours, hidingOf, takesPart } from './rights.ts';
@@ -16,7 +15,6 @@ import { taskRow } from './rows.ts';
 /** The market, and what publishers and takers read of their tasks. */
 export function tasks(core: Core) {
   const { users, clock, inDemo, family } = core;
-  const { historyOf } = family(reviews);
   const course = createCourse(core);
   const all = demoMarket(core, course);
   const workdayOf = perUser(() => ({ hours: 0 }));
@@ -60,7 +58,7 @@ export function tasks(core: Core) {
   const viewing = (task: Task, userId: bigint) => ({ task, userId, hoursToday: workdayOf(userId).hours });
 
   const endpoints: Endpoints = {
-    'GET pool/task/page': ({ query }) => page(offeredTasks(all, query).map(rowOf), query),
+    'GET pool/task/page': ({ user, query }) => page(offeredTasks(all, user.id, query).map(rowOf), query),
     'GET task/mine/page': ({ user, query }) => page(publishedTasks(all, user.id, query).map(rowOf), query),
     'GET task/undertaken/page': ({ user, query }) => takenPage(all, user.id, query),
     'GET node/mine/page': ({ user, query }) => nodePage(all, user.id, query),
@@ -71,12 +69,7 @@ export function tasks(core: Core) {
       const task = shownTo(user.id, path.id('taskId'));
       return marketView(viewing(task, user.id), users.get(task.publisherId));
     },
-    'GET task/:taskId/detail': (call) => {
-      const task = ownTaskIn(call);
-      return ownerView(viewing(task, call.user.id), historyOf('task', task.id)[0]);
-    },
     'GET task/:taskId/terms': (call) => termsOf(readableIn(call), clock.now()),
-    'GET task/:taskId/solution-plan': (call) => ({ planMarkdown: solutionOf(readableIn(call)) }),
     'GET task/:taskId/final-confirmation': (call) => confirmationOf(ownTaskIn(call)),
   };
 
@@ -102,6 +95,8 @@ export function tasks(core: Core) {
     taskOfNode,
     shownTo,
     viewing,
+    ownTaskIn,
+    readableIn,
     setMember(taskId: bigint, userId: bigint, joined: boolean) {
       const { memberIds } = taskOf(taskId);
       if (joined) memberIds.add(userId);
