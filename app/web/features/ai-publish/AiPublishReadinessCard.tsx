@@ -1,0 +1,211 @@
+import { Check, Circle } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import type { PublishReadiness } from './publishGuidance.ts';
+import './AiPublishReadinessCard.css';
+
+/** Something that the talk has settled, or still has to. */
+export interface PublishField {
+  readonly key: string;
+  readonly label: string;
+  /** Empty while it is open. */
+  readonly value: string;
+  readonly placeholder?: string;
+  readonly readOnly?: boolean;
+}
+
+interface AiPublishReadinessCardProps {
+  readonly title?: string;
+  readonly fields: readonly PublishField[];
+  readonly readiness: PublishReadiness | undefined;
+  readonly disabled?: boolean;
+  /** Below a form or a talk, where little room is. */
+  readonly compact?: boolean;
+  /** What becomes of the new value is the caller's matter. */
+  readonly onQuickEdit?: (field: PublishField, value: string) => unknown;
+  readonly onApplySuggestion?: (text: string) => unknown;
+  readonly children?: ReactNode;
+}
+
+const risks = {
+  green: { text: '审核预检绿灯', tone: 'is-success' },
+  yellow: { text: '可继续完善', tone: 'is-warning' },
+  red: { text: '需先调整风险项', tone: 'is-error' },
+};
+
+/** What is settled, and how it would fare in its review. A panel: it stands in `tv-panels` or `tv-details`. */
+export function AiPublishReadinessCard(props: AiPublishReadinessCardProps) {
+  const { title = '已收集信息', fields, readiness, disabled = false, compact = false, onQuickEdit, onApplySuggestion, children } = props;
+  const translate = useTranslate();
+  const risk = readiness && risks[readiness.riskLevel];
+  return (
+    <section
+      className={`tv-panel publish-readiness ${compact ? 'is-compact' : ''}`}
+      aria-label={`${translate(title)}${translate('与审核就绪度')}`}
+    >
+      <header className="tv-panel-head">
+        <h2>{translate(title)}</h2>
+        {risk && (
+          <span className={`tv-tag ${risk.tone}`}>
+            {translate(risk.text)} · {readiness.readinessScore}
+            {translate('分')}
+          </span>
+        )}
+      </header>
+      {fields.length > 0 && <SettledFields fields={fields} onQuickEdit={disabled ? undefined : onQuickEdit} />}
+      {readiness && <ReadinessChecks readiness={readiness} onApplySuggestion={disabled ? undefined : onApplySuggestion} />}
+      {children}
+    </section>
+  );
+}
+
+type QuickEdit = AiPublishReadinessCardProps['onQuickEdit'];
+
+function SettledFields({ fields, onQuickEdit }: { readonly fields: readonly PublishField[]; readonly onQuickEdit: QuickEdit }) {
+  const translate = useTranslate();
+  const [editing, setEditing] = useState('');
+  return (
+    <dl className="tv-facts">
+      {fields.map((field) => {
+        const { key, label, value, readOnly = false } = field;
+        const isEditing = editing === key && onQuickEdit !== undefined;
+        return (
+          <div key={key}>
+            <dt>
+              {translate(label)}
+              {onQuickEdit && !readOnly && !isEditing && (
+                <button
+                  className="tv-button is-link is-small"
+                  type="button"
+                  aria-label={`${translate('微调')}${translate(label)}`}
+                  data-track="features/ai-publish/AiPublishMessages.setEditingKey"
+                  onClick={() => setEditing(key)}
+                >
+                  {translate('微调')}
+                </button>
+              )}
+            </dt>
+            {isEditing ? (
+              <FieldEditor field={field} onSave={(text) => onQuickEdit(field, text)} onClose={() => setEditing('')} />
+            ) : (
+              <dd className={value ? 'tv-lines' : 'tv-muted'}>{value || translate('待补充')}</dd>
+            )}
+          </div>
+        );
+      })}
+    </dl>
+  );
+}
+
+interface FieldEditorProps {
+  readonly field: PublishField;
+  readonly onSave: (text: string) => unknown;
+  readonly onClose: () => void;
+}
+
+function FieldEditor({ field: { label, value, placeholder }, onSave, onClose }: FieldEditorProps) {
+  const translate = useTranslate();
+  const [text, setText] = useState(value.replace(/^¥/, ''));
+  const save = () => {
+    if (!text.trim()) return;
+    onSave(text.trim());
+    onClose();
+  };
+  return (
+    <dd>
+      <input
+        // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was pressed.
+        autoFocus
+        className="tv-input"
+        aria-label={`${translate('修改')}${translate(label)}`}
+        placeholder={placeholder && translate(placeholder)}
+        value={text}
+        data-track="features/ai-publish/AiPublishMessages.input"
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={(event) => {
+          // While a text is composed, both keys belong to the input method.
+          if (event.nativeEvent.isComposing) return;
+          if (event.key === 'Escape') onClose();
+          if (event.key !== 'Enter') return;
+          event.preventDefault();
+          save();
+        }}
+      />
+      <span className="tv-buttons">
+        <button
+          className="tv-button is-small is-soft"
+          type="button"
+          disabled={!text.trim()}
+          data-track="features/ai-publish/AiPublishMessages.onQuickEdit"
+          onClick={save}
+        >
+          {translate('保存')}
+        </button>
+        <button
+          className="tv-button is-small is-quiet"
+          type="button"
+          data-track="features/ai-publish/AiPublishMessages.setEditingKey.2"
+          onClick={onClose}
+        >
+          {translate('取消')}
+        </button>
+      </span>
+    </dd>
+  );
+}
+
+const longestSuggestion = 32;
+
+interface ReadinessChecksProps {
+  readonly readiness: PublishReadiness;
+  readonly onApplySuggestion: AiPublishReadinessCardProps['onApplySuggestion'];
+}
+
+function ReadinessChecks({ readiness, onApplySuggestion }: ReadinessChecksProps) {
+  const translate = useTranslate();
+  const { checklist, blockers, warnings, rewriteSuggestions } = readiness;
+  return (
+    <>
+      {checklist.length > 0 && (
+        <div className="publish-checklist">
+          <header className="tv-panel-head">
+            <h3>{translate('审核准备清单')}</h3>
+            <span>
+              {checklist.filter(({ passed }) => passed).length}/{checklist.length}
+            </span>
+          </header>
+          <ul className="tv-ticks" aria-label={translate('审核准备清单')}>
+            {checklist.map(({ key, label, passed, detail }) => {
+              const Mark = passed ? Check : Circle;
+              return (
+                <li key={key} className={passed ? undefined : 'is-warning'}>
+                  <Mark className="tv-icon is-small" role="img" aria-label={translate(passed ? '已满足' : '未满足')} />
+                  <span>
+                    {label}
+                    {detail && <small className="tv-muted">{detail}</small>}
+                  </span>
+                </li>
+              );
+            })}
+          </ul>
+        </div>
+      )}
+      <Notice tone="error" text={blockers.join('\n')} />
+      <Notice tone="warning" text={warnings.join('\n')} />
+      {onApplySuggestion &&
+        rewriteSuggestions.map((text) => (
+          <button
+            key={text}
+            className="tv-button is-small is-soft is-block"
+            type="button"
+            data-track="features/ai-publish/AiPublishMessages.onApplySuggestion"
+            onClick={() => onApplySuggestion(text)}
+          >
+            {translate('一键采纳：')}
+            {text.length > longestSuggestion ? `${text.slice(0, longestSuggestion)}…` : text}
+          </button>
+        ))}
+    </>
+  );
+}

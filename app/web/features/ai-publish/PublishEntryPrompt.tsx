@@ -1,0 +1,52 @@
+import type { ReactNode } from 'react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PublishResumeDialog } from './PublishResumeDialog.tsx';
+
+interface PublishEntryPromptProps {
+  /** `choice`: there is something to go on with. `moved`: it can no longer be changed. `reading`: nobody knows yet. */
+  readonly phase: 'choice' | 'moved' | 'reading';
+  readonly busy: boolean;
+  readonly error: string;
+  /** What was begun, in its own words. */
+  readonly subject?: string;
+  /** What becomes of it. */
+  readonly explanation?: string;
+  /** What is being done. */
+  readonly progress?: string;
+  readonly titles?: Partial<typeof titles>;
+  /** Begins the element codes of its controls. */
+  readonly track: string;
+  readonly onClose: () => void;
+  readonly onContinue: () => unknown;
+  readonly onRestart: () => unknown;
+  readonly onRead: () => unknown;
+  /** Further ways, such as a link to what was begun. */
+  readonly children?: ReactNode;
+}
+
+const titles = { choice: '继续上次，还是重新发起？', moved: '上次内容已进入后续流程', reading: '读取发布进度' };
+
+/** Stands before the publishing of a task, a capability or a post while the account holds an unfinished one. */
+export function PublishEntryPrompt(props: PublishEntryPromptProps) {
+  const { phase, busy, error, subject, explanation, progress, track, onClose, onContinue, onRestart, onRead, children } = props;
+  const translate = useTranslate();
+  const action = {
+    choice: { confirmText: '继续上次', onConfirm: onContinue, alternateAction: { label: '重新发起', onClick: onRestart } },
+    moved: { confirmText: '重新发起', onConfirm: onRestart },
+    reading: { confirmText: '重新读取', onConfirm: onRead },
+  }[phase];
+  return (
+    <PublishResumeDialog title={{ ...titles, ...props.titles }[phase]} busy={busy} onCancel={onClose} {...action}>
+      {subject && <strong>{subject}</strong>}
+      {explanation && <p>{translate(explanation)}</p>}
+      {children}
+      <Notice tone="error" text={error}>
+        <button className="tv-button is-small" type="button" disabled={busy} data-track={`${track}.button`} onClick={onRead}>
+          {translate('重新读取')}
+        </button>
+      </Notice>
+      {progress && <p role="status">{translate(progress)}</p>}
+    </PublishResumeDialog>
+  );
+}

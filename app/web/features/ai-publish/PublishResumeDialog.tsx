@@ -1,0 +1,59 @@
+import { type ReactNode, useRef } from 'react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
+import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
+
+interface PublishResumeDialogProps {
+  readonly title: string;
+  /** Something runs that was begun here. Nobody leaves before it has ended. */
+  readonly busy?: boolean;
+  readonly onCancel: () => void;
+  readonly onConfirm: () => unknown;
+  readonly confirmText?: string;
+  readonly alternateAction?: {
+    readonly label: string;
+    readonly disabled?: boolean;
+    readonly onClick: () => unknown;
+  };
+  readonly children: ReactNode;
+}
+
+const track = 'features/task-publish/PublishResumeDialog';
+
+/** Asks before a step that changes what the account holds, and shows what it is about. It begins where it does the least. */
+export function PublishResumeDialog(props: PublishResumeDialogProps) {
+  const { title, busy = false, onCancel, onConfirm, confirmText = '确认', alternateAction, children } = props;
+  const translate = useTranslate();
+  const cancelButton = useRef<HTMLButtonElement>(null);
+  return (
+    <ModalDialog open label={translate(title)} busy={busy} initialFocus={cancelButton} onCancel={onCancel}>
+      <DialogHead
+        title={translate(title)}
+        closeLabel={translate('关闭弹窗')}
+        track={`${track}.onCancel.2`}
+        disabled={busy}
+        onClose={onCancel}
+      />
+      <div className="tv-dialog-body">{children}</div>
+      <footer className="tv-dialog-foot">
+        <button ref={cancelButton} className="tv-button" type="button" disabled={busy} data-track={`${track}.onCancel`} onClick={onCancel}>
+          {translate('取消')}
+        </button>
+        {alternateAction && (
+          <button
+            className="tv-button"
+            type="button"
+            disabled={busy || alternateAction.disabled}
+            data-track={`${track}.button`}
+            onClick={alternateAction.onClick}
+          >
+            {translate(alternateAction.label)}
+          </button>
+        )}
+        <button className="tv-button is-primary" type="button" disabled={busy} data-track={`${track}.onConfirm`} onClick={onConfirm}>
+          {translate(busy ? '正在核对…' : confirmText)}
+        </button>
+      </footer>
+    </ModalDialog>
+  );
+}
