@@ -13,6 +13,8 @@ export function parseCents(value: unknown): number | undefined {
 /** An amount as people type and copy it: "¥1,000", "1000.5元". */
 export const parseMoneyToCents = (text: string): number | undefined => parseCents(plainMoneyText(text));
 
+export const isPositiveMoney = (text: string): boolean => (parseMoneyToCents(text) ?? 0) > 0;
+
 /** The same amount as the service takes it, without signs, separators and unit. */
 export const plainMoneyText = (text: string): string => text.replace(/[￥¥,\s]/g, '').replace(/元$/, '');
 

@@ -1,0 +1,105 @@
+import { toTaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
+import { asRecord, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { toPublishReview } from './publishRecords.ts';
+
+/** A task as its publisher sees it, with what is compared after it was submitted. */
+export type PublishTask = Readonly<ReturnType<typeof toPublishTask>>;
+export type PublishGeneration = NonNullable<PublishTask['publishGeneration']>;
+
+export function toPublishTask(answer: unknown) {
+  const row = recordOrEmpty(answer);
+  const task = toTaskDetail(row);
+  const { publishGeneration } = task;
+  return {
+    ...task,
+    state: task.workflowState || task.taskWorkflowState,
+    publishVisibility: pickText(row, 'publishVisibility'),
+    /** Agreed for the whole task. */
+    revisionLimit: pickNumber(row, 'revisionLimit'),
+    deliveryDays: pickNumber(row, 'deliveryDays'),
+    publishGeneration: publishGeneration && {
+      ...publishGeneration,
+      attempt: pickText(recordOrEmpty(row.publishGeneration), 'attempt'),
+    },
+    latestReview: asRecord(row.latestReview) && toPublishReview(row.latestReview),
+    reviewHistory: readList(row.reviewHistory).map(toPublishReview),
+    confirmedNodes: readList(row.nodes).map(recordOrEmpty).map(toConfirmedNode),
+  };
+}
+
+const toConfirmedNode = (row: Row) => ({
+  seq: pickNumber(row, 'seq', 'nodeSeq'),
+  title: pickText(row, 'title', 'nodeTitle'),
+  nodeType: pickText(row, 'nodeType'),
+  expectedOutput: pickText(row, 'expectedOutput'),
+  timeRequirement: pickText(row, 'timeRequirement'),
+  allocatedAmount: pickText(row, 'allocatedAmountExact', 'allocatedAmount'),
+  difficulty: pickText(row, 'difficulty'),
+  difficultyScore: pickNumber(row, 'difficultyScore'),
+  capabilityTags: pickText(row, 'capabilityTags'),
+  deliveryDays: pickNumber(row, 'deliveryDays'),
+  revisionLimit: pickNumber(row, 'revisionLimit'),
+  dependsOn: readList(row.dependsOn).map(Number),
+});
+
+/** The states in which a plan may still be changed, and nodes confirmed by hand. */
+export const plannablePublishStates: ReadonlySet<string> = new Set([
+  'draft',
+  'human_planning',
+  'human_editing',
+  'ai_decomposing',
+  'decompose_ready',
+]);
+
+/** The states in which everything else may still be written: the task's fields, its materials, its node drafts. */
+export const editablePublishStates: ReadonlySet<string> = new Set([...plannablePublishStates, 'validating']);
+
+/** What there is to say once a market task has passed its review. Nothing before that. */
+export interface PostReviewStatus {
+  readonly title: string;
+  readonly notice: string;
+  readonly action: string;
+}
+
+const awaitingEscrow = ['pending_payment', 'pending_escrow'];
+const funded = ['escrow_paid', 'in_progress', 'reviewing', 'pending_acceptance', 'accepted', 'settling', 'settled', 'completed'];
+
+const postReviewStatuses: readonly (PostReviewStatus & {
+  readonly states: readonly string[];
+  readonly paymentStatus: number;
+  readonly reviewVerified?: boolean;
+})[] = [
+  {
+    states: awaitingEscrow,
+    paymentStatus: 0,
+    reviewVerified: false,
+    title: '审核已通过，待核验',
+    notice: '任务已通过审核，托管还需人工核验。',
+    action: '查看任务详情',
+  },
+  {
+    states: awaitingEscrow,
+    paymentStatus: 0,
+    reviewVerified: true,
+    title: '审核已通过，待托管',
+    notice: '审核已通过，请在任务详情中完成报酬托管。',
+    action: '查看任务并托管',
+  },
+  {
+    states: funded,
+    paymentStatus: 1,
+    title: '审核已通过，已托管',
+    notice: '审核已通过，任务报酬已托管。',
+    action: '查看任务详情',
+  },
+];
+
+type ReviewedTask = Pick<PublishTask, 'taskMode' | 'publishReviewStatus' | 'workflowState' | 'paymentStatus' | 'reviewVerified'>;
+
+export function postReviewStatus(task: ReviewedTask): PostReviewStatus | undefined {
+  if (task.taskMode !== 'market' || task.publishReviewStatus !== 2) return undefined;
+  return postReviewStatuses.find(
+    ({ states, paymentStatus, reviewVerified = task.reviewVerified }) =>
+      states.includes(task.workflowState) && paymentStatus === task.paymentStatus && reviewVerified === task.reviewVerified,
+  );
+}
