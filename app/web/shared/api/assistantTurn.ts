@@ -18,25 +18,25 @@ export interface TurnOptions {
   readonly onDelta?: ((text: string) => void) | undefined;
 }
 
-interface AssistantTurn extends TurnOptions {
+interface AssistantTurn<Outcome> extends TurnOptions {
   /** Hands over the user's words and gives the turn's id. */
   readonly submit: (signal: AbortSignal) => Promise<string>;
-  readonly stream: (turnId: string, options: TurnOptions) => Promise<TurnOutcome>;
+  readonly stream: (turnId: string, options: TurnOptions) => Promise<Outcome>;
   readonly cancel: (turnId: string) => Promise<unknown>;
   /** Does the same on a service that knows no turns. Only called when nothing was submitted, so that no words go out twice. */
-  readonly withoutTurns?: (signal: AbortSignal) => Promise<TurnOutcome | undefined>;
+  readonly withoutTurns?: (signal: AbortSignal) => Promise<Outcome | undefined>;
 }
 
 /**
  * Submits a turn and follows it. There is no outcome after `stop`, which also ends the turn on the service,
  * nor after the given signal, which leaves it running there.
  */
-export function runAssistantTurn({ submit, stream, cancel, withoutTurns, signal, onStage, onDelta }: AssistantTurn) {
+export function runAssistantTurn<Outcome extends TurnOutcome>({ submit, stream, cancel, withoutTurns, signal, onStage, onDelta }: AssistantTurn<Outcome>) {
   const stopped = new AbortController();
   const ended = signal ? AbortSignal.any([signal, stopped.signal]) : stopped.signal;
   let turnId: string | undefined;
 
-  async function run(): Promise<TurnOutcome | undefined> {
+  async function run(): Promise<Outcome | undefined> {
     try {
       turnId = await submit(ended);
     } catch (failure) {

@@ -7,6 +7,8 @@ export interface EventFrame {
 export interface EventFrameOptions {
   /** Gives up when this many characters have come without a frame's end. */
   readonly maxBuffer?: number;
+  /** What is said then. */
+  readonly tooLong?: string;
   /** Whether a last frame without its closing blank line counts. */
   readonly takeRest?: boolean;
   /** Whether frames without a name count. */
@@ -20,7 +22,7 @@ export interface EventFrameOptions {
 export async function readEventFrames(
   body: ReadableStream<Uint8Array>,
   onFrame: (frame: EventFrame) => boolean | undefined,
-  { maxBuffer = Number.POSITIVE_INFINITY, takeRest = false, unnamed = false }: EventFrameOptions = {},
+  { maxBuffer = Number.POSITIVE_INFINITY, tooLong = '数据流过长', takeRest = false, unnamed = false }: EventFrameOptions = {},
 ): Promise<void> {
   const reader = body.getReader();
   const decoder = new TextDecoder();
@@ -36,7 +38,7 @@ export async function readEventFrames(
       const frames = rest.split(/\r?\n\r?\n/);
       rest = frames.pop() ?? '';
       if (frames.some(isLast)) return;
-      if (rest.length > maxBuffer) throw new Error('数据流过长');
+      if (rest.length > maxBuffer) throw new Error(tooLong);
       if (done) {
         if (takeRest) isLast(rest);
         return;

@@ -1,0 +1,96 @@
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { nodeFingerprint } from './plan/nodeMapping.ts';
+import type { PublishSession } from './publishRecords.ts';
+import type { PublishTask } from './publishTask.ts';
+import type { TaskPublishApi } from './taskPublishApi.ts';
+
+/** What the user is told when the account does not hold what the page works on, in the words of the page. */
+export interface PublishBundleTexts {
+  /** The draft was never saved to the account. */
+  readonly unlinked: string;
+  /** Another session is the active one by now. */
+  readonly otherSession: string;
+  /** The task is not there, or not the user's. */
+  readonly otherTask: string;
+  /** The task has gone on to its review or beyond. */
+  readonly closed: string;
+  readonly unversioned: string;
+  /** The list of node drafts does not say what the session says. */
+  readonly otherNodes?: string;
+}
+
+/** Why the page cannot go on: somebody has moved on (`conflict`), or nothing may be written any more (`blocked`). */
+export class PublishBundleError extends Error {
+  override readonly name = 'PublishBundleError';
+  readonly phase: 'conflict' | 'blocked' | 'error';
+
+  constructor(phase: PublishBundleError['phase'], message: string) {
+    super(message);
+    this.phase = phase;
+  }
+}
+
+interface LinkedReading<Texts extends keyof PublishBundleTexts> {
+  readonly api: Pick<TaskPublishApi, 'getActive' | 'getDetail' | 'listNodeDrafts'>;
+  readonly taskId: BusinessId | '' | undefined;
+  readonly texts: Pick<PublishBundleTexts, Texts>;
+  readonly signal?: AbortSignal | undefined;
+}
+
+interface SessionReading extends LinkedReading<'unlinked' | 'otherSession' | 'unversioned' | 'otherNodes'> {
+  readonly sessionId: BusinessId | '' | undefined;
+  /** Also reads the list of node drafts, which must say the same. */
+  readonly nodeList?: boolean;
+}
+
+interface TaskReading extends LinkedReading<'unlinked' | 'otherTask' | 'closed'> {
+  /** The states in which the task may still be written: `plannablePublishStates` or `editablePublishStates`. */
+  readonly states: ReadonlySet<string>;
+}
+
+interface BundleReading extends SessionReading, TaskReading {
+  readonly texts: PublishBundleTexts;
+}
+
+/** The active session and its task, as they are now, for a page that is about to write to them. Nothing is taken from an earlier reading. */
+export async function readPublishBundle({ states, ...reading }: BundleReading): Promise<{ session: PublishSession; task: PublishTask }> {
+  const session = await readLinkedSession({ ...reading, nodeList: false });
+  const task = await readWritableTask({ states, ...reading });
+  if (reading.nodeList) await checkNodeList(session, reading);
+  return { session, task };
+}
+
+/** The active session, if it is still the one of this draft. */
+export async function readLinkedSession({ sessionId, taskId, nodeList, ...reading }: SessionReading): Promise<PublishSession> {
+  const { api, texts, signal } = reading;
+  if (!sessionId || !taskId) throw new PublishBundleError('error', texts.unlinked);
+  const session = await api.getActive({ signal });
+  if (session?.sessionId !== sessionId || session.taskId !== taskId) throw new PublishBundleError('conflict', texts.otherSession);
+  if (!session.publishRevision) throw new PublishBundleError('error', texts.unversioned);
+  if (nodeList) await checkNodeList(session, reading);
+  return session;
+}
+
+/** The task, while it may still be written. A session that has none yet needs no such look. */
+export async function readWritableTask({ states, ...reading }: TaskReading): Promise<PublishTask> {
+  const task = await readOwnTask(reading);
+  if (!states.has(task.state)) throw new PublishBundleError('blocked', reading.texts.closed);
+  return task;
+}
+
+/** The task, if it is the user's own. It can be read at any time, also when its session is long gone. */
+export async function readOwnTask({ api, taskId, texts, signal }: LinkedReading<'unlinked' | 'otherTask'>): Promise<PublishTask> {
+  if (!taskId) throw new PublishBundleError('error', texts.unlinked);
+  const task = await api.getDetail(taskId, { signal });
+  if (task.taskId !== taskId || task.publisherUserId !== currentUserId()) throw new PublishBundleError('blocked', texts.otherTask);
+  return task;
+}
+
+async function checkNodeList(
+  session: PublishSession,
+  { api, texts, signal }: Pick<SessionReading, 'api' | 'texts' | 'signal'>,
+): Promise<void> {
+  const listed = await api.listNodeDrafts(session.sessionId, { signal });
+  if (nodeFingerprint(listed) !== nodeFingerprint(session.nodeDrafts)) throw new PublishBundleError('error', texts.otherNodes ?? '');
+}
