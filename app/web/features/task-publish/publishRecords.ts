@@ -38,6 +38,10 @@ export function toPublishSession(answer: unknown) {
   };
 }
 
+/** Whether there is anything to go on with. */
+export const hasPublishSessionContent = ({ launch, createForm, solutionPlan, messages, attachments }: PublishSession): boolean =>
+  [launch?.inputBody, createForm?.title, solutionPlan?.planMarkdown, messages, attachments].some((part) => part && part.length > 0);
+
 /** What the task is about, and what the assistant was given along. Reads both what is sent and what comes back. */
 export function toPublishLaunch(value: unknown) {
   const row = recordOrEmpty(value);

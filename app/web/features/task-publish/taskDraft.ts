@@ -49,6 +49,8 @@ interface TaskPublishDraftLinks {
   readonly serverTaskId?: BusinessId | '';
   readonly serverPlanBody?: string;
   readonly serverPlanRevision?: string;
+  /** The fields as the account held them when they were last read. Where the draft differs, it is unsaved. */
+  readonly serverForm?: Partial<TaskPublishDraft>;
   /** When the account last confirmed a save. */
   readonly serverSavedAt?: string;
   /** What was asked for in free words. */
