@@ -31,7 +31,15 @@ interface AssistantTurn<Outcome> extends TurnOptions {
  * Submits a turn and follows it. There is no outcome after `stop`, which also ends the turn on the service,
  * nor after the given signal, which leaves it running there.
  */
-export function runAssistantTurn<Outcome extends TurnOutcome>({ submit, stream, cancel, withoutTurns, signal, onStage, onDelta }: AssistantTurn<Outcome>) {
+export function runAssistantTurn<Outcome extends TurnOutcome>({
+  submit,
+  stream,
+  cancel,
+  withoutTurns,
+  signal,
+  onStage,
+  onDelta,
+}: AssistantTurn<Outcome>) {
   const stopped = new AbortController();
   const ended = signal ? AbortSignal.any([signal, stopped.signal]) : stopped.signal;
   let turnId: string | undefined;
