@@ -30,7 +30,7 @@ export default defineConfig({
           environment: 'node',
           include: ['journeys/**/*.journey.ts'],
           globalSetup: 'journeys/harness/setup.ts',
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           // The journeys of a worker share its browser, and a browser wants a core of its own.
           isolate: false,
           maxWorkers: '50%',

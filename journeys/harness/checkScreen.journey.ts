@@ -3,7 +3,8 @@ import { checkScreen } from './checkScreen.ts';
 import { journey } from './journey.ts';
 
 const pageOf = (body: string) => `<!doctype html><html lang="zh-CN"><title>样张</title><link rel="icon" href="data:,">
-  <style>body { margin: 0; font-size: 14px } button { padding: 6px } :focus-visible { outline: 2px solid blue }</style>
+  <style>body { margin: 0; font-size: 14px } button { padding: 6px } :focus-visible { outline: 2px solid blue }
+    #lively:hover { background: navy }</style>
   <main>${body}</main></html>`;
 
 journey('the screen check names each fault and where it shows', async ({ openWindow }) => {
@@ -16,17 +17,20 @@ journey('the screen check names each fault and where it shows', async ({ openWin
       <div id="frame" style="width: 60px; overflow: hidden"><p id="clipped" style="width: 200px">一行被截断的字</p></div>
       <div id="shelf" style="height: 20px; overflow: hidden"><button id="sunk" style="margin-top: 15px">提交</button></div>
       <button id="skipped" tabindex="-1">跳过</button>
-      <button id="unmarked" style="outline: none">无焦点</button>`),
+      <button id="unmarked" style="outline: none">无焦点</button>
+      <button id="lively" disabled>还不能点</button>`),
   );
   const report = await checkScreen(page, 'faulty').then(String, (error: Error) => error.message);
   expect(report.split('\n')).toEqual([
     'The screen "faulty" has faults:',
+    '- button#lively "还不能点" is disabled and looks alive (under the pointer)',
+    expect.stringMatching(/^- p#pale "太浅": Element has insufficient color contrast of 1\.91 .*\[color-contrast\] \(everywhere\)$/),
     '- p#small "太小" has text of 11 px (everywhere)',
     '- p#clipped "一行被截断的字" is cut off sideways by div#frame "一行被截断的字" (everywhere)',
     '- button#sunk "提交" is cut off in height by div#shelf "提交" (everywhere)',
-    expect.stringMatching(/^- p#pale "太浅": Element has insufficient color contrast of 1\.91 .*\[color-contrast\] \(everywhere\)$/),
     '- p#wide "太宽" makes the page 100 px wider than the window (900-light, 900-dark)',
     '- p#wide "太宽" makes the page 600 px wider than the window (400-light, 400-dark)',
+    '- p#wide "太宽" makes the page 360 px wider than the window (640-light, 640-dark)',
     '- button#skipped "跳过" is never reached by Tab (everywhere)',
     '- button#unmarked "无焦点" looks the same with and without the focus (everywhere)',
   ]);
@@ -37,7 +41,7 @@ journey('the screen check accepts what scrolls, is shortened on purpose or stand
   await page.setContent(
     pageOf(`
       <p style="width: 60px; overflow: hidden; text-overflow: ellipsis; white-space: nowrap">一行缩短的长长的字</p>
-      <div style="overflow: auto" tabindex="0"><p style="width: 2000px">一行可以滚动的字</p></div>
+      <div style="overflow: auto"><p style="width: 2000px">一行可以滚动的字</p></div>
       <span style="position: absolute; width: 1px; height: 1px; overflow: hidden">只读给屏幕阅读器</span>
       <div role="tablist" aria-label="分类"><button role="tab" aria-selected="true">一</button><button role="tab" tabindex="-1">二</button></div>
       <button disabled>停用</button><input aria-label="姓名" style="outline: none">`),

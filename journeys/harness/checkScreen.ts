@@ -1,68 +1,113 @@
 import { mkdir } from 'node:fs/promises';
 import axe from 'axe-core';
-import type { Page } from 'playwright-core';
+import type { JSHandle, Page } from 'playwright-core';
 import { appearanceVariables } from '#web/shared/appearance/appearanceVariables.ts';
 import { findPalette, type PaletteId } from '#web/shared/appearance/palettes.ts';
 import { createInspector } from './inspector.ts';
 
-const looks = [1440, 900, 400].flatMap((width) => ['light', 'dark'].map((mode) => ({ width, mode, name: `${width}-${mode}` })));
+const modes = ['light', 'dark'] as const;
+type Mode = (typeof modes)[number];
+const widest = { width: 1440, height: 900 };
+/** The last one is that of a small screen at 200 % zoom. */
+const sizes = [widest, { width: 900, height: 900 }, { width: 400, height: 900 }, { width: 640, height: 400 }];
+const looks = sizes.flatMap((size) => modes.map((mode) => ({ size, mode, name: `${size.width}-${mode}` })));
+/** These two keep the bright colour of one's own messages in the dark. */
+const palettes = (['05', '08'] as const).flatMap((theme) => modes.map((mode) => ({ theme, mode })));
 const folder = '.run/screens';
 /** A colour on its way from one state to the next is neither. */
 const stillness = '*, ::before, ::after { transition: none !important; animation-duration: 0s !important }';
 
 /**
- * What holds for every screen, in light and dark, in a wide, a middle and a narrow window: no breach of WCAG 2.2 AA, nothing
- * cut off or too small to read, and every control reached by Tab with a visible focus. Leaves a screenshot of each under `name`.
+ * What holds for every screen, in light and dark, in a wide, a middle, a narrow and a low window: no breach of WCAG 2.2 AA, nothing
+ * cut off or too small to read, every control reached by Tab with a visible focus, and no disabled one that comes to life under the
+ * pointer. The colours hold in two bolder palettes too. Leaves a screenshot of each look under `name`.
  */
 export async function checkScreen(page: Page, name: string): Promise<void> {
   const sizeBefore = page.viewportSize();
-  const { theme, mode: modeBefore = 'light' } = await page.evaluate(() => ({ ...document.documentElement.dataset }));
-  const paint = (mode: string) => setColors(page, mode, appearanceVariables(findPalette(theme as PaletteId), mode === 'dark'));
+  const { theme: themeBefore = '11', mode: modeBefore = 'light' } = await page.evaluate(() => ({ ...document.documentElement.dataset }));
   const faults = new Map<string, Set<string>>();
-  const inEachLook = async (findFaults: (look: string) => Promise<string[]>) => {
-    for (const look of looks) {
-      await page.setViewportSize({ width: look.width, height: 900 });
-      await paint(look.mode);
-      for (const fault of await findFaults(look.name)) faults.set(fault, new Set(faults.get(fault)).add(look.name));
-    }
+  const note = (found: string[], look: string) => {
+    for (const fault of found) faults.set(fault, new Set(faults.get(fault)).add(look));
+  };
+  const take = async (size: { readonly width: number; readonly height: number }, mode: Mode, theme = themeBefore) => {
+    await page.setViewportSize(size);
+    await paint(page, mode, theme);
   };
 
   await mkdir(folder, { recursive: true });
   const style = await page.addStyleTag({ content: stillness });
   await page.evaluate(axe.source);
   const inspector = await page.evaluateHandle(createInspector);
-  await inEachLook(async (look) => {
+  note(await faultsUnderPointer(page, inspector), 'under the pointer');
+  for (const { size, mode, name: look } of looks) {
+    await take(size, mode);
     await page.screenshot({ path: `${folder}/${name}-${look}.png` });
-    return inspector.evaluate(async (inspect) => [...inspect.layoutFaults(), ...(await inspect.accessibilityFaults())]);
-  });
-  // In a round of its own, as moving the focus scrolls the page.
-  await inEachLook(async () => {
-    const tour = await inspector.evaluateHandle((inspect) => inspect.followFocus());
-    const stops = await tour.evaluate((followed) => followed.stops);
-    await Promise.all(Array.from({ length: stops }, () => page.keyboard.press('Tab')));
-    // A long list draws more of its rows as the focus comes to them: what was missed gets another round at the pace of a hand.
-    const isPatient = faults.size === 0;
-    for (let more = 0; isPatient && more < stops && (await tour.evaluate((followed) => followed.hasMissed())); more++) {
-      await page.keyboard.press('Tab');
+    note(await inspector.evaluate((inspect) => inspect.contrastFaults()), look);
+  }
+  for (const { theme, mode } of palettes) {
+    await take(widest, mode, theme);
+    note(await inspector.evaluate((inspect) => inspect.contrastFaults()), `palette ${theme}-${mode}`);
+  }
+  // What does not lie in the colours is alike in light and dark, so each size is looked at in one of them.
+  const inEachSize = async (findFaults: () => Promise<string[]>) => {
+    for (const [place, size] of sizes.entries()) {
+      await take(size, place % 2 === 0 ? 'light' : 'dark');
+      const found = await findFaults();
+      for (const look of looks) if (look.size === size) note(found, look.name);
     }
-    return tour.evaluate((followed) => followed.faults());
-  });
+  };
+  await inEachSize(() => inspector.evaluate(async (inspect) => [...inspect.layoutFaults(), ...(await inspect.accessibilityFaults())]));
+  // In a round of its own, as moving the focus scrolls the page.
+  await inEachSize(() => faultsOfFocus(page, inspector, faults.size === 0));
   if (faults.size > 0) throw new Error([`The screen "${name}" has faults:`, ...[...faults].map(inWords)].join('\n'));
 
   // The story goes on in the window as it was.
   await style.evaluate((element) => element.parentNode?.removeChild(element));
-  await paint(modeBefore);
+  await paint(page, modeBefore, themeBefore);
   if (sizeBefore) await page.setViewportSize(sizeBefore);
 }
 
 const inWords = ([fault, where]: [string, Set<string>]) =>
-  `- ${fault} (${where.size === looks.length ? 'everywhere' : [...where].join(', ')})`;
+  `- ${fault} (${looks.every(({ name }) => where.has(name)) ? 'everywhere' : [...where].join(', ')})`;
 
-const setColors = (page: Page, mode: string, variables: [name: string, value: string][]) =>
-  page.evaluate(
-    ([to, colors]) => {
-      document.documentElement.dataset.mode = to;
-      for (const [name, value] of colors) document.documentElement.style.setProperty(name, value);
+type InspectorHandle = JSHandle<ReturnType<typeof createInspector>>;
+
+/** Whoever points at a disabled button must not take it for one that works. */
+async function faultsUnderPointer(page: Page, inspector: InspectorHandle): Promise<string[]> {
+  const faults: string[] = [];
+  const disabled = await inspector.evaluateHandle((inspect) => inspect.disabledButtons());
+  const count = await disabled.evaluate(({ length }) => length);
+  const leave = () => page.mouse.move(0, 0);
+  if (count > 0) await leave();
+  for (let place = 0; place < count; place++) {
+    const point = await disabled.evaluate((buttons, at) => buttons[at]?.bringIntoView(), place);
+    if (!point) continue;
+    await page.mouse.move(point.x, point.y);
+    faults.push(...(await disabled.evaluate((buttons, at) => buttons[at]?.faults() ?? [], place)));
+  }
+  if (count > 0) await leave();
+  return faults;
+}
+
+async function faultsOfFocus(page: Page, inspector: InspectorHandle, isPatient: boolean): Promise<string[]> {
+  const tour = await inspector.evaluateHandle((inspect) => inspect.followFocus());
+  const stops = await tour.evaluate((followed) => followed.stops);
+  await Promise.all(Array.from({ length: stops }, () => page.keyboard.press('Tab')));
+  // A long list draws more of its rows as the focus comes to them: what was missed gets another round at the pace of a hand.
+  for (let more = 0; isPatient && more < stops && (await tour.evaluate((followed) => followed.hasMissed())); more++) {
+    await page.keyboard.press('Tab');
+  }
+  return tour.evaluate((followed) => followed.faults());
+}
+
+async function paint(page: Page, mode: string, theme: string): Promise<void> {
+  const colors = appearanceVariables(findPalette(theme as PaletteId), mode === 'dark');
+  await page.evaluate(
+    ([look, variables]) => {
+      const { style, dataset } = document.documentElement;
+      Object.assign(dataset, look);
+      for (const [name, value] of variables) style.setProperty(name, value);
     },
-    [mode, variables] as const,
+    [{ mode, theme }, colors] as const,
   );
+}

@@ -2,8 +2,12 @@ declare const axe: typeof import('axe-core');
 
 /** What the screen check asks of a page. Every fault is a sentence that names its element. */
 interface Inspector {
-  /** Breaches of WCAG 2.2 A and AA. */
+  /** Breaches of WCAG 2.2 A and AA that do not lie in the colours. */
   accessibilityFaults(): Promise<string[]>;
+  /** Texts that do not stand out from what is behind them. */
+  contrastFaults(): Promise<string[]>;
+  /** `bringIntoView` gives where to point at a button, unless something lies over it; `faults` is asked once the pointer is there. */
+  disabledButtons(): { bringIntoView(): { x: number; y: number } | undefined; faults(): string[] }[];
   /** Text too small to read, and text and controls of which a part lies where nobody can scroll to. */
   layoutFaults(): string[];
   /** Follows the focus from now on. `stops` presses of Tab lead once around the page, unless it grows meanwhile. */
@@ -22,23 +26,52 @@ export function createInspector(): Inspector {
     { name: 'in height', start: 'top', end: 'bottom', overflow: 'overflowY', slack: 4 },
   ] as const;
 
-  async function accessibilityFaults() {
-    const { violations } = await axe.run(document, {
+  const accessibilityFaults = () =>
+    breaches({
       runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'],
       rules: {
         'target-size': { enabled: true },
+        'color-contrast': { enabled: false },
+        // Tab reaches what scrolls and holds no control: Chromium sees to that by itself.
+        'scrollable-region-focusable': { enabled: false },
         // Names for assistive technology are given texts, and some say more than what stands on the control.
         'label-content-name-mismatch': { enabled: false },
       },
-      elementRef: true,
-      iframes: false,
     });
+
+  const contrastFaults = () => breaches({ runOnly: { type: 'rule', values: ['color-contrast'] } });
+
+  async function breaches(options: import('axe-core').RunOptions) {
+    const { violations } = await axe.run(document, { ...options, elementRef: true, iframes: false });
     return violations.flatMap(({ id, nodes }) =>
       nodes.map(({ element, any, all, none }) => {
         const reasons = [...any, ...all, ...none].map((check) => check.message);
         return `${describe(element as Element)}: ${reasons.join('; ')} [${id}]`;
       }),
     );
+  }
+
+  function disabledButtons() {
+    const isDisabled = (element: Element) => element.matches(':is(button, [role="button"]):is(:disabled, [aria-disabled="true"])');
+    const buttons = elementsIn(document.body).filter((element) => isDisabled(element) && isShown(element));
+    return buttons.map((button) => {
+      const lookOf = () => {
+        const { color, backgroundColor, borderColor, boxShadow, textDecorationLine } = getComputedStyle(button);
+        return [color, backgroundColor, borderColor, boxShadow, textDecorationLine].join();
+      };
+      let atRest = '';
+      return {
+        bringIntoView() {
+          button.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' });
+          const { x, y, width, height } = button.getBoundingClientRect();
+          const point = { x: x + width / 2, y: y + height / 2 };
+          atRest = lookOf();
+          return button.contains(document.elementFromPoint(point.x, point.y)) ? point : undefined;
+        },
+        // What it waited for may have come meanwhile.
+        faults: () => (!isDisabled(button) || lookOf() === atRest ? [] : [`${describe(button)} is disabled and looks alive`]),
+      };
+    });
   }
 
   function layoutFaults() {
@@ -176,5 +209,5 @@ export function createInspector(): Inspector {
     return `${element.localName}${element.id && `#${element.id}`}${classes}${words && ` "${words.slice(0, 40)}"`}`;
   }
 
-  return { accessibilityFaults, layoutFaults, followFocus };
+  return { accessibilityFaults, contrastFaults, disabledButtons, layoutFaults, followFocus };
 }
