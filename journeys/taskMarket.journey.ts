@@ -24,9 +24,20 @@ journey('a taker searches and filters the market and opens a task', async ({ ope
   await page.getByRole('button', { name: `查看任务详情：${title}`, exact: true }).click();
   await page.waitForURL(`/tasks/${id}`);
 
+  const backTo = async (text: string) => {
+    await page.getByText(text).waitFor();
+    expect(await page.getByRole('searchbox').inputValue()).toBe('品牌手册');
+  };
   await page.goBack();
   await page.getByRole('heading', { name: title, exact: true }).waitFor();
-  expect(await page.getByRole('searchbox').inputValue()).toBe('品牌手册');
+  await page.getByRole('button', { name: '下一页' }).click();
+  await backTo('第 2/');
+  await page
+    .getByRole('button', { name: /^查看任务详情：/ })
+    .first()
+    .click();
+  await page.getByRole('link', { name: '返回' }).click();
+  await backTo('第 2/');
 });
 
 journey('a friend gets one card of the task, though its answer was lost at first', async ({ service, openProfile, allowError }) => {

@@ -119,7 +119,7 @@ function Workspace({ tabs, onOpen, reports }: ContactsWorkspaceProps) {
             <h2>{translate(label)}</h2>
             <small>{translate(hint)}</small>
           </div>
-          {returnToTasks && <PageBack to="/tasks?view=market" label="返回任务市场" />}
+          {returnToTasks && <PageBack to="/tasks" label="返回任务市场" />}
         </header>
         <div className="contacts-view">
           <Notice tone="success" text={notice} />

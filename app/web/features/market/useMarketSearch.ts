@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useLocation } from 'react-router';
+import { keepReturnPoint, type ReturnPoint } from '#web/shared/navigation/returnPoint.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
 /** What the user has asked a market for. */
@@ -35,14 +36,21 @@ export function useMarketSearch<Filters>(defaultFilters: Filters) {
 
 export type MarketSearchState<Filters> = ReturnType<typeof useMarketSearch<Filters>>;
 
-/** Whoever comes back, from a task for example, finds the list as it was. Another tab of the market begins anew all the same. */
+/**
+ * Whoever comes back, from a task for example, finds the list as it was, by the page's own way back as by the browser's.
+ * Another tab of the market begins anew all the same.
+ */
 function useLeftSearch<Search>(first: Search) {
-  const { key, pathname } = useLocation();
-  const placeNow = () => `${currentUserId()}:${key}`;
-  const state = useState(() => (leftSearches.get(placeNow()) as Search | undefined) ?? first);
-  const enter = useEffectEvent(() => leftSearches.delete(placeNow()));
+  const { key, pathname, search, state: returned } = useLocation();
+  const keyOf = (place: string) => `${currentUserId()}:${place}`;
+  const leftPlace = leftSearches.has(keyOf(key)) ? key : ((returned as ReturnPoint | null)?.place ?? key);
+  const state = useState(() => (leftSearches.get(keyOf(leftPlace)) as Search | undefined) ?? first);
+  const enter = useEffectEvent(() => {
+    leftSearches.delete(keyOf(leftPlace));
+    keepReturnPoint(pathname, { address: pathname + search, place: key });
+  });
   const leave = useEffectEvent(() => {
-    if (window.location.pathname !== pathname) leftSearches.set(placeNow(), state[0]);
+    if (window.location.pathname !== pathname) leftSearches.set(keyOf(key), state[0]);
   });
   useEffect(() => {
     enter();

@@ -3,6 +3,7 @@ import { createContext, useContext } from 'react';
 import { createPortal } from 'react-dom';
 import { Link } from 'react-router';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { returnPointOf } from '#web/shared/navigation/returnPoint.ts';
 
 /** The place for back links in the top bar: undefined outside a page frame, null until the frame is drawn. */
 export const PageBackSlotContext = createContext<HTMLElement | null | undefined>(undefined);
@@ -29,8 +30,9 @@ function BackControl({ label = '返回', track, ...action }: PageBackProps) {
     'data-track': track ?? `shared/ui/PageBack.${'to' in action ? 'Link' : 'onClick'}`,
   };
   const icon = <ArrowLeft className="tv-icon" aria-hidden />;
+  const left = 'to' in action ? returnPointOf(action.to) : undefined;
   return 'to' in action ? (
-    <Link {...look} to={action.to} state={action.state}>
+    <Link {...look} to={left?.address ?? action.to} state={action.state ?? left}>
       {icon}
     </Link>
   ) : (
