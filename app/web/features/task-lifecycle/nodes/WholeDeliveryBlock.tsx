@@ -1,3 +1,4 @@
+import { useEffect, useRef, useState } from 'react';
 import { Link } from 'react-router';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { WholeDelivery } from '#web/features/task-lifecycle/taskRecords.ts';
@@ -6,6 +7,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 
 interface WholeDeliveryBlockProps {
   readonly taskId: BusinessId;
@@ -26,8 +28,14 @@ export function WholeDeliveryBlock({ taskId, delivery, busy, error, onClaim }: W
     { label: '上次驳回原因', value: rejectReason, isWide: true },
     { label: '交付版本', value: submissions.length > 1 ? submissionHistoryText(submissions) : '', isWide: true },
   ].filter(({ value }) => value);
+  const panel = useRef<HTMLDivElement>(null);
+  const [wasClaimable] = useState(canClaim);
+  // The button went with the claim, and the focus with the button.
+  useEffect(() => {
+    if (wasClaimable && !canClaim) focusWhenIdle(panel.current);
+  }, [wasClaimable, canClaim]);
   return (
-    <div className="tv-panel">
+    <div ref={panel} className="tv-panel" tabIndex={-1}>
       <TaskClosureHeading eyebrow="整单交付" title={stateText || '整单交付'} />
       <p>{translate('这条任务不拆节点，由一个人整体完成并交付。')}</p>
       <Facts items={facts} />
