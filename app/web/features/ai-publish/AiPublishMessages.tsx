@@ -44,10 +44,9 @@ function isSound(messages: readonly ConversationMessage[]): boolean {
 
 /** What an assistant or a user has written, as Markdown. */
 export function AiConversationReply({ text }: { readonly text: string }) {
-  const translate = useTranslate();
   return (
     <PlainWhenBroken key={text} plain={<p className="tv-lines">{text}</p>}>
-      <RichText text={text} inPlaceOfPictures={translate('图片')} track="features/ai-publish/AiPublishMessages" />
+      <RichText text={text} track="features/ai-publish/AiPublishMessages" />
     </PlainWhenBroken>
   );
 }

@@ -1,52 +1,68 @@
-import Markdown from 'react-markdown';
+import { type ReactNode, useMemo } from 'react';
+import Markdown, { type Components } from 'react-markdown';
 import remarkGfm from 'remark-gfm';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CodeBlock } from './CodeBlock.tsx';
 
 interface MarkdownTextProps {
   readonly text: string;
-  /** What stands for a picture without a description. With it no picture is fetched: its address may carry off what is private. */
-  readonly inPlaceOfPictures?: string;
+  /** Only for texts of the platform's own: to fetch a picture tells its owner who reads. Otherwise its description stands there. */
+  readonly withPictures?: boolean;
   /** Begins the element codes of links and buttons in it. */
   readonly track?: string;
 }
 
 /** Text with Markdown in it. HTML in it is left out, and links open outside the window. Load it when it is first needed. */
-export default function MarkdownText({ text, inPlaceOfPictures, track = 'shared/ui/MarkdownText' }: MarkdownTextProps) {
-  return (
-    <div className="tv-prose">
-      <Markdown
-        remarkPlugins={[remarkGfm]}
-        skipHtml
-        urlTransform={safeAddress}
-        components={{
-          a: ({ href, children }) =>
-            href ? (
-              <a href={href} target="_blank" rel="noopener noreferrer" data-track={`${track}.a`}>
-                {children}
-              </a>
-            ) : (
-              children
-            ),
-          // The code inside brings its own frame.
-          pre: ({ children }) => children,
-          code: ({ className = '', children }) => {
-            const code = String(children ?? '').replace(/\n$/, '');
-            const language = /language-(\S+)/.exec(className)?.[1];
-            // A block of one line without a language looks like code within a sentence, and is drawn so.
-            return language || code.includes('\n') ? (
-              <CodeBlock code={code} language={language} track={`${track}.copy`} />
-            ) : (
-              <code>{code}</code>
-            );
-          },
-          ...(inPlaceOfPictures && { img: ({ alt }) => alt || inPlaceOfPictures }),
-        }}
-      >
-        {text}
-      </Markdown>
-    </div>
-  );
+export default function MarkdownText({ text, withPictures = false, track = 'shared/ui/MarkdownText' }: MarkdownTextProps) {
+  const pictureName = useTranslate()('图片');
+  const rich = useMemo(() => {
+    const pieces = piecesFor(track);
+    return drawRich(text, withPictures ? pieces : { ...pieces, img: ({ alt }) => alt || pictureName });
+  }, [text, withPictures, track, pictureName]);
+  return rich ? <div className="tv-prose">{rich}</div> : <p className="tv-prose tv-lines">{text}</p>;
 }
+
+const longestText = 20_000;
+/** Quotes and lists that begin inside one another on one line. */
+const deepLine = /^(?:[ \t]*(?:>|(?:[*+-]|\d{1,9}[.)])[ \t])){30}/m;
+const mostMarks = 600;
+const nextBlock = /\n(?=\s*(?:\n|(?:[*+-]|#{1,6}|\d{1,9}[.)])[ \t]))/;
+
+/** To match marks takes time that grows with the square of their number, and as much again where they stand inside one another. */
+const takesTooLong = (text: string) =>
+  text.length > longestText ||
+  deepLine.test(text) ||
+  text.split(nextBlock).some((block) => (block.match(/[*_~[]+/g)?.length ?? 0) > mostMarks);
+
+/** Nothing for a text that cannot be drawn, or not before its reader loses patience. */
+function drawRich(text: string, components: Components): ReactNode {
+  if (takesTooLong(text)) return undefined;
+  try {
+    // Called and not drawn as an element: a text on which it fails would else take the page along.
+    return Markdown({ children: text, remarkPlugins: [remarkGfm], skipHtml: true, urlTransform: safeAddress, components });
+  } catch {
+    return undefined;
+  }
+}
+
+const piecesFor = (track: string): Components => ({
+  a: ({ href, children }) =>
+    href ? (
+      <a href={href} target="_blank" rel="noopener noreferrer" data-track={`${track}.a`}>
+        {children}
+      </a>
+    ) : (
+      children
+    ),
+  // The code inside brings its own frame.
+  pre: ({ children }) => children,
+  code: ({ className = '', children }) => {
+    const code = String(children ?? '').replace(/\n$/, '');
+    const language = /language-(\S+)/.exec(className)?.[1];
+    // A block of one line without a language looks like code within a sentence, and is drawn so.
+    return language || code.includes('\n') ? <CodeBlock code={code} language={language} track={`${track}.copy`} /> : <code>{code}</code>;
+  },
+});
 
 const openable = ['http:', 'https:', 'mailto:'];
 

@@ -53,7 +53,7 @@ function Reply({ run, onChanged, onForwarded }: ReplyActionsProps) {
         {run.agentName} · {translate('仅自己可见')}
       </span>
       <div className="tv-bubble">
-        {reply && <RichText text={reply} inPlaceOfPictures={translate('图片')} />}
+        {reply && <RichText text={reply} />}
         {!reply && !underWay && <p>{translate(runStatusLabels[run.status] ?? run.status)}</p>}
         {underWay && <Progress run={run} />}
         {run.liveRunId && !underWay && run.stageText && <small>{translate(run.stageText)}</small>}
