@@ -11,6 +11,7 @@ import {
   wholeCount,
 } from '#web/shared/api/answerReaders.ts';
 import { readBusinessId } from '#web/shared/api/businessId.ts';
+import { shownFileName } from '#web/shared/files/attachments.ts';
 import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
 
 /** One message as it is shown. Always whole: what a message does not have is undefined or empty. */
@@ -239,7 +240,7 @@ function toMessageAttachment(row: Row): MessageAttachment | undefined {
   if (!attachmentId && !downloadUrl) return undefined;
   return {
     attachmentId,
-    name: pickText(row, 'attachmentName') || '聊天附件',
+    name: shownFileName(pickText(row, 'attachmentName')) || '聊天附件',
     mimeType: pickText(row, 'attachmentMimeType'),
     byteSize: readNumber(row, 'attachmentByteSize'),
     scanStatus: pickText(row, 'attachmentScanStatus'),

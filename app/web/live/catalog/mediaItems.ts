@@ -1,5 +1,6 @@
 import { asRecord } from '#web/shared/api/answerReaders.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
+import { shownFileName } from '#web/shared/files/attachments.ts';
 import { textOf } from './reading.ts';
 
 export interface CatalogMediaItem {
@@ -28,7 +29,14 @@ function mediaItem(entry: unknown, index: number): CatalogMediaItem {
   const poster = textOf(file.poster || file.coverUrl);
   const extension = textOf(file.ext) || extensionOf(textOf(file.name)) || extensionOf(src.replace(/[?#].*$/s, ''));
   const kind = mediaKind(textOf(file.kind || file.type).toLowerCase(), extension.toLowerCase());
-  return { index, src, kind, poster, cover: kind === 'video' ? poster : src, alt: textOf(file.alt || file.name, '能力案例') };
+  return {
+    index,
+    src,
+    kind,
+    poster,
+    cover: kind === 'video' ? poster : src,
+    alt: shownFileName(textOf(file.alt || file.name)) || '能力案例',
+  };
 }
 
 const extensionOf = (name: string) => /\.([a-z\d]+)$/i.exec(name)?.[1] ?? '';

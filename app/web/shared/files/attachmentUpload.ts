@@ -4,6 +4,7 @@ import { directHeaders, serviceAddress } from '#web/shared/api/directRequest.ts'
 import { envelopeCode, envelopeMessage } from '#web/shared/api/envelope.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
+import { shownFileName } from './attachments.ts';
 
 /** What the service says of a file it took. The file reaches a conversation only with a message. */
 export interface UploadReceipt {
@@ -99,7 +100,7 @@ function readReceipt(data: unknown, file: File): UploadReceipt {
   if (Object.values(receipt).includes('')) throw new Error('上传回执缺少必要字段，请重试');
   return {
     ...receipt,
-    originalFilename: pickText(row, 'originalFilename') || file.name,
+    originalFilename: shownFileName(pickText(row, 'originalFilename') || file.name),
     mimeType: pickText(row, 'mimeType') || file.type,
     byteSize: readNumber(row, 'byteSize') || file.size,
     scanStatus: pickText(row, 'scanStatus'),

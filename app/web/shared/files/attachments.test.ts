@@ -17,6 +17,7 @@ test.each([
   ['CON.txt', '_CON.txt'],
   ['console.txt', 'console.txt'],
   ['...', '聊天附件'],
+  ['报价单\u202Efdp.\u2066exe', '报价单fdp.exe'],
   ['folder/', '聊天附件'],
   ['a'.repeat(300), 'a'.repeat(180)],
 ])('the file %j is saved as %j', (name, saved) => {

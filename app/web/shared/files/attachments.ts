@@ -64,9 +64,12 @@ export function attachmentSizeLabel(bytes: number): string {
 const longestName = 180;
 const unnamed = '聊天附件';
 
+/** Signs that turn the direction of writing would let a program show itself with the ending of a document. */
+export const shownFileName = (name: string): string => name.replace(/[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g, '');
+
 /** A name that any system can store, whatever the sender called the file. */
 export function safeDownloadName(name: string): string {
-  const last = name.split(/[/\\]/).at(-1) ?? '';
+  const last = shownFileName(name).split(/[/\\]/).at(-1) ?? '';
   const safe = last
     .replace(/[<>:"|?*]/g, '_')
     .trim()

@@ -6,6 +6,7 @@ import type { BusinessCard, ChatMessage, CollaborationCard, ReplyRef } from '#we
 import type { ConversationDetail } from '#web/features/messaging/conversations.ts';
 import { deliveryStatusLabel, reactionLabels } from '#web/features/messaging/imLabels.ts';
 import { groupRoleLabel } from '#web/features/messaging/memberRoles.ts';
+import { shownFileName } from '#web/shared/files/attachments.ts';
 import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { InlineAttachment } from './SecureAttachmentMedia.tsx';
@@ -65,7 +66,7 @@ export const MessageBubble = memo((props: MessageBubbleProps) => {
 
 /** Cards say it all, and a file sent without a word comes with its own name as the text. */
 const saysMoreThanItsParts = ({ businessCard, collaborationCard, attachment, content }: ChatMessage) =>
-  !businessCard && !collaborationCard && (!attachment || !['', '非文本消息', attachment.name].includes(content));
+  !businessCard && !collaborationCard && (!attachment || !['', '非文本消息', attachment.name].includes(shownFileName(content)));
 
 function ReplyQuote({ replyTo, onJump }: { readonly replyTo: ReplyRef; readonly onJump: (messageId: string) => void }) {
   const translate = useTranslate();

@@ -2,7 +2,7 @@ import { Download, Eye, FileText, ImageIcon } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { fetchAttachmentBlob } from '#web/shared/files/attachmentFetch.ts';
-import { attachmentDownloadPath, attachmentSizeLabel, safeDownloadName } from '#web/shared/files/attachments.ts';
+import { attachmentDownloadPath, attachmentSizeLabel, safeDownloadName, shownFileName } from '#web/shared/files/attachments.ts';
 import { ImageAttachmentPreview } from '#web/shared/files/ImageAttachmentPreview.tsx';
 import { saveBytes } from '#web/shared/files/saveBytes.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -19,7 +19,8 @@ interface AgentArtifactCardProps {
 /** A file that an agent made, for the user alone. */
 export function AgentArtifactCard({ runId, artifact }: AgentArtifactCardProps) {
   const translate = useTranslate();
-  const { attachmentId, name, mimeType, byteSize } = artifact;
+  const { attachmentId, mimeType, byteSize } = artifact;
+  const name = shownFileName(artifact.name);
   const [preview, setPreview] = useState<{ readonly content: ReactNode; readonly truncated?: boolean }>();
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState('');
