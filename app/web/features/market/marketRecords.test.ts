@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { liveCatalog } from '#web/live/catalog/liveCatalog.ts';
 import { agentListQuery, capabilityListQuery, taskListQuery } from './marketQueries.ts';
 import { toPublishedTaskCard } from './tasks/publishedTasks.ts';
 import { taskCategoryOptions } from './tasks/taskCategories.ts';
@@ -76,3 +77,21 @@ test.each([
 ])('the published %j is shown as %s', (row, state, awaitsEscrow) => {
   expect(toPublishedTaskCard(row)).toMatchObject({ state, awaitsEscrow });
 });
+
+/** A row on which every field has this value. */
+const rowOf = (value: unknown) => new Proxy({}, { get: (_row, name) => (typeof name === 'string' ? value : undefined) });
+const texts = (card: object): string[] =>
+  Object.entries(card).flatMap(([name, value]) => {
+    if (name === 'raw') return [];
+    return value !== null && typeof value === 'object' ? texts(value) : [`${name}: ${value}`];
+  });
+
+test.each([{}, { a: 1 }, [], [{}], true, 'abc', ' ', -1, Number.NaN])(
+  'what is of a wrong type, such as %j, never shows as code',
+  (value) => {
+    const row = rowOf(value);
+    const readers = [liveCatalog.task, liveCatalog.capability, liveCatalog.agent, toPublishedTaskCard, toUndertakenTaskRow];
+    const cards = [...readers.map((read) => read(row)), taskCategoryOptions([row])];
+    expect(cards.flatMap(texts).filter((text) => /NaN|\[object|undefined/.test(text))).toEqual([]);
+  },
+);

@@ -6,7 +6,7 @@ import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
  * In the card tables `a || b` takes the first that is given, and 0 and "" are not; `a ?? b` turns to b only where a is missing.
  */
 export const textOf = (value: unknown, fallback = ''): string =>
-  (typeof value === 'string' || typeof value === 'number' ? String(value) : '') || fallback;
+  (typeof value === 'string' || Number.isFinite(value) ? String(value) : '') || fallback;
 
 export function numberOf(value: unknown): number | null {
   const number = textOf(value).trim() ? Number(value) : Number.NaN;

@@ -7,6 +7,8 @@ test.each([
   ['   ', 'none'],
   [null, 'none'],
   [undefined, 'none'],
+  [{}, 'none'],
+  [[1, 2], 'none'],
 ])('the text of %j is "%s"', (value, text) => {
   expect(textOr(value, 'none')).toBe(text);
 });

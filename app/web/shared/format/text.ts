@@ -1,8 +1,11 @@
 /** Values of the service as texts to show. Each always gives a text. */
 
 export function textOr(value: unknown, fallback = ''): string {
-  return String(value ?? '').trim() || fallback;
+  return (isSayable(value) ? String(value ?? '').trim() : '') || fallback;
 }
+
+/** Records, lists and what is no number would show as code. */
+const isSayable = (value: unknown) => typeof value !== 'object' && (typeof value !== 'number' || Number.isFinite(value));
 
 export function firstText(...values: readonly unknown[]): string {
   return values.map((value) => textOr(value)).find(Boolean) ?? '';
