@@ -31,7 +31,7 @@ journey('who is removed from a group while writing there does not go on in anoth
   const owners = await openProfile(zhouYining).openWindow('/messages');
   await owners.getByRole('button', { name: /^养老服务小程序原型/ }).click();
   await owners.getByRole('listitem').filter({ hasText: '林沐' }).getByRole('button', { name: '移出' }).click();
-  await owners.getByRole('button', { name: '确认', exact: true }).click();
+  await owners.getByRole('button', { name: '移出群聊' }).click();
 
   await members.getByRole('heading', { name: '养老服务小程序原型' }).waitFor({ state: 'detached' });
   await members.keyboard.type('报价太高了');

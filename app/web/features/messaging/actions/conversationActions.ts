@@ -93,8 +93,8 @@ export function detailActions(tools: DetailTools): DetailPanelActions {
   const { chat, runConversationAction: run, openDialog, invite, reloadBlockedUsers } = tools;
   const id = chat?.id ?? '';
   const withDetail = (act: (detail: ConversationDetail) => void) => () => chat && act(chat.getState().detail);
-  const confirmed = async (question: string, action: () => Promise<void>) => {
-    if (await businessDialog.confirm(question)) await action();
+  const confirmed = async (act: string, question: string, action: () => Promise<void>) => {
+    if (await businessDialog.confirm(question, act)) await action();
   };
   const setBlocked = (change: (userId: string) => Promise<unknown>, successText: string) =>
     withDetail((detail) => {
@@ -112,7 +112,7 @@ export function detailActions(tools: DetailTools): DetailPanelActions {
       run('archive', () => imApi.setArchived(id, !archived), archived ? '已取消归档' : '会话已归档'),
     ),
     onClear: () =>
-      confirmed(translate('确认清空本会话的聊天记录？清空后无法恢复。'), () =>
+      confirmed('清空聊天记录', translate('确认清空本会话的聊天记录？清空后无法恢复。'), () =>
         run('clear', () => imApi.clearConversation(id), '聊天记录已清空'),
       ),
     onInvite: invite,
@@ -129,16 +129,16 @@ export function detailActions(tools: DetailTools): DetailPanelActions {
     onLeave: withDetail((detail) =>
       ownsGroup(detail)
         ? chat?.setActionError(translate('你是群主，请先在成员列表里点「转让群主」，转让后再退出。'))
-        : confirmed(translate('确认退出群聊？退出后不再收到本群消息。'), () =>
+        : confirmed('退出群聊', translate('确认退出群聊？退出后不再收到本群消息。'), () =>
             run('leave', () => imApi.leaveConversation(id), '已退出群聊', 'overview'),
           ),
     ),
     onTransferOwner: (userId, name) =>
-      confirmed(`${translate('确认把群主转让给')}「${name}」${translate('？转让后你将成为普通成员，可以退出群聊。')}`, () =>
+      confirmed('转让群主', `${translate('确认把群主转让给')}「${name}」${translate('？转让后你将成为普通成员，可以退出群聊。')}`, () =>
         run('transfer-owner', () => imApi.transferOwner(id, userId), '群主已转让', 'conversation'),
       ),
     onRemoveMember: (userId, name) =>
-      confirmed(`${translate('确认把')}「${name}」${translate('移出群聊？移出后对方将无法继续查看本群消息。')}`, () =>
+      confirmed('移出群聊', `${translate('确认把')}「${name}」${translate('移出群聊？移出后对方将无法继续查看本群消息。')}`, () =>
         run('remove-member', () => imApi.removeMember(id, userId), '已移出成员', 'conversation'),
       ),
     onSavePushPreference: (preference) =>

@@ -202,17 +202,18 @@ test('friends who are not members yet can be invited', async () => {
 
 test('what cannot be undone happens only after a yes', async () => {
   const { run, posts } = await open('5');
-  const asking: ((actions: ConversationActions['conversation']) => void)[] = [
-    (actions) => actions.onTransferOwner('20', '陈屿'),
-    (actions) => actions.onRemoveMember('20', '陈屿'),
-    (actions) => actions.onClear(),
-    (actions) => actions.onLeave(),
-  ];
-  for (const answer of ['取消', '确认']) {
+  const acts: Readonly<Record<string, (actions: ConversationActions['conversation']) => void>> = {
+    转让群主: (actions) => actions.onTransferOwner('20', '陈屿'),
+    移出群聊: (actions) => actions.onRemoveMember('20', '陈屿'),
+    清空聊天记录: (actions) => actions.onClear(),
+    退出群聊: (actions) => actions.onLeave(),
+  };
+  for (const isMeant of [false, true]) {
     expect(posts()).toEqual([]);
-    for (const ask of asking) {
+    for (const [name, ask] of Object.entries(acts)) {
       await run(({ conversation }) => ask(conversation));
-      await press(answer);
+      const question = within(screen.getByRole('alertdialog', { name }));
+      await act(async () => question.getByRole('button', { name: isMeant ? name : '取消' }).click());
     }
   }
   expect(posts().map(([path]) => path)).toEqual([

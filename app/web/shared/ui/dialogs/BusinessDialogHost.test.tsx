@@ -46,6 +46,15 @@ test('one begins where it does the least: to cancel, or to write', async () => {
   pressEscape();
 });
 
+test('what cannot be undone is asked for by its name', async () => {
+  render(<BusinessDialogHost />);
+  const answer = await ask(() => confirm('退出后不再收到本群消息。', '退出群聊'));
+  expect(screen.getByRole('alertdialog', { name: '退出群聊', description: '退出后不再收到本群消息。' }).textContent).toContain('不可撤销');
+  expect(document.activeElement?.textContent).toBe('取消');
+  press('退出群聊');
+  expect(await answer()).toBe(true);
+});
+
 test('questions wait their turn, and a double click answers only the first', async () => {
   const first = await ask(() => confirm('支付 ¥1,800？'));
   const second = await ask(() => confirm('支付 ¥12,800？'));

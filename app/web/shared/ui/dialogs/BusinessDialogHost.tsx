@@ -21,7 +21,7 @@ export function BusinessDialogHost() {
 }
 
 function RequestDialog({ request }: { readonly request: DialogRequest }) {
-  const { kind, message, initial } = request;
+  const { kind, message, initial, finalAct } = request;
   const translate = useTranslate();
   const [text, setText] = useState(initial);
   const field = useRef<HTMLTextAreaElement>(null);
@@ -29,17 +29,25 @@ function RequestDialog({ request }: { readonly request: DialogRequest }) {
 
   const cancel = () => finishRequest(request, null);
 
-  const title = translate(titles[kind]);
+  const title = translate(finalAct || titles[kind]);
   const messageId = useId();
   return (
     <ModalDialog
       open
       label={title}
       describedBy={messageId}
+      role={finalAct ? 'alertdialog' : undefined}
+      className={finalAct && 'is-danger'}
       initialFocus={{ confirm: cancelButton, prompt: field, alert: undefined }[kind]}
       onCancel={cancel}
     >
-      <DialogHead title={title} closeLabel={translate('关闭弹窗')} track="shared/ui/BusinessDialogHost.cancel" onClose={cancel} />
+      <DialogHead
+        eyebrow={finalAct && translate('不可撤销')}
+        title={title}
+        closeLabel={translate('关闭弹窗')}
+        track="shared/ui/BusinessDialogHost.cancel"
+        onClose={cancel}
+      />
       <div className="tv-dialog-body business-dialog-body">
         {kind === 'prompt' ? (
           <label className="tv-field">
@@ -72,12 +80,12 @@ function RequestDialog({ request }: { readonly request: DialogRequest }) {
           </button>
         )}
         <button
-          className="tv-button is-primary"
+          className={`tv-button is-primary ${finalAct && 'is-danger'}`}
           type="button"
           data-track="shared/ui/BusinessDialogHost.confirm"
           onClick={() => finishRequest(request, text)}
         >
-          {translate(kind === 'alert' ? '知道了' : '确认')}
+          {translate(finalAct || (kind === 'alert' ? '知道了' : '确认'))}
         </button>
       </footer>
     </ModalDialog>

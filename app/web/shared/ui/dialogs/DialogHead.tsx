@@ -2,6 +2,8 @@ import { X } from 'lucide-react';
 import type { MouseEventHandler, ReactNode, Ref } from 'react';
 
 interface DialogHeadProps {
+  /** Stands small above the title. */
+  readonly eyebrow?: string;
   readonly title: string;
   readonly closeLabel: string;
   /** The element code of the close button. */
@@ -16,8 +18,9 @@ interface DialogHeadProps {
   readonly children?: ReactNode;
 }
 
-export const DialogHead = ({ title, closeLabel, track, disabled, closeButton, heading, onClose, children }: DialogHeadProps) => (
+export const DialogHead = ({ eyebrow, title, closeLabel, track, disabled, closeButton, heading, onClose, children }: DialogHeadProps) => (
   <header className="tv-dialog-head">
+    {eyebrow && <small>{eyebrow}</small>}
     <h2 ref={heading} tabIndex={heading ? -1 : undefined}>
       {title}
     </h2>

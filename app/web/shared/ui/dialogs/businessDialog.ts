@@ -4,13 +4,16 @@ export interface DialogRequest {
   readonly message: string;
   /** What stands in the text field of a prompt at first. */
   readonly initial: string;
+  /** What a confirmed question does for good, as its title and its button call it. */
+  readonly finalAct: string;
   /** Takes what was entered, or null when the user cancelled. */
   readonly resolve: (entered: string | null) => void;
 }
 
 /** Asks the user, one question after the other. Each is cancelled when the account changes. */
 export const businessDialog = {
-  confirm: async (message: string) => (await ask('confirm', message)) !== null,
+  /** What cannot be undone is asked for by its name, such as "退出群聊". */
+  confirm: async (message: string, finalAct = '') => (await ask('confirm', message, '', finalAct)) !== null,
   prompt: (message: string, initial = '') => ask('prompt', message, initial),
   alert: async (message: string) => void (await ask('alert', message)),
 };
@@ -40,9 +43,9 @@ export function cancelRequests(): void {
   for (const request of cancelled) request.resolve(null);
 }
 
-function ask(kind: DialogRequest['kind'], message: string, initial = ''): Promise<string | null> {
+function ask(kind: DialogRequest['kind'], message: string, initial = '', finalAct = ''): Promise<string | null> {
   lastId += 1;
-  return new Promise((resolve) => setRequests([...requests, { id: lastId, kind, message, initial, resolve }]));
+  return new Promise((resolve) => setRequests([...requests, { id: lastId, kind, message, initial, finalAct, resolve }]));
 }
 
 function setRequests(next: readonly DialogRequest[]): void {
