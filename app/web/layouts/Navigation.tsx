@@ -1,3 +1,4 @@
+import { Menu } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useLocation } from 'react-router';
 import { assetUrl } from '#web/shared/appearance/assetUrl.ts';
@@ -38,9 +39,25 @@ export function Sidebar({ current, onGo, plain }: NavigationProps & { readonly p
   );
 }
 
-export const mobileNavigationId = 'mobile-navigation';
+const mobileNavigationId = 'mobile-navigation';
 
-/** Opened by the button that names its id. */
+export function MobileNavigationToggle() {
+  const name = useTranslate()('查看主导航');
+  return (
+    <button
+      className="tv-button is-quiet is-icon tv-menu-toggle"
+      type="button"
+      aria-label={name}
+      title={name}
+      popoverTarget={mobileNavigationId}
+      data-track="layouts/PageShell.popoverTarget"
+    >
+      <Menu className="tv-icon" aria-hidden />
+    </button>
+  );
+}
+
+/** Opened by the button above. */
 export function MobileNavigation({ current, onGo }: NavigationProps) {
   const translate = useTranslate();
   const { pathname, search } = useLocation();

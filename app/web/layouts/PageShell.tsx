@@ -9,7 +9,7 @@ import { useKeptInFrame } from '#web/shared/ui/keptInFrame.ts';
 import { PageBack, PageBackSlotContext } from '#web/shared/ui/PageBack.tsx';
 import { AccountChip } from './AccountChip.tsx';
 import { isListPage } from './listPages.ts';
-import { MobileNavigation, profileItem, Sidebar } from './Navigation.tsx';
+import { MobileNavigation, MobileNavigationToggle, profileItem, Sidebar } from './Navigation.tsx';
 import { OfflineNote } from './OfflineNote.tsx';
 import { TopbarTools } from './TopbarTools.tsx';
 import './PageShell.css';
@@ -58,6 +58,7 @@ export function PageShell({ page, title, backTo, variant, onPreview, children }:
     >
       <Sidebar current={current} onGo={go} plain={variant !== undefined} />
       <header className="tv-topbar">
+        {!variant && <MobileNavigationToggle />}
         <span ref={setBackSlot} className="page-back-slot" />
         {back && <PageBack to={back} />}
         <h1>{translate(title ?? defaultTitle(page))}</h1>

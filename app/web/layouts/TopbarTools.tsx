@@ -1,4 +1,4 @@
-import { Bell, Menu, Search } from 'lucide-react';
+import { Bell, Search } from 'lucide-react';
 import { useLocation, useNavigate } from 'react-router';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { unreadBadgeText, useUnreadNotificationCount } from '#web/features/notifications/unreadNotifications.ts';
@@ -7,7 +7,6 @@ import { LanguageSelect } from '#web/shared/i18n/LanguageSelect.tsx';
 import { openCommandPalette } from '#web/shared/navigation/openCommandPalette.ts';
 import { topbarPageActionsId } from '#web/shared/ui/TopbarPageActions.tsx';
 import { DisplayModeButton } from './DisplayModeButton.tsx';
-import { mobileNavigationId } from './Navigation.tsx';
 
 interface TopbarToolsProps {
   readonly onPreview: ((label: string, openDefault: () => void) => void) | undefined;
@@ -28,15 +27,6 @@ export function TopbarTools({ onPreview }: TopbarToolsProps) {
         <Search className="tv-icon" aria-hidden />
         <span>{translate('搜索或指令')}</span>
         <kbd>Ctrl K</kbd>
-      </button>
-      <button
-        className="tv-button is-quiet is-icon tv-menu-toggle"
-        type="button"
-        aria-label={translate('查看主导航')}
-        popoverTarget={mobileNavigationId}
-        data-track="layouts/PageShell.popoverTarget"
-      >
-        <Menu className="tv-icon" aria-hidden />
       </button>
       <NotificationBell onPreview={onPreview} />
       <LanguageSelect />
