@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { userApi } from '#web/shared/account/userApi.ts';
 import { applyAppearance } from '#web/shared/appearance/appearance.ts';
+import { onToast } from '#web/shared/ui/toasts.ts';
 import { DisplayModeButton } from './DisplayModeButton.tsx';
 
 vi.mock('#web/features/auth/AuthProvider.tsx', () => ({ useAuth: vi.fn() }));
@@ -28,8 +29,9 @@ test('waits for the sign-in to be known', () => {
   expect(document.documentElement.dataset.mode).toBe('light');
 });
 
-test('takes one press at a time and says for a while what went wrong', async () => {
-  vi.useFakeTimers();
+test('takes one press at a time and says what went wrong', async () => {
+  const told = vi.fn();
+  const stopListening = onToast(told);
   signInStatus('authenticated');
   let refuse = (_failure: Error) => {};
   const save = vi.spyOn(userApi, 'saveSettings').mockReturnValue(new Promise((_, reject) => (refuse = reject)));
@@ -40,8 +42,6 @@ test('takes one press at a time and says for a while what went wrong', async () 
   expect([save.mock.calls, button.title]).toEqual([[[{ theme: 'dark' }]], '正在保存显示模式…']);
 
   await act(async () => refuse(new Error('服务繁忙，请稍后再试')));
-  expect(screen.getByRole('alert').textContent).toBe('服务繁忙，请稍后再试');
-  act(() => vi.advanceTimersByTime(4000));
-  expect(screen.queryByRole('alert')).toBeNull();
-  vi.useRealTimers();
+  expect(told.mock.calls).toMatchObject([[{ message: '服务繁忙，请稍后再试', tone: 'error' }]]);
+  stopListening();
 });

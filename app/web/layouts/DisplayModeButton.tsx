@@ -1,34 +1,25 @@
 import { Moon, Sun } from 'lucide-react';
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useState, useSyncExternalStore } from 'react';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { saveDisplayMode } from '#web/shared/appearance/saveDisplayMode.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { showToast } from '#web/shared/ui/toasts.ts';
 import './DisplayModeButton.css';
-
-const errorShownMs = 4000;
 
 export function DisplayModeButton() {
   const { status } = useAuth();
   const translate = useTranslate();
   const dark = useSyncExternalStore(watchPageMode, isPageDark);
   const [saving, setSaving] = useState(false);
-  const [error, setError] = useState('');
-
-  useEffect(() => {
-    if (!error) return;
-    const timer = setTimeout(() => setError(''), errorShownMs);
-    return () => clearTimeout(timer);
-  }, [error]);
 
   const toggle = async () => {
     if (saving || status === 'checking') return;
     setSaving(true);
-    setError('');
     try {
       await saveDisplayMode(dark ? 'light' : 'dark', status === 'authenticated');
     } catch (failure) {
-      setError(failureText(failure, translate('显示模式切换失败，请重试')));
+      showToast(failureText(failure, translate('显示模式切换失败，请重试')), 'error');
     } finally {
       setSaving(false);
     }
@@ -37,26 +28,19 @@ export function DisplayModeButton() {
   const name = translate(dark ? '切换到亮色' : '切换到暗色');
   const Icon = dark ? Sun : Moon;
   return (
-    <span className="display-mode">
-      {/* Not `disabled`, which would take the keyboard focus away at each press. */}
-      <button
-        className="tv-button is-quiet is-icon"
-        type="button"
-        aria-label={name}
-        title={saving ? translate('正在保存显示模式…') : name}
-        aria-pressed={dark}
-        aria-disabled={saving || status === 'checking'}
-        data-track="DisplayModeButton.toggle"
-        onClick={toggle}
-      >
-        <Icon className="tv-icon" aria-hidden />
-      </button>
-      {error && (
-        <span className="tv-popover display-mode-error" role="alert">
-          {error}
-        </span>
-      )}
-    </span>
+    // Not `disabled`, which would take the keyboard focus away at each press.
+    <button
+      className="tv-button is-quiet is-icon display-mode"
+      type="button"
+      aria-label={name}
+      title={saving ? translate('正在保存显示模式…') : name}
+      aria-pressed={dark}
+      aria-disabled={saving || status === 'checking'}
+      data-track="DisplayModeButton.toggle"
+      onClick={toggle}
+    >
+      <Icon className="tv-icon" aria-hidden />
+    </button>
   );
 }
 

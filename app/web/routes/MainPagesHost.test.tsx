@@ -90,7 +90,7 @@ describe('an action that a page hands up', () => {
     vi.useFakeTimers();
     await handUp('错误：这是你自己发布的任务');
     expect(screen.getByRole('status').textContent).toBe('这是你自己发布的任务');
-    act(() => vi.advanceTimersByTime(2200));
+    act(() => vi.advanceTimersByTime(3800));
     expect(screen.queryByRole('status')).toBeNull();
     vi.useRealTimers();
   });

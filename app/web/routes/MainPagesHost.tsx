@@ -10,14 +10,13 @@ import { PublishEntry } from './PublishEntry.tsx';
 import { usePreviewActions } from './usePreviewActions.ts';
 import { useSavedAppearance } from './useSavedAppearance.ts';
 import { LazyPage } from './wrappers.tsx';
-import './MainPagesHost.css';
 
 /** The one element of the main paths. It stays mounted from one to the next and changes the page inside. */
 export function MainPagesHost() {
   const { pathname, search } = useLocation();
   const section = useNavSection();
   const { appearance, saving, apply } = useSavedAppearance();
-  const { onPreview, notice, publishing, endPublishing } = usePreviewActions();
+  const { onPreview, publishing, endPublishing } = usePreviewActions();
 
   // The themes page paints the window itself, in the colours that it previews.
   const isPreviewingTheme = section === 'themes';
@@ -44,11 +43,6 @@ export function MainPagesHost() {
         )}
       </PageShell>
       {publishing && <PublishEntry action={publishing} onClose={endPublishing} />}
-      {notice && (
-        <p className="toast tv-popover main-pages-notice" role="status">
-          {notice}
-        </p>
-      )}
     </>
   );
 }

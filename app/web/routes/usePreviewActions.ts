@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
+import { showToast } from '#web/shared/ui/toasts.ts';
 
 const publishActions = ['发布任务', '发布能力卡', '发布社区帖子'] as const;
 
@@ -27,14 +28,13 @@ const previewActionRoutes: ReadonlyMap<string, string> = new Map([
   ['实践履历', '/me/practice'],
 ]);
 
-const noticeMs = 2200;
+const errorMark = '错误：';
 
 /** What happens when a page hands up the name of an action: a publish dialog, another page, or a short notice. */
 export function usePreviewActions() {
   const { status } = useAuth();
   const { pathname } = useLocation();
   const navigate = useNavigate();
-  const [notice, setNotice] = useState<{ readonly text: string }>();
   const [publishing, setPublishing] = useState<PublishAction>();
 
   const place = `${status} ${pathname}`;
@@ -44,20 +44,15 @@ export function usePreviewActions() {
     setPublishing(undefined);
   }
 
-  useEffect(() => {
-    if (!notice) return;
-    const timer = setTimeout(setNotice, noticeMs, undefined);
-    return () => clearTimeout(timer);
-  }, [notice]);
-
   const onPreview = (label: string) => {
     const publishAction = publishActions.find((action) => action === label);
     const route = previewActionRoutes.get(label);
     if (publishAction && status === 'authenticated') setPublishing(publishAction);
     else if (route) navigate(route);
     else if (label.startsWith('调用智能体：')) navigate('/agents?view=mine');
-    else setNotice({ text: label.replace(/^错误：/, '') });
+    else if (label.startsWith(errorMark)) showToast(label.slice(errorMark.length), 'error');
+    else showToast(label);
   };
 
-  return { onPreview, notice: notice?.text, publishing, endPublishing: () => setPublishing(undefined) };
+  return { onPreview, publishing, endPublishing: () => setPublishing(undefined) };
 }

@@ -1,5 +1,6 @@
 import { CircleAlert } from 'lucide-react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { raise } from '#web/shared/ui/dialogs/topDialog.ts';
 
 interface PageNotesProps {
   readonly error: string;
@@ -19,10 +20,12 @@ export function PageNotes({ error, stage }: PageNotesProps) {
         </p>
       )}
       {stage && (
-        <p className="tv-toast-item messages-stage" role="status">
-          <span className="tv-spinner" aria-hidden="true" />
-          {stage}
-        </p>
+        <div ref={raise} popover="manual" className="tv-toast-stack messages-stage">
+          <p className="tv-toast-item" role="status">
+            <span className="tv-spinner" aria-hidden="true" />
+            {stage}
+          </p>
+        </div>
       )}
     </>
   );
