@@ -8,6 +8,7 @@ import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import './NotificationsPage.css';
@@ -66,7 +67,8 @@ export default function NotificationsPage() {
         </header>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: from here one scrolls the list by keyboard. */}
         <section ref={list} className="tv-panel notifications-list" aria-label={translate('全部通知')} aria-busy={loading} tabIndex={0}>
-          {loading && (
+          {loading && notifications.length === 0 && <LoadingSkeleton variant="rows" text="正在读取通知" />}
+          {loading && notifications.length > 0 && (
             <p className="notifications-loading" role="status">
               <span className="tv-spinner" />
               {translate('正在读取通知')}

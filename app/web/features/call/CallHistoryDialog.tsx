@@ -4,6 +4,7 @@ import { formatMessageTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { callApi } from './callApi.ts';
 import { type CallHistoryEntry, toCallHistory } from './callRecords.ts';
 import { callDurationText, callStatusLabel } from './callRules.ts';
@@ -23,7 +24,7 @@ export function CallHistoryDialog({ peerNameIn, onClose }: CallHistoryDialogProp
   } = useLatestRead(() => callApi.getHistory(50).then(toCallHistory), [], {
     fallback: '通话记录读取失败',
   });
-  const note = loading ? '正在读取通话记录' : error || (calls.length === 0 && '还没有通话记录');
+  const note = error || (!loading && calls.length === 0 && '还没有通话记录');
   return (
     <ModalDialog open label={translate('通话记录')} cancelOnBackdrop track="features/call/CallSurface.onClose" onCancel={onClose}>
       <div className="call-history" data-track="features/call/CallSurface.div">
@@ -36,6 +37,7 @@ export function CallHistoryDialog({ peerNameIn, onClose }: CallHistoryDialogProp
           {translate('记录来自服务端，含未接来电与失败原因。')}
         </DialogHead>
         <div className="tv-dialog-body">
+          {loading && <LoadingSkeleton variant="rows" text="正在读取通话记录" />}
           {note && (
             <p className={error ? 'tv-error' : 'tv-hint'} role={error ? 'alert' : 'status'}>
               {translate(note)}

@@ -6,6 +6,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { ContactsStatus, ContactsView } from '#web/shared/navigation/contactsView.ts';
 import { ignoringDoubleClicks } from '#web/shared/ui/ignoringDoubleClicks.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { useLongList } from '#web/shared/ui/useLongList.ts';
@@ -92,7 +93,6 @@ interface ContactListProps<T> {
 
 export function ContactList<T>(props: ContactListProps<T>) {
   const { items, loading, error, onRetry, retryTrack, reading = '正在读取…', empty, children } = props;
-  const translate = useTranslate();
   const { drawn, end } = useLongList(items ?? []);
   if (error) return <ContactProblem text={error} onRetry={onRetry} track={retryTrack} />;
   if (items?.length) {
@@ -104,11 +104,7 @@ export function ContactList<T>(props: ContactListProps<T>) {
     );
   }
   if (!loading) return <ContactEmptyState text={empty} />;
-  return (
-    <p className="tv-muted" role="status">
-      {translate(reading)}
-    </p>
-  );
+  return <LoadingSkeleton variant="rows" count={3} text={reading} />;
 }
 
 interface ContactProblemProps {

@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { LiveCatalogStatus } from '#web/live/catalog/LiveCatalogStatus.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { FilterPanel, FilterToggle, MarketPager, MarketSearchBar } from './marketControls.tsx';
 import { type MarketListState, marketPageSize } from './useMarketList.ts';
 import type { MarketSearchState } from './useMarketSearch.ts';
-import '#web/shared/ui/loading/loading.css';
 import './MarketListView.css';
 
 interface MarketListViewProps {
@@ -61,26 +61,11 @@ export function MarketListView({ list, search, label, placeholder, banner, filte
       )}
       {!list.error && (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: from here one scrolls the list by keyboard.
-        <section ref={results} className="tv-stack" aria-label={translate(label)} aria-busy={list.loading} tabIndex={0}>
-          {list.loading ? <Placeholders /> : list.rows.length > 0 ? children : empty}
+        <section ref={results} className="tv-stack market-results" aria-label={translate(label)} aria-busy={list.loading} tabIndex={0}>
+          {list.loading ? <LoadingSkeleton count={marketPageSize} silent /> : list.rows.length > 0 ? children : empty}
         </section>
       )}
       {isRead && <MarketPager page={search.page} total={list.total} onChange={openPage} />}
     </>
   );
 }
-
-const Placeholders = () => (
-  <div className="tv-grid market-placeholders" aria-hidden>
-    {Array.from({ length: marketPageSize }, (_, place) => (
-      // biome-ignore lint/suspicious/noArrayIndexKey: they are all the same
-      <div key={place} className="tv-card tv-skeleton">
-        <i className="is-title" />
-        <i />
-        <i />
-        <i />
-        <i className="is-foot" />
-      </div>
-    ))}
-  </div>
-);

@@ -1,6 +1,7 @@
 import { Check, CircleAlert, CircleCheck, type LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import '#web/shared/ui/loading/loading.css';
 import './closureWidgets.css';
 
@@ -112,10 +113,17 @@ interface TaskDetailStateProps {
 /** Takes the place of a whole page. */
 export function TaskDetailState({ title, copy, action, error = false, loading = false }: TaskDetailStateProps) {
   const translate = useTranslate();
+  if (loading) {
+    return (
+      <LoadingSkeleton variant="detail" text={title}>
+        <p>{translate(copy)}</p>
+      </LoadingSkeleton>
+    );
+  }
   const Mark = error ? CircleAlert : CircleCheck;
   return (
-    <section className={`tv-empty${error ? ' is-error' : ''}${loading ? ' loading-view' : ''}`} aria-busy={loading}>
-      {loading ? <span className="tv-spinner" /> : <Mark className="tv-icon" aria-hidden />}
+    <section className={`tv-empty${error ? ' is-error' : ''}`}>
+      <Mark className="tv-icon" aria-hidden />
       <h2>{translate(title)}</h2>
       <p>{translate(copy)}</p>
       {action}

@@ -1,7 +1,6 @@
 import { CircleAlert } from 'lucide-react';
 import type { LatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import '#web/shared/ui/loading/loading.css';
 import './LiveCatalogStatus.css';
 
 type ReadState = Pick<LatestRead<unknown>, 'loading' | 'error' | 'reload'>;

@@ -10,6 +10,7 @@ import { type ConversationFilter, conversationFilters, listConversations } from 
 import type { InboxState } from '#web/features/messaging/list/inbox.ts';
 import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { useLongList } from '#web/shared/ui/useLongList.ts';
 
 interface ConversationListProps {
@@ -67,7 +68,12 @@ export function ConversationList({ inbox, groupsOnly, busyKey, tabs, onOpen, onT
           />
         ))}
         {end && <div ref={end} className="tv-list-end" />}
-        {rows.length === 0 && (loading || isRead) && <ListNote loading={loading} text={groupsOnly ? '暂无真实群组' : '暂无真实会话'} />}
+        {rows.length === 0 && loading && <LoadingSkeleton variant="rows" text="正在读取真实数据" />}
+        {rows.length === 0 && !loading && isRead && (
+          <p className="messages-note" role="status">
+            {translate(groupsOnly ? '暂无真实群组' : '暂无真实会话')}
+          </p>
+        )}
       </section>
     </section>
   );
@@ -161,13 +167,3 @@ function RowMark({ muted, unreadCount }: Pick<ConversationSummary, 'muted' | 'un
     </span>
   );
 }
-
-const ListNote = ({ loading, text }: { readonly loading: boolean; readonly text: string }) => {
-  const translate = useTranslate();
-  return (
-    <p className="messages-note" role="status">
-      {loading && <span className="tv-spinner" aria-hidden="true" />}
-      {translate(loading ? '正在读取真实数据' : text)}
-    </p>
-  );
-};

@@ -7,6 +7,7 @@ import { createRequestKeys, payloadSignature } from '#web/shared/commands/reques
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ignoringDoubleClicks } from '#web/shared/ui/ignoringDoubleClicks.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ModalFrame } from './ModalFrame.tsx';
 import { parseScheduleInput, type ScheduledMessageItem, schedulePickerBounds, toScheduledMessageItems } from './scheduledMessages.ts';
@@ -187,7 +188,7 @@ export function ScheduleSendDialog({ conversationId, text, onScheduled, onClose 
         <Notice tone="error" text={translate(error || waiting.error)} />
         <Notice tone="success" text={notice} />
         <h3>{translate('待发送的定时消息')}</h3>
-        {waiting.loading && !waiting.data && <p role="status">{translate('正在加载…')}</p>}
+        {waiting.loading && !waiting.data && <LoadingSkeleton variant="rows" count={2} text="正在加载…" />}
         {waiting.data && <WaitingMessages items={waiting.data} cancellingId={cancellingId} onCancel={cancel} />}
       </div>
       <footer className="tv-dialog-foot">

@@ -1,6 +1,7 @@
 import type { SavedMessage } from '#web/features/messaging/imRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ignoringDoubleClicks } from '#web/shared/ui/ignoringDoubleClicks.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ModalFrame, trackOf } from './ModalFrame.tsx';
 
@@ -54,9 +55,10 @@ export function SavedMessagesDialog({ items, loading, removing, error, onJump, o
             ))}
           </ul>
         )}
-        {items.length === 0 && !error && (
+        {items.length === 0 && loading && <LoadingSkeleton variant="rows" text="正在读取收藏" />}
+        {items.length === 0 && !loading && !error && (
           <p className="tv-muted" role="status">
-            {translate(loading ? '正在读取收藏' : '还没有收藏任何消息')}
+            {translate('还没有收藏任何消息')}
           </p>
         )}
       </div>

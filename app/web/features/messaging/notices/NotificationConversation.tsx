@@ -10,6 +10,7 @@ import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { createNoticeFeed } from './noticeFeed.ts';
 import './NotificationConversation.css';
 
@@ -110,11 +111,7 @@ export function NotificationConversation({ conversation: { id, title }, onBack, 
             {translate(olderLoading ? '正在加载…' : '加载更早的消息')}
           </button>
         )}
-        {notices.length === 0 && loading && (
-          <p className="tv-message-line" role="status">
-            {translate('正在加载消息…')}
-          </p>
-        )}
+        {notices.length === 0 && loading && <LoadingSkeleton variant="rows" text="正在加载消息…" />}
         {notices.length === 0 && !loading && !error && <p className="tv-message-line">{translate(words.empty)}</p>}
         {Array.from(notices, (notice) => (
           <Notice key={notice.id} notice={notice} initial={words.initial} sender={title} />

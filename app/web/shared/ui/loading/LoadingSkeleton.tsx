@@ -1,62 +1,50 @@
-import './loading.css';
+import type { ReactNode } from 'react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface LoadingSkeletonProps {
-  readonly variant?: 'workbench' | 'cards';
+  /** What comes: `rows` of people or records, `cards` to pick from, the `detail` of one record, or the panes of the messages. */
+  readonly variant?: keyof typeof shapes | 'workbench';
+  /** How many rows, cards or sections. */
+  readonly count?: number;
+  /** What is being read, where the place does not say it. */
+  readonly text?: string;
+  /** More to read meanwhile. */
+  readonly children?: ReactNode;
+  /** Something else on the page tells of the reading. */
+  readonly silent?: boolean;
 }
 
-export const LoadingSkeleton = ({ variant = 'cards' }: LoadingSkeletonProps) => (variant === 'workbench' ? <Workbench /> : <Cards />);
+const shapes = {
+  rows: { look: 'is-rows', count: 5 },
+  cards: { look: 'is-list', count: 6 },
+  detail: { look: 'is-detail', count: 4 },
+} as const;
 
-/** Has the panes of the message workspace, so that nothing moves when it arrives. */
-const Workbench = () => (
-  <div className="message-workspace loading-view" role="status" aria-busy="true" aria-label="正在加载工作台">
-    <section className="tv-conversations">
-      <div className="tv-skeleton">
-        <i className="skeleton-control" />
-        {places(5).map((place) => (
-          <div className="skeleton-row" key={place}>
-            <i className="is-round" />
-            <i style={share(60)} />
-            <i style={share(90)} />
-          </div>
-        ))}
-      </div>
-    </section>
-    <section className="tv-chat">
-      <div className="tv-skeleton skeleton-chat">
-        <i style={share(30)} />
-        <i className="skeleton-bubble" style={share(70)} />
-        <i className="skeleton-bubble is-mine" style={share(55)} />
-        <i className="skeleton-bubble is-tall" style={share(85)} />
-      </div>
-    </section>
-  </div>
-);
-
-const Cards = () => (
-  <div className="tv-stack loading-view" role="status" aria-busy="true" aria-label="正在加载页面">
-    <div className="tv-skeleton skeleton-toolbar">
-      <i className="skeleton-control" style={share(45)} />
-      <i className="skeleton-control" style={share(10)} />
-    </div>
-    <div className="tv-grid">
-      {places(6).map((place) => (
-        <div className="tv-card tv-skeleton" key={place}>
-          <div className="skeleton-row">
-            <i className="is-round" />
-            <i style={share(55)} />
-          </div>
-          <i style={share(85)} />
-          <i style={share(70)} />
-          <div className="skeleton-thumbnails">
-            <i />
-            <i />
-            <i />
-          </div>
-        </div>
+/** Has the shape of what is being read, so that nothing moves when it arrives. */
+export function LoadingSkeleton({ variant = 'cards', count, text, silent = false, children }: LoadingSkeletonProps) {
+  const translate = useTranslate();
+  if (variant === 'workbench') return <Workbench />;
+  const shape = shapes[variant];
+  return (
+    <div className={`tv-skeleton ${shape.look}`} role="status" aria-busy="true" aria-hidden={silent}>
+      {text ? <p>{translate(text)}</p> : <span className="tv-hidden-text">{translate('正在加载页面')}</span>}
+      {children}
+      {Array.from({ length: count ?? shape.count }, (_, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they are all the same
+        <i key={place} />
       ))}
     </div>
-  </div>
-);
+  );
+}
 
-const places = (count: number) => Array.from({ length: count }, (_, place) => place);
-const share = (percent: number) => ({ '--w': `${percent}%` }) as React.CSSProperties;
+function Workbench() {
+  const translate = useTranslate();
+  return (
+    <div className="message-workspace" role="status" aria-busy="true" aria-label={translate('正在加载工作台')}>
+      <section className="tv-conversations">
+        <LoadingSkeleton variant="rows" silent />
+      </section>
+      <section className="tv-chat" />
+    </div>
+  );
+}
