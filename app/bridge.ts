@@ -27,6 +27,8 @@ export function createDesktopBridge({ call, listen }: BridgeTransport, ownTitleB
     getConnectorInfo: () => call('telvaro:connector-info'),
     setThemeMode: (dark) => call('telvaro:theme-mode', Boolean(dark)),
     onConnectorStatus: (callback) => listen('telvaro:connector-status', callback),
+    onWindowHidden: (callback) => listen('telvaro:window-hidden', callback),
+    onOpenPage: (callback) => listen('telvaro:open-page', callback),
     ...(ownTitleBar && { windowControls }),
   };
 }
@@ -84,6 +86,8 @@ export interface HostCalls {
 export interface HostMessages {
   'telvaro:connector-status': ConnectorStatus;
   'telvaro:window-state': boolean;
+  'telvaro:window-hidden': true;
+  'telvaro:open-page': string;
 }
 
 export interface WindowControls {
@@ -101,6 +105,10 @@ export interface DesktopBridge {
   getConnectorInfo(): Promise<ConnectorInfo>;
   setThemeMode(dark: boolean): Promise<void>;
   onConnectorStatus(callback: (status: ConnectorStatus) => void): () => void;
+  /** The user has closed the window, whose page runs on unseen. */
+  onWindowHidden(callback: () => void): () => void;
+  /** A link from outside the window leads to this path. */
+  onOpenPage(callback: (path: string) => void): () => void;
   /** Only where the window app draws the title bar itself. */
   readonly windowControls?: WindowControls;
 }

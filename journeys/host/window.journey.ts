@@ -150,7 +150,10 @@ hostJourney('the page has what it needs of the system, and no more', async ({ st
     inlineScript: false,
     refusedSocket: false,
     frame: [],
-    bridge: ['ensureConnector', 'chooseCodex', 'getConnectorInfo', 'setThemeMode', 'onConnectorStatus', 'windowControls'],
+    bridge: [
+      ...['ensureConnector', 'chooseCodex', 'getConnectorInfo', 'setThemeMode', 'onConnectorStatus'],
+      ...['onWindowHidden', 'onOpenPage', 'windowControls'],
+    ],
   });
 });
 

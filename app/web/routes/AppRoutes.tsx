@@ -7,8 +7,12 @@ import { ErrorBoundary } from '#web/shared/ui/loading/ErrorBoundary.tsx';
 import { LoadingSlot, pageUnit } from '#web/shared/ui/loading/pageUnit.tsx';
 import { Redirect } from './Redirect.tsx';
 import { RequireSignIn } from './RequireSignIn.tsx';
+import { useOutsideLinks } from './useOutsideLinks.ts';
 
-export const AppRoutes = () => useRoutes(openRoutes);
+export function AppRoutes() {
+  useOutsideLinks();
+  return useRoutes(openRoutes);
+}
 
 /** Everything behind the sign-in, with the frame around it. Whoever has to sign in first does not wait for it. */
 const loadGuardedRoutes = () => import('./routeTable.tsx');
