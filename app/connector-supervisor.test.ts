@@ -30,6 +30,7 @@ interface Setting {
   environment?: NodeJS.ProcessEnv;
   defaultPort?: number;
   restartDelaysMs?: SupervisorSettings['restartDelaysMs'];
+  steadyAfterMs?: number;
   startRounds?: number;
 }
 
@@ -160,14 +161,21 @@ test('tokens of the own connector never go to another one', async () => {
   expect([other?.port, other?.authToken]).toEqual([closed.port, undefined]);
 });
 
-test('a crashed connector comes back by itself', async () => {
-  const { supervisor, states } = await createHost({ restartDelaysMs: [10] });
+test.each([
+  ['after a long time in health, each time', 0, ['exited', 'starting', 'running']],
+  ['soon after it got healthy, only so often', 60_000, ['exited']],
+])('a connector that dies %s comes back by itself', async (_when, steadyAfterMs, afterSecondCrash) => {
+  const { supervisor, states, log } = await createHost({ restartDelaysMs: [10], steadyAfterMs });
   const first = await supervisor.ensure({ interactive: false });
-  for (const _ of [1, 2]) {
+  for (const expected of [['exited', 'starting', 'running'], afterSecondCrash]) {
     states.length = 0;
     await crash(first && { ...first, ...(await supervisor.info()) });
-    await eventually(() => expect(states).toEqual(['exited', 'starting', 'running']));
+    await eventually(() => expect(states).toEqual(expected));
   }
+  await eventually(async () => expect((await log()).match(/exited code=1/g)).toHaveLength(2));
+  // A third start would come after 10 ms.
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(states).toEqual(afterSecondCrash);
   expect((await supervisor.info()).authToken).not.toBe(first?.authToken);
 });
 

@@ -55,6 +55,8 @@ export interface SupervisorSettings {
   readonly defaultPort?: number;
   /** One for each crash in a row; after the last the connector stays down until somebody asks for it. */
   readonly restartDelaysMs?: readonly number[];
+  /** Whoever was healthy for so long has not crashed in a row. */
+  readonly steadyAfterMs?: number;
   readonly startRounds?: number;
 }
 
@@ -64,6 +66,8 @@ interface OwnConnector {
   readonly port: number;
   readonly shutdownToken: string;
   readonly authToken: string;
+  /** By the clock of `performance`. */
+  healthySince?: number;
 }
 
 const minimumVersion = 12;
@@ -77,6 +81,7 @@ export function createConnectorSupervisor(
     environment = process.env,
     defaultPort = 5188,
     restartDelaysMs = [1000, 3000, 10_000],
+    steadyAfterMs = 60_000,
     startRounds = 60,
   }: SupervisorSettings,
 ): ConnectorSupervisor {
@@ -220,7 +225,7 @@ export function createConnectorSupervisor(
         throw startError ?? new Error('内置连接器启动失败，请检查端口或程序路径。');
       }
       if (isCurrent(health)) {
-        crashes = 0;
+        started.healthySince = performance.now();
         return adopt(health, launchPort, false);
       }
       await wait(100);
@@ -236,6 +241,7 @@ export function createConnectorSupervisor(
       report({ running: false, state: quitting ? 'stopped' : 'exited' });
     }
     log.write(`connector exited code=${code} signal=${signal}\n`);
+    if (exited.healthySince !== undefined && performance.now() - exited.healthySince >= steadyAfterMs) crashes = 0;
     const delay = restartDelaysMs[crashes];
     if (quitting || !restartAfterCrash || chosen || code === 0 || delay === undefined) return;
     crashes += 1;
