@@ -6,6 +6,7 @@ import { createTestHost } from './testHost.ts';
 test.each([
   ['media', {}, true],
   ['notifications', {}, true],
+  ['fullscreen', {}, true],
   ['clipboard-sanitized-write', {}, true],
   ['loopback-network', {}, true],
   ['local-network-access', {}, true],

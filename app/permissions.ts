@@ -1,7 +1,7 @@
 import { originOf } from './routing.ts';
 import type { HostWindow, PermissionRequest } from './window-host.ts';
 
-const granted = ['media', 'notifications', 'clipboard-sanitized-write', 'loopback-network', 'local-network-access'];
+const granted = ['media', 'notifications', 'fullscreen', 'clipboard-sanitized-write', 'loopback-network', 'local-network-access'];
 
 /** The main window's page has a few permissions. A frame of another origin inside it has none. */
 export function isPermitted(request: PermissionRequest, window: HostWindow | undefined, origin: string): boolean {
