@@ -77,9 +77,14 @@ test('a second start brings the window back, with its page if it names one', asy
   expect(window.restore).toHaveBeenCalledOnce();
   expect(window.focus).toHaveBeenCalledOnce();
   raise.host.secondStart(['telvaro://open/agents']);
-  expect(window.load).toHaveBeenLastCalledWith(`${ORIGIN}/agents`);
   raise.host.openUrl('telvaro://elsewhere/tasks');
-  expect(window.load).toHaveBeenCalledTimes(2);
+  expect(window.send.mock.calls).toEqual([['telvaro:open-page', '/agents']]);
+  expect(window.load).toHaveBeenCalledTimes(1);
+
+  // A page that has died can't go anywhere.
+  raise.window.crashed();
+  raise.host.openUrl('telvaro://open/tasks');
+  expect(window.load).toHaveBeenLastCalledWith(`${ORIGIN}/tasks`);
 });
 
 test('an address that arrives before the window is opened with it', async () => {
@@ -92,6 +97,7 @@ test('closing hides the window in the tray; quitting closes it, and waits for th
   const { host, window, raise } = createTestHost();
   await startHost(host);
   expect(raise.window.close()).toBe(false);
+  expect(window.send.mock.calls).toEqual([['telvaro:window-hidden', true]]);
   expect(window.hide).toHaveBeenCalledOnce();
   raise.host.allWindowsClosed();
   expect(host.quit).not.toHaveBeenCalled();

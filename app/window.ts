@@ -11,6 +11,7 @@ export interface MainWindowSettings {
   /** Whether closing the window ends it. Otherwise it lives on in the tray. */
   closesForGood(): boolean;
   onConsoleError(message: string): void;
+  onCrash(): void;
 }
 
 const crashPauseMs = 10_000;
@@ -39,7 +40,7 @@ export function openMainWindow(host: WindowHost, settings: MainWindowSettings): 
     {
       close() {
         const ends = settings.closesForGood();
-        if (!ends) window.hide();
+        if (!ends) hideWindow(window);
         return ends;
       },
       maximizedChanged: (maximized) => window.send('telvaro:window-state', maximized),
@@ -54,6 +55,7 @@ export function openMainWindow(host: WindowHost, settings: MainWindowSettings): 
       consoleError: settings.onConsoleError,
       crashed() {
         settings.onConsoleError('The page has crashed.');
+        settings.onCrash();
         // One that dies at each start would go on for ever. The tray can still reload it.
         if (Date.now() - crashedAt > crashPauseMs) window.reload();
         crashedAt = Date.now();
@@ -67,6 +69,12 @@ export function showWindow(window: HostWindow): void {
   if (window.isMinimized()) window.restore();
   window.show();
   window.focus();
+}
+
+/** Its page runs on unseen, and learns of it first: nobody should stay in a call with a window that is gone. */
+export function hideWindow(window: HostWindow): void {
+  window.send('telvaro:window-hidden', true);
+  window.hide();
 }
 
 export function openExternal(host: WindowHost, address: string): void {
