@@ -201,6 +201,7 @@ export function createConnectorSupervisor(
         VIZID_CONNECTOR_SHUTDOWN_TOKEN: shutdownToken,
         VIZID_CONNECTOR_AUTH_TOKEN: authToken,
         VIZID_CODEX_SYSTEM_PROXY: systemProxy,
+        TELVARO_SERVICE_ORIGIN: ORIGIN,
         NODE_OPTIONS: undefined,
         ELECTRON_RUN_AS_NODE: undefined,
       },

@@ -8,6 +8,8 @@ import { createRuns } from './runs.ts';
 import { createSessions } from './sessions.ts';
 
 export interface ConnectorSettings {
+  /** The pages that may call: the service's, and a developer's. Programs that are no browser name no origin. */
+  readonly origins: readonly string[];
   readonly authToken: string;
   readonly shutdownToken: string;
   readonly codexExecutable: string;
@@ -185,6 +187,7 @@ export function createConnector(settings: ConnectorSettings): Server {
   };
 
   return createServer(async (request, response) => {
+    if (!isAdmitted(request, settings.origins)) return sendJson(response, 403, { code: 'FORBIDDEN', error: '此页面无权访问本机连接器。' });
     for (const [header, value] of Object.entries(crossOriginHeaders(request))) response.setHeader(header, value);
     if (request.method === 'OPTIONS') return response.writeHead(204).end();
     try {
@@ -220,6 +223,10 @@ async function readBody(request: IncomingMessage) {
     throw new Refusal(400, 'BODY_INVALID', '请求内容无效。');
   }
 }
+
+/** Any page of the web can call this computer, and under a name of its own that leads here it would even count as the same origin. */
+const isAdmitted = ({ headers: { host = '', origin } }: IncomingMessage, origins: readonly string[]) =>
+  /^(127\.0\.0\.1|localhost|\[::1\])(:\d+)?$/i.test(host) && (origin === undefined || origins.includes(origin));
 
 /** The window app is a page of the service, so each of its calls comes from another origin. */
 const crossOriginHeaders = ({ headers }: IncomingMessage) => ({

@@ -1,8 +1,10 @@
 import { createConnector } from './connector.ts';
 
 const { env } = process;
+const { TELVARO_SERVICE_ORIGIN = 'https://app.telvaro.example', TELVARO_DEV_URL = '' } = env;
 
 createConnector({
+  origins: [TELVARO_SERVICE_ORIGIN, ...(URL.canParse(TELVARO_DEV_URL) ? [new URL(TELVARO_DEV_URL).origin] : [])],
   authToken: env.VIZID_CONNECTOR_AUTH_TOKEN ?? '',
   shutdownToken: env.VIZID_CONNECTOR_SHUTDOWN_TOKEN ?? '',
   codexExecutable: env.CODEX_EXECUTABLE ?? '',

@@ -17,11 +17,11 @@ export interface Connector {
 /** A story at a computer with agents: `startConnector(control)` starts the connector. */
 export const connectorJourney = journey.extend(
   'startConnector',
-  // biome-ignore lint/correctness/noEmptyPattern: the names in the pattern are the fixtures that this one needs
-  ({}, { onCleanup }) =>
+  ({ service }, { onCleanup }) =>
     async (control: Partial<Control> = {}): Promise<Connector> => {
       const settings = { authToken, shutdownToken: '', codexExecutable: '', systemProxy: 'DIRECT', exit: () => undefined };
-      const server = createConnector({ ...settings, control: { stepMs: 100, ...control } });
+      const origins = [service.url];
+      const server = createConnector({ ...settings, origins, control: { stepMs: 100, ...control } });
       await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
       onCleanup(() => {
         server.closeAllConnections();
