@@ -51,6 +51,13 @@ test('an agent is connected once Codex is signed in, though the phone cannot rea
   expect([asked, onReady.mock.calls.length]).toEqual([[codexLoginEvent], 1]);
 });
 
+test('an agent that takes paid work here goes on taking it when its owner connects it', async () => {
+  const hostedSessions = [{ agentId: agent.id, allowCommercial: true }];
+  const calls = serveConnector({ '/local/connect': [connected], '/local/state': [{ hostedSessions }] });
+  expect(await connect()).toMatchObject({ remoteReady: true });
+  expect(calls.map(({ path }) => path)).not.toContain(ticketPath);
+});
+
 test.each([
   ['signed out', 'chatgpt', { authenticated: false }, 1],
   ['with a key where an account is wanted', 'chatgpt', { authenticated: true, mode: 'api_key' }, 1],

@@ -12,6 +12,7 @@ import {
   setHostedScope,
   testLocalSession,
 } from './localSessions.ts';
+import { getLocalState } from './localState.ts';
 import { ensureConnectorReady } from './readiness.ts';
 
 /** What users do with one agent on this computer. Each operation may take minutes and says in `stage` what it waits for. */
@@ -160,8 +161,13 @@ export async function openCommercialHosting(
   };
 }
 
-/** Lets the owner's phone reach an agent that is connected to this computer. */
+/**
+ * Lets the owner's phone reach an agent that is connected to this computer. One that is hosted here is within reach already, and hosting
+ * it once more for its owner alone would end the paid work that it takes.
+ */
 export async function syncRemoteControl(agentId: BusinessId, userId: BusinessId, device: Device, signal: AbortSignal): Promise<void> {
+  const { hostedSessions } = await getLocalState(userId, signal);
+  if (hostedSessions.some((session) => session.agentId === agentId)) return;
   const ticket = await fetchTicket(agentId, device, false, signal);
   const { ok, result } = await connectHostedSession({ ticket, userId, testModel: false, allowCommercial: false }, signal);
   if (!ok || !isHosted(result, agentId)) throw new Error(pickText(result, 'error') || 'PC 远程控制通道建立失败');

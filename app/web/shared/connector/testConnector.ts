@@ -21,6 +21,7 @@ const health = {
 const healthy: Record<string, readonly ConnectorAnswer[]> = {
   '/health': [health],
   '/auth/status': [{ authenticated: true, mode: 'chatgpt' }],
+  '/local/state': [{}],
 };
 
 /**
