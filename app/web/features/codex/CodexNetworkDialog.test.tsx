@@ -68,6 +68,16 @@ test('another way there is checked anew, and a failed save keeps the dialog and 
   await screen.findByText(/当前路径/);
   expect(sent('/network/check').at(-1)).toEqual({ ...settings, mode: 'direct' });
 
+  fireEvent.change(screen.getByLabelText('连接方式'), { target: { value: 'manual' } });
+  press('重新检测');
+  await screen.findByText(/当前路径/);
+  fireEvent.change(screen.getByLabelText(/本机代理地址/), { target: { value: ' ' } });
+  expect(screen.queryByText(/当前路径/)).toBeNull();
+  press('保存设置');
+  await screen.findByText('请填写本机代理地址。');
+  expect(sent('/network/save')).toEqual([]);
+
+  fireEvent.change(screen.getByLabelText('连接方式'), { target: { value: 'direct' } });
   press('保存设置');
   await screen.findByText('设置文件被占用');
   expect([ends, screen.getByLabelText<HTMLSelectElement>('连接方式').value]).toEqual([[], 'direct']);

@@ -67,12 +67,14 @@ export function createCodexNetwork(onSaved: () => void) {
     save: () =>
       work('网络设置未完成，请重试。', async (signal, alive) => {
         await readSettings(signal, alive);
-        await callConnectorNetwork('save', typedSettings(), signal);
+        const settings = typedSettings();
+        if (settings.mode === 'manual' && !settings.proxyUrl.trim()) throw new Error('请填写本机代理地址。');
+        await callConnectorNetwork('save', settings, signal);
         if (alive()) onSaved();
       }),
     setMode: (mode: CodexNetworkSettings['mode']) =>
       update((state) => ({ ...state, settings: { ...state.settings, mode }, isChecked: false })),
-    setProxyUrl: (typed: string) => update((state) => ({ ...state, settings: { ...state.settings, proxyUrl: typed } })),
+    setProxyUrl: (typed: string) => update((state) => ({ ...state, settings: { ...state.settings, proxyUrl: typed }, isChecked: false })),
     async copyReport() {
       const copy = JSON.stringify({ clientVersion: desktopClientVersion, ...frame.getState().report }, null, 2);
       try {
