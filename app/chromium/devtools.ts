@@ -34,7 +34,7 @@ export interface DevToolsEvents {
   'Runtime.executionContextCreated': { context: { id: number; origin: string; auxData: { isDefault: boolean; frameId: string } } };
   'Runtime.executionContextDestroyed': { executionContextId: number };
   'Runtime.executionContextsCleared': object;
-  'Target.attachedToTarget': { sessionId: string; targetInfo: { targetId: string; openerId?: string } };
+  'Target.attachedToTarget': { sessionId: string; targetInfo: { targetId: string } };
 }
 
 export function openDevTools(output: Writable, input: Readable): DevToolsPipe {

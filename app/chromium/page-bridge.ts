@@ -1,4 +1,5 @@
 /** The host's end of the bridge: takes the page's calls with their sender, and brings answers and messages to the page. */
+import type { WindowOptions } from '#app/window-host.ts';
 import type { DevTools } from './devtools.ts';
 import { callName, type PageAnswer, type PageCall, pageScript, receiveName } from './page-script.ts';
 
@@ -11,7 +12,7 @@ export interface PageSender {
 export async function connectPage(
   page: DevTools,
   mainFrame: string,
-  ownTitleBar: boolean,
+  options: WindowOptions,
   answer: (sender: PageSender, call: PageCall) => Promise<PageAnswer>,
 ): Promise<(channel: string, message: unknown) => void> {
   /** Every document has a context of its own, and a call names the one it comes from. */
@@ -37,7 +38,7 @@ export async function connectPage(
   await Promise.all([
     page.send('Runtime.enable'),
     page.send('Runtime.addBinding', { name: callName }),
-    page.send('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(ownTitleBar) }),
+    page.send('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(options) }),
   ]);
   return (channel, message) => {
     for (const [id, { isMainFrame }] of senders) if (isMainFrame) deliver(id, channel, message);

@@ -1,6 +1,6 @@
 import type { MenuEntry, MenuTarget } from '#app/window-host.ts';
 
-/** Calls the host, or the window itself with "open", "menu" and "edit". */
+/** Calls the host, or the window itself with "open", "menu", "edit" and "close". */
 export type Ask = <Answer>(channel: string, ...argument: readonly unknown[]) => Promise<Answer>;
 
 /** Draws the menu that the host wants. The page keeps its focus and its selection, on which the menu acts. */

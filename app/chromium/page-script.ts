@@ -1,5 +1,7 @@
 /** The page's end of the window. Its text runs in each page before the page's own scripts. */
 import { createDesktopBridge } from '#app/bridge.ts';
+import type { WindowOptions } from '#app/window-host.ts';
+import { takeBrowserKeys } from './page-keys.ts';
 import { type Ask, addContextMenu } from './page-menu.ts';
 
 /** The function that Chromium puts into the page. Its argument, a `PageCall` as JSON, arrives at the host. */
@@ -20,13 +22,14 @@ export interface PageAnswer {
 }
 
 /** Build tools wrap functions in a helper named `__name`, which the page lacks. */
-export const pageScript = (ownTitleBar: boolean) => `(() => {
+export const pageScript = ({ ownTitleBar, developerTools }: WindowOptions) => `(() => {
   const __name = (value) => value;
   const ask = (${connectPage})(${createDesktopBridge}, ${ownTitleBar}, '${callName}', '${receiveName}');
   if (!ask) return;
   (${refuseWindows})(ask);
   (${refusePrograms})(ask);
   (${addContextMenu})(ask);
+  (${takeBrowserKeys})(ask, ${developerTools});
 })()`;
 
 function connectPage(createBridge: typeof createDesktopBridge, ownTitleBar: boolean, call: string, receive: string): Ask | undefined {

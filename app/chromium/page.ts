@@ -60,7 +60,7 @@ export function paintBackground(page: DevTools, color: string) {
   return page.send('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } });
 }
 
-/** Keeps the page on its addresses, redirects included, and closes what it opens beside itself. */
+/** Keeps the page on its addresses, redirects included, and closes every other window of the browser. */
 export async function guardAddresses(browser: DevTools, page: DevTools, mainFrame: string, events: WindowEvents): Promise<void> {
   page.on('Fetch.requestPaused', ({ requestId, frameId, request, responseStatusCode, responseHeaders = [] }) => {
     const target = responseStatusCode ? redirectTarget(request.url, responseStatusCode, responseHeaders) : request.url;
@@ -71,8 +71,9 @@ export async function guardAddresses(browser: DevTools, page: DevTools, mainFram
     answered.catch(() => {});
   });
   page.on('Page.windowOpen', ({ url }) => events.newWindow(url));
-  browser.on('Target.attachedToTarget', ({ targetInfo: { targetId, openerId } }) => {
-    if (openerId) browser.send('Target.closeTarget', { targetId }).catch(() => {});
+  // Unseen behind the client, a second window would keep it alive after its end.
+  browser.on('Target.attachedToTarget', ({ targetInfo: { targetId } }) => {
+    if (targetId !== mainFrame) browser.send('Target.closeTarget', { targetId }).catch(() => {});
   });
   // A redirect is refused with the answer that wants it: one to another program's address never becomes a request.
   const requestStages = ['Request', 'Response'] as const;

@@ -130,7 +130,7 @@ export function createWindow(options: WindowOptions, events: WindowEvents, platf
     page.on('Inspector.targetCrashed', events.crashed);
     const isPermitted = (permission: string) => platform.isPermitted({ permission, window, pageUrl: url, frameUrl: url });
     const [sendMessage, { windowId }] = await Promise.all([
-      connectPage(page, mainFrame, options.ownTitleBar, answerPage),
+      connectPage(page, mainFrame, options, answerPage),
       browserTools.send('Browser.getWindowForTarget', { targetId: mainFrame }),
       page.send('Page.enable'),
       guardAddresses(browserTools, page, mainFrame, events),
@@ -152,6 +152,9 @@ export function createWindow(options: WindowOptions, events: WindowEvents, platf
         return { answer: events.contextMenu(argument) };
       case 'edit':
         order(({ page }) => page.send('Input.dispatchKeyEvent', { type: 'keyDown', commands: [argument] }));
+        return {};
+      case 'close':
+        window.close();
         return {};
       default:
         return platform.answerCall({ window, ...sender }, call);

@@ -115,6 +115,28 @@ hostJourney('the window stays on its own pages', async ({ startHost, service, op
   expect(service.requests.every(({ headers }) => headers.host === new URL(origin).host)).toBe(true);
 });
 
+hostJourney('the keys of a browser open no second window, and close this one as its button does', async ({ startHost }) => {
+  const page = await startHost([market]).openPage();
+  await page.waitForURL('**/capabilities');
+  await page.evaluate(() => {
+    addEventListener('keydown', ({ key, defaultPrevented }) => {
+      document.title += `${key} ${defaultPrevented};`;
+    });
+    document.title = '';
+  });
+  for (const key of ['n', 'u', 'F12', 'c']) await page.keyboard.press(key === 'F12' ? key : `Control+${key}`);
+  await expect.poll(() => page.title(), patience).toMatch(/n true;.*u true;.*F12 true;.*c false;/);
+  // One that comes all the same would keep the browser alive after the client's end.
+  await page
+    .context()
+    .newPage()
+    .catch(() => {});
+  await expect.poll(() => page.context().pages(), patience).toEqual([page]);
+
+  await page.keyboard.press('Control+w');
+  await expect.poll(async () => (await windowBounds(page)).windowState, patience).toBe('minimized');
+});
+
 hostJourney('the page has what it needs of the system, and no more', async ({ startHost, service }) => {
   const page = await startHost([market]).openPage();
   await page.waitForURL('**/capabilities');
