@@ -17,6 +17,7 @@ export interface BrowserSettings {
 
 export interface Browser {
   readonly tools: DevToolsPipe;
+  readonly processId: number;
   /** Settles when the process has ended, whoever ended it. */
   readonly ended: Promise<void>;
   kill(): void;
@@ -83,7 +84,7 @@ export async function startBrowser(
   });
   const [, , , output, input] = browser.stdio;
   if (!(output instanceof Writable && input instanceof Readable)) throw new Error('Chromium has no pipes for the DevTools protocol');
-  return { tools: openDevTools(output, input), ended, kill: () => browser.kill() };
+  return { tools: openDevTools(output, input), processId: browser.pid ?? 0, ended, kill: () => browser.kill() };
 }
 
 async function writePreferences(folder: string): Promise<void> {

@@ -1,7 +1,6 @@
 /** The host's end of the bridge: takes the page's calls with their sender, and brings answers and messages to the page. */
-import type { WindowOptions } from '#app/window-host.ts';
 import type { DevTools } from './devtools.ts';
-import { callName, type PageAnswer, type PageCall, pageScript, receiveName } from './page-script.ts';
+import { callName, type PageAnswer, type PageCall, receiveName } from './page-script.ts';
 
 export interface PageSender {
   readonly isMainFrame: boolean;
@@ -12,7 +11,7 @@ export interface PageSender {
 export async function connectPage(
   page: DevTools,
   mainFrame: string,
-  options: WindowOptions,
+  script: Promise<string>,
   answer: (sender: PageSender, call: PageCall) => Promise<PageAnswer>,
 ): Promise<(channel: string, message: unknown) => void> {
   /** Every document has a context of its own, and a call names the one it comes from. */
@@ -38,7 +37,7 @@ export async function connectPage(
   await Promise.all([
     page.send('Runtime.enable'),
     page.send('Runtime.addBinding', { name: callName }),
-    page.send('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(options) }),
+    script.then((source) => page.send('Page.addScriptToEvaluateOnNewDocument', { source })),
   ]);
   return (channel, message) => {
     for (const [id, { isMainFrame }] of senders) if (isMainFrame) deliver(id, channel, message);

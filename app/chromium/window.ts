@@ -2,7 +2,8 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { CallSender, HostWindow, PermissionRequest, WindowEvents, WindowOptions } from '#app/window-host.ts';
 import type { Browser } from './browser.ts';
-import type { DevTools, DevToolsPipe } from './devtools.ts';
+import type { DevTools } from './devtools.ts';
+import { hasSystemFrame } from './frame.ts';
 import {
   chooseFile,
   evaluate,
@@ -15,7 +16,7 @@ import {
   setPermissions,
 } from './page.ts';
 import { connectPage, type PageSender } from './page-bridge.ts';
-import type { PageAnswer, PageCall } from './page-script.ts';
+import { type PageAnswer, type PageCall, pageScript } from './page-script.ts';
 
 export interface WindowPlatform {
   startBrowser(url: string): Promise<Browser>;
@@ -109,9 +110,9 @@ export function createWindow(options: WindowOptions, events: WindowEvents, platf
 
   async function start(url: string): Promise<void> {
     browser = await platform.startBrowser(url);
-    const { tools, ended } = browser;
+    const { ended } = browser;
     const failed = ended.then(() => Promise.reject(new Error('Chromium has ended. It needs a display.')));
-    open = await Promise.race([attach(tools, url), failed]);
+    open = await Promise.race([attach(browser, url), failed]);
     const watch = setInterval(() => order(observe), observeEvery);
     ended.then(() => {
       clearInterval(watch);
@@ -122,15 +123,16 @@ export function createWindow(options: WindowOptions, events: WindowEvents, platf
     await loaded;
   }
 
-  async function attach(browserTools: DevToolsPipe, url: string): Promise<OpenPage> {
+  async function attach({ tools: browserTools, processId }: Browser, url: string): Promise<OpenPage> {
     const { sessionId, targetInfo } = await firstPage(browserTools);
     // A page's main frame has the page's own id.
     const mainFrame = targetInfo.targetId;
     const page = browserTools.session(sessionId);
     page.on('Inspector.targetCrashed', events.crashed);
     const isPermitted = (permission: string) => platform.isPermitted({ permission, window, pageUrl: url, frameUrl: url });
+    const writeScript = async () => pageScript({ ...options, ownTitleBar: options.ownTitleBar && !(await hasSystemFrame(processId)) });
     const [sendMessage, { windowId }] = await Promise.all([
-      connectPage(page, mainFrame, options, answerPage),
+      connectPage(page, mainFrame, writeScript(), answerPage),
       browserTools.send('Browser.getWindowForTarget', { targetId: mainFrame }),
       page.send('Page.enable'),
       guardAddresses(browserTools, page, mainFrame, events),

@@ -137,6 +137,19 @@ hostJourney('the keys of a browser open no second window, and close this one as 
   await expect.poll(async () => (await windowBounds(page)).windowState, patience).toBe('minimized');
 });
 
+hostJourney('the page draws no title bar below that of the desktop', async ({ startHost }) => {
+  const hasOwnControls = async (route: string) => {
+    const host = startHost([`telvaro://open/${route}`]);
+    const page = await host.openPage();
+    await page.waitForFunction(() => window.telvaroDesktop);
+    const found = await page.evaluate(() => 'windowControls' in (window.telvaroDesktop ?? {}));
+    host.pickFromTray('退出Telvaro');
+    await host.exited;
+    return found;
+  };
+  expect([await hasOwnControls('capabilities'), await hasOwnControls('community')]).toEqual([true, false]);
+});
+
 hostJourney('the page has what it needs of the system, and no more', async ({ startHost, service }) => {
   const page = await startHost([market]).openPage();
   await page.waitForURL('**/capabilities');
