@@ -1,5 +1,6 @@
 import { ClipboardList, HeartPulse, type LucideIcon, Megaphone, UserRound, Users } from 'lucide-react';
 import { useState } from 'react';
+import { firstCharacter } from '#web/shared/format/text.ts';
 import type { ConversationKind, ConversationMember } from './conversations.ts';
 
 interface ConversationAvatarProps {
@@ -52,7 +53,7 @@ export function ConversationAvatar({ title, image, kind, members = [], viewerUse
       ) : Icon ? (
         <Icon className="tv-icon" />
       ) : (
-        title.trim().slice(0, 1) || '会'
+        firstCharacter(title) || '会'
       )}
     </span>
   );

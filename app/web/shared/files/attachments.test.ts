@@ -20,6 +20,7 @@ test.each([
   ['报价单\u202Efdp.\u2066exe', '报价单fdp.exe'],
   ['folder/', '聊天附件'],
   ['a'.repeat(300), 'a'.repeat(180)],
+  [`${'😀'.repeat(100)}.docx`, `${'😀'.repeat(87)}.docx`],
 ])('the file %j is saved as %j', (name, saved) => {
   expect(safeDownloadName(name)).toBe(saved);
 });

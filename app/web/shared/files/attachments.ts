@@ -1,4 +1,5 @@
 import { pathPart } from '#web/shared/api/apiPath.ts';
+import { halfCharacter } from '#web/shared/format/text.ts';
 
 /** The rules of uploaded files: addresses, scan states and names. */
 
@@ -75,5 +76,12 @@ export function safeDownloadName(name: string): string {
     .trim()
     .replace(/[. ]+$/, '');
   const allowed = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i.test(safe) ? `_${safe}` : safe;
-  return allowed.slice(0, longestName) || unnamed;
+  return shortened(allowed) || unnamed;
+}
+
+/** The ending stays, for it says what opens the file. */
+function shortened(name: string): string {
+  if (name.length <= longestName) return name;
+  const ending = /\.[^.\s]{1,16}$/.exec(name)?.[0] ?? '';
+  return name.slice(0, longestName - ending.length).replace(halfCharacter, '') + ending;
 }

@@ -17,6 +17,11 @@ export function clampText(value: unknown, fallback = '', max = 110): string {
   return line.length > max ? `${line.slice(0, max).replace(halfCharacter, '').trimEnd()}…` : line;
 }
 
+/** What a name begins with, as it is read: an emoji or a flag is one character too. Empty for an empty name. */
+export const firstCharacter = (name: string): string => [...characters.segment(name.trim())][0]?.segment ?? '';
+
+const characters = new Intl.Segmenter('zh-CN');
+
 /** An amount in yuan. A word in its place is shown as it comes. */
 export function moneyText(value: unknown, fallback = '金额待定'): string {
   const text = textOr(value);
@@ -37,4 +42,4 @@ export function yuanText(value: unknown, { blank = false } = {}): string {
 
 const yuan = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 });
 /** What a cut through the middle of an emoji or a rare character leaves at the end. */
-const halfCharacter = /[\uD800-\uDBFF]$/;
+export const halfCharacter = /[\uD800-\uDBFF]$/;

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { firstCharacter } from '#web/shared/format/text.ts';
 
 interface UserAvatarProps {
   /** Where the picture stands; empty for none. */
@@ -11,10 +12,9 @@ interface UserAvatarProps {
 /** A person's picture or, without one, the first character of the name. The name itself stands beside it. */
 export function UserAvatar({ src, name, className = '' }: UserAvatarProps) {
   const [failedSrc, setFailedSrc] = useState('');
-  const [initial = '用'] = name.trim();
   return (
     <span className={`tv-avatar ${className}`} aria-hidden>
-      {src && src !== failedSrc ? <img src={src} alt="" onError={() => setFailedSrc(src)} /> : initial}
+      {src && src !== failedSrc ? <img src={src} alt="" onError={() => setFailedSrc(src)} /> : firstCharacter(name) || '用'}
     </span>
   );
 }
