@@ -1,6 +1,7 @@
 import { lastMessageOf, noMessages } from '#web/features/messaging/conversations.ts';
 import { isSet, pickText, type Row, readNumber, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, toBusinessId } from '#web/shared/api/businessId.ts';
+import { firstCharacter } from '#web/shared/format/text.ts';
 
 /** What a person is to the viewer. "other" is a word of the service's that we do not know, and allows nothing. */
 export type ContactRelation = keyof typeof relationLabels;
@@ -86,7 +87,6 @@ function readOptionalId(row: Row, ...names: string[]): BusinessId | '' {
 
 export const personId = (row: Row): BusinessId => readId(row, 'friendUserId', 'targetUserId', 'blockedUserId', 'userId', 'id');
 
-const initialOf = (name: string) => Array.from(name)[0] ?? '';
 const avatarOf = (row: Row) => pickText(row, 'avatarUrl', 'avatar');
 
 const relationLabels = {
@@ -105,13 +105,14 @@ export function toContactPerson(row: Row, relationByDefault: ContactRelation = '
   const person = {
     key,
     name,
-    initial: initialOf(name),
+    initial: firstCharacter(name),
     avatar: avatarOf(row),
-    subtitle: pickText(row, 'phoneMasked', 'mobileMasked', 'capabilityTag', 'subtitle', 'taskTitle', 'nodeTitle') || '好友',
+    subtitle: pickText(row, 'phoneMasked', 'mobileMasked', 'capabilityTag', 'subtitle', 'taskTitle', 'nodeTitle'),
     conversationId: readOptionalId(row, 'convId', 'conversationId'),
     accountClosed: isSet(row, 'accountClosed'),
   };
-  return withRelation(person, pickText(row, 'friendRelation', 'relation') || relationByDefault);
+  const relation = pickText(row, 'friendRelation', 'relation') || relationByDefault;
+  return withRelation({ ...person, subtitle: person.subtitle || (relation === 'friends' ? '好友' : '') }, relation);
 }
 
 type RelationFields = 'relation' | 'relationLabel' | 'canRequest' | 'canChat' | 'canProcessRequest';
@@ -157,7 +158,7 @@ export const toContactRequest =
       key: readId(row, 'requestId', 'id'),
       userId,
       name,
-      initial: initialOf(name),
+      initial: firstCharacter(name),
       avatar: avatarOf(row),
       subtitle: pickText(row, 'requestMessage', 'message') || requestSubtitles[kind],
       status,
@@ -175,7 +176,7 @@ export function toContactGroup(row: Row): ContactGroup {
     key: id,
     conversationId: id,
     name,
-    initial: initialOf(name),
+    initial: firstCharacter(name),
     avatar: avatarOf(row),
     subtitle: lastMessageOf(row) || pickText(row, 'preview') || noMessages,
     bridgeType: pickText(row, 'bridgeType', 'type'),

@@ -40,6 +40,20 @@ test('friends come alone or with requests; an answer without them is no empty li
   await expect(contactsApi.overview()).rejects.toThrow('好友列表格式不完整，请重新读取');
 });
 
+test('a row that names nobody and a person who has left cost the others nothing', async () => {
+  answering({ 'im/friends': { friends: [{ nickname: '无编号' }, { userId: 5 }], pendingRequests: [{}] } });
+  expect(await contactsApi.overview()).toMatchObject({ friends: [{ key: '5' }], pendingRequests: [] });
+  serve(({ path }) => {
+    if (path.endsWith('8/profile-card')) return json({ code: 404, msg: '用户不存在' });
+    const hits = [{ userId: 8, nickname: '王岚' }, { userId: 9, nickname: '王可' }, { nickname: '王' }];
+    return json({ code: 0, data: path.endsWith('user/search') ? hits : path.endsWith('card') ? { friendRelation: 'none' } : [] });
+  });
+  expect(await contactsApi.search({ type: 'nickname', keyword: '王' })).toMatchObject([
+    { name: '王岚', relationLabel: '账号已注销', canRequest: false, subtitle: '' },
+    { name: '王可', relationLabel: '添加', canRequest: true, subtitle: '' },
+  ]);
+});
+
 test('a block list may be empty but not missing', async () => {
   answering({ 'friend/blocks': { rows: [] } });
   expect(await contactsApi.blocks()).toEqual([]);

@@ -3,6 +3,7 @@ import { pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/ans
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { toBusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient, type RequestOptions } from '#web/shared/api/httpClient.ts';
+import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { currentSessionContext, currentUserId } from '#web/shared/session/sessionStore.ts';
 import {
   type ContactActionResult,
@@ -51,8 +52,8 @@ export const contactsApi = {
     const people = Array.isArray(answer) ? answer : friends;
     if (!Array.isArray(people)) throw new Error('好友列表格式不完整，请重新读取');
     return {
-      friends: readRows(people).map((row) => toContactPerson(row, 'friends')),
-      pendingRequests: readRows(pendingRequests).map(toContactRequest('friend')),
+      friends: readEach(people, (row) => toContactPerson(row, 'friends')),
+      pendingRequests: readEach(pendingRequests, toContactRequest('friend')),
     };
   },
 
@@ -61,7 +62,7 @@ export const contactsApi = {
       contactsApi.overview(options),
       httpClient.get(`${app}/im/stranger-message/requests`, requestOptions(options)),
     ]);
-    return { friendRequests: pendingRequests, messageRequests: readRows(strangers).map(toContactRequest('message')) };
+    return { friendRequests: pendingRequests, messageRequests: readEach(strangers, toContactRequest('message')) };
   },
 
   processRequest: async (kind: ContactRequestKind, requestId: BusinessId, action: 'accept' | 'reject', options?: ContactCallOptions) =>
@@ -85,13 +86,13 @@ export const contactsApi = {
 
   async conversationMembers(conversationId: BusinessId, options?: ContactCallOptions): Promise<readonly BusinessId[]> {
     const answer = await httpClient.get(`${app}/im/conversation/${toBusinessId(conversationId)}`, requestOptions(options));
-    return readRows(recordOrEmpty(answer).members).map((row) => readId(row, 'userId'));
+    return readEach(recordOrEmpty(answer).members, (row) => readId(row, 'userId'));
   },
 
   async blocks(options?: ContactCallOptions): Promise<readonly ContactPerson[]> {
     const answer = await httpClient.get(`${app}/im/friend/blocks`, requestOptions(options));
     if (!isListAnswer(answer)) throw new Error('黑名单格式不完整，请重新读取');
-    return readRows(answer).map((row) => withRelation(toContactPerson(row), 'blocked'));
+    return readEach(answer, (row) => withRelation(toContactPerson(row), 'blocked'));
   },
 
   async setBlocked(userId: BusinessId, blocked: boolean, options?: ContactCallOptions): Promise<void> {
@@ -109,7 +110,7 @@ export const contactsApi = {
     ]);
     const hit = recordOrEmpty(answer);
     const rows = await completeFromProfiles(hit.userId ? [hit] : readRows(answer), request);
-    return rows.map((row) => asSeenByViewer(row, blocked));
+    return readEach(rows, (row) => asSeenByViewer(row, blocked));
   },
 
   async profile(userId: BusinessId, options?: ContactCallOptions): Promise<ContactPerson> {
@@ -123,7 +124,7 @@ export const contactsApi = {
     const request = requestOptions(options);
     const [answer, blocked] = await Promise.all([httpClient.get(`${app}/im/collaborators`, request), readBlockedIds(request)]);
     const rows = await completeFromProfiles(readRows(answer), request);
-    return rows.map((row) => ({
+    return readEach(rows, (row) => ({
       ...asSeenByViewer(row, blocked),
       subtitle: pickText(row, 'subtitle', 'taskTitle', 'nodeTitle') || '任务协作者',
     }));
@@ -138,7 +139,10 @@ export const contactsApi = {
 
   async groups(options?: ContactCallOptions) {
     const rows = await readInbox(options);
-    return rows.filter((row) => /group|task|node|private_project/.test(bridgeTypeOf(row))).map(toContactGroup);
+    return readEach(
+      rows.filter((row) => /group|task|node|private_project/.test(bridgeTypeOf(row))),
+      toContactGroup,
+    );
   },
 
   async createGroup(group: { title: string; memberUserIds: readonly BusinessId[] }, options?: ContactCallOptions) {
@@ -150,16 +154,14 @@ export const contactsApi = {
 
   /** Takes the token itself, a link with it, or a text around it. */
   async joinGroupByToken(text: string, options?: ContactCallOptions) {
-    const address = text.replace(/\s/g, '');
-    const query = URL.canParse(address) ? new URL(address).searchParams : undefined;
-    const token = findInviteToken(query?.get('token') || query?.get('inviteToken') || text);
+    const token = findInviteToken(text);
     if (!token) throw new Error('请输入有效的群邀请码或邀请链接');
     return write(`${app}/im/conversation/join-by-token`, { token }, options);
   },
 
   async invitations(kind: ContactInvitationKind, status?: string, options?: ContactCallOptions): Promise<readonly ContactInvitation[]> {
     const answer = await httpClient.get(`${invitationPaths[kind]}/invitations/mine`, { ...requestOptions(options), params: { status } });
-    return readRows(answer).map(toContactInvitation(kind));
+    return readEach(answer, toContactInvitation(kind));
   },
 
   processInvitation: async (
@@ -208,6 +210,17 @@ const write = async (path: string, body: object, options?: ContactCallOptions): 
 
 const readRows = (answer: unknown): readonly Row[] => readList(answer, 'items').map(recordOrEmpty);
 
+/** What can be made of the rows. One that names nobody is left out: it must not cost the others. */
+function readEach<T>(answer: unknown, read: (row: Row) => T): readonly T[] {
+  return readRows(answer).flatMap((row) => {
+    try {
+      return [read(row)];
+    } catch {
+      return [];
+    }
+  });
+}
+
 const isListAnswer = (answer: unknown) =>
   Array.isArray(answer) || ['list', 'rows', 'records', 'items'].some((name) => Array.isArray(recordOrEmpty(answer)[name]));
 
@@ -220,7 +233,7 @@ const readProfileCard = async (userId: BusinessId, request: RequestOptions) =>
   recordOrEmpty(await httpClient.get(`${app}/user/${userId}/profile-card`, request));
 
 const readBlockedIds = async (request: RequestOptions): Promise<ReadonlySet<BusinessId>> =>
-  new Set(readRows(await httpClient.get(`${app}/im/friend/blocks`, request)).map(personId));
+  new Set(readEach(await httpClient.get(`${app}/im/friend/blocks`, request), personId));
 
 function asSeenByViewer(row: Row, blocked: ReadonlySet<BusinessId>): ContactPerson {
   const person = toContactPerson(row);
@@ -230,14 +243,21 @@ function asSeenByViewer(row: Row, blocked: ReadonlySet<BusinessId>): ContactPers
 
 const profileReadsAtOnce = 6;
 
+/** Whoever has left may still stand in a list. Any other failure is one of the reading, and of all. */
+function goneProfile(failure: unknown): Row {
+  if (outcomeOf(failure, 'desk') === 'unconfirmed') throw failure;
+  return { accountClosed: true };
+}
+
 /** Reads the profile card of everybody whose relation to the viewer is not known, a few at a time. */
 async function completeFromProfiles(rows: readonly Row[], request: RequestOptions): Promise<readonly Row[]> {
-  const complete = [...rows];
-  const waiting = rows.entries();
+  const people = readEach(rows, (row) => ({ id: personId(row), row }));
+  const complete = people.map(({ row }) => row);
+  const waiting = people.entries();
   const readOn = async () => {
     // All readers take from the same queue.
-    for (const [index, row] of waiting) {
-      if (!row.friendRelation) complete[index] = { ...row, ...(await readProfileCard(personId(row), request)) };
+    for (const [index, { id, row }] of waiting) {
+      if (!row.friendRelation) complete[index] = { ...row, ...(await readProfileCard(id, request).catch(goneProfile)) };
     }
   };
   await Promise.all(Array.from({ length: profileReadsAtOnce }, readOn));
