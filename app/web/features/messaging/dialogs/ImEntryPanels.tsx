@@ -62,7 +62,7 @@ export function InviteJoinPanel({ onJoined }: InviteJoinPanelProps) {
           // biome-ignore lint/a11y/noAutofocus: the user has just opened the field to paste into it.
           autoFocus
           autoComplete="off"
-          maxLength={300}
+          maxLength={2048}
           placeholder={translate('粘贴群主分享的邀请口令')}
           value={text}
           disabled={joining}
