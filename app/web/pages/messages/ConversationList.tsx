@@ -149,6 +149,7 @@ const ConversationRow = memo(({ conversation, active, disabled, pending, onOpen,
         <time>{formatConversationTime(conversation.updatedAt)}</time>
         <p>
           <span className="tv-kind">{translate(conversation.cloudFde ? '云 FDE' : conversationKindLabel(kind))}</span>
+          {conversation.archived && <span className="tv-kind">{translate('已归档')}</span>}
           {conversation.mentionedMe && <em>{translate('[有人@我]')}</em>}
           <span className="tv-cut">{conversation.summary}</span>
         </p>

@@ -18,6 +18,7 @@ test.each<[ConversationFilter, string, number[]]>([
   ['all', ' 云fde ', [4]],
   ['all', '好的', [1]],
   ['group', '好的', []],
+  ['all', '旧群', [5]],
 ])('the view %j with the search %j', (filter, search, ids) => {
   expect(listConversations(conversations, filter, search).map(({ id }) => Number(id))).toEqual(ids);
 });
