@@ -69,6 +69,13 @@ test('a list that could not be read lacks nothing: the conversation opens when i
   stop();
 });
 
+test('a row whose id is a word of the language is a row like any other', async () => {
+  const rows = [{ ...conversations[0], id: 'hasOwnProperty' }];
+  serve(({ path }) => json({ code: 0, data: path.endsWith('/inbox') ? rows : {} }));
+  open('/messages');
+  await waitFor(() => expect(openChat()).toBe('陈屿'), patience);
+});
+
 test('the address decides about the contacts, and leaving them clears it', async () => {
   open('/messages?section=contacts&contactView=requests');
   const tab = (name: string) => screen.getByRole('tab', { name });

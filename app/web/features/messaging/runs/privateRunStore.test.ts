@@ -51,7 +51,7 @@ function open(answers: Parameters<typeof serveConnector>[0] = {}) {
   return {
     ...{ userId, store, stream, calls },
     send: (change: Partial<PrivateInstruction> = {}) => store.send('8', { ...wanted, ...change }),
-    runs: () => store.getState().conversations['8'],
+    runs: () => store.getState().conversations.get('8'),
     asked: (path: string) => calls.filter((call) => call.path === path).map(({ body }) => JSON.parse(body)),
   };
 }

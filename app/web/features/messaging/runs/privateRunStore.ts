@@ -27,7 +27,7 @@ export interface ConversationRuns {
 }
 
 interface RunsState {
-  readonly conversations: Readonly<Record<BusinessId, ConversationRuns>>;
+  readonly conversations: ReadonlyMap<BusinessId, ConversationRuns>;
   /** What the user waits for before a run can start. */
   readonly stage: string;
 }
@@ -44,7 +44,7 @@ export function privateRunsOf(userId: BusinessId): PrivateRunStore {
 }
 
 export const noRuns: ConversationRuns = { recorded: [], live: [], error: '' };
-const nothing: RunsState = { conversations: {}, stage: '' };
+const nothing: RunsState = { conversations: new Map(), stage: '' };
 
 const changedText = '会话或登录状态已变化，已停止自动连接，请重新发送';
 const interrupted: RunEnd = { status: 'failed', reply: '本机执行连接意外中断，请重试。', errorCode: 'STREAM_INTERRUPTED' };
@@ -67,9 +67,9 @@ function createStore(userId: BusinessId) {
     if (!userId || currentUserId() !== userId) throw new Error(text);
   };
 
-  const runsIn = (id: BusinessId) => getState().conversations[id] ?? noRuns;
+  const runsIn = (id: BusinessId) => getState().conversations.get(id) ?? noRuns;
   const setRuns = (id: BusinessId, runs: ConversationRuns) =>
-    update((state) => ({ ...state, conversations: { ...state.conversations, [id]: runs } }));
+    update((state) => ({ ...state, conversations: new Map(state.conversations).set(id, runs) }));
   const setStage = (stage: string) => update((state) => ({ ...state, stage }));
 
   function show(run: PrivateRun): void {

@@ -41,7 +41,7 @@ export interface PrivateAgentRuns {
 export function usePrivateAgentRuns(conversationId: string, requestedAgentId: string, mentionOpen: boolean): PrivateAgentRuns {
   const store = privateRunsOf(useCurrentUserId() ?? '');
   const { conversations, stage } = useController(store);
-  const { recorded, live, error } = conversations[conversationId] ?? noRuns;
+  const { recorded, live, error } = conversations.get(conversationId) ?? noRuns;
   const localConnector = useLocalConnectorState();
   const own = useOwnAgents(requestedAgentId, mentionOpen);
 
