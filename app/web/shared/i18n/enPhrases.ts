@@ -154,6 +154,7 @@ export const enPhrases: ReadonlyMap<string, string> = new Map([
   ['返回会话', 'Back to conversation'],
   ['没有匹配的消息', 'No matching messages'],
   ['加载更早的消息', 'Load earlier messages'],
+  ['播放', 'Play'],
   ['正在同步消息游标', 'Syncing messages'],
   ['以下是未读消息', 'Unread messages'],
   ['当前会话还没有消息', 'No messages in this conversation yet'],

@@ -46,13 +46,20 @@ test('without a thumbnail the picture can still be opened, and fetched again the
   await screen.findByRole('img', { name: 'a:b.bin' });
 });
 
-test('a film that is refused can be asked for again', async () => {
-  serve((_call, count) => new Response('x', { status: count === 1 ? 403 : 200 }));
-  const { container } = render(attached('video'));
+test('a film is fetched when it is played, and then kept', async () => {
+  const calls = serve((_call, count) => new Response('x', { status: count === 1 ? 403 : 200 }));
+  const { container, unmount } = render(attached('video'));
+  await act(async () => undefined);
+  expect(calls).toEqual([]);
+  fireEvent.click(screen.getByRole('button', { name: '播放' }));
   expect(container.textContent).toContain('正在加载媒体');
   expect((await screen.findByRole('alert')).textContent).toContain('没有查看该附件的权限');
   fireEvent.click(screen.getByRole('button', { name: '重试' }));
   await waitFor(() => expect(container.querySelector('video')?.getAttribute('src')).toBe('blob:file'));
+  unmount();
+  const again = render(attached('video'));
+  await waitFor(() => expect(again.container.querySelector('video')).toBeTruthy());
+  expect(calls).toHaveLength(2);
 });
 
 test('a file is saved under a name that any system takes, and a failure shows at its button', async () => {

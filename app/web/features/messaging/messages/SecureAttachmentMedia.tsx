@@ -1,4 +1,4 @@
-import { CircleAlert, Download, Paperclip, ShieldX } from 'lucide-react';
+import { CircleAlert, Download, Paperclip, Play, ShieldX } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { MessageAttachment } from '#web/features/messaging/chatMessages.ts';
 import { assetUrl } from '#web/shared/appearance/assetUrl.ts';
@@ -15,6 +15,7 @@ import {
 import { ImageViewer } from '#web/shared/files/ImageViewer.tsx';
 import { saveBytes } from '#web/shared/files/saveBytes.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useKeptMedia } from './keptMedia.ts';
 import './SecureAttachmentMedia.css';
 
 interface AttachmentProps {
@@ -137,10 +138,12 @@ function AttachmentImageViewer({ attachment, onClose }: AttachmentProps & { read
 
 function PlayableAttachment({ attachment, player: Player }: AttachmentProps & { readonly player: 'audio' | 'video' }) {
   const translate = useTranslate();
-  const { url, error, retry } = useAttachmentBlob(attachmentDownloadPath(attachment.attachmentId));
+  const [isWanted, setWanted] = useState(false);
+  const [isPlaying, setPlaying] = useState(false);
+  const { url, error, retry } = useKeptMedia(attachmentDownloadPath(attachment.attachmentId), isWanted);
   return (
     <div className="message-media">
-      <div className={`message-media-frame is-${Player}`}>
+      <div className={`message-media-frame is-${Player}${isPlaying ? ' is-playing' : ''}`}>
         {error ? (
           <div className="message-media-fault" role="alert">
             <CircleAlert className="tv-icon" aria-hidden />
@@ -155,12 +158,30 @@ function PlayableAttachment({ attachment, player: Player }: AttachmentProps & { 
             </button>
           </div>
         ) : url ? (
-          <Player src={url} controls preload="metadata" aria-label={attachment.name} />
-        ) : (
+          <Player
+            src={url}
+            controls
+            autoPlay={isWanted}
+            preload="metadata"
+            aria-label={attachment.name}
+            onPlay={() => setPlaying(true)}
+            onPause={() => setPlaying(false)}
+          />
+        ) : isWanted ? (
           <>
             <span className="tv-spinner" aria-hidden="true" />
             {translate('正在加载媒体')}
           </>
+        ) : (
+          <button
+            type="button"
+            className="tv-button"
+            data-track="features/messaging/SecureAttachmentMedia.setWanted"
+            onClick={() => setWanted(true)}
+          >
+            <Play className="tv-icon" aria-hidden />
+            {translate('播放')}
+          </button>
         )}
       </div>
       <strong className="tv-cut" title={attachment.name}>
