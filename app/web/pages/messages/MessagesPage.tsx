@@ -1,3 +1,4 @@
+import { MessagesSquare } from 'lucide-react';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import { CallPanel } from '#web/features/call/CallSurface.tsx';
@@ -56,7 +57,7 @@ export default function MessagesPage() {
   useLiveUpdates(inbox, chat);
 
   const reports = useLatestRead(imApi.getMyReports, [detailsOpen && chat], { fallback: '请求失败', keepOld: true });
-  const blockedUsers = useLatestRead(imApi.getBlockedUsers, [], { fallback: '请求失败', keepOld: true });
+  const blockedUsers = useLatestRead(imApi.getBlockedUsers, [section === 'contacts'], { fallback: '请求失败', keepOld: true });
 
   const openConversation = useCallback(
     (id: string) => {
@@ -134,7 +135,12 @@ export default function MessagesPage() {
               {isNotice ? (
                 <NotificationConversation key={selected.id} conversation={selected} onBack={leaveChat} onRead={inbox.recount} />
               ) : (
-                !overview.loading && <p className="messages-note">{translate('选择会话后读取消息')}</p>
+                !overview.loading && (
+                  <div className="tv-empty">
+                    <MessagesSquare className="tv-icon" aria-hidden />
+                    <h3>{translate('选择会话后读取消息')}</h3>
+                  </div>
+                )
               )}
             </section>
           )}

@@ -1,4 +1,4 @@
-import { type ComponentProps, useState } from 'react';
+import { type ComponentProps, Fragment, useState } from 'react';
 import type { DetailPanelActions } from '#web/features/messaging/actions/conversationActions.ts';
 import { ConversationAvatar } from '#web/features/messaging/ConversationAvatar.tsx';
 import { type ConversationDetail, type ConversationMember, memberName } from '#web/features/messaging/conversations.ts';
@@ -48,17 +48,29 @@ export function ConversationMembers({ detail: pageDetail, busyAction, actions }:
 
   return (
     <PanelSection heading={`${translate(kind === 'direct' ? '成员' : '群成员')}（${members.length}）`} end={inviteButton}>
-      <ul className="details-members">
+      <ul className="tv-people">
         {members.slice(0, showsAll ? undefined : shownAtFirst).map((member) => (
-          <li key={member.userId}>
-            <ConversationAvatar title={memberName(member)} image={member.avatarUrl} className="is-small" />
-            <span className="tv-cut">{memberName(member)}</span>
-            <small>
-              {translate(groupRoleLabel(member.role))}
-              {member.muteUntil && ` · ${translate('禁言中')}`}
-            </small>
-            <MemberActions member={member} detail={detail} busyAction={busyAction} actions={actions} roles={roles} />
-          </li>
+          <Fragment key={member.userId}>
+            <li className="tv-person">
+              <ConversationAvatar title={memberName(member)} image={member.avatarUrl} className="is-small" />
+              <span className="tv-cut">{memberName(member)}</span>
+              <small className="tv-muted">
+                {translate(groupRoleLabel(member.role))}
+                {member.muteUntil && ` · ${translate('禁言中')}`}
+              </small>
+              <MemberActions member={member} detail={detail} busyAction={busyAction} actions={actions} roles={roles} />
+            </li>
+            {roles.editedId === member.userId && mayChangeRole(detail, member) && (
+              <li>
+                <RolePicker
+                  member={member}
+                  saving={roles.saving}
+                  onChoose={(choice) => roles.save(member, choice)}
+                  onCancel={() => roles.toggle(member.userId)}
+                />
+              </li>
+            )}
+          </Fragment>
         ))}
       </ul>
       {!showsAll && members.length > shownAtFirst && (
@@ -94,55 +106,47 @@ function MemberActions({ member, detail, busyAction, actions, roles }: MemberAct
   const isOwners = ownsGroup(detail);
   if (userId === detail.viewerUserId || hasRole(member, 'owner') || !(canChangeRole || canRemove || isOwners)) return null;
   return (
-    <>
-      <div className="details-member-actions">
-        {canChangeRole && (
-          <MemberButton
-            text="角色"
-            track="setRoleEditing"
-            aria-expanded={roles.editedId === userId}
-            disabled={roles.saving}
-            onClick={() => roles.toggle(userId)}
-          />
-        )}
-        {isOwners && (
-          <MemberButton
-            text="转让群主"
-            track="onTransferOwner"
-            disabled={busyAction === 'transfer-owner'}
-            onClick={() => actions.onTransferOwner(userId, name)}
-          />
-        )}
-        {canRemove && (
-          <MemberButton
-            text="移出"
-            track="onRemoveMember"
-            disabled={busyAction === 'remove-member'}
-            onClick={() => actions.onRemoveMember(userId, name)}
-          />
-        )}
-      </div>
-      {canChangeRole && roles.editedId === userId && (
-        <RolePicker
-          member={member}
-          saving={roles.saving}
-          onChoose={(choice) => roles.save(member, choice)}
-          onCancel={() => roles.toggle(userId)}
+    <div className="tv-buttons">
+      {canChangeRole && (
+        <MemberButton
+          text="角色"
+          track="setRoleEditing"
+          aria-expanded={roles.editedId === userId}
+          disabled={roles.saving}
+          onClick={() => roles.toggle(userId)}
         />
       )}
-    </>
+      {isOwners && (
+        <MemberButton
+          text="转让群主"
+          track="onTransferOwner"
+          disabled={busyAction === 'transfer-owner'}
+          onClick={() => actions.onTransferOwner(userId, name)}
+        />
+      )}
+      {canRemove && (
+        <MemberButton
+          text="移出"
+          track="onRemoveMember"
+          danger
+          disabled={busyAction === 'remove-member'}
+          onClick={() => actions.onRemoveMember(userId, name)}
+        />
+      )}
+    </div>
   );
 }
 
 interface MemberButtonProps extends ComponentProps<'button'> {
   readonly text: string;
   readonly track: string;
+  readonly danger?: boolean;
 }
 
-function MemberButton({ text, track, ...button }: MemberButtonProps) {
+function MemberButton({ text, track, danger = false, ...button }: MemberButtonProps) {
   const translate = useTranslate();
   return (
-    <button className="tv-button is-quiet is-small" type="button" data-track={trackOf(track)} {...button}>
+    <button className={`tv-button is-quiet is-small${danger ? ' is-danger' : ''}`} type="button" data-track={trackOf(track)} {...button}>
       {translate(text)}
     </button>
   );
