@@ -106,3 +106,78 @@ journey('a message whose answer is lost can be sent again and arrives once', asy
   await chenYus.getByRole('log').getByText('样稿收到了').waitFor();
   expect(await chenYus.getByRole('log').getByText('样稿收到了').count()).toBe(1);
 });
+
+journey(
+  'whoever was away goes on reading where they left off, and nothing counts as read that they did not see',
+  async ({ openProfile, service }) => {
+    const { im } = service.control;
+    const conversation = im.direct(linMu.id, chenYu.id);
+    im.fill(linMu.id, conversation, 30);
+    im.receive(linMu.id, conversation);
+    const page = await openProfile(linMu).openWindow('/messages');
+    await page.getByRole('button', { name: /^陈屿/ }).click();
+    const messages = page.getByRole('log');
+    im.say(chenYu.id, conversation, '我先说到这里');
+    const last = messages.getByText('我先说到这里');
+    await last.waitFor();
+    const place = await last.boundingBox();
+    const reads = () => service.control.requests({ path: '/read' }).length;
+    await expect.poll(reads).toBeGreaterThan(0);
+    const readsBefore = reads();
+
+    // The laptop slept: no hint came of 150 messages.
+    im.say(chenYu.id, conversation, '第一条没看到的');
+    im.fill(linMu.id, conversation, 150);
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    await page.getByRole('button', { name: /条新消息/ }).waitFor();
+    expect(await last.boundingBox()).toEqual(place);
+    await page.getByRole('button', { name: /条新消息/ }).click();
+    await last.waitFor({ state: 'detached' });
+    await page.getByRole('button', { name: '回到未读' }).click();
+    await messages.getByText('以下是未读消息').waitFor();
+    await messages.getByText('第一条没看到的').waitFor();
+    expect(reads() - readsBefore).toBeLessThan(5);
+
+    // Whoever looks for an older message gets there, however far back it is.
+    im.fill(linMu.id, conversation, 300);
+    await page.reload();
+    await page.getByRole('button', { name: /^陈屿/ }).click();
+    await page.getByLabel('搜索本会话消息').fill('我先说到这里');
+    await page.keyboard.press('Enter');
+    await page.getByRole('button', { name: /我先说到这里/ }).click();
+    await last.waitFor();
+  },
+);
+
+journey(
+  'whoever works in another window finds what came meanwhile marked as unread, and below it in one block',
+  async ({ openProfile, service }) => {
+    const { im } = service.control;
+    const conversation = im.direct(linMu.id, chenYu.id);
+    const page = await openProfile(linMu).openWindow('/messages');
+    await page.getByRole('button', { name: /^陈屿/ }).click();
+    const messages = page.getByRole('log');
+    await messages.getByRole('article').first().waitFor();
+    const look = (isThere: boolean) =>
+      page.evaluate((hasFocus) => {
+        document.hasFocus = () => hasFocus;
+        window.dispatchEvent(new Event(hasFocus ? 'focus' : 'blur'));
+      }, isThere);
+
+    await look(false);
+    for (let count = 1; count <= 40; count += 1) im.say(chenYu.id, conversation, `第 ${count} 句`);
+    await page.getByRole('button', { name: /条新消息/ }).waitFor();
+    await look(true);
+    await messages.getByText('以下是未读消息').waitFor();
+    await page.getByRole('button', { name: /条新消息/ }).click();
+    await messages.getByText('第 40 句').waitFor();
+    await page.getByRole('button', { name: '回到未读' }).click();
+    const bubbles = [1, 2].map((count) => messages.locator('.tv-bubble').filter({ hasText: `第 ${count} 句` }));
+    await bubbles[1]?.waitFor();
+    const gap = async () => {
+      const [upper, lower] = await Promise.all(bubbles.map((bubble) => bubble.boundingBox()));
+      return upper && lower && Math.round(lower.y - upper.y - upper.height);
+    };
+    await expect.poll(gap).toBe(4);
+  },
+);

@@ -69,7 +69,6 @@ describe('reading the latest page again', () => {
     ['drops what the page no longer holds', [1, 2, 3, 4, 'x'], [2, 4], true, '4', '1 2 4'],
     ['empties a cleared conversation', [1, 2, 3], [], false, '3', ''],
     ['drops what is older when the service has nothing older', [1, 2, 3], [3, 4], false, '3', '3 4'],
-    ['begins anew where messages may be missing between', [1, 2, 3], [8, 9], true, '3', '8 9'],
     ['keeps what came while the page was on its way', [1, 2, 3, 4], [2, 3], true, '3', '1 2 3 4'],
   ])('%s', (_rule, list, latest, hasMore, newestBefore, expected) => {
     expect(names(mergeLatestPage(listOf(...list), { messages: page(...latest), hasMore }, newestBefore))).toBe(expected);

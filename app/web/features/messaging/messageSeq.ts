@@ -1,7 +1,7 @@
 import type { Row } from '#web/shared/api/answerReaders.ts';
 import { idOrEmpty } from '#web/shared/api/businessId.ts';
 import type { ChatMessage, MessageSyncPage } from './chatMessages.ts';
-import { boundary, MessageList } from './messageList.ts';
+import { boundary, type MessageList } from './messageList.ts';
 
 /** A message's position in its conversation: positive decimal text, never a number. Empty where there is none. */
 export type MessageSeq = string;
@@ -36,8 +36,6 @@ export function mergeLatestPage(
   newestBefore: MessageSeq,
 ): MessageList {
   const oldest = oldestSeq(messages);
-  // There may be messages between the list and the page. The list begins anew, and scrolling reads them all.
-  if (hasMore && isSeqAfter(oldest, newestSeq(list))) return mergeMessages(MessageList.empty, messages);
   const start = hasMore ? boundary(list, ({ seq }) => !seq || !isSeqAfter(oldest, seq)) : 0;
   const covered = list.slice(start).filter(({ seq }) => !isSeqAfter(seq, newestBefore));
   return list.exchange(covered, messages);
@@ -58,22 +56,29 @@ interface Span {
   readonly bottom: number;
 }
 
-/** The newest position that the reader has seen to its end, or that fills the whole view. */
-export function visibleReadSeq(rows: readonly (Span & { readonly seq: unknown })[], view: Span): MessageSeq {
-  if (view.bottom <= view.top) return '';
-  const isSeen = ({ top, bottom }: Span) =>
-    bottom > top && ((bottom > view.top && bottom <= view.bottom + 1) || (top <= view.top && bottom >= view.bottom));
-  return maxSeqOf(rows.filter(isSeen).map(({ seq }) => seq));
+interface DrawnRow extends Span {
+  readonly seq: unknown;
 }
 
+/** The positions, from the oldest on, that the reader has seen to their end, or that fill the whole view. */
+function seenSeqs(rows: readonly DrawnRow[], view: Span): readonly MessageSeq[] {
+  if (view.bottom <= view.top) return [];
+  const isSeen = ({ top, bottom }: Span) =>
+    bottom > top && ((bottom > view.top && bottom <= view.bottom + 1) || (top <= view.top && bottom >= view.bottom));
+  const seqs = rows.filter(isSeen).map(({ seq }) => toSeq(seq));
+  return seqs.filter(Boolean).sort(compareSeq);
+}
+
+export const visibleReadSeq = (rows: readonly DrawnRow[], view: Span): MessageSeq => seenSeqs(rows, view).at(-1) ?? '';
+
 /** Measures the drawn rows of a message list, which carry their position as `data-seq`. */
-export function measureReadSeq(list: Element): MessageSeq {
+export function measureSeenSeqs(list: Element): readonly MessageSeq[] {
   const { top, bottom } = list.getBoundingClientRect();
   const rows = Array.from(list.querySelectorAll<HTMLElement>('[data-seq]'), (row) => {
     const box = row.getBoundingClientRect();
     return { seq: row.dataset.seq, top: box.top, bottom: box.bottom };
   });
-  return visibleReadSeq(rows, { top: Math.max(0, top), bottom: Math.min(window.innerHeight, bottom) });
+  return seenSeqs(rows, { top: Math.max(0, top), bottom: Math.min(window.innerHeight, bottom) });
 }
 
 export type ReceiptField = 'lastReadSeq' | 'lastDeliveredSeq';

@@ -46,8 +46,8 @@ export function ChatPane({ inbox, chat, composer, runs, actions, timeline, ...pa
 
   function followSent() {
     timeline.current?.scrollToEnd();
+    chat.noteAnswer();
     void chat.fetchNewer();
-    void inbox.refresh();
   }
 
   return (

@@ -12,11 +12,11 @@ export function useLiveUpdates(inbox: Inbox, chat: Chat | undefined): void {
 
   const readAgain = useEffectEvent(() => Promise.all([inbox.refresh(), chat?.refresh(), callEngine.pumpPendingSignals()]));
 
-  const follow = useEffectEvent(({ type, conversationId, messageId }: RealtimeSignal) => {
+  const follow = useEffectEvent(({ type, conversationId, messageId, seq }: RealtimeSignal) => {
     const open = chat?.id === conversationId ? chat : undefined;
     if (type === 'im.message') {
-      void inbox.refresh();
-      void open?.fetchNewer();
+      // An open conversation tells the list itself what came.
+      void (open ? open.fetchNewer(seq) : inbox.refresh());
     } else if (type === 'im.message_mutation') {
       void inbox.refresh();
       void (messageId ? open?.refreshMessage(messageId) : open?.refresh());

@@ -9,6 +9,7 @@ import { InviteMembersDialog } from '#web/features/messaging/dialogs/InviteMembe
 import { ReportDialog } from '#web/features/messaging/dialogs/ReportDialog.tsx';
 import { SavedMessagesDialog } from '#web/features/messaging/dialogs/SavedMessagesDialog.tsx';
 import { imApi, type ReportFields } from '#web/features/messaging/imApi.ts';
+import type { SavedMessage } from '#web/features/messaging/imRecords.ts';
 import type { Inbox } from '#web/features/messaging/list/inbox.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
@@ -111,7 +112,7 @@ export function ConversationDialogs({ dialog, inbox, chat, composer, busyKey, pe
 }
 
 interface SavedMessagesProps {
-  readonly onJump: (conversationId: string, messageId: string) => void;
+  readonly onJump: (message: SavedMessage) => void;
   readonly onClose: () => void;
 }
 

@@ -3,7 +3,9 @@ import type { Chat } from '#web/features/messaging/chat/chat.ts';
 import type { Composer } from '#web/features/messaging/composer/composer.ts';
 import type { ConversationSummary } from '#web/features/messaging/conversations.ts';
 import { imApi } from '#web/features/messaging/imApi.ts';
+import type { SavedMessage } from '#web/features/messaging/imRecords.ts';
 import type { Inbox } from '#web/features/messaging/list/inbox.ts';
+import type { MessageSeq } from '#web/features/messaging/messageSeq.ts';
 import { type ConversationDialog, ConversationDialogs, type OpenedDialog, SavedMessages } from './ConversationDialogs.tsx';
 import type { DetailPanelActions, MessageBubbleActions } from './conversationActions.ts';
 import { detailActions, messageActions } from './conversationActions.ts';
@@ -58,10 +60,13 @@ export function useConversationActions(context: ActionContext): ConversationActi
   );
 
   const jump = useCallback(
-    (messageId: string) => {
-      if (!scrollToMessage(messageId)) notify('原消息不在当前窗口，请先加载更早的消息');
+    async (messageId: string, seq?: MessageSeq) => {
+      if (scrollToMessage(messageId)) return;
+      const isHere = await chat?.seekMessage(messageId, seq);
+      if (isHere) scrollToMessage(messageId);
+      if (isHere === false) notify('原消息不在当前窗口，请先加载更早的消息');
     },
-    [notify, scrollToMessage],
+    [chat, notify, scrollToMessage],
   );
   const jumpToSaved = useJumpElsewhere(context, jump);
 
@@ -112,9 +117,9 @@ export function useConversationActions(context: ActionContext): ConversationActi
         )}
         {showsSaved && (
           <SavedMessages
-            onJump={(conversationId, messageId) => {
+            onJump={(message) => {
               setShowsSaved(false);
-              jumpToSaved(conversationId, messageId);
+              jumpToSaved(message);
             }}
             onClose={() => setShowsSaved(false)}
           />
@@ -128,8 +133,11 @@ export function useConversationActions(context: ActionContext): ConversationActi
 const untilDrawnMs = 800;
 
 /** Leads to a message of any conversation in the list. */
-function useJumpElsewhere({ inbox, chat, notify, openConversation }: ActionContext, jump: (messageId: string) => void) {
-  const [target, setTarget] = useState<{ readonly conversationId: string; readonly messageId: string }>();
+function useJumpElsewhere(
+  { inbox, chat, notify, openConversation }: ActionContext,
+  jump: (messageId: string, seq: MessageSeq) => Promise<void>,
+) {
+  const [target, setTarget] = useState<SavedMessage>();
 
   useEffect(() => {
     if (!target) return;
@@ -137,14 +145,14 @@ function useJumpElsewhere({ inbox, chat, notify, openConversation }: ActionConte
       if (chat?.getState().loading) return;
       setTarget(undefined);
       // The user may have gone on meanwhile.
-      if (chat?.id === target.conversationId) jump(target.messageId);
+      if (chat?.id === target.conversationId) void jump(target.messageId, target.seq);
     }, untilDrawnMs);
     return () => clearInterval(timer);
   }, [target, chat, jump]);
 
-  return (conversationId: string, messageId: string) => {
-    if (!inbox.find(conversationId)) return notify('业务会话不在当前消息列表中，请稍后刷新重试');
-    openConversation(conversationId);
-    setTarget({ conversationId, messageId });
+  return (message: SavedMessage) => {
+    if (!inbox.find(message.conversationId)) return notify('业务会话不在当前消息列表中，请稍后刷新重试');
+    openConversation(message.conversationId);
+    setTarget(message);
   };
 }

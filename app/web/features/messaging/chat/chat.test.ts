@@ -1,8 +1,9 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createInbox } from '#web/features/messaging/list/inbox.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { type Call, json, serve } from '#web/testService.ts';
-import { type Chat, countNewMessages, createChats, unreadAtEntry } from './chat.ts';
+import { type Chat, createChats } from './chat.ts';
+import { countNewMessages, firstUnread } from './unread.ts';
 
 /** A conversation of the service, in which message 3 stands at position 3. */
 function conversationOf(count: number) {
@@ -41,13 +42,13 @@ function conversationOf(count: number) {
     for (let left = amount; left > 0; left -= 1)
       messages.push({ ...messages[0]!, messageId: messages.length + 1, seq: messages.length + 1 });
   };
-  return { row, messages, say, posted, holdOlder };
+  return { row, messages, calls, say, posted, holdOlder };
 }
 
 async function open(inbox = createInbox()): Promise<Chat> {
   await inbox.refresh();
   const chat = createChats(inbox)('7')!;
-  chat.open();
+  onTestFinished(chat.open());
   await chat.refresh();
   return chat;
 }
@@ -56,6 +57,12 @@ const span = (chat: Chat) => {
   const { messages } = chat.getState();
   return [messages.length, messages.at(0)?.seq, messages.at(-1)?.seq];
 };
+
+/** Above which message the window says that the unread ones begin. */
+function markedIn(chat: Chat) {
+  const { messages, unreadAfter } = chat.getState();
+  return unreadAfter === undefined ? undefined : firstUnread(messages, unreadAfter)?.seq;
+}
 
 beforeEach(() => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '10' }));
 
@@ -77,7 +84,7 @@ test('a conversation opens at its latest page and grows at both ends without a g
 test('what waited unread when the conversation was opened stays marked, and nothing else is', async () => {
   const { say } = conversationOf(5);
   const chat = await open();
-  const marked = () => unreadAtEntry(chat.getState())?.seq;
+  const marked = () => markedIn(chat);
   expect(marked()).toBe('3');
   say(2);
   await chat.fetchNewer();
@@ -85,22 +92,23 @@ test('what waited unread when the conversation was opened stays marked, and noth
 
   const all = conversationOf(2);
   const read = await open();
-  expect(unreadAtEntry(read.getState())).toBeUndefined();
+  expect(markedIn(read)).toBeUndefined();
   all.say();
   await read.fetchNewer();
-  expect(unreadAtEntry(read.getState())).toBeUndefined();
+  expect(markedIn(read)).toBeUndefined();
 });
 
-test('a latest page that does not reach the list begins it anew, and an older page on its way has no place in it', async () => {
+test('whoever was away finds their place and all that came since, also what was older and on its way', async () => {
   const { say, holdOlder } = conversationOf(250);
   const chat = await open();
   const release = holdOlder();
   const older = chat.loadOlder();
-  say(150);
+  say(250);
   await chat.refresh();
+  expect([span(chat), chat.getState().hasOlder]).toEqual([[350, '151', '500'], true]);
   release();
   await older;
-  expect([span(chat), chat.getState().hasOlder]).toEqual([[100, '301', '400'], true]);
+  expect(span(chat)).toEqual([450, '51', '500']);
 });
 
 test('a change to a message that stands before the latest page shows', async () => {
@@ -116,8 +124,12 @@ test('a change to a message that stands before the latest page shows', async () 
   expect(shown.find(({ id }) => id === '70')).toBeUndefined();
 });
 
-test('a conversation that ends while it is open stays readable and takes no more messages', async () => {
+test.each([
+  ['has ended', true],
+  ['ends while it is open', false],
+])('a conversation that %s is read like any other and takes no more messages', async (_name, readOnly) => {
   const { row } = conversationOf(5);
+  row.readOnly = readOnly;
   const inbox = createInbox();
   const chat = await open(inbox);
   row.readOnly = true;
@@ -131,13 +143,64 @@ test('what arrives is delivered, and read only when somebody sits before the win
   const { posted } = conversationOf(5);
   const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(false);
   const chat = await open();
-  chat.markSeen('4');
+  chat.markSeen('4', '1');
   await vi.waitFor(() => expect(posted('/delivered')).toEqual(['5']));
   expect(posted('/read')).toEqual([]);
   hasFocus.mockReturnValue(true);
-  chat.markSeen('4');
+  chat.markSeen('4', '1');
   await vi.waitFor(() => expect(chat.getState().confirmedReadSeq).toBe('4'));
   expect(posted('/read')).toEqual(['4']);
+});
+
+test('a receipt covers nothing that was left out on the way to the end', async () => {
+  const { posted, say } = conversationOf(250);
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  const chat = await open();
+  const read = () => vi.waitFor(() => expect(chat.getState().confirmedReadSeq).toBe(posted('/read').at(-1)));
+  // The conversation opens at its end, and 248 messages wait unread.
+  chat.markSeen('250', '240');
+  expect((await chat.seekUnread())?.seq).toBe('3');
+  expect(posted('/read')).toEqual([]);
+  // From there on, what is scrolled past counts, and what a jump leaves out does not.
+  chat.markSeen('10', '1');
+  chat.markSeen('40', '30');
+  await read();
+  chat.leap();
+  chat.markSeen('250', '240');
+  say();
+  await chat.fetchNewer();
+  expect([posted('/read').at(-1), (await chat.seekUnread())?.seq]).toEqual(['40', '41']);
+  // Whoever answers is done with it.
+  chat.noteAnswer();
+  chat.markSeen('251', '240');
+  await vi.waitFor(() => expect(chat.getState().confirmedReadSeq).toBe('251'));
+});
+
+test('a message in the open conversation takes one reading and one receipt', async () => {
+  const { calls, say, posted } = conversationOf(2);
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  const inbox = createInbox();
+  const chat = await open(inbox);
+  const before = calls.length;
+  say();
+  await chat.fetchNewer('3');
+  await chat.fetchNewer('3');
+  chat.markSeen('3', '1');
+  await vi.waitFor(() => expect(chat.getState().confirmedReadSeq).toBe('3'));
+  expect(calls.slice(before).map(({ path }) => path.split('/').at(-1))).toEqual(['sync', 'read']);
+  expect([posted('/delivered'), inbox.find('7')?.summary]).toEqual([[], '在']);
+});
+
+test('an older message is found by reading back to it, and one that is gone is not looked for in vain', async () => {
+  const { messages, calls } = conversationOf(450);
+  messages.splice(219, 1);
+  const chat = await open();
+  const before = calls.length;
+  expect(await chat.seekMessage('220', '220')).toBe(false);
+  expect([span(chat)[1], calls.length - before]).toEqual(['150', 2]);
+  expect(await chat.seekMessage('220', '220')).toBe(false);
+  expect(calls.length - before).toBe(2);
+  expect(await chat.seekMessage('3')).toBe(true);
 });
 
 test('the sender looks again until the message has been read', async () => {

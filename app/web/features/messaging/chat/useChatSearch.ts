@@ -11,6 +11,8 @@ export interface ChatSearch {
   /** None while no search is shown. */
   readonly hits: readonly MessageSearchHit[] | undefined;
   readonly searching: boolean;
+  /** Why nothing is known of what there is. */
+  readonly error: string;
   setKeyword(keyword: string): void;
   run(): void;
   /** Shows the conversation again; the keyword stays. */
@@ -23,11 +25,13 @@ export function useChatSearch(chat: Chat): ChatSearch {
   const [keyword, setKeyword] = useState('');
   const [hits, setHits] = useState<readonly MessageSearchHit[]>();
   const [searching, setSearching] = useState(false);
+  const [error, setError] = useState('');
   const [runner] = useState(createLatestRequestRunner);
 
   function close() {
     runner.invalidate();
     setHits(undefined);
+    setError('');
     setSearching(false);
   }
 
@@ -40,13 +44,14 @@ export function useChatSearch(chat: Chat): ChatSearch {
     const wanted = keyword.trim();
     if (!wanted) return close();
     setHits((shown) => shown ?? []);
+    setError('');
     setSearching(true);
     void runner.run(
       () => imApi.searchMessages(wanted, chat.id),
       captureSession(),
       end,
       (failure) => {
-        chat.setActionError(failureText(failure, '请求失败'));
+        setError(failureText(failure, '请求失败'));
         end([]);
       },
     );
@@ -56,6 +61,7 @@ export function useChatSearch(chat: Chat): ChatSearch {
     keyword,
     hits,
     searching,
+    error,
     setKeyword,
     run,
     close,

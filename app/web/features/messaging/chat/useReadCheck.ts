@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useRef } from 'react';
-import { type MessageSeq, measureReadSeq } from '#web/features/messaging/messageSeq.ts';
+import { type MessageSeq, measureSeenSeqs } from '#web/features/messaging/messageSeq.ts';
 
 interface Reader {
-  /** The user has seen the messages up to here. */
-  markSeen(seq: MessageSeq): void;
+  /** The user has the messages between these two before them. */
+  markSeen(newest: MessageSeq, oldest: MessageSeq): void;
   retryReceipts(): void;
 }
 
@@ -13,8 +13,9 @@ export function useReadCheck(reader: Reader, scroll: { readonly current: HTMLEle
   const schedule = useCallback(() => {
     frame.current ||= requestAnimationFrame(() => {
       frame.current = 0;
-      const seen = scroll.current && measureReadSeq(scroll.current);
-      if (seen) reader.markSeen(seen);
+      const seen = scroll.current ? measureSeenSeqs(scroll.current) : [];
+      const [oldest, newest] = [seen[0], seen.at(-1)];
+      if (oldest && newest) reader.markSeen(newest, oldest);
     });
   }, [reader, scroll]);
 

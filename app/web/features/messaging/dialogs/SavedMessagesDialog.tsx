@@ -11,7 +11,7 @@ interface SavedMessagesDialogProps {
   /** One of them is being taken out. */
   readonly removing: boolean;
   readonly error: string;
-  readonly onJump: (conversationId: string, messageId: string) => void;
+  readonly onJump: (message: SavedMessage) => void;
   readonly onRemove: (conversationId: string, messageId: string) => void;
   readonly onClose: () => void;
 }
@@ -28,26 +28,26 @@ export function SavedMessagesDialog({ items, loading, removing, error, onJump, o
         <Notice tone="error" text={error} />
         {items.length > 0 && (
           <ul className="tv-rows">
-            {items.map(({ conversationId, messageId, conversationTitle, later, content }) => (
-              <li key={`${conversationId}:${messageId}`} className="tv-row">
+            {items.map((item) => (
+              <li key={`${item.conversationId}:${item.messageId}`} className="tv-row">
                 <button
                   className="tv-row-main"
                   type="button"
                   data-track={trackOf('SavedMessagesDialog.onJump')}
-                  onClick={() => onJump(conversationId, messageId)}
+                  onClick={() => onJump(item)}
                 >
                   <small className="tv-cut">
-                    {conversationTitle}
-                    {later && ` · ${translate('稍后处理')}`}
+                    {item.conversationTitle}
+                    {item.later && ` · ${translate('稍后处理')}`}
                   </small>
-                  <span className="tv-clamp">{content}</span>
+                  <span className="tv-clamp">{item.content}</span>
                 </button>
                 <button
                   className="tv-button is-quiet is-small tv-row-end"
                   type="button"
                   disabled={removing}
                   data-track={trackOf('SavedMessagesDialog.onRemove')}
-                  onClick={ignoringDoubleClicks(() => onRemove(conversationId, messageId))}
+                  onClick={ignoringDoubleClicks(() => onRemove(item.conversationId, item.messageId))}
                 >
                   {translate('取消收藏')}
                 </button>

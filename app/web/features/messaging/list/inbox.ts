@@ -1,3 +1,4 @@
+import { type ChatMessage, isSystemNotice } from '#web/features/messaging/chatMessages.ts';
 import type { ConversationSummary, Friend } from '#web/features/messaging/conversations.ts';
 import { imApi } from '#web/features/messaging/imApi.ts';
 import type { UnreadSummary } from '#web/features/messaging/imRecords.ts';
@@ -81,9 +82,39 @@ export function createInbox(wantedId = '') {
     },
     /** Shows a change of one row before the service is asked again. */
     patch(id: string, change: Partial<ConversationSummary>) {
-      update((state) => ({ ...state, conversations: state.conversations.map((row) => (row.id === id ? { ...row, ...change } : row)) }));
+      update((state) => ({
+        ...state,
+        conversations: state.conversations.map((row) => (row.id === id ? { ...row, ...change } : row)),
+        unread: recounted(state, id, change.unreadCount),
+      }));
+    },
+    /** Shows what was said last in a conversation, which so comes first. `inCompany`: there it matters who said it. */
+    showNewest(id: string, message: ChatMessage, inCompany: boolean) {
+      const row = find(id);
+      if (!row) return;
+      const newest = { ...row, summary: previewOf(message, inCompany), updatedAt: message.createdAt };
+      update((state) => ({ ...state, conversations: [newest, ...state.conversations.filter((other) => other.id !== id)] }));
     },
   };
+}
+
+function recounted({ conversations, unread }: InboxState, id: string, unreadCount: number | undefined): UnreadSummary {
+  const before = conversations.find((row) => row.id === id)?.unreadCount;
+  if (before === undefined || unreadCount === undefined) return unread;
+  const changed = (count: number) => Math.max(0, count + unreadCount - before);
+  return { ...unread, im: changed(unread.im), total: changed(unread.total) };
+}
+
+const previews = new Map([
+  ['image', '[图片]'],
+  ['audio', '[语音]'],
+  ['video', '[视频]'],
+]);
+
+/** As the service words it in its own list. */
+function previewOf(message: ChatMessage, inCompany: boolean): string {
+  const text = message.recalled ? message.content : (previews.get(message.contentType) ?? message.content);
+  return inCompany && !isSystemNotice(message) ? `${message.senderName}：${text}` : text;
 }
 
 /** The open conversation stays while the list has it. */

@@ -18,17 +18,20 @@ interface MessageBubbleProps {
   readonly detail: ConversationDetail;
   /** An action on this message runs. */
   readonly pending: boolean;
+  /** The same sender wrote the message before it, or the one after it: who and when are said once. */
+  readonly isFollow?: boolean;
+  readonly isFollowed?: boolean;
   readonly actions: MessageBubbleActions;
 }
 
 /** One message. Drawn again only when one of its properties is another. */
 export const MessageBubble = memo((props: MessageBubbleProps) => {
-  const { message, detail, actions } = props;
+  const { message, detail, isFollow, isFollowed, actions } = props;
   const translate = useTranslate();
   const { senderId, senderName, senderRole, replyTo, businessCard, collaborationCard, attachment } = message;
   return (
     <article
-      className={`tv-message message-bubble${message.mine ? ' is-mine' : ''}`}
+      className={`tv-message message-bubble${message.mine ? ' is-mine' : ''}${isFollow ? ' is-follow' : ''}${isFollowed ? ' is-followed' : ''}`}
       data-message-id={message.id}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the focus shows what can be done with the message, as the pointer does.
       tabIndex={0}

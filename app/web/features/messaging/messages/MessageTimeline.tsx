@@ -1,17 +1,19 @@
 import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual';
-import { ArrowDown, ArrowUp, CircleAlert } from 'lucide-react';
 import { type Ref, useCallback, useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { MessageBubbleActions } from '#web/features/messaging/actions/conversationActions.ts';
-import { type Chat, type ChatState, countNewMessages, unreadAtEntry } from '#web/features/messaging/chat/chat.ts';
+import type { Chat, ChatState } from '#web/features/messaging/chat/chat.ts';
+import { countNewMessages, firstUnread, isLoadedSince } from '#web/features/messaging/chat/unread.ts';
 import { useReadCheck } from '#web/features/messaging/chat/useReadCheck.ts';
-import { isSystemNotice } from '#web/features/messaging/chatMessages.ts';
+import { type ChatMessage, isSystemNotice } from '#web/features/messaging/chatMessages.ts';
 import { messageKey } from '#web/features/messaging/messageList.ts';
-import { backToUnreadVisible, type MessageSeq, newestSeq } from '#web/features/messaging/messageSeq.ts';
+import { backToUnreadVisible, isSeqAfter, type MessageSeq, newestSeq } from '#web/features/messaging/messageSeq.ts';
 import { PrivateAgentPanel } from '#web/features/messaging/runs/PrivateAgentPanel.tsx';
 import type { PrivateAgentRuns } from '#web/features/messaging/runs/usePrivateAgentRuns.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { MessageBubble } from './MessageBubble.tsx';
 import { mergeRunTimeline, type TimelineEntry } from './runTimeline.ts';
+import { followsOn } from './senderRuns.ts';
+import { BackToUnread, EmptyTimeline, NewMessages, OlderButton } from './TimelineParts.tsx';
 import './MessageTimeline.css';
 
 export interface TimelineHandle {
@@ -34,6 +36,9 @@ interface MessageTimelineProps {
 const nearEndPx = 120;
 const nearBeginningPx = 600;
 const highlightMs = 1_800;
+/** What a message takes before it has been measured, with the gap before the next one. */
+const rowGapPx = 16;
+const estimatedRowPx = 88 + rowGapPx;
 
 /** What was said, of which only what is in view is drawn. */
 export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds, onForwarded, ref }: MessageTimelineProps) {
@@ -47,23 +52,28 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
 
   const isWhole = !state.hasOlder && !state.loading;
   const entries = useMemo(() => mergeRunTimeline(messages, runs.runs, isWhole), [messages, runs.runs, isWhole]);
+  const height = useRef(0);
+  /** New messages are followed from the end as long as none of them is pushed out of view before anybody has seen it. */
+  const followsNew = () => {
+    const seen = chat.newestSeen();
+    return seen === '' || countNewMessages(messages, seen) <= Math.max(1, Math.floor(height.current / estimatedRowPx));
+  };
   const list = useVirtualizer({
     count: entries.length,
     getScrollElement: () => scroll.current,
     getItemKey: useCallback((index: number) => keyOf(entries[index]), [entries]),
-    estimateSize: () => 88,
-    gap: 16,
+    estimateSize: () => estimatedRowPx - rowGapPx,
+    gap: rowGapPx,
     paddingStart: 64,
     paddingEnd: 16,
     overscan: 5,
     rangeExtractor: useCallback((range: Range) => drawnRows(range, scroll.current), []),
-    // Older messages move nothing that is in view, and new ones are followed from the end.
+    // Older messages move nothing that is in view.
     anchorTo: 'end',
-    followOnAppend: true,
+    followOnAppend: followsNew(),
     scrollEndThreshold: nearEndPx,
   });
 
-  const height = useRef(0);
   const stayAtEnd = useEffectEvent(() => {
     height.current = scroll.current?.clientHeight ?? 0;
     if (leftAtSeq === undefined) list.scrollToEnd();
@@ -75,26 +85,70 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
     return () => observer.disconnect();
   }, []);
 
-  function scrollToMessage(messageId: string): boolean {
-    const index = entries.findIndex((entry) => entry.kind === 'public' && entry.message.id === messageId);
-    if (index < 0) return false;
-    list.scrollToIndex(index, { align: 'center', behavior: 'smooth', onSettled: () => highlight(messageId) });
-    return true;
-  }
-  useImperativeHandle(ref, () => ({ scrollToMessage, scrollToEnd: () => list.scrollToEnd() }));
+  const newest = newestSeq(messages);
+  const newestDrawn = useRef(newest);
+  useLayoutEffect(() => {
+    const before = newestDrawn.current;
+    newestDrawn.current = newest;
+    if (!scroll.current || !before || !isSeqAfter(newest, before)) return;
+    const isInView = isNearEnd(scroll.current);
+    if (!isInView) setLeftAtSeq((seq) => seq ?? before);
+    chat.noteArrival(before, isInView);
+  }, [chat, newest]);
 
-  function follow({ scrollHeight, scrollTop, clientHeight }: HTMLElement) {
-    const isAtEnd = scrollHeight - scrollTop - clientHeight < nearEndPx;
+  function jumpToEnd() {
+    chat.leap();
+    list.scrollToEnd();
+  }
+
+  /** A message that may have been read only now, and is shown as soon as it is in the list. */
+  const [wantedId, setWantedId] = useState('');
+  const showWanted = useEffectEvent(() => {
+    const index = entries.findIndex((entry) => entry.kind === 'public' && entry.message.id === wantedId);
+    if (index < 0) return;
+    setWantedId('');
+    list.scrollToIndex(index, { align: 'center', behavior: 'smooth', onSettled: () => highlight(wantedId) });
+  });
+  // With every drawing, for its row may be the next one to come.
+  useEffect(() => {
+    if (wantedId) showWanted();
+  });
+
+  function scrollToMessage(messageId: string): boolean {
+    const isLoaded = Array.from(chat.getState().messages).some(({ id }) => id === messageId);
+    if (isLoaded) setWantedId(messageId);
+    return isLoaded;
+  }
+  useImperativeHandle(ref, () => ({ scrollToMessage, scrollToEnd: jumpToEnd }));
+
+  async function goBackToUnread() {
+    const message = await chat.seekUnread();
+    if (message) setWantedId(message.id);
+  }
+
+  function follow(box: HTMLElement) {
+    const isAtEnd = isNearEnd(box);
     // When a call or a larger composer takes room from the list, it is not the reader who leaves the end.
-    if (clientHeight === height.current) setLeftAtSeq((seq) => (isAtEnd ? undefined : (seq ?? newestSeq(messages))));
+    if (box.clientHeight === height.current) setLeftAtSeq((seq) => (isAtEnd ? undefined : (seq ?? newest)));
     // After a failure only the button tries again.
-    if (scrollTop < nearBeginningPx && !state.error) void chat.loadOlder();
+    if (box.scrollTop < nearBeginningPx && !state.error) void chat.loadOlder();
     checkWhatIsSeen();
   }
 
-  const unread = unreadAtEntry(state);
-  // Those before it may be unread too: its mark would go as they come, and all below it would jump.
-  const isUnreadBeginKnown = !state.hasOlder || unread !== messages.at(0);
+  const { unreadAfter, confirmedReadSeq } = state;
+  // While older ones may be unread too, the mark would go as they come, and all below it would jump.
+  const isUnreadBeginKnown = unreadAfter !== undefined && isLoadedSince(state, unreadAfter);
+  const unread = isUnreadBeginKnown ? firstUnread(messages, unreadAfter) : undefined;
+  const rows = list.getVirtualItems();
+
+  /** Where the user goes on reading. What lies right below what they have read needs no way back. */
+  const next = unreadAfter === undefined ? undefined : firstUnread(messages, confirmedReadSeq);
+  const leadsToUnread = next !== undefined && backToUnreadVisible(0, newest, confirmedReadSeq) && !isAtHand(next);
+  function isAtHand(message: ChatMessage): boolean {
+    const row = list.measurementsCache[entries.findIndex((entry) => entry.kind === 'public' && entry.message === message)];
+    const top = list.scrollOffset ?? 0;
+    return row !== undefined && row.end > top && (row.start < top + height.current || message !== unread);
+  }
   return (
     <>
       <div
@@ -111,9 +165,11 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
         {entries.length === 0 && <EmptyTimeline loading={state.loading} error={state.error} onRetry={chat.refresh} />}
         <div className="messages-canvas" style={{ blockSize: entries.length && list.getTotalSize() }}>
           {state.hasOlder && <OlderButton loading={state.olderLoading} onLoad={chat.loadOlder} />}
-          {list.getVirtualItems().map(({ index, key, start }) => {
+          {rows.map(({ index, key, start }) => {
             const entry = entries[index];
             const message = entry?.kind === 'public' ? entry.message : undefined;
+            const isFollow = followsOn(entries[index - 1], entry, unread);
+            const isFollowed = followsOn(entry, entries[index + 1], unread);
             return (
               <div
                 key={key}
@@ -123,12 +179,17 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
                 data-seq={message?.seq}
                 style={{ insetBlockStart: start }}
               >
-                {message && message === unread && isUnreadBeginKnown && (
-                  <div className="tv-message-unread">{translate('以下是未读消息')}</div>
-                )}
+                {message && message === unread && <div className="tv-message-unread">{translate('以下是未读消息')}</div>}
                 {message && isSystemNotice(message) && <p className="tv-message-line">{message.content}</p>}
                 {message && !isSystemNotice(message) && (
-                  <MessageBubble message={message} detail={detail} pending={pendingMessageIds.has(message.id)} actions={actions} />
+                  <MessageBubble
+                    message={message}
+                    detail={detail}
+                    pending={pendingMessageIds.has(message.id)}
+                    isFollow={isFollow}
+                    isFollowed={isFollowed}
+                    actions={actions}
+                  />
                 )}
                 {entry?.kind === 'private' && (
                   <PrivateAgentPanel run={entry.run} part={entry.part} onChanged={runs.load} onForwarded={onForwarded} />
@@ -139,32 +200,21 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
         </div>
       </div>
       <div className="messages-float">
-        {unread && backToUnreadVisible(0, newestSeq(messages), state.confirmedReadSeq) && (
-          <button
-            className="tv-button is-small"
-            type="button"
-            data-track="pages/MessagesPage.jumpToUnread"
-            onClick={() => scrollToMessage(unread.id)}
-          >
-            <ArrowUp className="tv-icon is-small" aria-hidden />
-            {translate('回到未读')}
-          </button>
-        )}
-        <NewMessages
-          count={leftAtSeq === undefined ? 0 : countNewMessages(messages, leftAtSeq)}
-          onShow={() => list.scrollToEnd({ behavior: 'smooth' })}
-        />
+        {(state.seeking || leadsToUnread) && <BackToUnread seeking={state.seeking} onGo={goBackToUnread} />}
+        <NewMessages count={leftAtSeq === undefined ? 0 : countNewMessages(messages, leftAtSeq)} onShow={jumpToEnd} />
       </div>
     </>
   );
 }
 
-/** What is drawn of the list. What was opened from a message, such as its picture, stays when new ones push its row out of view. */
+const isNearEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) => scrollHeight - scrollTop - clientHeight < nearEndPx;
+
+/** What is drawn of the list. What was opened from a message, such as its picture, stays when its row leaves the view, and so does what plays. */
 function drawnRows(range: Range, list: HTMLElement | null): number[] {
-  const row = list?.querySelector<HTMLElement>('[data-index]:has(dialog[open])');
-  const index = Number(row?.dataset.index ?? range.count);
+  const rows = list?.querySelectorAll<HTMLElement>('[data-index]:has(dialog[open], .is-playing)') ?? [];
+  const busy = Array.from(rows, (row) => Number(row.dataset.index)).filter((index) => index < range.count);
   const drawn = defaultRangeExtractor(range);
-  return index < range.count ? [...new Set([...drawn, index])].sort((one, other) => one - other) : drawn;
+  return busy.length > 0 ? [...new Set([...drawn, ...busy])].sort((one, other) => one - other) : drawn;
 }
 
 function keyOf(entry: TimelineEntry | undefined): string {
@@ -180,62 +230,4 @@ function useHighlight() {
     return () => clearTimeout(timer);
   }, [id]);
   return [id, setId] as const;
-}
-
-interface EmptyTimelineProps {
-  readonly loading: boolean;
-  readonly error: string;
-  readonly onRetry: () => void;
-}
-
-function EmptyTimeline({ loading, error, onRetry }: EmptyTimelineProps) {
-  const translate = useTranslate();
-  if (loading) {
-    return (
-      <p className="messages-note" role="status">
-        <span className="tv-spinner" aria-hidden="true" />
-        {translate('正在同步消息游标')}
-      </p>
-    );
-  }
-  if (error) {
-    return (
-      <div className="messages-note is-error" role="alert">
-        <CircleAlert className="tv-icon" aria-hidden />
-        {error}
-        <button className="tv-button is-small" type="button" data-track="pages/MessagesPage.loadConversation" onClick={onRetry}>
-          {translate('重试')}
-        </button>
-      </div>
-    );
-  }
-  return <p className="messages-note">{translate('当前会话还没有消息')}</p>;
-}
-
-/** For the keyboard, and for another try after a failure: scrolling fetches older messages by itself. */
-function OlderButton({ loading, onLoad }: { readonly loading: boolean; readonly onLoad: () => void }) {
-  const translate = useTranslate();
-  return (
-    <button
-      className="tv-button is-small messages-older"
-      type="button"
-      disabled={loading}
-      data-track="pages/MessagesPage.loadOlderMessages"
-      onClick={onLoad}
-    >
-      {loading && <span className="tv-spinner" aria-hidden="true" />}
-      {translate('加载更早的消息')}
-    </button>
-  );
-}
-
-function NewMessages({ count, onShow }: { readonly count: number; readonly onShow: () => void }) {
-  const translate = useTranslate();
-  if (count === 0) return null;
-  return (
-    <button className="tv-button is-small is-primary" type="button" data-track="pages/MessagesPage.setNewMessageCount" onClick={onShow}>
-      <ArrowDown className="tv-icon is-small" aria-hidden />
-      {count} {translate('条新消息')}
-    </button>
-  );
 }

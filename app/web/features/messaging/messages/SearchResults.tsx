@@ -1,22 +1,24 @@
 import type { ChatSearch } from '#web/features/messaging/chat/useChatSearch.ts';
+import { type MessageSeq, toSeq } from '#web/features/messaging/messageSeq.ts';
 import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
 import './SearchResults.css';
 
 interface SearchResultsProps {
   readonly search: ChatSearch;
-  readonly onJump: (messageId: string) => void;
+  readonly onJump: (messageId: string, seq: MessageSeq) => void;
 }
 
 /** What the search in the conversation found. It stands above the messages, which stay. */
-export function SearchResults({ search: { hits, searching, close }, onJump }: SearchResultsProps) {
+export function SearchResults({ search: { hits, searching, error, run, close }, onJump }: SearchResultsProps) {
   const translate = useTranslate();
   if (!hits) return null;
   return (
     <section className="messages-hits" aria-label={translate('搜索结果 ·')}>
       <header>
         <strong role="status">
-          {translate('搜索结果 ·')} {searching ? translate('检索中') : `${hits.length} ${translate('条')}`}
+          {translate('搜索结果 ·')} {searching ? translate('检索中') : !error && `${hits.length} ${translate('条')}`}
         </strong>
         <button className="tv-button is-link is-small" type="button" data-track="pages/MessagesPage.setSearchHits" onClick={close}>
           {translate('返回会话')}
@@ -29,7 +31,7 @@ export function SearchResults({ search: { hits, searching, close }, onJump }: Se
             className="tv-row"
             type="button"
             data-track="pages/MessagesPage.button.2"
-            onClick={() => onJump(messageId)}
+            onClick={() => onJump(messageId, toSeq(seq))}
           >
             <span className="tv-row-main">
               <strong className="tv-cut">{content || translate('（无正文）')}</strong>
@@ -40,7 +42,12 @@ export function SearchResults({ search: { hits, searching, close }, onJump }: Se
           </button>
         ))}
       </div>
-      {!searching && hits.length === 0 && <p className="tv-muted">{translate('没有匹配的消息')}</p>}
+      <Notice tone="error" text={error}>
+        <button className="tv-button is-small" type="button" data-track="pages/MessagesPage.runChatSearch" onClick={run}>
+          {translate('重试')}
+        </button>
+      </Notice>
+      {!searching && !error && hits.length === 0 && <p className="tv-muted">{translate('没有匹配的消息')}</p>}
     </section>
   );
 }

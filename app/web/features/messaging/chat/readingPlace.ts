@@ -1,0 +1,32 @@
+import { isSeqAfter, type MessageSeq, maxSeqOf } from '#web/features/messaging/messageSeq.ts';
+import { type Loaded, mayCount } from './unread.ts';
+
+/** What the user has had before them in a conversation, and so what a receipt may say: it covers all messages before its position. */
+export function createReadingPlace() {
+  /** The newest message on the screen when it was last looked at, as long as it only scrolls from there. */
+  let lastSeen: MessageSeq = '';
+  let newestSeen: MessageSeq = '';
+  let hasAnswered = false;
+
+  return {
+    /** Empty before the first look. */
+    newestSeen: () => newestSeen,
+    /** The view goes elsewhere at once, or nobody looks at it: what lies between is not seen. */
+    leave(): void {
+      lastSeen = '';
+    },
+    /** Whoever answers is done with what waited unread. */
+    answer(): void {
+      hasAnswered = true;
+    },
+    /** Takes what is on the screen, and tells whether a receipt for its newest message is true. What was scrolled past counts as seen. */
+    look(newest: MessageSeq, oldest: MessageSeq, loaded: Loaded, readSeq: MessageSeq): boolean {
+      const seenFrom = lastSeen && isSeqAfter(oldest, lastSeen) ? lastSeen : oldest;
+      const counts = hasAnswered || mayCount(loaded, readSeq, seenFrom);
+      hasAnswered = false;
+      lastSeen = newest;
+      newestSeen = maxSeqOf([newestSeen, newest]);
+      return counts;
+    },
+  };
+}

@@ -1,0 +1,15 @@
+import { type ChatMessage, isSystemNotice } from '#web/features/messaging/chatMessages.ts';
+import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
+import type { TimelineEntry } from './runTimeline.ts';
+
+/** After a longer pause it matters again when something was said. */
+const longestPauseMs = 5 * 60_000;
+
+/** Whether one message follows right on another by the same sender, so that who and when are said once for both. Before the first unread one stands its mark. */
+export function followsOn(before: TimelineEntry | undefined, after: TimelineEntry | undefined, unread?: ChatMessage): boolean {
+  if (before?.kind !== 'public' || after?.kind !== 'public') return false;
+  const [one, other] = [before.message, after.message];
+  if (other === unread || isSystemNotice(one) || isSystemNotice(other)) return false;
+  const pauseMs = parseServiceTime(other.createdAt) - parseServiceTime(one.createdAt);
+  return one.mine === other.mine && one.senderId === other.senderId && pauseMs <= longestPauseMs;
+}
