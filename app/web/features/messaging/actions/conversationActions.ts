@@ -146,7 +146,11 @@ export function detailActions(tools: DetailTools): DetailPanelActions {
     onSavePushPreference: (preference) =>
       run(
         'push-preference',
-        () => imApi.updatePushPreference({ conversationId: id, ...preference }),
+        async () => {
+          // What is set elsewhere goes with it, for the service takes what is missing for the usual.
+          const { mentionQuietPolicy } = chat?.getState().pushPreference ?? (await imApi.getPushPreference(id));
+          return imApi.updatePushPreference({ conversationId: id, mentionQuietPolicy, ...preference });
+        },
         '本会话推送设置已保存',
         'conversation',
       ),

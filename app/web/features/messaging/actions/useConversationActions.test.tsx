@@ -128,6 +128,13 @@ test('the reaction that the viewer has given already is taken back', async () =>
   expect(posts()[0]?.[1]).toMatchObject({ active: false });
 });
 
+test('saving when a conversation may disturb changes nothing else about it', async () => {
+  const { run, posts } = await open('5', { 'push-preference': data({ notifyLevel: 'all', mentionQuietPolicy: 'always' }) });
+  await run((actions) => actions.conversation.onSavePushPreference({ notifyLevel: 'none', previewPolicy: 'hidden' }));
+  const saved = { conversationId: '5', notifyLevel: 'none', previewPolicy: 'hidden', mentionQuietPolicy: 'always' };
+  await waitFor(() => expect(posts()).toEqual([['push-preference', saved]]));
+});
+
 test('an edit that fails keeps its dialog and its text', async () => {
   const answers = [refused, data({})];
   const { run, posts, message } = await open('5', { edit: () => answers.shift()!() });
