@@ -17,14 +17,16 @@ journey(
     allowError(nothingToPlay);
     service.control.call.setRingingTime(600_000);
     const linMus = await openProfile(linMu).openWindow('/messages');
-    const chenYus = await openProfile(chenYu).openWindow('/messages');
+    const chenYus = await openProfile(chenYu).openWindow('/profile');
     await linMus.getByRole('button', { name: /^陈屿/ }).click();
     await linMus.getByRole('button', { name: '视频通话' }).click();
     await callOf(linMus).getByText('视频通话 · 正在呼叫…').waitFor();
     const ringing = chenYus.getByRole('dialog', { name: '来电' });
     await ringing.getByText('视频通话邀请').waitFor();
+    await ringing.getByRole('heading', { name: '林沐' }).waitFor();
     await checkScreen(linMus, 'call');
     await checkScreen(chenYus, 'call-ringing');
+    await chenYus.getByRole('button', { name: '工作台' }).click();
 
     const belowView = () =>
       chenYus.getByRole('log').evaluate(({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight);
@@ -62,6 +64,23 @@ journey(
   },
   180_000,
 );
+
+journey('two people who call each other at once talk to each other', async ({ openProfile, allowError }) => {
+  allowError(nothingToPlay);
+  const linMus = await openProfile(linMu).openWindow('/messages');
+  const chenYus = await openProfile(chenYu).openWindow('/messages');
+  await linMus.getByRole('button', { name: /^陈屿/ }).click();
+  await chenYus.getByRole('button', { name: /^林沐/ }).click();
+  const windows = [linMus, chenYus];
+  await Promise.all(windows.map((page) => page.getByRole('button', { name: '语音通话' }).click()));
+  for (const page of windows) {
+    await callOf(page)
+      .getByText(/^语音通话 · \d+:\d\d$/)
+      .waitFor(patience);
+  }
+  await callOf(linMus).getByRole('button', { name: '挂断' }).click();
+  await callOf(chenYus).waitFor({ state: 'detached' });
+});
 
 journey('a call is answered and ended over a dialog, in which one goes on writing', async ({ openProfile, service, allowError }) => {
   allowError(nothingToPlay);

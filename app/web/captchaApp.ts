@@ -1,5 +1,6 @@
 import { apiBaseUrl, captchaScriptUrl } from './buildSettings.ts';
 import { pickNumber, pickText, type Row, recordOrEmpty } from './shared/api/answerReaders.ts';
+import { hearServiceTime, serviceNow } from './shared/api/serviceClock.ts';
 import { failureText } from './shared/commands/failure.ts';
 
 declare global {
@@ -59,7 +60,7 @@ async function readConfig() {
   const appId = pickText(answer, 'captchaAppId');
   const aidEncrypted = pickText(answer, 'aidEncrypted');
   const aidEncryptedType = pickText(answer, 'aidEncryptedType');
-  const isValid = aidEncryptedType === 'cbc' && (pickNumber(answer, 'aidEncryptedExpiresAt') ?? 0) * 1000 > Date.now();
+  const isValid = aidEncryptedType === 'cbc' && (pickNumber(answer, 'aidEncryptedExpiresAt') ?? 0) * 1000 > serviceNow();
   if (answer.captchaRequired !== true || answer.captchaReady !== true || !appId || !aidEncrypted || !isValid) {
     throw new Error('人机验证鉴权配置缺失或已过期，请返回重试');
   }
@@ -91,9 +92,12 @@ async function call(path: string, body: Row): Promise<Row> {
     credentials: 'omit',
     body: JSON.stringify(body),
   })
-    .then((response) => response.json())
+    .then((response) => {
+      hearServiceTime(response);
+      return response.json();
+    })
     .catch(() => undefined);
   const envelope = recordOrEmpty(answer);
-  if (envelope.code !== 200) throw new Error(pickText(envelope, 'msg') || '验证失败');
+  if (envelope.code !== 0 && envelope.code !== 200) throw new Error(pickText(envelope, 'msg') || '验证失败');
   return recordOrEmpty(envelope.data);
 }

@@ -5,7 +5,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { restoredUiKind } from '#web/shared/navigation/restoredUiKind.ts';
 import { type NavSection, navItems, navigateToSection } from '#web/shared/navigation/sections.ts';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
-import { useKeptInFrame } from '#web/shared/ui/keptInFrame.ts';
+import { FrameSlot } from '#web/shared/ui/frameSlot.tsx';
 import { PageBack, PageBackSlotContext } from '#web/shared/ui/PageBack.tsx';
 import { AccountChip } from './AccountChip.tsx';
 import { isListPage } from './listPages.ts';
@@ -36,7 +36,6 @@ export function PageShell({ page, title, backTo, variant, onPreview, children }:
   const [backSlot, setBackSlot] = useState<HTMLElement | null>(null);
   const frame = useKeptFocus();
   const content = useRef<HTMLDivElement>(null);
-  const kept = useKeptInFrame();
   useStandingRealtime();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top, though the frame stays.
@@ -78,7 +77,7 @@ export function PageShell({ page, title, backTo, variant, onPreview, children }:
       </header>
       <OfflineNote />
       <MobileNavigation current={current} onGo={go} />
-      {kept}
+      <FrameSlot />
       <div ref={content} className="tv-page">
         <PageBackSlotContext value={backSlot}>{children}</PageBackSlotContext>
       </div>

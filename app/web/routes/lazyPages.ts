@@ -47,6 +47,8 @@ export const lazyPages = {
   notFound: pageUnit(() => import('#web/pages/NotFoundPage.tsx')),
 };
 
+export const CallPanel = pageUnit(() => import('#web/features/call/CallSurface.tsx'));
+
 export const MarketPageSwitch = pageUnit(() => import('#web/pages/MarketPageSwitch.tsx'));
 export const ProfileHome = pageUnit(() => import('#web/pages/ProfileHome.tsx'));
 export const ThemesPage = pageUnit(() => import('#web/pages/ThemesPage.tsx'));

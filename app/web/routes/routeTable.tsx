@@ -1,9 +1,14 @@
 import { Navigate, type RouteObject, useRoutes } from 'react-router';
+import { useAuth } from '#web/features/auth/AuthProvider.tsx';
+import { drawInFrame } from '#web/shared/ui/frameSlot.tsx';
+import { ErrorBoundary } from '#web/shared/ui/loading/ErrorBoundary.tsx';
+import { LoadingSlot } from '#web/shared/ui/loading/pageUnit.tsx';
 import { CapabilityPublishRoute } from './CapabilityPublishRoute.tsx';
 import {
   AgentManagement,
   AgentRegistrationPage,
   BillingPage,
+  CallPanel,
   CloudFdePage,
   CommunityPublishPage,
   EditProfilePage,
@@ -24,7 +29,19 @@ import { LegacyRedirect, LegacyTaskDetailRedirect, PublishModeRedirect } from '.
 import { GuardedRoute, InnerRoute, ShellLazyPage } from './wrappers.tsx';
 
 export default function GuardedRoutes() {
-  return useRoutes(routeTable);
+  const { status } = useAuth();
+  return (
+    <>
+      {useRoutes(routeTable)}
+      {status === 'authenticated' && (
+        <ErrorBoundary frame={drawInFrame}>
+          <LoadingSlot placeholder={null}>
+            <CallPanel />
+          </LoadingSlot>
+        </ErrorBoundary>
+      )}
+    </>
+  );
 }
 
 /**

@@ -8,6 +8,7 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { callApi } from './callApi.ts';
 import { type CallHistoryEntry, toCallHistory } from './callRecords.ts';
 import { callDurationText, callStatusLabel } from './callRules.ts';
+import './CallView.css';
 
 interface CallHistoryDialogProps {
   /** What the page calls the other one in a conversation; empty when it does not know. */

@@ -1,45 +1,50 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
+import { imApi } from '#web/features/messaging/imApi.ts';
+import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import type { RealtimeSignal } from '#web/shared/realtime/frames.ts';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
-import { keepInFrame } from '#web/shared/ui/keptInFrame.ts';
+import { drawInFrame } from '#web/shared/ui/frameSlot.tsx';
 import { showToast } from '#web/shared/ui/toasts.ts';
-import { CallView, type CallViewProps } from './CallView.tsx';
+import { CallView } from './CallView.tsx';
 import { callEngine } from './callEngine.ts';
 
-export { CallHistoryDialog } from './CallHistoryDialog.tsx';
+/** The call of the window. It stands in the frame of all pages: it rings wherever its user is, and goes on wherever they go. */
+export default function CallPanel() {
+  const translate = useTranslate();
+  const info = useSyncExternalStore(callEngine.subscribe, callEngine.getInfo);
+  const peerName = usePeerName(info.conversationId, info.peerUserId);
+  useCallSignals();
 
-/** The call of the messages page. Whoever goes to another page takes it along. */
-export function CallPanel(props: CallViewProps) {
-  const takeAlong = useEffectEvent(() => {
-    const { state, conversationId } = callEngine.getInfo();
-    if (state !== 'idle') keepInFrame(<CallOnTheWay peerName={props.peerNameIn(conversationId)} />);
-  });
+  const tellEnd = useEffectEvent((reason: string) => showToast(translate(reason)));
   useEffect(() => {
-    keepInFrame(null);
-    return () => takeAlong();
+    let before = callEngine.getInfo().state;
+    return callEngine.subscribe(({ state, error }) => {
+      if (state === 'idle' && before !== 'idle') tellEnd(error);
+      before = state;
+    });
   }, []);
-  return <CallView {...props} />;
+
+  return drawInFrame(info.state !== 'idle' && <CallView info={info} peerName={peerName} />);
 }
 
-/** Without it nobody could hear the other one there, or hang up, and the end of the call would go unnoticed. */
-function CallOnTheWay({ peerName }: { readonly peerName: string }) {
-  const translate = useTranslate();
-  // It may have ended with its account while no page stood that could hear of it: the next one's calls are with other people.
-  useEffect(() => {
-    if (callEngine.getInfo().state === 'idle') keepInFrame(null);
-  }, []);
-  useEffect(() => {
-    const follow = ({ type }: RealtimeSignal) => void (type === 'im.call_signal' && callEngine.pumpPendingSignals());
-    return subscribeRealtime(follow, callEngine.pumpPendingSignals);
-  }, []);
-  // Where no hints come, the camera must not stay on after the other one has hung up.
-  useEffect(() => pollWhileVisible({ everyMs: 5_000, tick: callEngine.pumpPendingSignals }), []);
+/** What the list of conversations calls the other one. */
+function usePeerName(conversationId: string, peerUserId: string): string {
+  const read = async () => (conversationId ? pickText(recordOrEmpty(await imApi.getConversationDetail(conversationId)), 'title') : '');
+  const { data, loading } = useLatestRead(read, [conversationId], { fallback: '' });
+  // A number that gives way to a name a moment later would only startle.
+  return data || (loading ? '…' : `用户 #${peerUserId}`);
+}
 
-  function end(reason: string) {
-    keepInFrame(null);
-    showToast(translate(reason));
-  }
-  return <CallView peerNameIn={() => peerName} onEnded={end} />;
+/** Hears what the other side says about a call, and that somebody calls. */
+function useCallSignals(): void {
+  const [connected, setConnected] = useState(false);
+  useEffect(() => subscribeRealtime(({ type }) => void (type === 'im.call_signal' && callEngine.pumpPendingSignals()), setConnected), []);
+  useEffect(() => {
+    // A call may ring already.
+    void callEngine.pumpPendingSignals();
+    // Where no hints come, nobody should wait long for an answer, nor film on after the other one has hung up.
+    return pollWhileVisible({ everyMs: connected ? 30_000 : 5_000, tick: callEngine.pumpPendingSignals });
+  }, [connected]);
 }

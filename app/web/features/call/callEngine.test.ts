@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { clearSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { reloadForNewRelease } from '#web/shared/ui/loading/chunkReload.ts';
 import { type Call, json, serve } from '#web/testService.ts';
 import { createCallEngine } from './callEngine.ts';
 import { fakeMedia } from './fakeMedia.ts';
@@ -29,12 +30,14 @@ function openWindow({
     if (path.endsWith('/capabilities')) return { enabled: gateway, signalingVersion: 1 };
     if (path.endsWith('/ice-config')) return iceConfig;
     if (path.endsWith('/pending')) return { signals: pending };
-    if (!path.endsWith('/signal')) return { provider: 'srs', callId: sent[0]?.callId ?? 'c1', ...session };
+    if (!path.endsWith('/signal')) return { provider: 'srs', callId: path.split('/').at(-2), ...session };
     sent.push(JSON.parse(body));
     return answerSignal(JSON.parse(body));
   };
   const session = { whipUrl: 'https://media.test/rtc/v1/whip', whepUrl: 'https://media.test/rtc/v1/whep', refreshAfterSeconds: 60 };
   const requests = serve(async (call) => (call.path.startsWith('/rtc/') ? json('answer') : json({ code: 0, data: await answer(call) })));
+  const hide = vi.fn();
+  vi.stubGlobal('telvaroDesktop', { onWindowHidden: (leave: () => void) => hide.mockImplementation(leave) });
   const engine = createCallEngine();
 
   let signals = 0;
@@ -55,7 +58,7 @@ function openWindow({
     await hear(gateway ? 'accept' : 'answer', { sdp: 'their answer' });
     await connect();
   }
-  return { engine, media, sent, requests, pending, hear, connect, callOut, sentTypes: () => sent.map(({ type }) => type) };
+  return { engine, media, hide, sent, requests, pending, hear, connect, callOut, sentTypes: () => sent.map(({ type }) => type) };
 }
 
 const settle = () => new Promise((end) => setTimeout(end));
@@ -107,6 +110,7 @@ test.each<[string, (window: Window) => unknown, error: string, told: string[]]>(
   ['the connection fails', ({ media }) => media.peers[0]?.turn('failed'), '媒体', ['failed']],
   ['the camera is unplugged', ({ media }) => media.tracks[1]?.onended?.(), '麦克风或摄像头已断开', ['failed']],
   ['the window closes', () => window.dispatchEvent(new Event('pagehide')), '', ['hangup']],
+  ['the window goes to the tray', ({ hide }) => hide(), '', ['hangup']],
   ['the user signs out', () => clearSession(), '', []],
   ['somebody else signs in', () => signIn('9'), '', []],
 ])('when %s, nothing stays on', async (_name, end, error, told) => {
@@ -202,6 +206,44 @@ test('a second call is told that the line is busy, and each signal counts once',
   await engine.pumpPendingSignals();
   expect(sent).toHaveLength(2);
   expect(requests.filter(({ path }) => path.endsWith('/ack'))).toHaveLength(acknowledged + pending.length);
+});
+
+test.each([
+  ['whose id comes first stands', '8', [], 'outgoing'],
+  ['whose id comes last gives way', '6', ['hangup', 'accept'], 'connecting'],
+])('of two people who call each other, the call of the one %s', async (_name, peer, told, state) => {
+  const { engine, hear, sentTypes } = openWindow();
+  await engine.startCall('5', peer, 'audio');
+  await hear('offer', { ...ring, senderId: peer });
+  expect([engine.getInfo().state, sentTypes().slice(1)]).toEqual([state, told]);
+});
+
+test('whoever still calls when the own call has found the line busy is heard after all', async () => {
+  const { engine, hear, sentTypes } = openWindow();
+  await engine.startCall('5', '8', 'audio');
+  const own = engine.getInfo().callId;
+  await hear('offer', ring);
+  await hear('busy', { callId: own });
+  expect([engine.getInfo().state, engine.getInfo().callId, sentTypes()]).toEqual(['incoming', 'c1', ['offer']]);
+  await hear('hangup');
+
+  await engine.startCall('5', '8', 'audio');
+  await hear('offer', { ...ring, callId: 'c2' });
+  await hear('hangup', { callId: 'c2' });
+  await engine.hangup();
+  expect(engine.getInfo().state).toBe('idle');
+});
+
+test('a release waits with its reload until the call is over', async () => {
+  const reload = vi.fn();
+  vi.stubGlobal('location', { reload });
+  const { engine } = openWindow();
+  await engine.startCall('5', '8', 'audio');
+  reloadForNewRelease();
+  expect(reload).not.toHaveBeenCalled();
+  await engine.hangup();
+  reloadForNewRelease();
+  expect(reload).toHaveBeenCalledOnce();
 });
 
 test('a window hears of the end of its call, though another one was faster to read it', async () => {

@@ -1,11 +1,13 @@
 import { withTimeout } from '#web/shared/async/withTimeout.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
+import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
-import { newRequestId } from '#web/shared/session/sessionStore.ts';
+import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
+import { holdPage } from '#web/shared/ui/loading/chunkReload.ts';
 import { callApi } from './callApi.ts';
 import { openCallLine } from './callLine.ts';
 import { type CallSignal, toCallSignals } from './callRecords.ts';
-import { type CallType, callFailedText, idleCall } from './callRules.ts';
+import { type CallType, callFailedText, crossesCall, idleCall } from './callRules.ts';
 import { tellPeer } from './callSignals.ts';
 import { createCallState, endingSignals } from './callState.ts';
 import { gatewayPath } from './gatewayPath.ts';
@@ -28,13 +30,16 @@ export function createCallEngine() {
   const state = createCallState();
   const { info, localStream, remoteStream, move } = state;
   const handledSignalIds = new Set<string>();
-  /** Calls that are over before this window has read their offer. */
-  const endedElsewhere = new Set<string>();
+  /** Calls that are over before this window has come to their offer. */
+  const endedCalls = new Set<string>();
   const otherWindows = new BroadcastChannel('telvaro-call-signals');
   let call: OpenCall | undefined;
+  /** The call of somebody who was called by this window at the same moment. It comes into its own if the other one ends. */
+  let crossingOffer: CallSignal | undefined;
 
   function openCall(): OpenCall {
     const ending = new AbortController();
+    ending.signal.addEventListener('abort', holdPage());
     call = { ending, line: openCallLine(state, ending.signal, fail) };
     return call;
   }
@@ -101,6 +106,9 @@ export function createCallEngine() {
     stopMedia();
     call = undefined;
     move('end', { ...idleCall, error });
+    const waiting = crossingOffer;
+    crossingOffer = undefined;
+    if (waiting) receiveOffer(waiting);
   }
 
   function stopMedia(): void {
@@ -136,29 +144,55 @@ export function createCallEngine() {
   /** What one window has acknowledged, the service no longer tells the others: they would ring on, or film on, after the end. */
   otherWindows.onmessage = ({ data }: MessageEvent<readonly CallSignal[]>) => {
     for (const signal of data) {
-      if (endingSignals.has(signal.type)) endedElsewhere.add(signal.callId);
-      if (signal.callId === info.get().callId) handleSignal(signal);
+      if (endingSignals.has(signal.type)) endedCalls.add(signal.callId);
+      if (signal.callId === info.get().callId || crossesCall(info.get(), signal)) handleSignal(signal);
     }
   };
 
   function handleSignal(signal: CallSignal): void {
     if (handledSignalIds.has(signal.signalId)) return;
     handledSignalIds.add(signal.signalId);
+    if (endingSignals.has(signal.type)) endedCalls.add(signal.callId);
     if (signal.type === 'offer') receiveOffer(signal);
     else if (call && signal.callId && signal.callId === info.get().callId) hearPeer(call, signal);
   }
 
   function receiveOffer(offer: CallSignal): void {
-    if (endedElsewhere.has(offer.callId)) return;
-    const { callId, conversationId, senderId: peerUserId } = offer;
-    const callType = offer.callType === 'audio' ? 'audio' : 'video';
-    if (move('ring', { ...idleCall, role: 'callee', callId, conversationId, peerUserId, callType })) {
-      const ringing = openCall();
-      ringing.path = offer.mediaTransport === 'srs' ? gatewayPath(ringing.line) : relayPath(ringing.line, offer);
-    } else {
+    if (endedCalls.has(offer.callId)) return;
+    if (crossesCall(info.get(), offer)) {
+      settleCrossing(offer);
+    } else if (!ring(offer)) {
       stopRingingElsewhere(offer);
       void tellPeer(offer, 'busy');
     }
+  }
+
+  /** False when the window has another call. */
+  function ring(offer: CallSignal): boolean {
+    const { callId, conversationId, senderId: peerUserId } = offer;
+    const callType = offer.callType === 'audio' ? 'audio' : 'video';
+    if (!move('ring', { ...idleCall, role: 'callee', callId, conversationId, peerUserId, callType })) return false;
+    const ringing = openCall();
+    ringing.path = offer.mediaTransport === 'srs' ? gatewayPath(ringing.line) : relayPath(ringing.line, offer);
+    return true;
+  }
+
+  /**
+   * Two people have called each other, and each window would tell the other one that the line is busy.
+   * The call of the one whose id comes first stands. The other side has just asked for it, and takes it at once.
+   */
+  function settleCrossing(offer: CallSignal): void {
+    const own = info.get();
+    stopRingingElsewhere(offer);
+    if (String(currentUserId()) < offer.senderId) {
+      crossingOffer = offer;
+      return;
+    }
+    teardown();
+    void tellPeer(own, 'hangup');
+    ring(offer);
+    // Nobody is seen who only wanted to talk.
+    if (info.get().callType === own.callType) acceptCall().catch(() => undefined);
   }
 
   function hearPeer(own: OpenCall, signal: CallSignal): void {
@@ -171,15 +205,19 @@ export function createCallEngine() {
 
   onAccountChange(
     () => {
+      crossingOffer = undefined;
       teardown();
       handledSignalIds.clear();
     },
     { everyClear: true, tokenRemoval: true },
   );
-  window.addEventListener('pagehide', () => {
+  const leave = () => {
     // A call that only rings here may be taken in another window.
     if (info.get().state !== 'incoming') void hangup();
-  });
+  };
+  window.addEventListener('pagehide', leave);
+  // The page runs on in the tray, where nobody sees that the camera does, too.
+  desktopBridge()?.onWindowHidden?.(leave);
 
   return {
     getInfo: info.get,

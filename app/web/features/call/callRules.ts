@@ -1,3 +1,5 @@
+import type { CallSignal } from './callRecords.ts';
+
 export interface CallInfo {
   readonly state: 'idle' | 'outgoing' | 'incoming' | 'connecting' | 'active' | 'ending';
   /** Empty until the service has named the call. */
@@ -31,6 +33,10 @@ export const idleCall: CallInfo = {
   isStalled: false,
   error: '',
 };
+
+/** Whether somebody calls whom this window is just calling. */
+export const crossesCall = (own: CallInfo, { type, conversationId, senderId }: CallSignal): boolean =>
+  type === 'offer' && own.state === 'outgoing' && own.conversationId === conversationId && own.peerUserId === senderId;
 
 export const callFailedText = '通话失败';
 

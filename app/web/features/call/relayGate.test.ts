@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { hearServiceTime } from '#web/shared/api/serviceClock.ts';
 import { callRefusalText, iceServersFromConfig } from './relayGate.ts';
 
 const now = Math.floor(Date.now() / 1_000);
@@ -39,4 +40,12 @@ test.each([
 ])('%s refuses the call', (_name, change, text) => {
   const refused = { ...config, ...change };
   expect([iceServersFromConfig(refused, now), callRefusalText(refused)]).toEqual([[], expect.stringContaining(text)]);
+});
+
+test('a computer whose clock is wrong can be called', () => {
+  const wrong = (now + 8 * 3_600) * 1_000;
+  vi.spyOn(Date, 'now').mockReturnValue(wrong);
+  hearServiceTime(new Response('', { headers: { Date: new Date(now * 1_000).toUTCString() } }));
+  expect(iceServersFromConfig(config)).toHaveLength(1);
+  hearServiceTime(new Response('', { headers: { Date: new Date(wrong).toUTCString() } }));
 });

@@ -1,4 +1,5 @@
 import { type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { admittedRelay, isRelayCredential, isRelayUserName } from './callRules.ts';
 
 /**
@@ -49,4 +50,4 @@ function admittedServer({ urls, username, credential }: Row, expiresAt: number):
     : undefined;
 }
 
-const nowInSeconds = () => Math.floor(Date.now() / 1_000);
+const nowInSeconds = () => Math.floor(serviceNow() / 1_000);

@@ -88,15 +88,16 @@ test('the call runs when both ways are open, and tells when one of them falters'
   session.close();
 });
 
-test('the lease is renewed until it is refused', async () => {
+test.each([
+  ['a service that is away for a moment ends no call', [2, 3], 4, []],
+  ['a lease that is not renewed in time ends it', [2, 3, 4], 4, [['媒体授权续期失败']]],
+])('%s', async (_name, lost, asked, failures) => {
   const { session, counts, onFailure } = await openSession({
-    session: (count) => json({ code: 0, data: { ...lease, refreshAfterSeconds: 10, callId: count < 3 ? 'c1' : 'c2' } }),
+    session: (count) => json({ code: lost.includes(count) ? 500 : 0, data: { ...lease, refreshAfterSeconds: 10 } }),
   });
   await session.start();
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect([counts.get('session'), onFailure.mock.calls]).toEqual([2, []]);
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(onFailure).toHaveBeenCalledWith('媒体授权续期失败');
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([counts.get('session'), onFailure.mock.calls]).toEqual([asked, failures]);
   session.close();
 });
 

@@ -18,8 +18,8 @@ interface SrsMedia {
 const connectionFailedText = '媒体网关连接失败';
 const stepLimitMs = 10_000;
 /** The other side may take a while until it sends. */
-const playLimitMs = 30_000;
-const playRetryMs = 750;
+const playing = { limitMs: 30_000, retryMs: 750 };
+const renewalRetryMs = 5_000;
 const firstQualityMs = 1_000;
 const nextQualityMs = 10_000;
 
@@ -38,25 +38,30 @@ export function createSrsMediaSession({ callId, localStream, onRemoteStream, onC
     if (session.provider !== 'srs' || pickText(session, 'callId') !== callId) throw new Error('媒体会话回执不匹配');
     renewAfter(leaseSeconds(session)).catch(() => signal.aborted || onFailure('媒体授权续期失败'));
     await connect(session.whipUrl, localStream);
-    await play(session.whepUrl);
+    await insist(playing, () => connect(session.whepUrl));
   }
 
+  /** A lease holds for some time after it should be renewed. Nobody's call ends because the service was away for a moment. */
   async function renewAfter(seconds: number): Promise<void> {
     await pause(seconds * 1_000, signal);
     if (signal.aborted) return;
-    const session = await callApi.getMediaSession(callId);
-    if (pickText(session, 'callId') !== callId) throw new Error('媒体租约不匹配');
-    return renewAfter(leaseSeconds(session));
+    const next = await insist({ limitMs: seconds * 1_000, retryMs: renewalRetryMs }, async () => {
+      const session = await callApi.getMediaSession(callId);
+      if (pickText(session, 'callId') !== callId) throw new Error('媒体租约不匹配');
+      return leaseSeconds(session);
+    });
+    return renewAfter(next);
   }
 
-  async function play(address: unknown): Promise<void> {
-    const lastTryAt = Date.now() + playLimitMs;
+  /** Tries again until it works, or until the time is up. */
+  async function insist<Result>({ limitMs, retryMs }: typeof playing, step: () => Promise<Result>): Promise<Result> {
+    const lastTryAt = Date.now() + limitMs;
     for (;;) {
       try {
-        return await connect(address);
+        return await step();
       } catch (failure) {
         if (signal.aborted || Date.now() >= lastTryAt) throw failure;
-        await pause(playRetryMs, signal);
+        await pause(retryMs, signal);
       }
     }
   }

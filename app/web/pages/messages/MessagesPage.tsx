@@ -1,7 +1,6 @@
 import { MessagesSquare } from 'lucide-react';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useSearchParams } from 'react-router';
-import { CallPanel } from '#web/features/call/CallSurface.tsx';
 import { useConversationActions } from '#web/features/messaging/actions/useConversationActions.tsx';
 import { createChats } from '#web/features/messaging/chat/chat.ts';
 import { composerOf } from '#web/features/messaging/composer/composer.ts';
@@ -93,7 +92,6 @@ export default function MessagesPage() {
     <div className="messages-page">
       <PageActions inbox={inbox} loading={overview.loading} onSaved={actions.openSavedMessages} />
       <PageNotes error={overview.error} stage={runs.connectionStage} />
-      <CallPanel peerNameIn={(id) => inbox.find(id)?.title ?? ''} onEnded={notify} />
       <RequestedAgent inbox={overview} runs={runs} onOpen={showConversation} />
       {section === 'contacts' ? (
         <ContactsSection tabs={tabs} reports={reports} />

@@ -1,6 +1,6 @@
 import { Bookmark, Phone, RefreshCw } from 'lucide-react';
 import { useState } from 'react';
-import { CallHistoryDialog } from '#web/features/call/CallSurface.tsx';
+import { CallHistoryDialog } from '#web/features/call/CallHistoryDialog.tsx';
 import type { Inbox } from '#web/features/messaging/list/inbox.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { TopbarPageActions } from '#web/shared/ui/TopbarPageActions.tsx';

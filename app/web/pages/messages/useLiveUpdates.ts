@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { callEngine } from '#web/features/call/callEngine.ts';
 import type { Chat } from '#web/features/messaging/chat/chat.ts';
 import type { Inbox } from '#web/features/messaging/list/inbox.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
@@ -10,7 +9,7 @@ import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
 export function useLiveUpdates(inbox: Inbox, chat: Chat | undefined): void {
   const [connected, setConnected] = useState(false);
 
-  const readAgain = useEffectEvent(() => Promise.all([inbox.refresh(), chat?.refresh(), callEngine.pumpPendingSignals()]));
+  const readAgain = useEffectEvent(() => Promise.all([inbox.refresh(), chat?.refresh()]));
 
   const follow = useEffectEvent(({ type, conversationId, messageId, seq }: RealtimeSignal) => {
     const open = chat?.id === conversationId ? chat : undefined;
@@ -22,8 +21,6 @@ export function useLiveUpdates(inbox: Inbox, chat: Chat | undefined): void {
       void (messageId ? open?.refreshMessage(messageId) : open?.refresh());
     } else if (type === 'im.attachment_mutation') {
       void open?.refresh();
-    } else if (type === 'im.call_signal') {
-      void callEngine.pumpPendingSignals();
     }
   });
 
@@ -34,7 +31,4 @@ export function useLiveUpdates(inbox: Inbox, chat: Chat | undefined): void {
     if (connected) void readAgain();
     return pollWhileVisible({ everyMs: connected ? 30_000 : 5_000, tick: () => readAgain() });
   }, [connected]);
-
-  // A call may ring already.
-  useEffect(() => void callEngine.pumpPendingSignals(), []);
 }

@@ -1,4 +1,5 @@
 import { parseJsonKeepingLongIds } from './longIds.ts';
+import { hearServiceTime } from './serviceClock.ts';
 
 export interface WireRequest {
   readonly method: string;
@@ -53,6 +54,7 @@ export async function transmit(request: WireRequest): Promise<WireAnswer> {
     // The browser's cache does not ask who is signed in, and lets a read wait for an earlier one of the same address that hangs.
     const cache = 'no-store';
     const answer = await fetch(url, { method, headers, body: sent, keepalive, signal, cache });
+    hearServiceTime(answer);
     const unread = request.stream && answer.ok && !answer.headers.get('content-type')?.includes('json');
     const body = unread ? answer.body : parseJsonKeepingLongIds(await answer.text());
     return { status: answer.status, ok: answer.ok, body };

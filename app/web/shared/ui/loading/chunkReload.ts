@@ -9,8 +9,18 @@ const chunkLoadTexts =
 export const isChunkLoadError = (error: unknown): boolean =>
   navigator.onLine && chunkLoadTexts.test(error instanceof Error ? `${error.name} ${error.message}` : String(error ?? ''));
 
+const holders = new Set<object>();
+
+/** Leaves it to the user to reload the window while something runs that would end with the page. Returns its stop. */
+export function holdPage(): () => void {
+  const holder = {};
+  holders.add(holder);
+  return () => void holders.delete(holder);
+}
+
 /** Reloads the window, at most once per interval: a file that stays missing must not reload it in a loop. */
 export function reloadForNewRelease(): void {
+  if (holders.size > 0) return;
   try {
     const reloadedAt = Number(sessionStorage.getItem(reloadedAtKey)) || 0;
     const now = Date.now();
