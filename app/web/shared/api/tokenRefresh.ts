@@ -1,4 +1,5 @@
 import { apiBaseUrl, appClientType, clientSource } from '#web/buildSettings.ts';
+import { pause } from '#web/shared/async/pause.ts';
 import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
 import {
   currentSessionContext,
@@ -12,7 +13,7 @@ import {
 import { pickText, recordOrEmpty } from './answerReaders.ts';
 import { envelopeCode, envelopeMessage, isSuccessCode } from './envelope.ts';
 import { RequestError, staleSessionError } from './requestError.ts';
-import { TransportError, transmit } from './transport.ts';
+import { TransportError, transmit, type WireAnswer } from './transport.ts';
 
 interface PendingRefresh {
   readonly context: SessionContext;
@@ -21,6 +22,7 @@ interface PendingRefresh {
 }
 
 let pending: PendingRefresh | undefined;
+const successorLimitMs = 1_500;
 
 /** A new access token for this sign-in. All who ask while one is on its way wait for the same answer. */
 export function refreshAccessTokenOnce(context: SessionContext): Promise<string> {
@@ -65,13 +67,23 @@ async function requestTokenRefresh(context: SessionContext, signal: AbortSignal)
   return withRefreshLock(signal, async () => {
     // A refresh token works once. While this window waited, another one may have spent it and stored its successor.
     if (readRefreshToken() !== refreshToken) return storedAccessToken();
-    const answer = await sendRefresh(refreshToken, signal);
+    const answer = await sendRefresh(refreshToken, signal).catch(async (failure: unknown) => {
+      if (!isRefreshRefused(failure) || !(await hasSuccessor(refreshToken, signal))) throw failure;
+    });
     if (!isSessionContextCurrent(context)) throw staleSessionError();
-    if (readRefreshToken() !== refreshToken) return storedAccessToken();
+    if (!answer || readRefreshToken() !== refreshToken) return storedAccessToken();
     const renewed = { ...answer, userId: pickText(answer, 'userId') || null, expiresTime: pickText(answer, 'expiresTime') || null };
     if (!saveRefreshedSession(renewed, context)) throw staleSessionError();
     return renewed.accessToken;
   });
+}
+
+/** Whether another window has spent the token first. It may still wait for its answer, and what it stores comes here a moment late. */
+async function hasSuccessor(refreshToken: string, signal: AbortSignal): Promise<boolean> {
+  const isSpent = () => readRefreshToken() !== refreshToken;
+  const lastLookAt = Date.now() + successorLimitMs;
+  while (!isSpent() && !signal.aborted && Date.now() < lastLookAt) await pause(50, signal);
+  return isSpent() && readRefreshToken() !== null;
 }
 
 /** Windows of one profile refresh one after the other. Without locks (plain http pages) they rely on the checks above. */
@@ -116,11 +128,16 @@ async function sendRefresh(refreshToken: string, signal: AbortSignal) {
   const accessToken = pickText(data, 'accessToken');
   const renewedToken = pickText(data, 'refreshToken');
   if (ok && isSuccessCode(code) && accessToken && renewedToken) return { ...data, accessToken, refreshToken: renewedToken };
-  // A page that is no answer of the service at all, such as a hotel's sign-in page or a firewall's, is no refusal.
+  throw new RequestError(envelopeMessage(body) ?? '登录刷新失败', { code: refusalCode({ status, ok, body }), httpStatus: status, body });
+}
+
+/** Of an answer without new tokens. Nothing when it is none of the service's. */
+function refusalCode({ status, ok, body }: WireAnswer): number | undefined {
+  const code = envelopeCode(body, status);
+  if (!isSuccessCode(code)) return code;
+  // The old token is spent, and nothing can be read with what is left.
+  if (ok && code !== undefined) return 401;
+  // A hotel's sign-in page, for one, or a firewall's.
   const isForeign = ok || (typeof body === 'string' && body !== '' && status !== 401);
-  throw new RequestError(envelopeMessage(body) ?? '登录刷新失败', {
-    code: isSuccessCode(code) ? (isForeign ? undefined : status) : code,
-    httpStatus: status,
-    body,
-  });
+  return isForeign ? undefined : status;
 }
