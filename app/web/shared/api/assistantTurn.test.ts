@@ -55,6 +55,16 @@ describe('a turn that is followed', () => {
     expect([await outcome, readTurn.mock.calls.length]).toEqual([{ status: 'completed', readiness: {} }, 2]);
   });
 
+  test('is read again when its stream falls silent', async () => {
+    serve(() => new Response(new ReadableStream({ start: (stream) => stream.enqueue(new TextEncoder().encode(event('ping', ''))) })));
+    const readTurn = vi.fn(async () => ({ status: 'completed' }));
+    const outcome = readTurnStream('/turn', readTurn);
+    await vi.advanceTimersByTimeAsync(44_000);
+    expect(readTurn).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(1_000);
+    expect(await outcome).toEqual({ status: 'completed' });
+  });
+
   test('is given up while it still runs after 20 seconds', async () => {
     serveStream();
     const outcome = readTurnStream('/turn', async () => ({ status: 'running', at: Date.now() }));

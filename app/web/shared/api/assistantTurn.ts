@@ -1,5 +1,5 @@
 import { asRecord, pickText, type Row, recordOrEmpty } from './answerReaders.ts';
-import { readEventFrames } from './eventFrames.ts';
+import { type EventFrame, readEventFrames } from './eventFrames.ts';
 import { httpClient } from './httpClient.ts';
 import { parseJsonKeepingLongIds } from './longIds.ts';
 import { RequestError } from './requestError.ts';
@@ -71,6 +71,9 @@ export function runAssistantTurn<Outcome extends TurnOutcome>({
 
 const isUnknownPath = (failure: unknown) => failure instanceof RequestError && (failure.code === 404 || failure.httpStatus === 404);
 
+/** A service that works on a turn says something now and then. */
+const maxSilenceMs = 45_000;
+
 /** Follows a turn by its stream, and by reading it again and again when the stream is lost. */
 export async function readTurnStream(
   path: string,
@@ -78,7 +81,7 @@ export async function readTurnStream(
   { signal, onStage, onDelta }: TurnOptions = {},
 ): Promise<TurnOutcome> {
   try {
-    const body = await httpClient.stream(path, { headers: { Accept: 'text/event-stream' }, timeout: 45_000, signal });
+    const body = await httpClient.stream(path, { headers: { Accept: 'text/event-stream' }, timeout: maxSilenceMs, signal });
     const outcome = await readTurnEvents(body, { onStage, onDelta });
     if (outcome) return outcome;
   } catch (failure) {
@@ -89,10 +92,11 @@ export async function readTurnStream(
 
 async function readTurnEvents(body: ReadableStream<Uint8Array>, listener: TurnOptions): Promise<TurnOutcome | undefined> {
   let outcome: TurnOutcome | undefined;
-  await readEventFrames(body, ({ event, data }) => {
+  const hear = ({ event, data }: EventFrame) => {
     outcome = readTurnEvent(event, data, listener);
     return outcome !== undefined;
-  });
+  };
+  await readEventFrames(body, hear, { maxSilenceMs });
   return outcome;
 }
 

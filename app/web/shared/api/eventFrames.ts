@@ -1,3 +1,5 @@
+import { withTimeout } from '#web/shared/async/withTimeout.ts';
+
 export interface EventFrame {
   /** Empty for a frame without a name. */
   readonly event: string;
@@ -13,6 +15,8 @@ export interface EventFrameOptions {
   readonly takeRest?: boolean;
   /** Whether frames without a name count. */
   readonly unnamed?: boolean;
+  /** Gives up when nothing at all has come for so long. */
+  readonly maxSilenceMs?: number;
 }
 
 /**
@@ -22,7 +26,7 @@ export interface EventFrameOptions {
 export async function readEventFrames(
   body: ReadableStream<Uint8Array>,
   onFrame: (frame: EventFrame) => boolean | undefined,
-  { maxBuffer = Number.POSITIVE_INFINITY, tooLong = '数据流过长', takeRest = false, unnamed = false }: EventFrameOptions = {},
+  { maxBuffer = Number.POSITIVE_INFINITY, tooLong = '数据流过长', takeRest = false, unnamed = false, maxSilenceMs }: EventFrameOptions = {},
 ): Promise<void> {
   const reader = body.getReader();
   const decoder = new TextDecoder();
@@ -33,7 +37,9 @@ export async function readEventFrames(
   let rest = '';
   try {
     for (;;) {
-      const { done, value } = await reader.read();
+      const { done, value } = await (maxSilenceMs
+        ? withTimeout(undefined, maxSilenceMs, '数据流中断', () => reader.read())
+        : reader.read());
       rest += decoder.decode(value, { stream: !done });
       const frames = rest.split(/\r?\n\r?\n/);
       rest = frames.pop() ?? '';
