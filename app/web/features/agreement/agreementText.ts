@@ -1,6 +1,11 @@
 /** Not an address in angle brackets, as Markdown has them. */
-const htmlTag = /<\/?[a-z][\w-]*([\s/][^>]*)?>/i;
+const htmlTag = /<\/?[a-z][\w-]*([\s/][^>]*)?>/gi;
+/** What a text in HTML is made of. Markdown, too, may have a tag here and there. */
+const htmlBlock = /<(p|div|h[1-6]|[uo]l|table|section|article|blockquote|body)[\s>]/i;
+const cellEnd = /<\/t[dh]\s*>\s*(?=<t[dh][\s>])/gi;
 const lineEnd = /<br\s*\/?>|<\/(?:p|div|li|h[1-6]|section|article|tr|blockquote)\s*>/gi;
+
+const cellGap = '\u3000';
 
 /** The lines of a Markdown text that are more than text. */
 const agreementLineRules = {
@@ -15,9 +20,10 @@ const agreementLineRules = {
 /** An agreement to read. The service keeps it as HTML or as Markdown. */
 export function agreementTextToPlain(content: string): string {
   const text = content.replace(/\r\n?/g, '\n');
-  if (!htmlTag.test(text)) return agreementMarkdownToPlain(text);
+  const lines = text.replace(cellEnd, cellGap).replace(lineEnd, '\n');
+  if (!htmlBlock.test(text)) return agreementMarkdownToPlain(lines.replace(htmlTag, ''));
   // A document made this way runs no script and loads nothing.
-  const { body } = new DOMParser().parseFromString(text.replace(lineEnd, '\n'), 'text/html');
+  const { body } = new DOMParser().parseFromString(lines, 'text/html');
   return foldBlankLines(body.textContent);
 }
 
@@ -35,7 +41,7 @@ function plainLine(line: string): string | [] {
         .split('|')
         .map((cell) => cell.trim())
         .filter(Boolean)
-        .join('\u3000'),
+        .join(cellGap),
     )
     .replace(/\*\*(.+?)\*\*|__(.+?)__|`(.+?)`/g, '$1$2$3');
 }

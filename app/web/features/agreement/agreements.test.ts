@@ -14,6 +14,12 @@ test.each([
   ['rules and comments', '甲\n***\n乙\n---\n丙\n<!-- 内部 -->\n丁', '甲\n\n乙\n\n丙\n丁'],
   ['line ends of three systems and many empty lines', '甲\r\n乙\r丙\n\n\n\n\n丁', '甲\n乙\n丙\n\n丁'],
   ['HTML', '<h1>政策</h1><p>收集<br/>手机号 &amp; 昵称</p><ul><li>一</li><li>二</li></ul>', '政策\n收集\n手机号 & 昵称\n一\n二'],
+  [
+    'a table in HTML',
+    '<table><tr><th>项目</th> <th>费用</th></tr>\n<tr><td>发布</td>\n  <td>免费</td></tr></table>',
+    '项目\u3000费用\n\n发布\u3000免费',
+  ],
+  ['Markdown with a tag in it', '## 一、账号<br>**妥善**保管<u>密码</u>', '一、账号\n妥善保管密码'],
   ['nothing', '', ''],
 ])('%s is shown as plain text', (_name, content, plain) => {
   expect(agreementTextToPlain(content)).toBe(plain);
