@@ -8,7 +8,11 @@ test.each([
   ['review_rejected', null, '人工审核中'],
   ['accepted', null, '已完成 · 待评价'],
   ['settled_accepted', null, '已完成'],
-  ['Frozen', null, 'frozen'],
+  ['ai_decomposing', null, '草稿'],
+  ['validating', null, '校验中'],
+  ['abandoned', null, '已放弃'],
+  ['unavailable', null, '暂不可领取'],
+  ['Toasted', null, 'toasted'],
   [null, null, '状态待回读'],
 ])('a task in state %j that the service calls %j is labelled %s', (state, serverLabel, label) => {
   expect(taskStatusLabel(state, serverLabel)).toBe(label);
@@ -27,7 +31,8 @@ test.each([
 
 test.each([
   ['Published', '审核通过 · 已公开'],
-  ['hidden', 'hidden'],
+  ['hidden', '已隐藏'],
+  ['toasted', 'toasted'],
   ['', '状态待回读'],
 ])('a post with review status %j is labelled %s', (status, label) => {
   expect(reviewStatusLabel(status)).toBe(label);

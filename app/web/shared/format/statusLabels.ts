@@ -9,7 +9,7 @@ export function taskStatusLabel(state: unknown, serverLabel?: unknown): string {
     escrowLabels.get(word) ||
     textOr(serverLabel) ||
     taskLabels.get(word) ||
-    taskLabelsByPart.find(([parts]) => parts.some((part) => word.includes(part)))?.[1] ||
+    taskLabelsByPart.find(([parts]) => parts.some((part) => `_${word}`.includes(`_${part}`)))?.[1] ||
     word ||
     unknownStatus
   );
@@ -46,9 +46,17 @@ const taskLabels = new Map([
   ['arbitration', '争议处理中'],
   ['internal_completed', '已完成归档'],
   ['accepted', '已完成 · 待评价'],
+  ['validating', '校验中'],
+  ['unavailable', '暂不可领取'],
+  ['abandoned', '已放弃'],
+  ['withdrawn', '已撤回'],
+  ['refunded', '已退款'],
+  ['frozen', '已冻结'],
+  ['disputed', '争议处理中'],
+  ['failed', '处理失败'],
 ]);
 
-/** For states without a row above: the first row of which the state contains a part. */
+/** For states without a row above: the first row of which a part begins one of the state's words. "abandoned" is not "done". */
 const taskLabelsByPart: readonly [parts: readonly string[], label: string][] = [
   [['complete', 'done', 'accepted', 'settled'], '已完成'],
   [['pending_publish_review', 'review', 'audit'], '人工审核中'],
@@ -75,5 +83,7 @@ const reviewLabels = new Map([
   ['resubmitted', '人工审核中'],
   ['rejected', '审核驳回'],
   ['withdrawn', '已撤回'],
+  ['hidden', '已隐藏'],
+  ['deleted', '已删除'],
   ['draft', '草稿'],
 ]);
