@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen } from '@testing-library/react';
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { MemoryRouter, Route, Routes } from 'react-router';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -128,6 +128,14 @@ test('a new account leads to the sign-in, which still knows the number and the w
   clearSession();
   open('/login');
   expect(field('手机号').value).toBe('');
+});
+
+test('a number may be typed in groups', async () => {
+  const { post } = holdPosts();
+  open('/login');
+  await waitFor(() => expect(document.activeElement).toBe(field('手机号')));
+  await user.keyboard('138 0013-8000{Tab}secret{Enter}');
+  expect(post.mock.calls[0]?.[1]).toEqual({ mobile: '13800138000', password: 'secret' });
 });
 
 test('a number copied with the country and blanks in it keeps its last digits, and is not pasted twice', async () => {

@@ -47,12 +47,16 @@ const agreements = [
 
 export default function LoginPage({ mode }: { readonly mode: SignInMode }) {
   const translate = useTranslate();
-  const { status, loginWithSession } = useAuth();
-  const { from } = recordOrEmpty(useLocation().state);
+  const { status, lastUserId, loginWithSession } = useAuth();
+  const { from, fromUserId } = recordOrEmpty(useLocation().state);
   const form = useSignInForm(mode);
   const [wechatBusy, setWechatBusy] = useState(false);
   const [policy, setPolicy] = useState<string>();
-  if (status === 'authenticated') return <Navigate to={safeReturnPath(from)} replace />;
+  if (status === 'authenticated') {
+    // Whoever signs in after somebody else does not begin on that one's page.
+    const isOwnWay = !fromUserId || fromUserId === lastUserId;
+    return <Navigate to={safeReturnPath(isOwnWay && from)} replace />;
+  }
 
   const { method, running, notice } = form;
   const { eyebrow, title } = headings[mode];
@@ -63,7 +67,7 @@ export default function LoginPage({ mode }: { readonly mode: SignInMode }) {
       <LoginIntro translate={translate} />
       <section className="tv-login-form">
         <header>
-          {!isLogin && <PageBack to="/login" state={{ from }} label="返回登录" />}
+          {!isLogin && <PageBack to="/login" state={{ from, fromUserId }} label="返回登录" />}
           <small className="tv-muted">{translate(eyebrow)}</small>
           <h1>{translate(title)}</h1>
           <p className="tv-muted">{translate(subtitles[isLogin ? method : mode])}</p>
@@ -88,10 +92,10 @@ export default function LoginPage({ mode }: { readonly mode: SignInMode }) {
           </Link>
           {isLogin && (
             <>
-              <Link to="/register" state={{ from }} data-track="pages/LoginPage.Link.2">
+              <Link to="/register" state={{ from, fromUserId }} data-track="pages/LoginPage.Link.2">
                 {translate('注册账号')}
               </Link>
-              <Link to="/forgot-password" state={{ from }} data-track="pages/LoginPage.Link.3">
+              <Link to="/forgot-password" state={{ from, fromUserId }} data-track="pages/LoginPage.Link.3">
                 {translate('忘记密码？')}
               </Link>
             </>

@@ -1,13 +1,17 @@
 import { Outlet, useLocation } from 'react-router';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { isPublicPage } from '#web/shared/navigation/isPublicPage.ts';
+import { hasUserLeft } from '#web/shared/session/sessionStore.ts';
 import { AuthSessionLoading } from '#web/shared/ui/loading/AuthSessionLoading.tsx';
 import { Redirect } from './Redirect.tsx';
 
 export function RequireSignIn() {
-  const { status } = useAuth();
+  const { status, lastUserId } = useAuth();
   const { pathname, search } = useLocation();
   if (status === 'checking') return <AuthSessionLoading />;
-  if (status === 'anonymous' && !isPublicPage(pathname, search)) return <Redirect to="/login" state={{ from: pathname + search }} />;
+  if (status === 'anonymous' && !isPublicPage(pathname, search)) {
+    const notice = lastUserId && !hasUserLeft() ? '登录已过期，请重新登录' : '';
+    return <Redirect to="/login" state={{ from: pathname + search, fromUserId: lastUserId, notice }} />;
+  }
   return <Outlet />;
 }

@@ -1,4 +1,4 @@
-import { act, render, waitFor } from '@testing-library/react';
+import { act, render, screen, waitFor } from '@testing-library/react';
 import { MemoryRouter, useLocation } from 'react-router';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
@@ -82,15 +82,19 @@ test('nothing is shown, and nobody is sent away, until it is known who is signed
   expect(address()).toBe('/capabilities/12');
 });
 
-test('after a sign-out the next sign-in returns to the page', async () => {
+test.each([
+  ['the same user returns to the page', '1', '/me/invite'],
+  ['another user begins anew', '2', '/messages'],
+])('after the end of a sign-in, which the user is told of, %s', async (_name, next, path) => {
   signIn('1');
   open('/me/invite');
   await waitFor(() => expect(headings()).toContain('邀请与奖励'));
   act(() => localStorage.clear());
   act(() => void window.dispatchEvent(new StorageEvent('storage')));
   expect(address()).toBe('/login then /me/invite');
-  act(() => signIn('2'));
-  await waitFor(() => expect(address()).toBe('/me/invite'));
+  expect(screen.getByText('登录已过期，请重新登录')).toBeTruthy();
+  act(() => signIn(next));
+  await waitFor(() => expect(address()).toBe(path));
 });
 
 test('every page that analytics knows has a route', () => {

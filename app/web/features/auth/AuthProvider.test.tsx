@@ -73,6 +73,36 @@ test('a lost connection keeps the user signed in, without a profile until it is 
   vi.useRealTimers();
 });
 
+test('a service that hangs does not keep the user from the pages', async () => {
+  vi.useFakeTimers();
+  const reads = heldProfiles();
+  signIn('1');
+  open();
+  await act(() => vi.advanceTimersByTimeAsync(4_000));
+  expect(chip()).toBe('authenticated 未登录');
+  await act(async () => reads[0]?.answer({ nickname: '林沐' }));
+  expect(chip()).toBe('authenticated 林沐');
+  vi.useRealTimers();
+});
+
+test('a sign-in whose answer does not say for whom takes that from the profile', async () => {
+  vi.spyOn(userApi, 'getProfile').mockResolvedValue({ id: '7', nickname: '林沐' });
+  open();
+  await act(() => auth.loginWithSession({ accessToken: 'a', refreshToken: 'r' }));
+  expect([currentUserId(), chip()]).toEqual(['7', 'authenticated 林沐']);
+});
+
+test('a full store refuses the sign-in in words, and keeps no half of it', async () => {
+  open();
+  const write = Storage.prototype.setItem;
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, value) {
+    if (key.includes('refresh')) throw new DOMException('The quota has been exceeded.', 'QuotaExceededError');
+    write.call(this, key, value);
+  });
+  await act(() => expect(auth.loginWithSession({ accessToken: 'a', refreshToken: 'r' })).rejects.toThrow('本机存储空间已满'));
+  expect(hasSession()).toBe(false);
+});
+
 test('a refusal ends the sign-in at once', async () => {
   const reads = heldProfiles();
   signIn('1');

@@ -16,6 +16,8 @@ export type UserProfile = Row;
 export interface AuthState {
   readonly status: 'checking' | 'authenticated' | 'anonymous';
   readonly profile: UserProfile | null;
+  /** Who is signed in or, after the end of a sign-in, who was. Empty while nobody has been. */
+  readonly lastUserId: string;
   readonly login: (mobile: string, password: string, signal?: AbortSignal) => Promise<void>;
   readonly loginSms: (mobile: string, code: string, signal?: AbortSignal) => Promise<void>;
   /** Takes over what the service has answered to another way of signing in. */
@@ -25,6 +27,8 @@ export interface AuthState {
 }
 
 const retryAfterMs = 1_500;
+/** A service that hangs keeps the user from the pages no longer than this. */
+const patienceMs = 4_000;
 const lookAgainEveryMs = 30_000;
 
 const AuthContext = createContext<AuthState | null>(null);
@@ -40,6 +44,8 @@ export function AuthProvider({ children }: { readonly children: ReactNode }) {
   const signIn = useSyncExternalStore(onSessionEvent, currentSignIn);
   const [read, setRead] = useState<{ readonly signIn: string | null; readonly profile: UserProfile | null }>();
   const [codeRequest, setCodeRequest] = useState<OneTimeCodeRequest>();
+  const [lastSignIn, setLastSignIn] = useState(signIn);
+  if (signIn && signIn !== lastSignIn) setLastSignIn(signIn);
 
   useEffect(() => {
     if (!signIn) return;
@@ -70,6 +76,7 @@ export function AuthProvider({ children }: { readonly children: ReactNode }) {
   const auth: AuthState = {
     status: signIn ? (known ? 'authenticated' : 'checking') : 'anonymous',
     profile: (known && read?.profile) || null,
+    lastUserId: lastSignIn?.split('|')[1] ?? '',
     ...operations,
   };
   return (
@@ -96,9 +103,11 @@ function followProfile(onRead: (profile: UserProfile | null) => void): () => voi
   let stopped = false;
   let retry: ReturnType<typeof setTimeout> | undefined;
   let stopLooking = () => {};
+  const patience = setTimeout(onRead, patienceMs, null);
   const read = (onFailure: () => void) =>
     readOwnProfile().then(
       (profile) => {
+        clearTimeout(patience);
         stopLooking();
         if (!stopped) onRead(profile);
       },
@@ -115,6 +124,7 @@ function followProfile(onRead: (profile: UserProfile | null) => void): () => voi
   });
   return () => {
     stopped = true;
+    clearTimeout(patience);
     clearTimeout(retry);
     stopLooking();
   };

@@ -1,7 +1,8 @@
-import { type ClipboardEvent, type ComponentProps, type ReactNode, useId, useLayoutEffect, useState } from 'react';
+import { type ClipboardEvent, type ComponentProps, type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { toMainlandMobile } from '#web/shared/format/mainlandMobile.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { type CredentialField, fieldsFor, type SignInMode } from './credentials.ts';
 import type { useSignInForm } from './useSignInForm.ts';
 import './CredentialsForm.css';
@@ -13,12 +14,12 @@ interface CredentialsFormProps {
   readonly agreements: ReactNode;
 }
 
-type InputLook = Pick<FieldProps, 'label' | 'hint' | 'type' | 'inputMode' | 'maxLength' | 'autoComplete' | 'placeholder'>;
+type InputLook = Pick<FieldProps, 'label' | 'hint' | 'type' | 'inputMode' | 'length' | 'autoComplete' | 'placeholder'>;
 
 /** A new password has no longest length here: the field would cut it unseen, and the user would know another one than the service. */
 const inputs: Record<Exclude<CredentialField, 'agreement'> | 'newPassword', InputLook> = {
-  mobile: { label: '手机号', type: 'tel', maxLength: 11, autoComplete: 'username', placeholder: '请输入手机号' },
-  code: { label: '短信验证码', inputMode: 'numeric', maxLength: 6, autoComplete: 'one-time-code', placeholder: '请输入验证码' },
+  mobile: { label: '手机号', type: 'tel', length: 11, autoComplete: 'username', placeholder: '请输入手机号' },
+  code: { label: '短信验证码', inputMode: 'numeric', length: 6, autoComplete: 'one-time-code', placeholder: '请输入验证码' },
   password: { label: '密码', type: 'password', autoComplete: 'current-password', placeholder: '请输入密码' },
   newPassword: {
     label: '新密码',
@@ -28,7 +29,7 @@ const inputs: Record<Exclude<CredentialField, 'agreement'> | 'newPassword', Inpu
     hint: '8–64 位，包含大写字母、小写字母、数字、符号中的至少三类。',
   },
   confirmation: { label: '确认密码', type: 'password', autoComplete: 'new-password', placeholder: '请再次输入新密码' },
-  inviteCode: { label: '邀请码（选填）', maxLength: 6, autoComplete: 'off', placeholder: '请输入邀请码' },
+  inviteCode: { label: '邀请码（选填）', length: 6, autoComplete: 'off', placeholder: '请输入邀请码' },
 };
 
 const submitTexts: Record<SignInMode, string> = { login: '登录工作台', register: '注册账号', reset: '重置密码' };
@@ -37,9 +38,11 @@ export function CredentialsForm({ mode, form, agreements }: CredentialsFormProps
   const translate = useTranslate();
   const { method, running, fault } = form;
   const isSubmitting = running === 'submit';
+  const element = useRef<HTMLFormElement>(null);
+  useEffect(() => focusWhenIdle(firstEmptyField(element.current)), []);
   return (
     // While a code is scanned the form waits out of sight, with the number that was typed into it.
-    <form className="login-form" hidden={method === 'wechat'} onSubmit={form.submit} noValidate>
+    <form ref={element} className="login-form" hidden={method === 'wechat'} onSubmit={form.submit} noValidate>
       {fieldsFor(mode, method).map((name) => {
         const text = fault?.field === name ? fault.text : undefined;
         if (name === 'agreement') return <AgreementField key={name} links={agreements} fault={text} />;
@@ -64,13 +67,17 @@ export function CredentialsForm({ mode, form, agreements }: CredentialsFormProps
   );
 }
 
+const firstEmptyField = (form: HTMLFormElement | null) => form?.querySelector<HTMLInputElement>('input:placeholder-shown');
+
 interface FieldProps extends ComponentProps<'input'> {
   readonly label: string;
+  /** How many characters count. */
+  readonly length?: number;
   readonly hint?: string | undefined;
   readonly fault: string | undefined;
 }
 
-function Field({ label, hint, fault, name, placeholder, children, ...input }: FieldProps) {
+function Field({ label, length, hint, fault, name, placeholder, children, ...input }: FieldProps) {
   const translate = useTranslate();
   const id = useId();
   return (
@@ -84,12 +91,13 @@ function Field({ label, hint, fault, name, placeholder, children, ...input }: Fi
           ref={name === 'mobile' ? keepNumber : undefined}
           id={id}
           name={name}
+          maxLength={length && length + roomForGaps}
           className="tv-input is-large"
           placeholder={placeholder && translate(placeholder)}
           aria-invalid={Boolean(fault)}
           aria-describedby={`${id}-hint ${id}-fault`}
           data-track={`pages/LoginPage.${name}`}
-          onPaste={input.maxLength ? pasteNumber : undefined}
+          onPaste={length ? (event) => pasteNumber(event, length) : undefined}
         />
         {children}
       </div>
@@ -103,6 +111,9 @@ function Field({ label, hint, fault, name, placeholder, children, ...input }: Fi
   );
 }
 
+/** A number may be typed with its country, blanks and dashes. */
+const roomForGaps = 6;
+
 let typedNumber = { text: '', isCurrent: () => true };
 
 /** The number goes with the user from one form of the page to the next, and no further than the sign-in. */
@@ -113,15 +124,15 @@ function keepNumber(input: HTMLInputElement): () => void {
   };
 }
 
-/** Numbers are often copied with the country, blanks and dashes, which would push their last digits out of the field. */
-function pasteNumber(event: ClipboardEvent<HTMLInputElement>): void {
+/** Copied numbers have marks around them that nobody sees. */
+function pasteNumber(event: ClipboardEvent<HTMLInputElement>, length: number): void {
   const { currentTarget: input, clipboardData } = event;
   event.preventDefault();
   const copied = clipboardData.getData('text');
   const text = input.name === 'mobile' ? toMainlandMobile(copied) : copied.replace(/\s/g, '');
   const [start, end] = [input.selectionStart ?? 0, input.selectionEnd ?? 0];
-  const room = input.maxLength - input.value.length + end - start;
-  input.setRangeText(text.slice(0, room), start, end, 'end');
+  const kept = `${input.value.slice(0, start)}${input.value.slice(end)}`.replace(/\s/g, '');
+  input.setRangeText(text.slice(0, Math.max(0, length - kept.length)), start, end, 'end');
 }
 
 function AgreementField({ links, fault }: { readonly links: ReactNode; readonly fault: string | undefined }) {

@@ -2,7 +2,13 @@ import { userApi } from '#web/shared/account/userApi.ts';
 import { pickFlag, pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import { isStaleSession } from '#web/shared/commands/failure.ts';
 import { cachedForAccount } from '#web/shared/session/accountCache.ts';
-import { clearSession, currentSessionContext, saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import {
+  clearSession,
+  currentSessionContext,
+  type SessionAnswer,
+  saveSignInSession,
+  saveUserId,
+} from '#web/shared/session/sessionStore.ts';
 import type { OneTimeCodeRequest } from './OneTimeCodeDialog.tsx';
 
 /** Turns what the service answered to a sign-in into the stored session, after the second step where one is asked for. */
@@ -19,18 +25,38 @@ export async function completeSignIn(
   signal?.throwIfAborted();
 
   const userId = pickText(session, 'userId') || null;
-  saveSignInSession({ accessToken, refreshToken, userId, expiresTime: pickText(session, 'expiresTime') });
+  store({ accessToken, refreshToken, userId, expiresTime: pickText(session, 'expiresTime') });
   const context = currentSessionContext();
   try {
     await readOwnProfile();
   } catch (failure) {
+    // The service was slow, and the window has opened its pages in the meantime.
+    if (signal?.aborted) return;
     clearSession(context);
     throw isStaleSession(failure) ? new Error('登录状态已变化，请重试') : failure;
   }
 }
 
+function store(session: SessionAnswer): void {
+  try {
+    saveSignInSession(session);
+  } catch {
+    // Half a session would pass for a whole one.
+    clearSession();
+    throw new Error('本机存储空间已满，无法保存登录状态，请清理后重试');
+  }
+}
+
 /** The provider, too, reads the profile as soon as a session is stored. Both share one request for each sign-in. */
-export const readOwnProfile = () => cachedForAccount(`own-profile:${currentSessionContext().generation}`, userApi.getProfile, 0);
+export function readOwnProfile(): Promise<Row> {
+  const context = currentSessionContext();
+  const read = async () => {
+    const profile = await userApi.getProfile();
+    saveUserId(pickText(profile, 'userId', 'id'), context);
+    return profile;
+  };
+  return cachedForAccount(`own-profile:${context.generation}`, read, 0);
+}
 
 async function askForOneTimeCode(answer: Row, show: (request?: OneTimeCodeRequest) => void, signal?: AbortSignal): Promise<Row> {
   const mfaToken = pickText(answer, 'mfaToken');

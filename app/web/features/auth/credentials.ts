@@ -61,10 +61,10 @@ export function findFault(credentials: Credentials, mode: SignInMode, method: Lo
 export function readCredentials(form: HTMLFormElement): Credentials {
   const data = new FormData(form);
   const secret = (name: CredentialField) => String(data.get(name) ?? '');
-  // A Chinese input method may type digits and letters in full width.
-  const text = (name: CredentialField) => secret(name).normalize('NFKC').trim();
+  // A Chinese input method may type digits and letters in full width, and many type a number in groups.
+  const text = (name: CredentialField) => secret(name).normalize('NFKC').replace(/[\s-]/g, '');
   return {
-    mobile: text('mobile'),
+    mobile: text('mobile').replace(/^\+?86(?=\d{11}$)/, ''),
     code: text('code'),
     password: secret('password'),
     confirmation: secret('confirmation'),

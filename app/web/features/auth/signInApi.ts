@@ -26,8 +26,10 @@ export const signInApi = {
   resetPassword: (mobile: string, code: string, password: string, signal?: AbortSignal) =>
     postWithCaptcha(`${base}/password/reset`, { mobile, code, password }, { signal }),
   wechatQrStart: (signal: AbortSignal) => getWithCaptcha(`${base}/wechat/mini/qr/start`, signal),
-  wechatQrPoll: (state: string, signal: AbortSignal, pollSecret?: string) =>
-    httpClient.post(`${base}/wechat/mini/qr/poll`, { state, pollSecret }, { signal }).then(recordOrEmpty),
+  wechatQrPoll: (state: string, signal: AbortSignal, pollSecret: string, requestId: string) =>
+    httpClient
+      .post(`${base}/wechat/mini/qr/poll`, { state, pollSecret }, { signal, timeout: 10_000, headers: { 'X-Request-Id': requestId } })
+      .then(recordOrEmpty),
   logout: () => httpClient.post(`${base}/logout`, {}, { timeout: 10_000, keepalive: true }),
 };
 

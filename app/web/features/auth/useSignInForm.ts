@@ -74,7 +74,7 @@ export function useSignInForm(mode: SignInMode) {
     if (mode === 'login') return method === 'sms' ? loginSms(mobile, code, signal) : login(mobile, password, signal);
     if (mode === 'register') await signInApi.register(mobile, code, password, inviteCode.toUpperCase() || undefined, signal);
     else await signInApi.resetPassword(mobile, code, password, signal);
-    navigate('/login', { replace: true, state: { from: route.from, notice: doneNotices[mode] } });
+    navigate('/login', { replace: true, state: { ...route, notice: doneNotices[mode] } });
   }
 
   return { method, running, fault, notice, resendAt, chooseMethod, sendCode, submit };

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Row } from '#web/shared/api/answerReaders.ts';
+import { RequestError } from '#web/shared/api/requestError.ts';
 import { createWechatQrLogin } from './wechatQrLogin.ts';
 
 const ticket = {
@@ -18,7 +19,10 @@ afterEach(() => void vi.useRealTimers());
 /** Polls are answered in this order; the last answer comes again and again. */
 function open(start: Row, ...answers: Row[]) {
   const views: string[] = [];
-  const poll = vi.fn(async (_state: string, _signal: AbortSignal) => (answers.length > 1 ? answers.shift() : answers[0]) ?? {});
+  const poll = vi.fn(
+    async (_state: string, _signal: AbortSignal, _secret: string, _requestId: string) =>
+      (answers.length > 1 ? answers.shift() : answers[0]) ?? {},
+  );
   const onLogin = vi.fn(async () => undefined);
   const login = createWechatQrLogin({
     start: async () => start,
@@ -71,6 +75,16 @@ test.each([
   await vi.advanceTimersByTimeAsync(90_000);
   expect(views.at(-1)).toBe(view);
   expect([poll.mock.calls.length, onLogin.mock.calls.length]).toEqual([1, 0]);
+});
+
+test('a lost poll is sent again, and its answer is the one that was lost', async () => {
+  const { login, views, poll, onLogin } = open(ticket, { status: 'waiting' }, session);
+  poll.mockRejectedValueOnce(new RequestError('网络连接失败，请检查网络后重试')).mockRejectedValueOnce(new RequestError('', { code: 502 }));
+  void login.refresh();
+  await vi.advanceTimersByTimeAsync(8_000);
+  const ids = poll.mock.calls.map(([, , , requestId]) => requestId);
+  expect([views.at(-1)?.split(' ')[0], onLogin.mock.calls.length]).toEqual(['success', 1]);
+  expect([new Set(ids.slice(0, 3)).size, new Set(ids).size]).toEqual([1, 2]);
 });
 
 test('nothing is asked after the code has expired', async () => {

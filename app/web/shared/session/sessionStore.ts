@@ -76,6 +76,7 @@ export function writeSessionValues(answer: SessionAnswer): void {
 
 /** A new sign-in: everything that started before it is stale from here on. */
 export function saveSignInSession(answer: SessionAnswer): void {
+  userHasLeft = false;
   bumpSessionGeneration();
   if (answer.userId == null) localStorage.removeItem(sessionKeys.userId);
   if (!answer.expiresTime) localStorage.removeItem(sessionKeys.expiresTime);
@@ -90,9 +91,25 @@ export function saveRefreshedSession(answer: SessionAnswer, context: SessionCont
   return true;
 }
 
-/** Signs out. With a context only while that sign-in still holds, so that a late failure never ends a newer one. */
+/** For a sign-in whose answer did not say who it was for. */
+export function saveUserId(userId: string, context: SessionContext): void {
+  if (!userId || context.userId !== null || !isSessionContextCurrent(context)) return;
+  localStorage.setItem(sessionKeys.userId, userId);
+  window.dispatchEvent(new Event(sessionSavedEvent));
+}
+
+let userHasLeft = false;
+
+/** Whether the last sign-in ended by the user's wish, here in this window. */
+export const hasUserLeft = (): boolean => userHasLeft;
+
+/**
+ * Signs out as the user wishes. With a context it ends a sign-in that has failed, and only while that one still holds,
+ * so that a late failure never ends a newer one.
+ */
 export function clearSession(context?: SessionContext): void {
   if (context && !isSessionContextCurrent(context)) return;
+  userHasLeft = !context;
   try {
     for (const key of valueKeys) localStorage.removeItem(key);
     bumpSessionGeneration();
