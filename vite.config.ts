@@ -7,7 +7,7 @@ import { defineConfig, normalizePath, type Plugin, runnerImport } from 'vite';
 const web = normalizePath(fileURLToPath(new URL('./app/web/', import.meta.url)));
 
 /** What the first frame and both pages need: the styles, and these modules with all that they import. */
-const firstNeeded = /\/styles\/|\/(appearance|storedLanguage|isPublicPage|buildSettings|answerReaders|failure)\.ts$/;
+const firstNeeded = /\/styles\/|\/(appearance|storedLanguage|isPublicPage|buildSettings|answerReaders|failure|serviceClock)\.ts$/;
 
 /** The window app: two pages, served under the service's own origin. */
 export default defineConfig({

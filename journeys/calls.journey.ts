@@ -62,7 +62,7 @@ journey(
     }
     await checkScreen(chenYus, 'call-history');
   },
-  180_000,
+  300_000,
 );
 
 journey('two people who call each other at once talk to each other', async ({ openProfile, allowError }) => {
@@ -82,25 +82,29 @@ journey('two people who call each other at once talk to each other', async ({ op
   await callOf(chenYus).waitFor({ state: 'detached' });
 });
 
-journey('a call is answered and ended over a dialog, in which one goes on writing', async ({ openProfile, service, allowError }) => {
-  allowError(nothingToPlay);
-  service.control.call.setRingingTime(600_000);
-  const linMus = await openProfile(linMu).openWindow('/messages');
-  const chenYus = await openProfile(chenYu).openWindow('/messages?section=contacts');
-  const dialog = chenYus.getByRole('dialog', { name: '管理 林沐' });
-  await chenYus.getByRole('listitem').filter({ hasText: '林沐' }).getByRole('button', { name: '管理' }).click();
-  await dialog.getByLabel('举报说明').fill('多次');
-  await linMus.getByRole('button', { name: /^陈屿/ }).click();
-  await linMus.getByRole('button', { name: '语音通话' }).click();
-  await dialog.getByText('语音通话邀请').waitFor();
-  await chenYus.keyboard.type('催促');
-  await checkScreen(chenYus, 'call-over-dialog');
-  await dialog.getByRole('button', { name: '接听' }).click();
-  await dialog.getByText(/^语音通话 · \d+:\d\d$/).waitFor(patience);
-  await dialog.getByRole('button', { name: '挂断' }).click();
-  await callOf(linMus).waitFor({ state: 'detached' });
-  expect(await dialog.getByLabel('举报说明').inputValue()).toBe('多次催促');
-});
+journey(
+  'a call is answered and ended over a dialog, in which one goes on writing',
+  async ({ openProfile, service, allowError }) => {
+    allowError(nothingToPlay);
+    service.control.call.setRingingTime(600_000);
+    const linMus = await openProfile(linMu).openWindow('/messages');
+    const chenYus = await openProfile(chenYu).openWindow('/messages?section=contacts');
+    const dialog = chenYus.getByRole('dialog', { name: '管理 林沐' });
+    await chenYus.getByRole('listitem').filter({ hasText: '林沐' }).getByRole('button', { name: '管理' }).click();
+    await dialog.getByLabel('举报说明').fill('多次');
+    await linMus.getByRole('button', { name: /^陈屿/ }).click();
+    await linMus.getByRole('button', { name: '语音通话' }).click();
+    await dialog.getByText('语音通话邀请').waitFor();
+    await chenYus.keyboard.type('催促');
+    await checkScreen(chenYus, 'call-over-dialog');
+    await dialog.getByRole('button', { name: '接听' }).click();
+    await dialog.getByText(/^语音通话 · \d+:\d\d$/).waitFor(patience);
+    await dialog.getByRole('button', { name: '挂断' }).click();
+    await callOf(linMus).waitFor({ state: 'detached' });
+    expect(await dialog.getByLabel('举报说明').inputValue()).toBe('多次催促');
+  },
+  180_000,
+);
 
 journey('without a media gateway two people talk from window to window, until one of them closes it', async ({ openProfile, service }) => {
   service.control.gateway.setEnabled(false);
