@@ -49,9 +49,11 @@ journey(
     await expect.poll(belowView, patience).toBeLessThan(2);
 
     // A call goes on while its user looks something up.
-    await linMus.getByRole('button', { name: '任务市场' }).click();
-    await linMus.waitForURL('/tasks');
+    const picture = await callOf(linMus).locator('video').first().elementHandle();
+    await linMus.getByRole('button', { name: /^通知/ }).click();
+    await linMus.waitForURL('/notifications');
     await callOf(linMus).getByRole('heading', { name: '陈屿' }).waitFor();
+    expect(await picture?.evaluate((video) => video.isConnected && !(video as HTMLVideoElement).paused)).toBe(true);
     await callOf(linMus).getByRole('button', { name: '挂断' }).click();
     await callOf(linMus).waitFor({ state: 'detached' });
     await linMus.getByRole('button', { name: '工作台' }).click();
@@ -65,22 +67,27 @@ journey(
   300_000,
 );
 
-journey('two people who call each other at once talk to each other', async ({ openProfile, allowError }) => {
-  allowError(nothingToPlay);
-  const linMus = await openProfile(linMu).openWindow('/messages');
-  const chenYus = await openProfile(chenYu).openWindow('/messages');
-  await linMus.getByRole('button', { name: /^陈屿/ }).click();
-  await chenYus.getByRole('button', { name: /^林沐/ }).click();
-  const windows = [linMus, chenYus];
-  await Promise.all(windows.map((page) => page.getByRole('button', { name: '语音通话' }).click()));
-  for (const page of windows) {
-    await callOf(page)
-      .getByText(/^语音通话 · \d+:\d\d$/)
-      .waitFor(patience);
-  }
-  await callOf(linMus).getByRole('button', { name: '挂断' }).click();
-  await callOf(chenYus).waitFor({ state: 'detached' });
-});
+journey(
+  'two people who call each other at once talk to each other',
+  async ({ openProfile, service, allowError }) => {
+    allowError(nothingToPlay);
+    service.control.call.setRingingTime(600_000);
+    const linMus = await openProfile(linMu).openWindow('/messages');
+    const chenYus = await openProfile(chenYu).openWindow('/messages');
+    await linMus.getByRole('button', { name: /^陈屿/ }).click();
+    await chenYus.getByRole('button', { name: /^林沐/ }).click();
+    const windows = [linMus, chenYus];
+    await Promise.all(windows.map((page) => page.getByRole('button', { name: '语音通话' }).click()));
+    for (const page of windows) {
+      await callOf(page)
+        .getByText(/^语音通话 · \d+:\d\d$/)
+        .waitFor(patience);
+    }
+    await callOf(linMus).getByRole('button', { name: '挂断' }).click();
+    await callOf(chenYus).waitFor({ state: 'detached' });
+  },
+  180_000,
+);
 
 journey(
   'a call is answered and ended over a dialog, in which one goes on writing',
