@@ -50,7 +50,8 @@ export function AuthProvider({ children }: { readonly children: ReactNode }) {
   useEffect(() => {
     if (!signIn) return;
     return followProfile((profile) => {
-      setRead({ signIn, profile });
+      // Giving up on one reading takes nothing away that another one has brought.
+      setRead((known) => ({ signIn, profile: profile ?? (known?.signIn === signIn ? known.profile : null) }));
       void pullServerAppearance();
     });
   }, [signIn]);
