@@ -13,6 +13,7 @@ export interface Fields {
   readonly file: Reader<File>;
   readonly record: Reader<Fields>;
   readonly ids: Reader<bigint[]>;
+  readonly texts: Reader<string[]>;
   readonly records: Reader<Fields[]>;
   /** Takes over the fields that the record has; a value of another kind is refused. */
   writeTo(record: object): void;
@@ -37,13 +38,14 @@ export function fieldsOf(values: Readonly<Record<string, unknown>>): Fields {
 
   return {
     values,
-    text: reader((value) => (typeof value === 'string' ? value : undefined)),
+    text: reader(toText),
     id: reader(toId),
     number: reader(toNumber),
     flag: reader((value) => flags.get(String(value))),
     file: reader((value) => (value instanceof File ? value : undefined)),
     record: reader(toRecord),
     ids: reader((value) => toList(value, toId)),
+    texts: reader((value) => toList(value, toText)),
     records: reader((value) => toList(value, toRecord)),
     writeTo(record) {
       for (const [name, held] of Object.entries(record)) {
@@ -64,6 +66,8 @@ const flags = new Map([
   ['false', false],
   ['0', false],
 ]);
+
+const toText = (value: unknown) => (typeof value === 'string' ? value : undefined);
 
 /** Ids come as numbers or as text. */
 function toId(value: unknown): bigint | undefined {

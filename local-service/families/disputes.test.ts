@@ -30,7 +30,10 @@ test('the money of a dispute goes where the decision sends it, and the refund co
 
   await seller(`POST ${path}/evidence/upload`, { fileUrl: 'https://example.com/a.pdf', evidenceType: 'delivery' });
   expect(await buyer(`GET ${path}`)).toMatchObject({
-    data: { workflowState: 'evidence_collecting', evidence: [{ evidenceType: 'delivery' }] },
+    data: {
+      workflowState: 'evidence_collecting',
+      evidence: expect.arrayContaining([expect.objectContaining({ fileUrl: 'https://example.com/a.pdf' })]),
+    },
   });
   control.disputes.seal(dispute.id);
   expect(await seller(`POST ${path}/evidence/upload`, { fileUrl: 'https://example.com/b.pdf' })).toMatchObject({ code: 409 });
@@ -66,6 +69,6 @@ test('only its initiator takes a dispute back, and the work stands where it stoo
   expect(await buyer(`POST ${path}/withdraw`)).toMatchObject({ code: 409 });
   expect(await seller(`GET ${path}`)).toMatchObject({ data: { workflowState: 'withdrawn', freezeStatus: 'released' } });
   expect(dispute.order.frozen).toBe(frozen - dispute.cents);
-  const piece = service.state.tasks.tasks.flatMap(({ pieces }) => pieces).find(({ disputeId }) => disputeId === dispute.id);
+  const piece = service.state.tasks.tasks.flatMap(({ pieces }) => pieces).find(({ dispute: known }) => known?.id === dispute.id);
   expect(piece).toMatchObject({ progress: 'submitted' });
 });

@@ -1,7 +1,10 @@
+import { createHash } from 'node:crypto';
 import { timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
+import type { Fields } from '#local-service/core/fields.ts';
 import { yuanText } from '#local-service/core/money.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
+import type { User } from '#local-service/core/users.ts';
 import { account } from './account/account.ts';
 import { im } from './im/im.ts';
 import type { About } from './money/books.ts';
@@ -18,6 +21,8 @@ interface Subject {
   readonly cents: bigint;
   readonly reason: string;
   readonly remark?: string;
+  /** What stood in the records when the dispute began. It is evidence that nobody has to bring. */
+  readonly snapshot?: Readonly<Record<string, string | undefined>>;
   /** The money has gone where the decision sends it. */
   readonly onDecision: (dispute: Dispute) => void;
   readonly onWithdrawn: () => void;
@@ -27,7 +32,7 @@ export interface Dispute extends Subject {
   readonly id: bigint;
   readonly openedAt: number;
   readonly release: () => void;
-  readonly evidence: object[];
+  readonly evidence: Evidence[];
   state: 'evidence_collecting' | 'evidence_closed' | 'decided' | 'finance_processing' | 'resolved' | 'withdrawn';
   version: number;
   changedAt: number;
@@ -37,6 +42,18 @@ export interface Dispute extends Subject {
   settlement?: Settlement;
 }
 
+interface Evidence {
+  readonly id: bigint;
+  readonly fileUrl: string;
+  readonly description: string;
+  readonly evidenceType: string;
+  readonly evidenceVersion: number;
+  readonly contentHash: string;
+}
+
+/** Opens a dispute about what the body names, or refuses. */
+type Begin = (user: User, body: Fields, reason: string, remark?: string) => Dispute;
+
 const evidenceTime = 48 * 3_600_000;
 
 /** Disputes about money in escrow. It is frozen until the decision moves it, or its initiator takes the dispute back. */
@@ -45,6 +62,7 @@ export function disputes({ clock, newId, inDemo, family }: Core) {
   const { conversations } = family(im).chat;
   const { notify } = family(account);
   const all: Dispute[] = [];
+  const beginnings = new Map<string, Begin>();
 
   function open(subject: Subject): Dispute {
     const now = clock.now();
@@ -59,10 +77,19 @@ export function disputes({ clock, newId, inDemo, family }: Core) {
       changedAt: now,
     };
     all.push(dispute);
+    if (subject.snapshot) addEvidence(dispute, `snapshot://dispute/${dispute.id}`, '争议发起时的交付与支付记录', 'delivery');
     tell(dispute, '争议已发起', `¥${yuanText(dispute.cents)} 已冻结，请双方在 48 小时内补充证据`);
     clock.after(evidenceTime, () => seal(dispute));
     inDemo(120_000, () => seal(dispute));
     return dispute;
+  }
+
+  function addEvidence({ evidence }: Dispute, fileUrl: string, description: string, evidenceType: string): Evidence {
+    const evidenceVersion = evidence.filter((known) => known.fileUrl === fileUrl).length + 1;
+    const contentHash = createHash('sha256').update([fileUrl, description, evidenceType].join('\n')).digest('hex');
+    const added = { id: newId(), fileUrl, description, evidenceType, evidenceVersion, contentHash };
+    evidence.push(added);
+    return added;
   }
 
   function moveOn(dispute: Dispute, from: Dispute['state'], to: Dispute['state']) {
@@ -129,17 +156,26 @@ export function disputes({ clock, newId, inDemo, family }: Core) {
   };
 
   const endpoints: Endpoints = {
+    'POST dispute/create': ({ user, body }) => {
+      const begin = found(beginnings.get(body.text('businessType', 'task')), '不支持的争议对象');
+      const reason = body.text('reason').trim();
+      const remark = body.text('remark', '').trim() || undefined;
+      if (!reason || reason.length > 1_000 || (remark?.length ?? 0) > 1_000) refuse(400, '请填写争议原因，原因和说明各不超过 1000 字');
+      const urls = body.texts('evidenceUrls', []);
+      for (const url of urls) expectAddress(url);
+      const dispute = begin(user, body, reason, remark);
+      for (const url of urls) addEvidence(dispute, url, '发起争议时提供', 'other');
+      return { disputeId: dispute.id };
+    },
     'GET dispute/:id': (call) => disputeRow(disputeIn(call)),
     'POST dispute/:id/evidence/upload': (call) => {
       const dispute = disputeIn(call);
       if (dispute.state !== 'evidence_collecting') refuse(409, '当前争议阶段已结束证据追加');
       const fileUrl = call.body.text('fileUrl');
       const description = call.body.text('description', '');
-      if (!/^https?:\/\/\S+$/i.test(fileUrl)) refuse(400, '证据地址必须是完整的 http 或 https 地址');
+      expectAddress(fileUrl);
       if (description.length > 512) refuse(400, '证据说明不能超过 512 个字符');
-      const id = newId();
-      dispute.evidence.push({ id, fileUrl, description, evidenceType: call.body.text('evidenceType'), evidenceVersion: 1 });
-      return { evidenceId: id };
+      return { evidenceId: addEvidence(dispute, fileUrl, description, call.body.text('evidenceType')).id };
     },
     'POST dispute/:id/withdraw': (call) => {
       const dispute = disputeIn(call);
@@ -152,6 +188,8 @@ export function disputes({ clock, newId, inDemo, family }: Core) {
   return {
     endpoints,
     open,
+    /** The family that holds what disputes of this kind are about says how one begins. */
+    whenAsked: (businessType: string, begin: Begin) => void beginnings.set(businessType, begin),
     state: { disputes: all },
     control: {
       /** Its initiator takes it back. */
@@ -162,6 +200,10 @@ export function disputes({ clock, newId, inDemo, family }: Core) {
       execute: (id: bigint) => execute(disputeOf(id)),
     },
   };
+}
+
+function expectAddress(url: string) {
+  if (!/^https?:\/\/\S+$/i.test(url)) refuse(400, '证据地址必须是完整的 http 或 https 地址');
 }
 
 function disputeRow(dispute: Dispute) {
@@ -180,7 +222,13 @@ function disputeRow(dispute: Dispute) {
     frozenAmount: yuanText(cents),
     freezeStatus: state === 'withdrawn' ? 'released' : 'frozen',
     evidenceSnapshotId: id,
-    evidenceSnapshot: { 标的: dispute.about.title, 金额: yuanText(cents), 支付单: order.id, 发起时间: timeText(openedAt) },
+    evidenceSnapshot: {
+      标的: dispute.about.title,
+      金额: yuanText(cents),
+      支付单: order.id,
+      发起时间: timeText(openedAt),
+      ...dispute.snapshot,
+    },
     evidenceDeadline: timeText(openedAt + evidenceTime),
     evidenceClosedTime: closedAt && timeText(closedAt),
     evidence: dispute.evidence,

@@ -164,6 +164,8 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
 
   return {
     endpoints,
+    /** What a user's agents have made. */
+    artifactsOf: (userId: bigint) => runsOf(userId).flatMap(({ artifacts }) => artifacts),
     control: {
       /** An agent elsewhere takes the instruction, and waits for `finish`. */
       begin: (userId: bigint, conversationId: bigint, instruction: string) =>

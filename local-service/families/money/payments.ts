@@ -9,10 +9,14 @@ export interface Order {
   readonly payerId: bigint;
   readonly cents: bigint;
   readonly about: About;
+  /** Tells the payer's page what the order is for. */
+  readonly facts: Readonly<Record<string, bigint | string>>;
   readonly createdAt: number;
   readonly payUntil: number;
   readonly onPaid: () => void;
   state: 'pending' | 'paid' | 'cancelled';
+  /** What proves the payment: WeChat's receipt, or nothing but a test. */
+  paidBy?: 'wechat_receipt' | 'mock_paid';
   settled: bigint;
   refunded: bigint;
   /** In the escrow, but not to be touched: it is disputed, or on its way back. */
@@ -27,6 +31,9 @@ export interface Settlement {
   /** The platform's part. */
   readonly fee: bigint;
   readonly at: number;
+  /** The entries of the books that paid the seller and the platform. */
+  readonly incomeId: bigint;
+  readonly feeId: bigint;
   /** What the seller had to give back later. */
   takenBack: bigint;
 }
@@ -41,6 +48,8 @@ export interface Refund {
   readonly arrive: () => void;
 }
 
+type NewOrder = Pick<Order, 'payerId' | 'cents' | 'about' | 'onPaid'> & Partial<Pick<Order, 'facts'>>;
+
 const payTime = 30 * 60_000;
 
 /** Five of a hundred; half a cent rounds up. */
@@ -52,25 +61,30 @@ export function payments({ clock, newId, inDemo, family }: Core) {
   const orders = new Map<bigint, Order>();
   const settlements: Settlement[] = [];
   const refunds: Refund[] = [];
+  /** How payments are made now. */
+  const channel = { nativeReady: true, payEnabled: true, liveMode: true, mockPaidEnabled: false, reason: '' };
 
   const orderOf = (id: bigint) => found(orders.get(id), '支付单不存在');
+  /** All orders for one thing, the newest last. */
+  const ordersFor = (type: string, id: bigint) => [...orders.values()].filter(({ about }) => about.type === type && about.id === id);
   const isPayable = ({ state, payUntil }: Order) => state === 'pending' && clock.now() < payUntil;
 
-  function open({ payerId, cents, about, onPaid }: Pick<Order, 'payerId' | 'cents' | 'about' | 'onPaid'>): Order {
+  function open({ payerId, cents, about, facts = {}, onPaid }: NewOrder): Order {
     if (cents <= 0n) refuse(400, '金额必须大于 0');
     const createdAt = clock.now();
     const times = { createdAt, payUntil: createdAt + payTime };
-    const order: Order = { id: newId(), payerId, cents, about, onPaid, ...times, state: 'pending', settled: 0n, refunded: 0n, frozen: 0n };
+    const sums = { settled: 0n, refunded: 0n, frozen: 0n };
+    const order: Order = { id: newId(), payerId, cents, about, facts, onPaid, ...times, state: 'pending', ...sums };
     orders.set(order.id, order);
     return order;
   }
 
   /** The payer has scanned the code. WeChat may tell it twice. */
-  function pay(orderId: bigint) {
+  function pay(orderId: bigint, paidBy: Order['paidBy'] = 'wechat_receipt') {
     const order = orderOf(orderId);
     if (order.state === 'paid') return;
     if (!isPayable(order)) refuse(409, '支付单已关闭，请重新发起');
-    order.state = 'paid';
+    Object.assign(order, { state: 'paid', paidBy });
     move('wechat', `escrow ${order.id}`, order.cents, order.about);
     order.onPaid();
   }
@@ -105,10 +119,10 @@ export function payments({ clock, newId, inDemo, family }: Core) {
     const fee = feeOf(cents);
     const { type, id, title } = order.about;
     const about = { type, id, title: `结算收入 · ${title}` };
-    move(`escrow ${order.id}`, `available ${sellerId}`, cents - fee, about);
-    if (fee > 0n) move(`escrow ${order.id}`, 'platform', fee, about);
+    const { id: incomeId } = move(`escrow ${order.id}`, `available ${sellerId}`, cents - fee, about);
+    const feeId = fee > 0n ? move(`escrow ${order.id}`, 'platform', fee, about).id : incomeId;
     order.settled += cents;
-    const settlement: Settlement = { id: newId(), order, sellerId, cents, fee, at: clock.now(), takenBack: 0n };
+    const settlement: Settlement = { id: newId(), order, sellerId, cents, fee, at: clock.now(), incomeId, feeId, takenBack: 0n };
     settlements.push(settlement);
     return settlement;
   }
@@ -155,6 +169,8 @@ export function payments({ clock, newId, inDemo, family }: Core) {
   };
 
   const endpoints: Endpoints = {
+    'GET capability/appointment/payment/readiness': () => channel,
+    'GET payment/order/:orderId': (call) => rowOf(orderIn(call)),
     'GET payment/order/:orderId/pay-params': (call) => {
       const order = orderIn(call);
       const { id, cents } = order;
@@ -165,13 +181,39 @@ export function payments({ clock, newId, inDemo, family }: Core) {
       return { orderId: id, tradeType: 'NATIVE', ...amounts, code_url: `weixin://wxpay/bizpayurl?pr=${id}` };
     },
     'POST payment/order/:orderId/cancel': (call) => cancel(orderIn(call)),
+    'POST payment/escrow/order/:orderId/mock-paid': (call) => {
+      if (!channel.mockPaidEnabled) refuse(403, '当前未开放本地测试入账');
+      pay(orderIn(call).id, 'mock_paid');
+    },
   };
+
+  /** An order as its payer reads it. */
+  function rowOf(order: Order) {
+    const { id, payerId, facts, cents, state, payUntil, paidBy } = order;
+    return {
+      ...facts,
+      id,
+      ownerUserId: payerId,
+      orderAmount: yuanText(cents),
+      paymentState: state === 'pending' && !isPayable(order) ? 'expired' : state,
+      status: state === 'pending' ? 0 : 1,
+      paySecondsLeft: secondsLeft(order),
+      payDeadlineEpochSecond: Math.floor(payUntil / 1_000),
+      paymentEvidence: paidBy,
+    };
+  }
+
+  const secondsLeft = ({ payUntil }: Order) => Math.max(0, Math.floor((payUntil - clock.now()) / 1_000));
 
   return {
     endpoints,
     open,
     orderOf,
+    ordersFor,
+    refundsOf: (order: Order) => refunds.filter((refund) => refund.order === order),
     isPayable,
+    secondsLeft,
+    rowOf,
     restOf,
     settle,
     revoke,
@@ -179,7 +221,9 @@ export function payments({ clock, newId, inDemo, family }: Core) {
     freeze,
     cancel,
     control: {
-      pay,
+      pay: (orderId: bigint) => pay(orderId),
+      /** Switches payments off and on, or to a test channel. */
+      setChannel: (change: Partial<typeof channel>) => void Object.assign(channel, change),
       /** What is on its way back from this order arrives. */
       refundArrives(orderId: bigint) {
         for (const { order, arrive } of refunds) if (order.id === orderId) arrive();

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { timeText } from '#local-service/core/clock.ts';
-import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
+import type { Core, Endpoints } from '#local-service/core/family.ts';
 import { type Fields, fieldsOf } from '#local-service/core/fields.ts';
 import { refuse } from '#local-service/core/refusal.ts';
 import { im } from '#local-service/families/im/im.ts';
@@ -13,11 +13,13 @@ import {
   type Generation,
   gatesOf,
   isOpen,
+  newPiece,
   nodesOf,
-  type Piece,
   type Publishing,
   placeOf,
+  rewrite,
   type Task,
+  wordsIn,
 } from '#local-service/families/tasks/records.ts';
 import { isPublisher } from '#local-service/families/tasks/rights.ts';
 import { tasks } from '#local-service/families/tasks/tasks.ts';
@@ -33,16 +35,10 @@ const editableTexts = { task: ['title', 'description', 'acceptanceStandard'], no
 
 /** From a written task to one that others see: its destination, its nodes, the review, and what its publisher may still change. */
 export function releaseEndpoints({ clock, newId, users, family }: Core, sessions: Sessions) {
-  const { course, taskOf, ownTaskIn, viewing } = family(tasks);
+  const { course, taskOf, ownTaskIn, publishedIn, viewing } = family(tasks);
   const { historyOf } = family(reviews);
   const { people, conversations } = family(im).chat;
   const { writable, ofTask, reviewRowsOf, tell, activeOf } = sessions;
-
-  /** The task that the path names, for its publisher alone. */
-  function publishedIn({ user, path }: Call): Task {
-    const task = taskOf(path.id('taskId'));
-    return isPublisher(task, user.id) ? task : refuse(403, '只有任务发布者可以操作');
-  }
 
   function expectDraft(task: Task): Task {
     return placeOf(task) === 'draft' ? task : refuse(409, '任务已进入审核或后续流程，不能修改');
@@ -68,7 +64,7 @@ export function releaseEndpoints({ clock, newId, users, family }: Core, sessions
   function workOf(task: Task, session: PublishSession, nodes: readonly Fields[], deliveryDays?: number): Partial<Task> {
     const days = deliveryDays ?? daysIn(session.form);
     if (nodes.length > 0) return { claimStrategy: 'by_node', pieces: piecesFrom(nodes, days, newId) };
-    const whole = { ...wholeOf(task.title, task.standard, days, amountOf(task)), id: newId() };
+    const whole = newPiece(wholeOf(task.title, task.standard, days, amountOf(task)), newId);
     return { claimStrategy: task.mode === 'market' ? 'whole_delivery' : 'by_node', pieces: [whole] };
   }
 
@@ -229,19 +225,11 @@ export function releaseEndpoints({ clock, newId, users, family }: Core, sessions
       const task = publishedIn(call);
       const { canEdit, version, blockReason } = approvedEditOf(task);
       if (!canEdit) refuse(409, blockReason ?? '');
-      if (call.body.text('expectedVersion') !== version) refuse(409, '任务已有新的版本，请重新读取');
-      const texts = new Map(call.body.records('nodes').map((node) => [node.id('nodeId'), node]));
-      const pieces: Piece[] = [];
-      for (const piece of task.pieces) {
-        const node = texts.get(piece.id);
-        const after = piece.after && pieces[task.pieces.indexOf(piece.after)];
-        const formal = { ...piece.formal, timeRequirement: node?.text('timeRequirement') };
-        pieces.push(
-          node ? { ...piece, after, formal, title: node.text('nodeTitle'), output: node.text('expectedOutput') } : { ...piece, after },
-        );
-      }
+      if (call.body.text('expectedVersion', version) !== version) refuse(409, '任务已有新的版本，请重新读取');
       const { body } = call;
-      const ready = { title: body.text('title'), summary: body.text('description'), standard: body.text('acceptanceStandard'), pieces };
+      const ready = { title: body.text('title'), summary: body.text('description'), standard: body.text('acceptanceStandard') };
+      const words = new Map(body.records('nodes').map((node) => [node.id('nodeId'), wordsIn(node)]));
+      for (const piece of task.pieces) rewrite(piece, words.get(piece.id) ?? {});
       sendToReview(task, ready);
     },
   };

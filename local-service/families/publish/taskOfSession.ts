@@ -42,6 +42,7 @@ export function piecesFrom(nodes: readonly Fields[], totalDays: number, newId: (
     const { allocatedAmount } = node.values;
     bySeq.set(node.number('seq'), {
       id: newId(),
+      deliveries: [],
       title: node.text('nodeTitle'),
       output: node.text('expectedOutput', ''),
       worker: workers[node.text('nodeType', 'human')] ?? 'human',

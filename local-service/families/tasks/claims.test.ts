@@ -71,7 +71,7 @@ test('a claim is refused for a reason that its user can act on, and changes noth
   control.tasks.close(ended.task.id);
   control.claims.claim(zhaoKe.id, taken.task.id);
   const whole = untouched('whole_task');
-  const before = structuredClone(service.state.tasks.tasks);
+  const before = service.state.tasks.tasks.map(ownersOf);
 
   for (const [ask, endpoint, code, msg] of [
     [wang, `pool/task/${demoTasks.brandBook.id}/claim`, 403, '自己发布'],
@@ -83,7 +83,7 @@ test('a claim is refused for a reason that its user can act on, and changes noth
   ] as const) {
     expect(await ask(`POST ${endpoint}`, {})).toMatchObject({ code, msg: expect.stringContaining(msg) });
   }
-  expect(service.state.tasks.tasks).toEqual(before);
+  expect(service.state.tasks.tasks.map(ownersOf)).toEqual(before);
 });
 
 test("work for agents is taken with an agent of one's own", async () => {

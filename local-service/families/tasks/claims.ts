@@ -46,7 +46,9 @@ export function claims({ family, users, clock, newId }: Core) {
       refuse(428, `今天接单时间已有 ${claim.hoursToday} 小时，平台建议不超过 ${advisedHours} 小时，确认要继续接单吗？`);
     }
 
-    for (const piece of pieces) piece.owner = { userId, since: clock.now() };
+    for (const piece of pieces) {
+      piece.owner = { userId, since: clock.now(), agentId: piece.worker === 'ai' ? (agentId ?? undefined) : undefined };
+    }
     made.push(request);
     const what = node ? `节点「${node.title}」` : '整单';
     enterGroup(task, userId, what);
@@ -95,6 +97,7 @@ export function claims({ family, users, clock, newId }: Core) {
       for (const piece of pieces) {
         piece.owner = undefined;
         piece.progress = undefined;
+        piece.deliveries = [];
       }
       conversations.about('task', task.id)?.members.delete(user.id);
       tellPublisher(task, '服务者放弃了领取', `「${task.title}」有工作回到了任务大厅。`);

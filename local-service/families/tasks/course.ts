@@ -1,28 +1,41 @@
 import type { Core } from '#local-service/core/family.ts';
 import { centsOf } from '#local-service/core/money.ts';
-import { found } from '#local-service/core/refusal.ts';
-import { type Dispute, disputes } from '#local-service/families/disputes.ts';
+import { refuse } from '#local-service/core/refusal.ts';
 import { type Order, payments } from '#local-service/families/money/payments.ts';
 import { type Review, reviews } from '#local-service/families/reviews.ts';
-import type { Piece, Task } from './records.ts';
+import { createNews } from './news.ts';
+import type { Piece, Stage, Task } from './records.ts';
+import { createWork } from './work.ts';
 
 export type Course = ReturnType<typeof createCourse>;
 
-/** The way of a task through review, escrow and settlement. */
-export function createCourse({ clock, family }: Core) {
+/** The way of a task through review and escrow, the work on it, and its end. */
+export function createCourse(core: Core) {
+  const { clock, family } = core;
   const { submit, withdraw } = family(reviews);
   const payment = family(payments);
-  const { open: openDispute } = family(disputes);
+  const tell = createNews(core);
+  const whenPublished: ((task: Task) => void)[] = [];
 
-  const aboutOf = ({ id, title }: Task) => ({ type: 'task', id, title });
-  const orderOf = ({ orderId }: Task) => payment.orderOf(found(orderId, '任务还没有托管报酬'));
-  const ownerOf = ({ owner }: Piece) => found(owner, '节点还没有负责人').userId;
+  /** An order for these pieces. An older one that is still open is closed, or both could be paid. */
+  function openOrder({ id, title, publisherId }: Task, pieces: readonly Piece[], facts: Order['facts'], onPaid: () => void): Order {
+    const cents = pieces.reduce((sum, { amount }) => sum + centsOf(amount), 0n);
+    for (const order of payment.ordersFor('task', id)) if (order.state === 'pending') payment.cancel(order);
+    const about = { type: 'task', id, title };
+    return payment.open({ payerId: publisherId, cents, about, facts: { escrowTaskId: id, ...facts }, onPaid });
+  }
 
   return {
+    ...createWork(core, tell),
+    tell,
+    /** Calls this for every task that comes into the market. */
+    whenPublished: (act: (task: Task) => void) => void whenPublished.push(act),
+
     submitForReview(task: Task) {
       const { id, title, publisherId: ownerId } = task;
       const onDecision = ({ state }: Review) => {
-        task.stage = state === 'approved' ? 'pending_escrow' : 'human_editing';
+        const approved = task.funded ? 'published' : 'pending_escrow';
+        task.stage = state === 'approved' ? approved : 'human_editing';
         task.reviewStatus = undefined;
       };
       const { submitNo } = submit({ kind: 'task', id, title, ownerId, onDecision });
@@ -39,52 +52,34 @@ export function createCourse({ clock, family }: Core) {
 
     /** Opens the order for the whole reward. Once it is paid the task is in the market. */
     fund(task: Task): Order {
-      const cents = task.pieces.reduce((sum, { amount }) => sum + centsOf(amount), 0n);
-      const onPaid = () => {
-        task.stage = 'published';
-        task.publishedAt = clock.now();
-      };
-      const order = payment.open({ payerId: task.publisherId, cents, about: aboutOf(task), onPaid });
+      if (task.funded) refuse(409, '任务报酬已经托管，无需重复支付');
+      const order = openOrder(task, task.pieces, {}, () => {
+        Object.assign(task, { stage: 'published', publishedAt: clock.now(), funded: true });
+        for (const act of whenPublished) act(task);
+      });
       task.orderId = order.id;
       return order;
     },
 
-    /** The publisher accepts what the owner of a piece delivered, and pays. A private project holds no money. */
-    accept(task: Task, piece: Piece) {
-      if (task.mode === 'market') piece.settlementId = payment.settle(orderOf(task), centsOf(piece.amount), ownerOf(piece)).id;
-      piece.progress = 'completed';
-    },
-
-    /** Until it is decided, the money of the piece is frozen and nothing happens to its delivery. */
-    dispute(task: Task, piece: Piece, initiatorId: bigint, reason: string): Dispute {
-      const { progress } = piece;
-      const dispute = openDispute({
-        about: aboutOf(task),
-        facts: { taskId: task.id, ...(task.claimStrategy !== 'whole_delivery' && { nodeId: piece.id }) },
-        initiatorId,
-        sellerId: ownerOf(piece),
-        order: orderOf(task),
-        cents: centsOf(piece.amount),
-        reason,
-        onDecision({ settlement }) {
-          piece.progress = 'completed';
-          piece.settlementId = settlement?.id;
-        },
-        onWithdrawn() {
-          piece.progress = progress;
-        },
+    /** Opens the order for nodes that came later. */
+    supplement(task: Task): Order {
+      const added = task.pieces.filter(({ addition }) => addition && !addition.paid);
+      if (added.length === 0) refuse(409, '没有需要补充托管的新增节点');
+      const orderMemo = `新增${added.map(({ title }) => `「${title}」`).join('')}`;
+      const order = openOrder(task, added, { businessType: 'task_scope_supplement', orderMemo }, () => {
+        for (const { addition } of added) if (addition) addition.paid = true;
       });
-      piece.progress = 'arbitration';
-      piece.disputeId = dispute.id;
-      return dispute;
+      for (const { addition } of added) if (addition) addition.orderId = order.id;
+      return order;
     },
 
     /** The task ends early. What nobody has earned goes back to the publisher. */
-    close(task: Task) {
-      task.stage = 'closed';
-      if (!task.orderId) return;
-      const order = orderOf(task);
-      if (payment.restOf(order) > 0n) payment.refund(order, payment.restOf(order));
+    close(task: Task, stage: Stage = 'closed') {
+      task.stage = stage;
+      for (const order of payment.ordersFor('task', task.id)) {
+        if (order.state === 'pending') payment.cancel(order);
+        if (payment.restOf(order) > 0n) payment.refund(order, payment.restOf(order));
+      }
     },
   };
 }

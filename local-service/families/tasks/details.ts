@@ -1,6 +1,8 @@
 import { timeText } from '#local-service/core/clock.ts';
 import type { User } from '#local-service/core/users.ts';
 import type { Review } from '#local-service/families/reviews.ts';
+import { submissionsOf } from './deliveryRows.ts';
+import { timeOf } from './funding.ts';
 import {
   amountOf,
   categories,
@@ -14,13 +16,26 @@ import {
   stateOfPiece,
   type Task,
   workers,
+  workOf,
 } from './records.ts';
-import { advisedHours, type Claim, isPublisher, longestHours, obstacleTo, releaseOf } from './rights.ts';
+import {
+  advisedHours,
+  autoAcceptHours,
+  type Claim,
+  isPublisher,
+  longestHours,
+  obstacleTo,
+  obstacleToDelivery,
+  obstacleToDispute,
+  obstacleToReview,
+  releaseOf,
+  revisionLimitOf,
+  revisionsOf,
+} from './rights.ts';
 import { outcomeOf, taskRow } from './rows.ts';
 
 type Viewing = Omit<Claim, 'node'>;
 
-const revisionLimit = 2;
 const releasePenalty = 10;
 
 /** The market's view: what this viewer can take of the task. */
@@ -71,6 +86,7 @@ export function ownerView(viewing: Viewing, latestReview?: Review) {
     inviteUserIds: [...task.memberIds].join(),
     ...publishingOf(task),
     nodes: nodesOf(task).map((node, index) => ({
+      ...node.formal,
       ...planOf(task, node),
       id: node.id,
       nodeSeq: index + 1,
@@ -79,7 +95,6 @@ export function ownerView(viewing: Viewing, latestReview?: Review) {
       appNodeId: node.id,
       seq: index + 1,
       title: node.title,
-      ...node.formal,
       revisionLimit: task.publishing?.revisionLimit,
     })),
   };
@@ -94,33 +109,42 @@ const publishingOf = ({ publishing }: Task) =>
   };
 
 export function termsOf(task: Task, now: number) {
-  const progressOf = (piece: Piece) => {
-    const due = dueAt(piece);
-    const tracked = due && { dueAt: timeText(due), overdue: due < now, revisionUsed: 0, revisionRemaining: revisionLimit };
-    return { deliveryDays: piece.days, revisionLimit, ...tracked };
-  };
-  const nodes = nodesOf(task).map((node) => ({ nodeId: node.id, ...progressOf(node) }));
+  const nodes = nodesOf(task).map((node) => ({ nodeId: node.id, ...progressOf(task, node, now) }));
   return {
     taskId: task.id,
     marketTerms: task.mode === 'market',
-    revisionLimit,
-    autoAcceptHours: 72,
+    revisionLimit: revisionLimitOf(task),
+    autoAcceptHours: task.mode === 'market' ? autoAcceptHours : undefined,
     reclaimObjectionHours: 24,
-    whole: nodes.length > 0 ? undefined : task.pieces.map(progressOf)[0],
+    whole: nodes.length > 0 ? undefined : task.pieces.map((piece) => progressOf(task, piece, now))[0],
     nodes,
+  };
+}
+
+/** What was agreed on a piece, and, once somebody has taken it, how far it has come. */
+function progressOf(task: Task, piece: Piece, now: number) {
+  const due = dueAt(piece);
+  const { limit, used, left } = revisionsOf(task, piece);
+  const delivery = piece.progress === 'submitted' && task.mode === 'market' ? piece.deliveries.at(-1) : undefined;
+  return {
+    deliveryDays: piece.days,
+    revisionLimit: limit,
+    ...(due && { dueAt: timeText(due), overdue: due < now && !piece.progress, revisionUsed: used, revisionRemaining: left }),
+    autoAcceptAt: delivery && timeText(delivery.at + autoAcceptHours * 3_600_000),
   };
 }
 
 /** Whether the publisher can confirm the task as a whole. */
 export function confirmationOf(task: Task) {
-  const completed = task.pieces.filter(({ progress }) => progress === 'completed').length;
+  const pieces = workOf(task);
+  const completed = pieces.filter(({ progress }) => progress === 'completed').length;
   return {
     workflowState: stateOf(task),
     taskTitle: task.title,
-    nodeTotal: task.pieces.length,
+    nodeTotal: pieces.length,
     completedNodeCount: completed,
-    settledNodeCount: task.pieces.filter(({ settlementId }) => settlementId).length,
-    activeDisputeCount: task.pieces.filter(({ progress }) => progress === 'arbitration').length,
+    settledNodeCount: pieces.filter(({ settlement }) => settlement).length,
+    activeDisputeCount: pieces.filter(({ progress }) => progress === 'arbitration').length,
     unresolvedRefundCount: 0,
     reconciliationDifference: 0,
     finalConfirmable: stateOf(task) === 'pending_acceptance',
@@ -159,7 +183,7 @@ function contentOf(viewing: Viewing) {
 const planOf = (task: Task, node: Piece) => ({
   nodeType: workers[node.worker],
   expectedOutput: node.output,
-  timeRequirement: `领取后 ${node.days} 天内交付`,
+  timeRequirement: timeOf(node),
   allocatedAmount: moneyIn(task, node.amount),
 });
 
@@ -180,6 +204,7 @@ function wholeDeliveryOf(viewing: Viewing) {
 
   const [state, stateText] = wholeStates[stateOfPiece(piece)];
   const isProvider = piece.owner?.userId === userId;
+  const { limit, left } = revisionsOf(task, piece);
   return {
     isWholeDelivery: true,
     state,
@@ -188,8 +213,14 @@ function wholeDeliveryOf(viewing: Viewing) {
     providerUserId: piece.owner?.userId,
     viewerRole: isPublisher(task, userId) ? 'publisher' : isProvider ? 'provider' : undefined,
     canClaim: !obstacleTo(viewing),
-    canSubmit: isProvider && state === 'claimed',
-    canReview: isPublisher(task, userId) && state === 'submitted',
+    canSubmit: !obstacleToDelivery({ task, piece, userId }),
+    canReview: !obstacleToReview({ task, piece, userId }),
+    canDispute: !obstacleToDispute({ task, piece, userId }),
+    disputeId: piece.dispute?.id,
+    disputeState: piece.dispute?.state,
+    revisionLimit: limit,
+    revisionRemaining: piece.owner && left,
+    ...submissionsOf({ task, piece }),
   };
 }
 

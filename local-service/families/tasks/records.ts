@@ -1,4 +1,7 @@
 import type { Core } from '#local-service/core/family.ts';
+import type { Fields } from '#local-service/core/fields.ts';
+import type { Attachment } from '#local-service/families/files.ts';
+import type { Settlement } from '#local-service/families/money/payments.ts';
 
 /** A task as the service holds it. What follows from it, its state among that, is worked out when it is asked for. */
 export interface Task extends Plan {
@@ -6,14 +9,16 @@ export interface Task extends Plan {
   readonly publisherId: bigint;
   readonly mode: 'market' | 'private_project';
   /** What can be taken: the nodes, or one piece that is the whole of a task without nodes. */
-  readonly pieces: readonly Piece[];
+  pieces: readonly Piece[];
   /** Who has joined a private project. */
   readonly memberIds: Set<bigint>;
   publishedAt: number;
   stage: Stage;
   listed: boolean;
-  /** The payment order that holds its reward. */
+  /** The payment order that holds its reward, or that waits for it. */
   orderId?: bigint;
+  /** The reward has come in. */
+  funded?: boolean;
   /** What its publisher has settled on the way to the market. */
   publishing?: Publishing;
   /** How far the platform is with the plan and the nodes that it makes by itself. */
@@ -54,21 +59,74 @@ export interface Plan {
 
 export interface Piece {
   readonly id: bigint;
-  readonly title: string;
-  readonly output: string;
+  title: string;
+  output: string;
   readonly worker: keyof typeof workers;
   readonly days: number;
-  readonly amount: number;
+  amount: number;
   /** What has to be accepted before this one begins. */
   readonly after?: Piece;
   /** The fields of a node that its publisher confirmed, as they read them back. */
-  readonly formal?: Readonly<Record<string, unknown>>;
-  owner?: { readonly userId: bigint; readonly since: number };
+  formal?: Readonly<Record<string, unknown>>;
+  /** It came to a task that was paid for already. Until its own order is paid nobody can take it. */
+  readonly addition?: { orderId?: bigint; paid: boolean };
+  owner?: Owner;
   /** How far its owner has come. */
   progress?: 'submitted' | 'revision_requested' | 'completed' | 'arbitration';
+  /** What its owner has delivered, version by version. */
+  deliveries: readonly Delivery[];
   /** How its owner was paid. A dispute can end without. */
-  settlementId?: bigint;
-  disputeId?: bigint;
+  settlement?: Settlement;
+  /** The newest one about it. */
+  dispute?: PieceDispute;
+}
+
+interface Owner {
+  readonly userId: bigint;
+  readonly since: number;
+  /** Who does the work, when it is for agents. */
+  readonly agentId?: bigint;
+}
+
+/** A formal version. It never changes; a review is added to it once. */
+export interface Delivery extends Delivered {
+  readonly id: bigint;
+  /** Under this id it is reviewed. */
+  readonly acceptanceId: bigint;
+  readonly version: number;
+  readonly providerId: bigint;
+  readonly at: number;
+  review?: Review;
+}
+
+export interface Delivered {
+  readonly content: string;
+  readonly note?: string;
+  readonly files?: readonly Attachment[];
+  /** As its owner wrote it: rows of a type, a label and a value. */
+  readonly evidence?: readonly Readonly<Record<string, unknown>>[];
+  /** The agent's run that it adopts. */
+  readonly agentRunId?: bigint;
+  /** The id of the request that brought it. */
+  readonly requestKey?: string;
+}
+
+export interface Review {
+  readonly id: bigint;
+  readonly passed: boolean;
+  /** None when the time for it ran out. */
+  readonly reviewerId?: bigint;
+  readonly at: number;
+  readonly reason?: string;
+  /** The criteria, each with its mark. */
+  readonly checks?: readonly Readonly<Record<string, unknown>>[];
+}
+
+/** What a piece knows of a dispute. */
+interface PieceDispute {
+  readonly id: bigint;
+  readonly state: string;
+  readonly decision?: { readonly refund: bigint };
 }
 
 /** A piece that nobody has taken. */
@@ -84,9 +142,30 @@ export interface Draft extends Plan {
 /** A task as its publisher has written it. */
 export function newTask({ steps, ...draft }: Draft, { clock, newId }: Core): Task {
   const pieces: Piece[] = [];
-  for (const step of steps) pieces.push({ ...step, id: newId(), after: pieces.at(-1) });
+  for (const step of steps) pieces.push({ ...newPiece(step, newId), after: pieces.at(-1) });
   return { ...draft, id: draft.id ?? newId(), pieces, memberIds: new Set(), publishedAt: clock.now(), stage: 'draft', listed: true };
 }
+
+export const newPiece = (step: Step, newId: () => bigint): Piece => ({ ...step, id: newId(), deliveries: [] });
+
+interface Words {
+  readonly title?: string;
+  readonly output?: string;
+  readonly time?: string;
+}
+
+/** Takes over what its publisher writes anew of a node. What is not given stays. */
+export function rewrite(node: Piece, { title = node.title, output = node.output, time }: Words, amount = node.amount) {
+  const timeRequirement = time ?? node.formal?.timeRequirement;
+  Object.assign(node, { title, output, amount, formal: { ...node.formal, allocatedAmountExact: String(amount), timeRequirement } });
+}
+
+/** These words as a body brings them. */
+export const wordsIn = (body: Fields): Words => ({
+  title: body.text('nodeTitle', undefined),
+  output: body.text('expectedOutput', undefined),
+  time: body.text('timeRequirement', undefined),
+});
 
 export interface PieceOfTask {
   readonly task: Task;
@@ -130,15 +209,18 @@ export type Stage = keyof typeof stages;
 export const placeOf = ({ stage }: Task) => stages[stage].at;
 
 /** A private project passes no review and holds no money. */
-export function gatesOf({ stage, mode, reviewStatus = stages[stage].review }: Task) {
-  const { paid } = stages[stage];
+export function gatesOf({ stage, mode, funded, reviewStatus = stages[stage].review }: Task) {
+  // An approved task can be reviewed again while its reward is in escrow.
+  const paid = stage === 'pending_publish_review' && funded ? 1 : stages[stage].paid;
   return mode === 'market' ? { publishReviewStatus: reviewStatus, reviewVerified: reviewStatus === 2 ? 1 : 0, paymentStatus: paid } : {};
 }
 
 export const moneyIn = ({ mode }: Task, amount: number) => (mode === 'market' ? amount : undefined);
 
-export const nodesOf = ({ claimStrategy, pieces }: Task) => (claimStrategy === 'whole_delivery' ? [] : pieces);
-export const amountOf = ({ pieces }: Task) => pieces.reduce((sum, { amount }) => sum + amount, 0);
+/** What counts for a task: all but what came later and is not paid for yet. */
+export const workOf = ({ pieces }: Task) => pieces.filter(({ addition }) => addition?.paid !== false);
+export const nodesOf = (task: Task) => (task.claimStrategy === 'whole_delivery' ? [] : workOf(task));
+export const amountOf = (task: Task) => workOf(task).reduce((sum, { amount }) => sum + amount, 0);
 export const daysOf = ({ pieces }: Task) => pieces.reduce((sum, { days }) => sum + days, 0);
 
 export function workerOf({ pieces: [first, ...others] }: Task): Piece['worker'] {
@@ -149,7 +231,8 @@ export const day = 24 * 3_600_000;
 
 export const dueAt = ({ owner, days }: Piece) => owner && owner.since + days * day;
 
-export const isOpen = (piece: Piece) => !piece.owner;
+/** Somebody can take it. */
+export const isOpen = ({ owner }: Piece) => !owner;
 
 export function stateOfPiece({ owner, progress, after }: Piece) {
   if (progress) return progress;
@@ -157,17 +240,26 @@ export function stateOfPiece({ owner, progress, after }: Piece) {
   return after && after.progress !== 'completed' ? 'pending' : 'running';
 }
 
-export function stateOf({ stage, mode, claimStrategy, pieces }: Task): string {
+/** A dispute about a node leaves its task and the other nodes alone. */
+export function stateOf(task: Task): string {
+  const { stage, mode, claimStrategy } = task;
+  const pieces = workOf(task);
   const some = (...states: readonly string[]) => pieces.some((piece) => states.includes(stateOfPiece(piece)));
+  const isWhole = claimStrategy === 'whole_delivery';
   if (stage !== 'published') return stage;
   if (mode === 'private_project') return 'in_progress';
   if (pieces.every(isOpen)) return 'escrow_paid';
-  if (some('arbitration')) return 'arbitration';
+  if (isWhole && some('arbitration')) return 'arbitration';
   if (some('open_pool', 'pending', 'running', 'revision_requested')) return 'in_progress';
-  if (some('submitted')) return 'reviewing';
+  if (some('submitted', 'arbitration')) return 'reviewing';
+  // What was refunded can never be settled, so there is nothing left to confirm.
+  if (pieces.some(isRefunded)) return 'completed_with_dispute';
   // What is delivered as a whole has been accepted as a whole.
-  return claimStrategy === 'whole_delivery' ? 'accepted' : 'pending_acceptance';
+  return isWhole ? 'accepted' : 'pending_acceptance';
 }
+
+/** A dispute about it ended with money for the publisher. */
+export const isRefunded = ({ progress, dispute }: Piece) => progress === 'completed' && (dispute?.decision?.refund ?? 0n) > 0n;
 
 const standings: Readonly<Record<string, string>> = {
   escrow_paid: '待领取',

@@ -16,6 +16,8 @@ type Rule<Asked> = readonly [code: number, text: string, applies: (asked: Asked)
 /** From here on the user is asked whether to go on. */
 export const advisedHours = 10;
 export const longestHours = 14;
+/** The publisher's time for a review. After it the delivery is accepted. */
+export const autoAcceptHours = 72;
 
 /** Why the market does not show a task to a user. The first rule that applies gives the reason. */
 const hiding: readonly Rule<Seen>[] = [
@@ -37,6 +39,60 @@ const obstacles: readonly Rule<Claim>[] = [
   [409, '已被领取', ({ task, node }) => !(node ? isOpen(node) : task.pieces.every(isOpen))],
   [400, `今天接单时间已达 ${longestHours} 小时上限，请先休息`, ({ hoursToday }) => hoursToday >= longestHours],
 ];
+
+/** A piece, and who wants to do something about it. */
+export interface Deed {
+  readonly task: Task;
+  readonly piece: Piece;
+  readonly userId: bigint;
+}
+
+const isOwner = ({ piece, userId }: Deed) => piece.owner?.userId === userId;
+const isIn =
+  (...states: readonly string[]) =>
+  ({ piece }: Deed) =>
+    states.includes(stateOfPiece(piece));
+const isOver = ({ task }: Deed) => placeOf(task) !== 'market';
+const isDisputed = isIn('arbitration');
+
+/** Why nothing can be delivered now. */
+const deliveryObstacles: readonly Rule<Deed>[] = [
+  [403, '当前账号不是负责人，不能提交交付', (deed) => !isOwner(deed)],
+  [409, '任务已结束，不能提交交付', isOver],
+  [409, '争议处理中，暂停交付', isDisputed],
+  [409, '当前版本正在等待验收，不能覆盖', isIn('submitted')],
+  [409, '交付已验收通过，不能再次提交', isIn('completed')],
+];
+
+/** Why nothing can be accepted or sent back now. */
+const reviewObstacles: readonly Rule<Deed>[] = [
+  [403, '只有任务发布方可以验收', ({ task, userId }) => !isPublisher(task, userId)],
+  [409, '任务已结束，不能验收', isOver],
+  [409, '争议处理中，暂停验收', isDisputed],
+  [409, '当前没有等待验收的交付', (deed) => !isIn('submitted')(deed)],
+];
+
+/** Why the platform cannot be asked to decide now. */
+const disputeObstacles: readonly Rule<Deed>[] = [
+  [403, '只有任务参与方可以发起争议', (deed) => !isOwner(deed) && !isPublisher(deed.task, deed.userId)],
+  [400, '内部项目不托管资金，请在项目群里协商', ({ task }) => task.mode === 'private_project'],
+  [409, '已有进行中的争议', isDisputed],
+  [409, '款项已经结算，不能再发起争议', isIn('completed')],
+  [409, '当前状态还没有可争议的交付', (deed) => isOver(deed) || !isIn('submitted', 'revision_requested')(deed)],
+];
+
+export const obstacleToDelivery = (deed: Deed) => reasonIn(deliveryObstacles, deed);
+export const obstacleToReview = (deed: Deed) => reasonIn(reviewObstacles, deed);
+export const obstacleToDispute = (deed: Deed) => reasonIn(disputeObstacles, deed);
+
+/** How often a delivery may be sent back; in an internal project as often as it takes. */
+export const revisionLimitOf = ({ mode, publishing }: Task) => (mode === 'market' ? (publishing?.revisionLimit ?? 2) : undefined);
+
+export function revisionsOf(task: Task, { deliveries }: Piece) {
+  const limit = revisionLimitOf(task);
+  const used = deliveries.filter(({ review }) => review && !review.passed).length;
+  return { limit, used, left: limit === undefined ? undefined : Math.max(0, limit - used) };
+}
 
 export const hidingOf = (seen: Seen) => reasonIn(hiding, seen);
 export const obstacleTo = (claim: Claim) => reasonIn(obstacles, claim);

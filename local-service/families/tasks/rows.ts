@@ -1,5 +1,6 @@
 import { timeText } from '#local-service/core/clock.ts';
 import type { User } from '#local-service/core/users.ts';
+import { deliveryRows } from './deliveryRows.ts';
 import {
   amountOf,
   categories,
@@ -85,13 +86,14 @@ export const nodeRow = ({ task, piece }: PieceOfTask) => ({
   expectedOutput: piece.output,
   allocatedAmount: moneyIn(task, piece.amount),
   workflowState: stateOfPiece(piece),
+  ...deliveryRows({ task, piece }),
   ...outcomeOf(piece),
 });
 
 /** What has become of the money of a node, or where that is decided. */
-export function outcomeOf({ progress, settlementId, disputeId }: Piece) {
-  if (progress === 'arbitration') return { activeDisputeId: disputeId };
+export function outcomeOf({ progress, settlement, dispute }: Piece) {
+  if (progress === 'arbitration') return { activeDisputeId: dispute?.id };
   if (progress !== 'completed') return undefined;
   // The client shows a state that it has no name for as it stands.
-  return { settlement: { settlementId, settlementState: disputeId && !settlementId ? '已退款' : 'succeeded' } };
+  return { settlement: { settlementId: settlement?.id, settlementState: settlement ? 'succeeded' : '已退款' } };
 }

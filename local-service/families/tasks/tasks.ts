@@ -1,20 +1,20 @@
 import { page } from '#local-service/core/answers.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
-import { perUser } from '#local-service/core/users.ts';
+import { perUser, type User } from '#local-service/core/users.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { im } from '#local-service/families/im/im.ts';
 import { createCourse } from './course.ts';
 import { demoMarket } from './demo/market.ts';
 import { confirmationOf, marketView, termsOf } from './details.ts';
 import { nodePage, offeredTasks, publishedTasks, takenPage } from './lists.ts';
-import { categories, type Draft, newTask, nodesOf, standingOf, type Task } from './records.ts';
-import { advisedHours, hidingOf, takesPart } from './rights.ts';
+import { categories, type Draft, newPiece, newTask, nodesOf, type PieceOfTask, type Step, standingOf, type Task } from './records.ts';
+import { advisedHours, hidingOf, isPublisher, takesPart } from './rights.ts';
 import { taskRow } from './rows.ts';
 
 /** The market, and what publishers and takers read of their tasks. */
 export function tasks(core: Core) {
-  const { users, clock, inDemo, family } = core;
+  const { users, clock, newId, inDemo, family } = core;
   const course = createCourse(core);
   const all = demoMarket(core, course);
   const workdayOf = perUser(() => ({ hours: 0 }));
@@ -35,6 +35,18 @@ export function tasks(core: Core) {
       '节点不存在',
     );
 
+  const nodeIn = ({ path }: Call): PieceOfTask => {
+    const nodeId = path.id('nodeId');
+    const task = taskOfNode(nodeId);
+    return {
+      task,
+      piece: found(
+        nodesOf(task).find(({ id }) => id === nodeId),
+        '节点不存在',
+      ),
+    };
+  };
+
   /** The task, when the market shows it to this user. */
   function shownTo(userId: bigint, id: bigint): Task {
     const task = taskOf(id);
@@ -48,6 +60,13 @@ export function tasks(core: Core) {
     const task = taskOf(path.id('taskId'));
     return takesPart(task, user.id) ? task : refuse(403, '无权查看该任务');
   }
+
+  /** The task, for its publisher alone. */
+  function publishedBy(user: User, id: bigint): Task {
+    const task = taskOf(id);
+    return isPublisher(task, user.id) ? task : refuse(403, '只有任务发布者可以操作');
+  }
+  const publishedIn = ({ user, path }: Call) => publishedBy(user, path.id('taskId'));
 
   function readableIn({ user, path }: Call): Task {
     const task = taskOf(path.id('taskId'));
@@ -79,6 +98,13 @@ export function tasks(core: Core) {
     control: {
       /** The task ends before somebody acts on it. */
       close: (taskId: bigint) => course.close(taskOf(taskId)),
+      /** A node that came later. Its money has to come first. */
+      extend(taskId: bigint, step: Step) {
+        const task = taskOf(taskId);
+        const node = { ...newPiece(step, newId), addition: { paid: false } };
+        task.pieces = [...task.pieces, node];
+        return node.id;
+      },
       /** The user has been at work for so long today: long enough to be asked before a claim, or to be refused. */
       work(userId: bigint, hours: number) {
         workdayOf(userId).hours = hours;
@@ -93,9 +119,12 @@ export function tasks(core: Core) {
     },
     taskOf,
     taskOfNode,
+    nodeIn,
     shownTo,
     viewing,
     ownTaskIn,
+    publishedBy,
+    publishedIn,
     readableIn,
     setMember(taskId: bigint, userId: bigint, joined: boolean) {
       const { memberIds } = taskOf(taskId);

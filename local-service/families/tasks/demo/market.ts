@@ -1,6 +1,8 @@
 import type { Core } from '#local-service/core/family.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
+import { agents } from '#local-service/families/agents.ts';
 import { disputes } from '#local-service/families/disputes.ts';
+import { files } from '#local-service/families/files.ts';
 import { payments } from '#local-service/families/money/payments.ts';
 import { reviews } from '#local-service/families/reviews.ts';
 import type { Course } from '#local-service/families/tasks/course.ts';
@@ -101,21 +103,40 @@ function passGates(task: Task, gates: ReturnType<typeof gatesOf>, publishedAt: n
   if (paid) inHistory(publishedAt, () => family(payments).control.pay(course.fund(task).id));
 }
 
+/** A piece is taken, delivered and reviewed, as far as its owner has come. */
 function work(task: Task, piece: Piece, userId: bigint, progress: Piece['progress'] | 'refunded', core: Core, course: Course) {
-  const { clock, inHistory } = core;
+  const { clock, inHistory, family } = core;
   const now = clock.now();
-  piece.owner = { userId, since: now - piece.days * day * (progress === 'completed' ? 2 : 0.5) };
+  const ago = (days: number, act: () => void) => inHistory(now - days * day, act);
+  const agentId = piece.worker === 'ai' ? family(agents).readyAgentsOf(userId)[0]?.id : undefined;
+  piece.owner = { userId, agentId, since: now - piece.days * day * (progress === 'completed' ? 2 : 0.5) };
   if (task.mode === 'private_project') task.memberIds.add(userId);
-  if (progress === 'completed') return inHistory(now - piece.days * day, () => course.accept(task, piece));
-  if (progress !== 'arbitration' && progress !== 'refunded') {
-    piece.progress = progress;
-    return;
+  if (!progress) return;
+
+  const delivered = { content: `${piece.output}。\n\n已按约定全部完成，请对照验收标准核对。`, files: [summaryOf(piece, userId, core)] };
+  const deliver = (days: number) => ago(days, () => void course.deliver(task, piece, delivered));
+  const reviewerId = task.publisherId;
+  if (progress === 'completed') {
+    deliver(piece.days + 0.5);
+    ago(piece.days, () => void course.accept(task, piece, { reviewerId }));
   }
-  piece.progress = 'submitted';
-  inHistory(now - day, () => {
-    const { id } = course.dispute(task, piece, task.publisherId, '交付与约定的验收标准不符。');
-    if (progress === 'refunded') refundAll(id, task, core);
-  });
+  if (progress === 'submitted') deliver(0.25);
+  if (progress === 'revision_requested') {
+    deliver(1);
+    ago(0.5, () => void course.sendBack(task, piece, { reviewerId, reason: '有三处与约定的格式不一致，请对照验收标准补齐。' }));
+  }
+  if (progress === 'arbitration' || progress === 'refunded') {
+    deliver(2);
+    ago(1, () => {
+      const { id } = course.dispute(task, piece, task.publisherId, '交付与约定的验收标准不符。');
+      if (progress === 'refunded') refundAll(id, task, core);
+    });
+  }
+}
+
+function summaryOf({ title, output }: Piece, userId: bigint, { family }: Core) {
+  const bytes = new TextEncoder().encode(`# ${title}\n\n${output}\n`);
+  return family(files).store(userId, { name: `${title}.md`, mimeType: 'text/markdown', bytes });
 }
 
 function refundAll(disputeId: bigint, { orderId }: Task, { family }: Core) {

@@ -1,0 +1,29 @@
+import type { Core } from '#local-service/core/family.ts';
+import { account } from '#local-service/families/account/account.ts';
+import { im } from '#local-service/families/im/im.ts';
+import type { Task } from './records.ts';
+
+export type TellNews = ReturnType<typeof createNews>;
+
+interface News {
+  /** Who did it; without one it was the platform. */
+  readonly actorId?: bigint;
+  readonly to: bigint;
+  readonly title: string;
+  /** What happened, as it follows the name of who did it. */
+  readonly what: string;
+}
+
+/** What somebody does for a task reaches the other side as a notice, and all others as a line in the task's group. */
+export function createNews({ users, clock, family }: Core) {
+  const { notify } = family(account);
+  const { conversations } = family(im).chat;
+
+  return function tell({ id, title: taskTitle }: Task, { actorId = 0n, to, title, what }: News) {
+    const line = `${users.get(actorId)?.profile.nickname ?? '平台'}${what}`;
+    notify(to, { noticeTitle: title, noticeBody: `「${taskTitle}」：${line}。`, refBizType: 'task_progress', refBizId: id });
+    const group = conversations.about('task', id);
+    // What was said before the start has been written down already.
+    if (group && clock.now() >= (group.messages.at(-1)?.createdAt ?? 0)) conversations.tell(group, actorId, line);
+  };
+}

@@ -1,0 +1,96 @@
+import type { Core } from '#local-service/core/family.ts';
+import { centsOf } from '#local-service/core/money.ts';
+import { found } from '#local-service/core/refusal.ts';
+import { type Dispute, disputes } from '#local-service/families/disputes.ts';
+import { payments } from '#local-service/families/money/payments.ts';
+import type { TellNews } from './news.ts';
+import { type Delivered, type Delivery, nodesOf, type Piece, type Review, type Task } from './records.ts';
+import { autoAcceptHours } from './rights.ts';
+
+type Decision = Partial<Omit<Review, 'passed'>>;
+
+/** What happens to a piece between its owner and the publisher. */
+export function createWork({ clock, newId, family }: Core, tell: TellNews) {
+  const payment = family(payments);
+  const { open: openDispute } = family(disputes);
+
+  const orderOf = ({ orderId }: Task, { addition }: Piece) => payment.orderOf(found(addition?.orderId ?? orderId, '任务还没有托管报酬'));
+  const ownerOf = ({ owner }: Piece) => found(owner, '节点还没有负责人').userId;
+  const nameOf = (task: Task, piece: Piece) => (nodesOf(task).includes(piece) ? `「${piece.title}」` : '整单');
+
+  function deliver(task: Task, piece: Piece, delivered: Delivered): Delivery {
+    const providerId = ownerOf(piece);
+    const version = piece.deliveries.length + 1;
+    const delivery = { ...delivered, id: newId(), acceptanceId: newId(), version, providerId, at: clock.now() };
+    piece.deliveries = [...piece.deliveries, delivery];
+    piece.progress = 'submitted';
+    awaitReview(task, piece, delivery);
+    const what = `提交了${nameOf(task, piece)}的交付 V${version}`;
+    tell(task, { actorId: providerId, to: task.publisherId, title: '交付待验收', what });
+    return delivery;
+  }
+
+  function awaitReview(task: Task, piece: Piece, delivery: Delivery) {
+    if (task.mode !== 'market') return;
+    clock.after(delivery.at + autoAcceptHours * 3_600_000 - clock.now(), () => {
+      const waits = task.stage === 'published' && piece.progress === 'submitted' && piece.deliveries.at(-1) === delivery;
+      if (waits) accept(task, piece, { reason: '超过约定时间未处理，自动验收通过' });
+    });
+  }
+
+  function review(piece: Piece, passed: boolean, decision: Decision): Review {
+    const done = { id: newId(), at: clock.now(), ...decision, passed };
+    const delivery = piece.deliveries.at(-1);
+    if (delivery) delivery.review = done;
+    return done;
+  }
+
+  /** What was delivered is good, and is paid. A private project holds no money. */
+  function accept(task: Task, piece: Piece, decision: Decision = {}): Review {
+    const isPaid = task.mode === 'market';
+    if (isPaid) piece.settlement = payment.settle(orderOf(task, piece), centsOf(piece.amount), ownerOf(piece));
+    piece.progress = 'completed';
+    const what = `验收通过了${nameOf(task, piece)}的交付${isPaid ? '，款项已结算' : ''}`;
+    tell(task, { actorId: decision.reviewerId, to: ownerOf(piece), title: '交付已验收', what });
+    return review(piece, true, decision);
+  }
+
+  /** Its owner has to deliver once more. */
+  function sendBack(task: Task, piece: Piece, decision: Decision): Review {
+    piece.progress = 'revision_requested';
+    const what = `退回了${nameOf(task, piece)}的交付：${decision.reason}`;
+    tell(task, { actorId: decision.reviewerId, to: ownerOf(piece), title: '交付需要修改', what });
+    return review(piece, false, decision);
+  }
+
+  /** Until it is decided, the money of the piece is frozen and nothing happens to its delivery. */
+  function dispute(task: Task, piece: Piece, initiatorId: bigint, reason: string, remark?: string): Dispute {
+    const { id, title } = task;
+    const { progress } = piece;
+    const delivery = piece.deliveries.at(-1);
+    const opened = openDispute({
+      about: { type: 'task', id, title },
+      facts: { taskId: id, ...(nodesOf(task).includes(piece) && { nodeId: piece.id }) },
+      snapshot: { 交付版本: delivery && `V${delivery.version}`, 交付说明: delivery?.content, 验收标准: task.standard },
+      initiatorId,
+      sellerId: ownerOf(piece),
+      order: orderOf(task, piece),
+      cents: centsOf(piece.amount),
+      reason,
+      remark,
+      onDecision({ settlement }) {
+        piece.progress = 'completed';
+        piece.settlement = settlement;
+      },
+      onWithdrawn() {
+        piece.progress = progress;
+        if (delivery) awaitReview(task, piece, delivery);
+      },
+    });
+    piece.progress = 'arbitration';
+    piece.dispute = opened;
+    return opened;
+  }
+
+  return { deliver, accept, sendBack, dispute };
+}
