@@ -22,6 +22,7 @@ export { privateRuns } from './privateRuns.ts';
 export { publishing } from './publish/publishing.ts';
 export { reviews } from './reviews.ts';
 export { claims } from './tasks/claims.ts';
+export { deliveries } from './tasks/deliveries.ts';
 export { escrow } from './tasks/escrow.ts';
 export { tasks } from './tasks/tasks.ts';
 export { wechatLogin } from './wechatLogin.ts';
