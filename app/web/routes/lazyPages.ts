@@ -53,7 +53,7 @@ export const MarketPageSwitch = pageUnit(() => import('#web/pages/MarketPageSwit
 export const ProfileHome = pageUnit(() => import('#web/pages/ProfileHome.tsx'));
 export const ThemesPage = pageUnit(() => import('#web/pages/ThemesPage.tsx'));
 
-export const TaskPublishPage = pageUnit(() => import('#web/pages/TaskPublishPage.tsx'));
+export const TaskPublishPage = pageUnit(() => import('#web/pages/taskPublish/TaskPublishPage.tsx'));
 export const TaskNodeDelivery = pageUnit(() => import('#web/pages/TaskNodeDelivery.tsx'));
 export const TaskNodeAcceptance = pageUnit(() => import('#web/pages/TaskNodeAcceptance.tsx'));
 export const TaskWholeDelivery = pageUnit(() => import('#web/pages/TaskWholeDelivery.tsx'));

@@ -1,0 +1,57 @@
+import { useSyncExternalStore } from 'react';
+import { Navigate, useLocation, useNavigate } from 'react-router';
+import { loadTaskPublishDraft, taskPublishDraftKey } from '#web/features/task-publish/draftStore.ts';
+import type { PublishView } from '#web/features/task-publish/entry/publishPage.ts';
+import { PageShell } from '#web/layouts/PageShell.tsx';
+import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
+import { RoutePort } from '#web/shared/ui/loading/RoutePort.tsx';
+import { PublishBody } from './PublishBody.tsx';
+import { ApprovedTaskEditDialog } from './panels.tsx';
+import { queryWithout } from './publishRoutes.ts';
+
+const titles: Readonly<Record<PublishView, string>> = {
+  regular: '发布任务',
+  chat: '发布任务',
+  materials: '任务材料',
+  plan: '任务方案',
+  node: '编辑节点',
+  review: '发布审核',
+  edit: '已审任务修改',
+};
+
+/** A task on its way to being published, in whichever view the address names. */
+export default function TaskPublishPage({ view: named }: { readonly view: PublishView | 'choice' }) {
+  const { search } = useLocation();
+  const navigate = useNavigate();
+  const draftKey = useSyncExternalStore(onSessionEvent, taskPublishDraftKey);
+  const view = named === 'choice' ? loadTaskPublishDraft().publishMethod : named;
+  if (belongsToChat(view, search)) return <Navigate to={`/tasks/publish/chat${queryWithout(search, 'node', 'taskId')}`} replace />;
+
+  const isMode = view === 'regular' || view === 'chat';
+  return (
+    <PageShell
+      page="tasks"
+      title={titles[view]}
+      {...(isMode && { variant: 'task-plan', backTo: `/tasks${queryWithout(search, 'resumeTaskId')}` })}
+      {...(view === 'plan' && { variant: 'task-plan', backTo: `/tasks/publish/materials${search}` })}
+      onPreview={(label, openDefault) => (label === '通知中心' ? navigate(`/notifications${search}`) : openDefault())}
+    >
+      <RoutePort key={`${view}${search}${draftKey}`}>
+        {view === 'edit' ? (
+          <ApprovedTaskEditDialog taskId={new URLSearchParams(search).get('taskId') ?? ''} />
+        ) : (
+          <PublishBody view={view} />
+        )}
+      </RoutePort>
+    </PageShell>
+  );
+}
+
+/** What is being talked over with the assistant has its plan and its nodes there too. */
+function belongsToChat(view: PublishView, search: string): boolean {
+  if (view !== 'plan' && view !== 'node' && view !== 'review') return false;
+  const { publishMethod, serverSessionId, serverTaskId } = loadTaskPublishDraft();
+  const query = new URLSearchParams(search);
+  const taskId = query.get('taskId') ?? query.get('resumeTaskId') ?? serverTaskId;
+  return publishMethod === 'chat' && Boolean(serverSessionId) && taskId === serverTaskId;
+}

@@ -1,0 +1,32 @@
+import type { DraftSession } from '#web/features/task-publish/entry/draftSession.ts';
+import type { PublishPage, PublishStepProps } from '#web/features/task-publish/entry/publishPage.ts';
+import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+
+/** Where the parts of the page are mounted that are still being built. Each of these lines gives way to an import. */
+
+interface AccountStepProps extends PublishStepProps {
+  readonly session: DraftSession;
+}
+
+interface ReviewPanelProps {
+  readonly draft: TaskPublishDraft;
+  readonly update: PublishPage['applyDraftEdit'];
+}
+
+export const PlanStep = (_: AccountStepProps) => <p className="tv-empty">PlanStep</p>;
+export const NodeForm = (_: PublishStepProps & { readonly nodeId: string }) => <p className="tv-empty">NodeForm</p>;
+export const TaskMaterials = (_: { readonly sessionId: BusinessId | ''; readonly onBusy: (busy: boolean) => void }) => (
+  <p className="tv-empty">TaskMaterials</p>
+);
+export const TaskPublishChat = (_: AccountStepProps) => <p className="tv-empty">TaskPublishChat</p>;
+export const TaskSubmissionStatus = (_: ReviewPanelProps & { readonly beforeSubmit: () => void }) => (
+  <p className="tv-empty">TaskSubmissionStatus</p>
+);
+export const TaskPublishReviewPanel = (_: ReviewPanelProps & { readonly beforeConfirm: () => void }) => (
+  <p className="tv-empty">TaskPublishReviewPanel</p>
+);
+export const TaskReviewHistory = (_: { readonly taskId: BusinessId; readonly onWithdrawn: () => void }) => (
+  <p className="tv-empty">TaskReviewHistory</p>
+);
+export const ApprovedTaskEditDialog = (_: { readonly taskId: string }) => <p className="tv-empty">ApprovedTaskEditDialog</p>;

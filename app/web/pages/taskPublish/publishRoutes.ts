@@ -1,0 +1,14 @@
+import type { PublishView } from '#web/features/task-publish/entry/publishPage.ts';
+
+/** The query without the names given, as it follows a path. */
+export function queryWithout(search: string, ...names: readonly string[]): string {
+  const query = new URLSearchParams(search);
+  for (const name of names) query.delete(name);
+  return query.size > 0 ? `?${query}` : '';
+}
+
+/** Another view of the same task. What the query asked of this one alone stays behind. */
+export function viewAddress(view: PublishView, search: string, suffix = ''): string {
+  const kept = queryWithout(search, 'node', 'resumeTaskId');
+  return `/tasks/publish/${view}${suffix}${suffix.includes('?') ? kept.replace('?', '&') : kept}`;
+}
