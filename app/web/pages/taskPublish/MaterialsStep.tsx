@@ -1,8 +1,93 @@
+import { useState } from 'react';
 import type { PublishStepProps } from '#web/features/task-publish/entry/publishPage.ts';
+import { AdvancedSettings, BudgetField, DurationField, PublishFormField, TaskText } from '#web/features/task-publish/form/fields.tsx';
+import { validateTaskPublishForm } from '#web/features/task-publish/form/validateForm.ts';
+import { isFieldSkipped } from '#web/features/task-publish/taskDraft.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { TaskMaterials } from './panels.tsx';
 
-export function MaterialsStep({ page }: PublishStepProps) {
-  const { draft } = useController(page);
-  return <TaskMaterials sessionId={draft.serverSessionId ?? ''} onBusy={() => undefined} />;
+/** The files that go with the task, beside what it is. Nothing of the form is written to the account here. */
+export function MaterialsStep({ page, goToView }: PublishStepProps) {
+  const translate = useTranslate();
+  const { draft, errors } = useController(page);
+  const [isBusy, setBusy] = useState(false);
+  const form = { draft, errors, edit: page.applyDraftEdit };
+  const goOn = () => {
+    const found = validateTaskPublishForm(draft);
+    page.setErrors(found);
+    if (found.length === 0 && page.saveLocalDraft(draft)) goToView('plan');
+  };
+  return (
+    <>
+      <div className="tv-panels">
+        <div className="tv-panel tv-formgrid">
+          <section aria-labelledby="materials-title">
+            <header>
+              <h2 id="materials-title">{translate('任务材料')}</h2>
+              <p className="tv-hint">{translate('添加需求说明、品牌资料或参考文件，方便后续协作。')}</p>
+            </header>
+            <TaskMaterials sessionId={draft.serverSessionId ?? ''} onBusy={setBusy} />
+            {draft.materials.length > 0 && (
+              <p className="tv-hint">
+                {translate('另有 ')}
+                {draft.materials.length}
+                {translate(' 条本机文件信息未上传，请重新选择原文件；它们不计入账号材料。')}
+              </p>
+            )}
+            <PublishFormField title="材料说明">
+              <textarea
+                className="tv-input"
+                rows={3}
+                value={draft.materialsNote}
+                placeholder={translate('说明材料的内容与用途')}
+                data-track="pages/TaskPublishPages.textarea.5"
+                onChange={({ target }) => page.applyDraftEdit({ materialsNote: target.value })}
+              />
+            </PublishFormField>
+          </section>
+          <section aria-labelledby="task-title">
+            <header className="tv-panel-head">
+              <h2 id="task-title">{translate('任务信息')}</h2>
+              <button
+                className="tv-button is-link"
+                type="button"
+                data-track="pages/TaskPublishPages.go.2"
+                onClick={() => goToView('regular')}
+              >
+                {translate('更多设置')}
+              </button>
+            </header>
+            <TaskText {...form} name="title" required track="input.7" />
+            <TaskText {...form} name="goal" required track="textarea.6" />
+            <div className="tv-pair">
+              <BudgetField {...form} />
+              <DurationField {...form} />
+            </div>
+            <TaskText {...form} name="criteria" required={!isFieldSkipped(draft, 'plan')} track="textarea.7" />
+            <AdvancedSettings {...form} maySkip />
+          </section>
+        </div>
+      </div>
+      <div className="tv-actionbar">
+        <button
+          className="tv-button"
+          type="button"
+          data-track="pages/TaskPublishPages.localSave"
+          onClick={() => page.saveLocalDraft(draft, true)}
+        >
+          {translate('保存本机草稿')}
+        </button>
+        <button
+          className="tv-button is-primary"
+          type="button"
+          disabled={isBusy}
+          data-track="pages/TaskPublishPages.basicNext"
+          onClick={goOn}
+        >
+          {translate('下一步：任务方案')}
+        </button>
+      </div>
+    </>
+  );
 }

@@ -1,15 +1,22 @@
-import { ChevronRight } from 'lucide-react';
+import { ChevronRight, CircleAlert } from 'lucide-react';
 import { Fragment, useEffect, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { createDraftSession, type DraftSession } from '#web/features/task-publish/entry/draftSession.ts';
-import { createPublishPage, type PublishPage, type PublishView } from '#web/features/task-publish/entry/publishPage.ts';
+import {
+  createPublishPage,
+  type PublishPage,
+  type PublishStepProps,
+  type PublishView,
+} from '#web/features/task-publish/entry/publishPage.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { SessionMessages } from './AccountDraftPanel.tsx';
+import { ChatStep } from './ChatStep.tsx';
 import { MaterialsStep } from './MaterialsStep.tsx';
-import { NodeForm, PlanStep, TaskPublishChat } from './panels.tsx';
+import { NodeForm, PlanStep } from './panels.tsx';
 import { queryWithout, viewAddress } from './publishRoutes.ts';
 import { RegularStep } from './RegularStep.tsx';
 import { ReviewStep } from './ReviewStep.tsx';
@@ -24,40 +31,53 @@ export function PublishBody({ view }: { readonly view: StepView }) {
   const { search } = useLocation();
   const navigate = useNavigate();
   const [page] = useState(() => createPublishPage(view));
-  const { status, errors } = useController(page);
-  const goToView = (next: PublishView, suffix?: string) => navigate(viewAddress(next, search, suffix));
-  const step = { page, goToView };
-
+  const step = { page, goToView: (next: PublishView, suffix?: string) => navigate(viewAddress(next, search, suffix)) };
+  if (view === 'chat') return <ChatView {...step} />;
   return (
     <div className="tv-stack">
+      {view === 'regular' && <ModeTabs page={page} mode="regular" />}
       {(view === 'materials' || view === 'node' || view === 'review') && (
         <PageBack
           to={view === 'materials' ? `/tasks/publish${queryWithout(search, 'node', 'resumeTaskId')}` : viewAddress('plan', search)}
         />
       )}
-      {(view === 'regular' || view === 'chat') && <ModeTabs page={page} mode={view} />}
-      {view !== 'chat' && view !== 'node' && view !== 'plan' && <StepBar view={view} goToView={goToView} />}
-      <Notice tone="info" text={status} />
-      <PageErrors errors={errors} />
+      {(view === 'regular' || view === 'materials' || view === 'review') && <StepBar view={view} goToView={step.goToView} />}
+      <PageNotes page={page} />
+      {view === 'regular' && <RegularView {...step} />}
       {view === 'materials' && <MaterialsStep {...step} />}
+      {view === 'plan' && <PlanView {...step} />}
       {view === 'node' && <NodeForm {...step} nodeId={new URLSearchParams(search).get('node') ?? ''} />}
       {view === 'review' && <ReviewStep {...step} />}
-      {view === 'regular' && <WithSession page={page} show={(session) => <RegularStep {...step} session={session} />} />}
-      {view === 'plan' && <WithSession page={page} show={(session) => <PlanStep {...step} session={session} />} />}
-      {view === 'chat' && <WithSession page={page} show={(session) => <TaskPublishChat {...step} session={session} />} />}
     </div>
   );
 }
 
-/** The views that work with the account's session settle first which one it is. */
-function WithSession({ page, show }: { readonly page: PublishPage; readonly show: (session: DraftSession) => React.ReactNode }) {
+const RegularView = (step: PublishStepProps) => <RegularStep {...step} session={useDraftSession(step.page)} />;
+
+function PlanView(step: PublishStepProps) {
+  const session = useDraftSession(step.page);
+  return (
+    <>
+      <SessionMessages page={step.page} session={session} />
+      <PlanStep {...step} session={session} />
+    </>
+  );
+}
+
+function ChatView(step: PublishStepProps) {
+  const session = useDraftSession(step.page);
+  return <ChatStep {...step} session={session} tabs={<ModeTabs page={step.page} mode="chat" />} notes={<PageNotes page={step.page} />} />;
+}
+
+/** The views that write to the account settle first which of its sessions they work on. */
+function useDraftSession(page: PublishPage): DraftSession {
   const { search } = useLocation();
   const [session] = useState(() => createDraftSession(page, new URLSearchParams(search).get('resumeTaskId') ?? ''));
   useEffect(() => {
     void session.read();
     return session.stop;
   }, [session]);
-  return show(session);
+  return session;
 }
 
 function ModeTabs({ page, mode }: { readonly page: PublishPage; readonly mode: 'regular' | 'chat' }) {
@@ -68,19 +88,12 @@ function ModeTabs({ page, mode }: { readonly page: PublishPage; readonly mode: '
     const chosen = labels.find((known) => known === label);
     const next = chosen && modes[chosen];
     if (!next || next === mode || !page.saveLocalDraft({ ...page.getState().draft, publishMethod: next })) return;
-    navigate(viewAddress(next, search), { state: { taskPublishModeSwitch: true } });
+    navigate(viewAddress(next, search));
   };
-  return (
-    <div className="tv-pagehead">
-      <CatalogTabs
-        items={labels}
-        value={labels.find((label) => modes[label] === mode) ?? ''}
-        onChange={choose}
-        label="发布方式"
-        track="pages/TaskPublishPages.persist"
-      />
-    </div>
-  );
+  const value = labels.find((label) => modes[label] === mode) ?? '';
+  const tabs = <CatalogTabs items={labels} value={value} onChange={choose} label="发布方式" track="pages/TaskPublishPages.persist" />;
+  // The talk has a head of its own.
+  return mode === 'chat' ? tabs : <div className="tv-pagehead">{tabs}</div>;
 }
 
 function StepBar({ view, goToView }: { readonly view: keyof typeof steps; readonly goToView: (view: PublishView) => void }) {
@@ -105,19 +118,25 @@ function StepBar({ view, goToView }: { readonly view: keyof typeof steps; readon
   );
 }
 
-function PageErrors({ errors }: { readonly errors: readonly string[] }) {
+function PageNotes({ page }: { readonly page: PublishPage }) {
   const translate = useTranslate();
-  if (errors.length === 0) return null;
+  const { status, errors } = useController(page);
   return (
-    <div className="tv-notice is-error" role="alert">
-      <div>
-        <strong>{translate('请检查以下内容')}</strong>
-        <ul>
-          {errors.map((text) => (
-            <li key={text}>{translate(text)}</li>
-          ))}
-        </ul>
-      </div>
-    </div>
+    <>
+      <Notice tone="info" text={translate(status)} />
+      {errors.length > 0 && (
+        <div className="tv-notice is-error" role="alert">
+          <CircleAlert className="tv-icon" aria-hidden />
+          <div>
+            <strong>{translate('请检查以下内容')}</strong>
+            <ul>
+              {errors.map((text) => (
+                <li key={text}>{translate(text)}</li>
+              ))}
+            </ul>
+          </div>
+        </div>
+      )}
+    </>
   );
 }

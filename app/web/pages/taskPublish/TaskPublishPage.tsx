@@ -36,7 +36,7 @@ export default function TaskPublishPage({ view: named }: { readonly view: Publis
       {...(view === 'plan' && { variant: 'task-plan', backTo: `/tasks/publish/materials${search}` })}
       onPreview={(label, openDefault) => (label === '通知中心' ? navigate(`/notifications${search}`) : openDefault())}
     >
-      <RoutePort key={`${view}${search}${draftKey}`}>
+      <RoutePort key={`${view}${search}${draftKey}`} workspace={view === 'chat'}>
         {view === 'edit' ? (
           <ApprovedTaskEditDialog taskId={new URLSearchParams(search).get('taskId') ?? ''} />
         ) : (

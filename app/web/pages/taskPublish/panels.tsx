@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import type { DraftSession } from '#web/features/task-publish/entry/draftSession.ts';
 import type { PublishPage, PublishStepProps } from '#web/features/task-publish/entry/publishPage.ts';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
@@ -19,7 +20,9 @@ export const NodeForm = (_: PublishStepProps & { readonly nodeId: string }) => <
 export const TaskMaterials = (_: { readonly sessionId: BusinessId | ''; readonly onBusy: (busy: boolean) => void }) => (
   <p className="tv-empty">TaskMaterials</p>
 );
-export const TaskPublishChat = (_: AccountStepProps) => <p className="tv-empty">TaskPublishChat</p>;
+export const TaskPublishChat = (_: AccountStepProps & { readonly tabs: ReactNode; readonly notes: ReactNode }) => (
+  <p className="tv-empty">TaskPublishChat</p>
+);
 export const TaskSubmissionStatus = (_: ReviewPanelProps & { readonly beforeSubmit: () => void }) => (
   <p className="tv-empty">TaskSubmissionStatus</p>
 );

@@ -1,0 +1,298 @@
+import { ChevronDown } from 'lucide-react';
+import type { ReactNode } from 'react';
+import {
+  applySkipToggle,
+  isFieldSkipped,
+  type SkippableSection,
+  type TaskPublishDraft,
+  taskDifficultyLabel,
+} from '#web/features/task-publish/taskDraft.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { MoneyInput } from '#web/shared/ui/MoneyInput.tsx';
+
+/** What each piece of the form works on. */
+export interface DraftFieldsProps {
+  readonly draft: TaskPublishDraft;
+  readonly edit: (changes: Partial<TaskPublishDraft>) => void;
+  /** What has to be mended, in words that name the field. */
+  readonly errors?: readonly string[];
+}
+
+interface PublishFormFieldProps {
+  readonly title: string;
+  readonly required?: boolean;
+  readonly hint?: string;
+  /** How much of what may be written is there, as "3/120". */
+  readonly count?: string | undefined;
+  readonly error?: string | undefined;
+  /** For several controls, each of which brings a name of its own. */
+  readonly isGroup?: boolean;
+  readonly children: ReactNode;
+}
+
+export function PublishFormField({ title, required, hint, count, error, isGroup, children }: PublishFormFieldProps) {
+  const translate = useTranslate();
+  const Field = isGroup ? 'div' : 'label';
+  return (
+    <Field className="tv-field">
+      <span className="tv-label">
+        {translate(title)}
+        {required && <i aria-hidden>*</i>}
+      </span>
+      {children}
+      {error && <span className="tv-error">{translate(error)}</span>}
+      {(hint || count) && (
+        <span className="tv-field-foot" aria-hidden={!hint}>
+          {hint && <span className="tv-hint">{translate(hint)}</span>}
+          {count && <span className="tv-count">{count}</span>}
+        </span>
+      )}
+    </Field>
+  );
+}
+
+const texts = {
+  title: { title: '任务名称', max: 120 },
+  goal: { title: '任务目标', max: 1000, rows: 5 },
+  criteria: { title: '验收标准', max: 2000, rows: 5 },
+  publicRemark: { title: '公开备注', max: 500, rows: 2 },
+  privateRemark: { title: '私密备注', max: 500, rows: 2 },
+} as const satisfies Partial<Record<keyof TaskPublishDraft, { title: string; max: number; rows?: number }>>;
+
+interface TaskTextProps extends DraftFieldsProps {
+  readonly name: keyof typeof texts;
+  readonly required?: boolean;
+  readonly placeholder?: string;
+  readonly hint?: string;
+  readonly counted?: boolean;
+  readonly track: string;
+}
+
+/** One of the texts that say what the task is. */
+export function TaskText({ name, draft, edit, errors, required, placeholder = '', hint, counted, track }: TaskTextProps) {
+  const translate = useTranslate();
+  const { title, max, ...look } = texts[name];
+  const value = draft[name];
+  const error = errorOf(title, errors);
+  const control = {
+    className: 'tv-input',
+    value,
+    maxLength: max,
+    placeholder: translate(placeholder),
+    'aria-label': translate(title),
+    'aria-invalid': error !== undefined,
+    'data-track': `pages/TaskPublishPages.${track}`,
+    onChange: ({ target }: { readonly target: { readonly value: string } }) => edit({ [name]: target.value }),
+  };
+  return (
+    <PublishFormField title={title} required={required} hint={hint} count={counted ? `${value.length}/${max}` : undefined} error={error}>
+      {'rows' in look ? <textarea {...control} rows={look.rows} /> : <input {...control} />}
+    </PublishFormField>
+  );
+}
+
+interface SkipCheckboxProps extends DraftFieldsProps {
+  readonly section: SkippableSection;
+  readonly label: string;
+  /** Whether the section may be left open. One that is already can always be taken up again. */
+  readonly maySkip: boolean;
+}
+
+export function SkipCheckbox({ section, label, maySkip, draft, edit }: SkipCheckboxProps) {
+  const translate = useTranslate();
+  const isSkipped = isFieldSkipped(draft, section);
+  return (
+    <label className="tv-check">
+      <input
+        type="checkbox"
+        checked={isSkipped}
+        disabled={!maySkip && !isSkipped}
+        data-track="pages/TaskPublishPages.input"
+        onChange={({ target }) => edit(applySkipToggle(draft, section, target.checked))}
+      />
+      <span>{translate(label)}</span>
+    </label>
+  );
+}
+
+/** The budget, with whatever stands below it. */
+export function BudgetField({ draft, edit, errors, children }: DraftFieldsProps & { readonly children?: ReactNode }) {
+  const error = errorOf('预算', errors);
+  return (
+    <PublishFormField title="预算" required={!isFieldSkipped(draft, 'budget')} error={error} isGroup>
+      <MoneyInput
+        label="任务预算"
+        value={draft.budget}
+        aria-invalid={error !== undefined}
+        data-track="pages/TaskPublishPages.input.4"
+        onChange={(budget) => edit({ budget })}
+      />
+      {children}
+    </PublishFormField>
+  );
+}
+
+export function DurationField({ draft, edit, errors, children }: DraftFieldsProps & { readonly children?: ReactNode }) {
+  const translate = useTranslate();
+  const isSkipped = isFieldSkipped(draft, 'deadline');
+  const error = errorOf('总体工期', errors);
+  return (
+    <PublishFormField title="总体工期" required={!isSkipped} error={error} isGroup>
+      <span className="tv-affix">
+        <input
+          inputMode="numeric"
+          autoComplete="off"
+          value={isSkipped ? '' : draft.durationValue}
+          disabled={isSkipped}
+          placeholder={translate(isSkipped ? '暂不确定' : '输入工期')}
+          aria-label={translate('总体工期数值')}
+          aria-invalid={error !== undefined}
+          data-track="pages/TaskPublishPages.input.3"
+          onChange={({ target }) => edit({ durationValue: target.value })}
+        />
+        <select
+          className="tv-select is-quiet"
+          value={draft.durationUnit}
+          disabled={isSkipped}
+          aria-label={translate('总体工期单位')}
+          data-track="pages/TaskPublishPages.select"
+          onChange={({ target }) => edit({ durationUnit: target.value === 'month' ? 'month' : 'day' })}
+        >
+          <option value="day">{translate('天')}</option>
+          <option value="month">{translate('月')}</option>
+        </select>
+      </span>
+      {children}
+    </PublishFormField>
+  );
+}
+
+export function DifficultyRadios({ draft, edit }: DraftFieldsProps) {
+  const translate = useTranslate();
+  return (
+    <PublishFormField title="任务难度" isGroup>
+      <div className="tv-choice" role="radiogroup" aria-label={translate('任务难度')}>
+        {['easy', 'medium', 'hard'].map((difficulty) => (
+          <label key={difficulty}>
+            <input
+              type="radio"
+              name="task-difficulty"
+              checked={draft.difficulty === difficulty}
+              data-track="pages/TaskPublishPages.input.2"
+              onChange={() => edit({ difficulty })}
+            />
+            {translate(taskDifficultyLabel(difficulty))}
+          </label>
+        ))}
+      </div>
+    </PublishFormField>
+  );
+}
+
+/** Code and label of each option. */
+export type FieldOptions = readonly (readonly [code: string, label: string])[];
+
+interface KeepStoredOptionProps {
+  readonly value: string;
+  readonly options: FieldOptions;
+  readonly label?: string;
+}
+
+/** Keeps a stored value selected that the list does not know, so that it is saved back as it came. */
+export function KeepStoredOption({ value, options, label = value }: KeepStoredOptionProps) {
+  const translate = useTranslate();
+  if (options.some(([code]) => code === value)) return null;
+  return <option value={value}>{value ? translate('保留存量值：') + translate(label) : translate('待填写')}</option>;
+}
+
+const settings = [
+  {
+    name: 'intensityLevel',
+    title: '任务强度',
+    hint: '与任务难度分别设置',
+    options: [
+      ['', '待填写'],
+      ['light', '轻度'],
+      ['medium', '中度'],
+      ['heavy', '高强度'],
+    ],
+    track: 'select.2',
+  },
+  {
+    name: 'priority',
+    title: '优先级',
+    hint: '',
+    options: [
+      ['', '待填写'],
+      ['low', '低'],
+      ['normal', '普通'],
+      ['high', '高'],
+      ['urgent', '紧急'],
+    ],
+    track: 'select.3',
+  },
+  {
+    name: 'thinkingDepth',
+    title: '思考深度',
+    hint: '',
+    options: [
+      ['low', '低'],
+      ['medium', '中'],
+      ['high', '高'],
+      ['manual', '人工'],
+    ],
+    track: 'select.4',
+  },
+] as const satisfies readonly { readonly name: keyof TaskPublishDraft; readonly options: FieldOptions; readonly [part: string]: unknown }[];
+
+/** What most publishers leave as it is. */
+export function AdvancedSettings({ draft, edit, maySkip }: DraftFieldsProps & Pick<SkipCheckboxProps, 'maySkip'>) {
+  const translate = useTranslate();
+  return (
+    <details className="tv-more">
+      <summary>
+        <strong>{translate('更多设置')}</strong>
+        <small>{translate('任务强度、优先级与思考深度')}</small>
+        <ChevronDown className="tv-icon is-small" aria-hidden />
+      </summary>
+      <div className="tv-pair">
+        {settings.map(({ name, title, hint, options, track }) => (
+          <PublishFormField key={name} title={title} hint={hint}>
+            <select
+              className="tv-select tv-input"
+              value={draft[name]}
+              aria-label={translate(title)}
+              data-track={`pages/TaskPublishPages.${track}`}
+              onChange={({ target }) => edit({ [name]: target.value })}
+            >
+              <KeepStoredOption value={draft[name]} options={options} />
+              {options.map(([code, label]) => (
+                <option key={code} value={code}>
+                  {translate(label)}
+                </option>
+              ))}
+            </select>
+          </PublishFormField>
+        ))}
+        <PublishFormField title="提示词模板" hint="模板列表暂未加载，已有草稿模板信息保留">
+          <select
+            className="tv-select tv-input"
+            value={draft.taskTemplateId}
+            disabled
+            aria-label={translate('提示词模板')}
+            data-track="pages/TaskPublishPages.select.5"
+          >
+            <option value={draft.taskTemplateId}>{draft.taskTemplateName || translate('智能匹配')}</option>
+          </select>
+        </PublishFormField>
+      </div>
+      <div className="tv-buttons">
+        <SkipCheckbox section="intensity" label="暂不定任务强度" maySkip={maySkip} draft={draft} edit={edit} />
+        <SkipCheckbox section="plan" label="暂不填写方案与验收内容" maySkip={maySkip} draft={draft} edit={edit} />
+      </div>
+    </details>
+  );
+}
+
+/** Each text names its field. */
+const errorOf = (title: string, errors: readonly string[] = []) => errors.find((text) => text.includes(title));

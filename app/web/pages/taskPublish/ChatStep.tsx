@@ -1,0 +1,123 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { Link, useLocation, useNavigate } from 'react-router';
+import { TalkMessage } from '#web/features/ai-publish/TalkMessage.tsx';
+import type { DraftSession } from '#web/features/task-publish/entry/draftSession.ts';
+import type { PublishStepProps } from '#web/features/task-publish/entry/publishPage.ts';
+import { isTaskPublishEntryFor } from '#web/features/task-publish/publishEntry.ts';
+import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { closedTaskOf } from './AccountDraftPanel.tsx';
+import { TaskPublishChat } from './panels.tsx';
+import { type SessionAction, SessionActionDialog } from './SessionActionDialog.tsx';
+
+interface ChatStepProps extends PublishStepProps {
+  readonly session: DraftSession;
+  /** The page's own tabs. */
+  readonly tabs: ReactNode;
+  /** What the page has to say. */
+  readonly notes: ReactNode;
+}
+
+/** The talk with the assistant. It begins once it is settled which task it is about. */
+export function ChatStep(props: ChatStepProps) {
+  const { page, session } = props;
+  const { pathname, search, state: entryState } = useLocation();
+  const navigate = useNavigate();
+  const { draft } = useController(page);
+  const { phase, busy, error, session: active } = useController(session);
+  const resumeTaskId = new URLSearchParams(search).get('resumeTaskId');
+  /** A launcher has settled already which task it is. */
+  const { taskPublishEntry: entry } = recordOrEmpty(entryState);
+  const isEntry = entry !== undefined && isTaskPublishEntryFor(currentUserId() ?? '', active, entry);
+  const goesOn = phase === 'choice' && isEntry && !resumeTaskId && !error;
+
+  useEffect(() => {
+    if (goesOn && !busy) void session.continueDraft();
+  }, [goesOn, busy, session]);
+  useEffect(() => {
+    // It speaks for this once only.
+    if (phase === 'ready' && isEntry) navigate(pathname + search, { replace: true, state: null });
+  }, [phase, isEntry, pathname, search, navigate]);
+
+  const { chatReview, serverTaskId, serverSessionId } = draft;
+  const wasSubmittedHere =
+    chatReview?.attempted === true &&
+    chatReview.taskId === serverTaskId &&
+    (!resumeTaskId || resumeTaskId === serverTaskId) &&
+    (!active || active.sessionId === serverSessionId);
+  // What a talk has begun, such as a submission, it also brings to its end.
+  const [wasOpen, setOpen] = useState(false);
+  const isOpen = phase === 'ready' || (wasSubmittedHere && phase !== 'loading') || (wasOpen && phase === 'unknown');
+  if (isOpen !== wasOpen) setOpen(isOpen);
+  return isOpen ? <TaskPublishChat {...props} /> : <ChatGate {...props} isReading={phase === 'loading' || busy || goesOn} />;
+}
+
+function ChatGate({ page, session, tabs, notes, isReading }: ChatStepProps & { readonly isReading: boolean }) {
+  const translate = useTranslate();
+  const { search } = useLocation();
+  const [action, setAction] = useState<SessionAction>();
+  const state = useController(session);
+  const { phase, error, session: active } = state;
+  const resumeTaskId = new URLSearchParams(search).get('resumeTaskId');
+  const closedTask = closedTaskOf(state);
+  const text = isReading ? '正在读取发布会话…' : error || '找到账号里已有的任务草稿，要继续这段对话吗？';
+  return (
+    <div className="message-workspace is-mobile-chat">
+      <section className="tv-chat" aria-label={translate('AI 发布任务')}>
+        <header className="tv-chat-head">{tabs}</header>
+        {notes}
+        <div className="message-scroll">
+          <TalkMessage assistant="任务管家" isBusy={isReading}>
+            <div className="tv-bubble" role="status">
+              <p>{translate(text)}</p>
+            </div>
+            {!isReading && (
+              <div className="tv-buttons">
+                {phase === 'choice' && (active || resumeTaskId) && (
+                  <button
+                    className="tv-button is-small is-soft"
+                    type="button"
+                    data-track="pages/TaskPublishPages.button.4"
+                    onClick={() => session.continueDraft()}
+                  >
+                    {translate('继续原任务')}
+                  </button>
+                )}
+                {closedTask && (
+                  <Link
+                    className="tv-button is-small is-soft"
+                    to={`/tasks/${encodeURIComponent(closedTask)}`}
+                    data-track="pages/TaskPublishPages.Link.3"
+                  >
+                    {translate('查看任务详情')}
+                  </Link>
+                )}
+                {!resumeTaskId && (
+                  <button
+                    className="tv-button is-small"
+                    type="button"
+                    data-track="pages/TaskPublishPages.setSessionAction.4"
+                    onClick={() => setAction('restart')}
+                  >
+                    {translate('重新发起')}
+                  </button>
+                )}
+                <button
+                  className="tv-button is-small is-quiet"
+                  type="button"
+                  data-track="pages/TaskPublishPages.button.5"
+                  onClick={session.read}
+                >
+                  {translate('重新读取')}
+                </button>
+              </div>
+            )}
+          </TalkMessage>
+        </div>
+      </section>
+      {action && <SessionActionDialog page={page} session={session} action={action} onClose={() => setAction(undefined)} />}
+    </div>
+  );
+}

@@ -1,0 +1,63 @@
+import { useLocation, useNavigate } from 'react-router';
+import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
+import type { DraftSession } from '#web/features/task-publish/entry/draftSession.ts';
+import type { PublishPage } from '#web/features/task-publish/entry/publishPage.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { queryWithout } from './publishRoutes.ts';
+
+export type SessionAction = keyof typeof actions;
+
+const actions = {
+  restart: { title: '重新发起任务', text: '先保留本机副本，再新建会话；旧任务保留在我的任务。' },
+  abandon: { title: '放弃当前发布会话', text: '结束当前活动会话；已保存任务和本机输入仍保留，可按任务编号恢复。' },
+};
+
+interface SessionActionDialogProps {
+  readonly page: PublishPage;
+  readonly session: DraftSession;
+  readonly action: SessionAction;
+  readonly onClose: () => void;
+}
+
+/** Shows what is left behind before the user leaves the account's session. */
+export function SessionActionDialog({ page, session, action, onClose }: SessionActionDialogProps) {
+  const translate = useTranslate();
+  const { pathname, search } = useLocation();
+  const navigate = useNavigate();
+  const { draft } = useController(page);
+  const { busy, session: active } = useController(session);
+  const { title, text } = actions[action];
+
+  const confirm = async () => {
+    const isDone = await session[action]();
+    onClose();
+    const isResuming = new URLSearchParams(search).has('resumeTaskId');
+    if (isDone && isResuming) navigate(pathname + queryWithout(search, 'node', 'resumeTaskId'), { replace: true });
+  };
+  return (
+    <PublishResumeDialog title={title} busy={busy} onCancel={onClose} onConfirm={confirm}>
+      <p>
+        {translate('账号任务：')}
+        {active?.createForm?.title || translate('未命名任务')}
+        {translate('（任务 ')}
+        {active?.taskId || translate('尚无')}
+        {translate(' / 会话 ')}
+        {active?.sessionId || translate('尚无')}
+        {translate('）')}
+      </p>
+      <p>
+        {translate('本机输入：')}
+        {draft.title || translate('未命名草稿')}
+        {translate('；')}
+        {draft.goal.slice(0, 160) || translate('未填写目标')}
+        {translate('；')}
+        {draft.planMarkdown.length}
+        {translate(' 字方案，')}
+        {draft.nodes.length}
+        {translate(' 个节点。')}
+      </p>
+      <p>{translate(text)}</p>
+    </PublishResumeDialog>
+  );
+}
