@@ -24,7 +24,7 @@ export function AccountDraftPanel({ page, session, maySkip }: AccountDraftProps 
     <section className="tv-panel tv-stack" aria-label={translate('账号草稿')} aria-busy={busy}>
       {phase === 'loading' && <p role="status">{translate('正在读取账号草稿…')}</p>}
       {(phase === 'choice' || phase === 'blocked') && <DraftChoice page={page} session={session} onRestart={() => setAction('restart')} />}
-      <SessionMessages page={page} session={session} />
+      {!isSettled && <SessionMessages session={session} />}
       {(phase !== 'loading' || error) && (
         <div className="tv-formfoot">
           <p className="tv-hint">
@@ -72,15 +72,13 @@ export function AccountDraftPanel({ page, session, maySkip }: AccountDraftProps 
   );
 }
 
-/** What the last step on the account has come to. A save says nothing any more once the user has typed on. */
-export function SessionMessages({ page, session }: AccountDraftProps) {
+/** What the last step on the account has come to. */
+export function SessionMessages({ session }: Pick<AccountDraftProps, 'session'>) {
   const translate = useTranslate();
-  const { status } = useController(page);
   const { notice, error } = useController(session);
-  const isOutdated = notice.startsWith('草稿已保存') && status.startsWith('修改已');
   return (
     <>
-      <Notice tone="success" text={isOutdated ? '' : translate(notice)} />
+      <Notice tone="success" text={translate(notice)} />
       <Notice tone="error" text={translate(error)} />
     </>
   );

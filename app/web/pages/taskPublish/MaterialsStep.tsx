@@ -6,11 +6,12 @@ import { isFieldSkipped } from '#web/features/task-publish/taskDraft.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { TaskMaterials } from './panels.tsx';
+import { StepStatus } from './StepStatus.tsx';
 
 /** The files that go with the task, beside what it is. Nothing of the form is written to the account here. */
 export function MaterialsStep({ page, goToView }: PublishStepProps) {
   const translate = useTranslate();
-  const { draft, errors } = useController(page);
+  const { draft, status, errors } = useController(page);
   const [isBusy, setBusy] = useState(false);
   const form = { draft, errors, edit: page.applyDraftEdit };
   const goOn = () => {
@@ -23,10 +24,10 @@ export function MaterialsStep({ page, goToView }: PublishStepProps) {
       <div className="tv-panels">
         <div className="tv-panel tv-formgrid">
           <section aria-labelledby="materials-title">
-            <header>
+            <header className="tv-panel-head">
               <h2 id="materials-title">{translate('任务材料')}</h2>
-              <p className="tv-hint">{translate('添加需求说明、品牌资料或参考文件，方便后续协作。')}</p>
             </header>
+            <p className="tv-hint">{translate('添加需求说明、品牌资料或参考文件，方便后续协作。')}</p>
             <TaskMaterials sessionId={draft.serverSessionId ?? ''} onBusy={setBusy} />
             {draft.materials.length > 0 && (
               <p className="tv-hint">
@@ -70,6 +71,7 @@ export function MaterialsStep({ page, goToView }: PublishStepProps) {
         </div>
       </div>
       <div className="tv-actionbar">
+        <StepStatus text={status} />
         <button
           className="tv-button"
           type="button"

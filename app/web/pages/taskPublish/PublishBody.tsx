@@ -1,5 +1,5 @@
 import { ChevronRight, CircleAlert } from 'lucide-react';
-import { Fragment, useEffect, useState } from 'react';
+import { Fragment, useEffect, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { createDraftSession, type DraftSession } from '#web/features/task-publish/entry/draftSession.ts';
 import {
@@ -32,9 +32,10 @@ export function PublishBody({ view }: { readonly view: StepView }) {
   const navigate = useNavigate();
   const [page] = useState(() => createPublishPage(view));
   const step = { page, goToView: (next: PublishView, suffix?: string) => navigate(viewAddress(next, search, suffix)) };
+  const body = useErrorFocus(page);
   if (view === 'chat') return <ChatView {...step} />;
   return (
-    <div className="tv-stack">
+    <div ref={body} className="tv-stack">
       {view === 'regular' && <ModeTabs page={page} mode="regular" />}
       {(view === 'materials' || view === 'node' || view === 'review') && (
         <PageBack
@@ -42,7 +43,7 @@ export function PublishBody({ view }: { readonly view: StepView }) {
         />
       )}
       {(view === 'regular' || view === 'materials' || view === 'review') && <StepBar view={view} goToView={step.goToView} />}
-      <PageNotes page={page} />
+      <PageNotes page={page} hasStatus={view !== 'regular' && view !== 'materials'} />
       {view === 'regular' && <RegularView {...step} />}
       {view === 'materials' && <MaterialsStep {...step} />}
       {view === 'plan' && <PlanView {...step} />}
@@ -58,7 +59,7 @@ function PlanView(step: PublishStepProps) {
   const session = useDraftSession(step.page);
   return (
     <>
-      <SessionMessages page={step.page} session={session} />
+      <SessionMessages session={session} />
       <PlanStep {...step} session={session} />
     </>
   );
@@ -66,7 +67,14 @@ function PlanView(step: PublishStepProps) {
 
 function ChatView(step: PublishStepProps) {
   const session = useDraftSession(step.page);
-  return <ChatStep {...step} session={session} tabs={<ModeTabs page={step.page} mode="chat" />} notes={<PageNotes page={step.page} />} />;
+  return (
+    <ChatStep
+      {...step}
+      session={session}
+      tabs={<ModeTabs page={step.page} mode="chat" />}
+      notes={<PageNotes page={step.page} hasStatus />}
+    />
+  );
 }
 
 /** The views that write to the account settle first which of its sessions they work on. */
@@ -118,12 +126,23 @@ function StepBar({ view, goToView }: { readonly view: keyof typeof steps; readon
   );
 }
 
-function PageNotes({ page }: { readonly page: PublishPage }) {
+/** Takes the user to the first field that has to be mended. */
+function useErrorFocus(page: PublishPage) {
+  const body = useRef<HTMLDivElement>(null);
+  const { errors } = useController(page);
+  useEffect(() => {
+    if (errors.length > 0) body.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus();
+  }, [errors]);
+  return body;
+}
+
+/** `hasStatus`: the view has no place of its own for it. */
+function PageNotes({ page, hasStatus }: { readonly page: PublishPage; readonly hasStatus: boolean }) {
   const translate = useTranslate();
   const { status, errors } = useController(page);
   return (
     <>
-      <Notice tone="info" text={translate(status)} />
+      <Notice tone="info" text={hasStatus ? translate(status) : ''} />
       {errors.length > 0 && (
         <div className="tv-notice is-error" role="alert">
           <CircleAlert className="tv-icon" aria-hidden />

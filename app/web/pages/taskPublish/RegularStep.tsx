@@ -6,6 +6,7 @@ import { validateTaskPublishForm } from '#web/features/task-publish/form/validat
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { AccountDraftPanel } from './AccountDraftPanel.tsx';
+import { StepStatus } from './StepStatus.tsx';
 
 interface RegularStepProps extends PublishStepProps {
   readonly session: DraftSession;
@@ -14,8 +15,8 @@ interface RegularStepProps extends PublishStepProps {
 /** The task as a form. It is saved to the account when the user says so. */
 export function RegularStep({ page, session, goToView }: RegularStepProps) {
   const translate = useTranslate();
-  const { draft, errors } = useController(page);
-  const { phase, busy, relaxation } = useController(session);
+  const { draft, status, errors } = useController(page);
+  const { phase, busy, notice, error, relaxation } = useController(session);
   const [isSaving, setSaving] = useState(false);
   const maySkip = (draft.taskMode === 'private_project' ? relaxation?.internalRelaxed : relaxation?.marketRelaxed) ?? false;
   const isClosed = busy || phase !== 'ready';
@@ -42,11 +43,12 @@ export function RegularStep({ page, session, goToView }: RegularStepProps) {
     >
       <div className="tv-panels">
         <AccountDraftPanel page={page} session={session} maySkip={maySkip} />
-        <fieldset className="tv-panel" disabled={busy || (phase !== 'ready' && phase !== 'error')}>
+        <fieldset className="tv-panel" disabled={phase !== 'ready' && phase !== 'error'}>
           <TaskForm draft={draft} errors={errors} edit={session.edit} maySkip={maySkip} />
         </fieldset>
       </div>
       <div className="tv-actionbar">
+        <StepStatus text={status || notice} error={phase === 'ready' ? error : ''} />
         <button
           className="tv-button"
           type="button"

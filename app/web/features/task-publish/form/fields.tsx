@@ -27,10 +27,11 @@ interface PublishFormFieldProps {
   readonly error?: string | undefined;
   /** For several controls, each of which brings a name of its own. */
   readonly isGroup?: boolean;
+  readonly below?: ReactNode;
   readonly children: ReactNode;
 }
 
-export function PublishFormField({ title, required, hint, count, error, isGroup, children }: PublishFormFieldProps) {
+export function PublishFormField({ title, required, hint, count, error, isGroup, below, children }: PublishFormFieldProps) {
   const translate = useTranslate();
   const Field = isGroup ? 'div' : 'label';
   return (
@@ -40,13 +41,13 @@ export function PublishFormField({ title, required, hint, count, error, isGroup,
         {required && <i aria-hidden>*</i>}
       </span>
       {children}
-      {error && <span className="tv-error">{translate(error)}</span>}
-      {(hint || count) && (
-        <span className="tv-field-foot" aria-hidden={!hint}>
-          {hint && <span className="tv-hint">{translate(hint)}</span>}
+      {(error || hint || count) && (
+        <span className="tv-field-foot">
+          {error ? <span className="tv-error">{translate(error)}</span> : hint && <span className="tv-hint">{translate(hint)}</span>}
           {count && <span className="tv-count">{count}</span>}
         </span>
       )}
+      {below}
     </Field>
   );
 }
@@ -115,11 +116,10 @@ export function SkipCheckbox({ section, label, maySkip, draft, edit }: SkipCheck
   );
 }
 
-/** The budget, with whatever stands below it. */
 export function BudgetField({ draft, edit, errors, children }: DraftFieldsProps & { readonly children?: ReactNode }) {
   const error = errorOf('预算', errors);
   return (
-    <PublishFormField title="预算" required={!isFieldSkipped(draft, 'budget')} error={error} isGroup>
+    <PublishFormField title="预算" required={!isFieldSkipped(draft, 'budget')} error={error} isGroup below={children}>
       <MoneyInput
         label="任务预算"
         value={draft.budget}
@@ -127,7 +127,6 @@ export function BudgetField({ draft, edit, errors, children }: DraftFieldsProps 
         data-track="pages/TaskPublishPages.input.4"
         onChange={(budget) => edit({ budget })}
       />
-      {children}
     </PublishFormField>
   );
 }
@@ -137,7 +136,7 @@ export function DurationField({ draft, edit, errors, children }: DraftFieldsProp
   const isSkipped = isFieldSkipped(draft, 'deadline');
   const error = errorOf('总体工期', errors);
   return (
-    <PublishFormField title="总体工期" required={!isSkipped} error={error} isGroup>
+    <PublishFormField title="总体工期" required={!isSkipped} error={error} isGroup below={children}>
       <span className="tv-affix">
         <input
           inputMode="numeric"
@@ -162,7 +161,6 @@ export function DurationField({ draft, edit, errors, children }: DraftFieldsProp
           <option value="month">{translate('月')}</option>
         </select>
       </span>
-      {children}
     </PublishFormField>
   );
 }

@@ -1,0 +1,198 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { saveTaskPublishDraft } from '#web/features/task-publish/draftStore.ts';
+import { createBlankTaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import { filledDraft } from '#web/features/task-publish/testPublish.ts';
+import { type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { json, serve } from '#web/testService.ts';
+import { createDraftSession } from './draftSession.ts';
+import { createPublishPage, type PublishView } from './publishPage.ts';
+
+beforeEach(() => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '7' }));
+
+interface Fault {
+  /** The write takes effect before its answer is lost. */
+  readonly lands: boolean;
+}
+
+/** The account's sessions, each with the task of the same number; `active` is the one of them that is. */
+function openService(active?: number, forms: Readonly<Record<number, Row>> = {}) {
+  const blank = { publishRevision: 1, launch: {}, createForm: { priority: 'normal' } };
+  const sessions = new Map<number, Row>();
+  const add = (id: number, fields: Row) => void sessions.set(id, { ...blank, sessionId: id, ...fields });
+  for (const [id, createForm] of Object.entries(forms)) add(Number(id), { taskId: Number(id), createForm });
+  const service = {
+    active,
+    sessions,
+    states: {} as Record<number, string>,
+    lose: {} as { [step: string]: Fault | undefined },
+    writes: [] as string[],
+    restart: () => {
+      service.active = Math.max(0, ...sessions.keys()) + 1;
+      add(service.active, {});
+      return { sessionId: service.active };
+    },
+    write: (fields: Row) => {
+      const session = recordOrEmpty(sessions.get(service.active ?? 0));
+      add(service.active ?? 0, { ...session, ...fields, publishRevision: Number(session.publishRevision) + 1 });
+      return { ok: true };
+    },
+  };
+  const steps: Record<string, (body: Row, last: string) => unknown> = {
+    ensure: ({ reset }) => (reset || !service.active ? service.restart() : { sessionId: service.active }),
+    abandon: () => {
+      service.active = undefined;
+      return { ok: true };
+    },
+    'resume-task': (_body, taskId) => {
+      service.active = Number(taskId);
+      return sessions.get(service.active);
+    },
+    launch: (launch) => service.write({ launch }),
+    create: (createForm) => service.write({ taskId: service.active, createForm }),
+  };
+  serve(({ method, path, body }) => {
+    const parts = path.split('/');
+    const [before = '', last = ''] = parts.slice(-2);
+    if (last === 'publish-relaxation') return json({ code: 0, data: { marketRelaxed: true, internalRelaxed: false } });
+    if (last === 'detail') {
+      const data = { id: before, title: `任务 ${before}`, ownerUserId: 7, workflowState: service.states[Number(before)] ?? 'draft' };
+      return json({ code: 0, data });
+    }
+    if (method === 'GET') return json({ code: 0, data: sessions.get(service.active ?? 0) });
+    const step = before === 'resume-task' ? before : last;
+    service.writes.push(step);
+    const fault = service.lose[step];
+    service.lose[step] = undefined;
+    const answer = fault?.lands === false ? undefined : steps[step]?.(JSON.parse(body || '{}'), last);
+    return fault ? Promise.reject(new TypeError('Failed to fetch')) : json({ code: 0, data: answer });
+  });
+  return service;
+}
+
+/** A view of the page, as it is mounted. */
+async function openView(view: PublishView = 'regular', targetTaskId = '') {
+  const page = createPublishPage(view);
+  const session = createDraftSession(page, targetTaskId);
+  onTestFinished(session.subscribe(() => undefined));
+  await session.read();
+  return { page, session, shown: () => ({ ...session.getState(), ...page.getState() }) };
+}
+
+test('what was typed before there was a session goes into the one that its save opens, and the next view goes on with it', async () => {
+  const service = openService();
+  saveTaskPublishDraft({ ...filledDraft, materialsNote: '术语表' });
+  const { session, shown } = await openView();
+  expect([shown().phase, service.writes]).toEqual(['ready', []]);
+  expect(await session.save()).toBe(true);
+  expect(shown()).toMatchObject({ phase: 'ready', notice: '草稿已保存到账号，已重新读取确认。任务尚未发布。' });
+
+  session.edit({ title: '改过的名称' });
+  const next = await openView();
+  expect(next.shown()).toMatchObject({
+    phase: 'ready',
+    draft: { serverSessionId: '1', title: '改过的名称', goal: filledDraft.goal, materialsNote: '术语表' },
+  });
+  expect(await next.session.save()).toBe(true);
+  expect(service.sessions.get(1)?.createForm).toMatchObject({ title: '改过的名称' });
+});
+
+test('a draft of the account comes into the page when the user says so, and takes nothing away', async () => {
+  openService(3, { 3: { title: '官网', goal: '做一个官网' } });
+  saveTaskPublishDraft(filledDraft);
+  const { session, shown } = await openView('chat');
+  expect(shown()).toMatchObject({ phase: 'choice', draft: { title: filledDraft.title } });
+  expect(await session.continueDraft()).toBe(true);
+  expect(shown()).toMatchObject({
+    phase: 'ready',
+    draft: { title: '官网', serverSessionId: '3', publishMethod: 'chat' },
+    recoveryCopy: { title: filledDraft.title },
+  });
+});
+
+test('the recovery copy and the draft change places', async () => {
+  openService(3, { 3: { title: '官网', goal: '做一个官网' } });
+  const { page, session, shown } = await openView();
+  await session.continueDraft();
+  page.keepRecoveryCopy();
+  session.edit({ title: '官网改版' });
+  session.restoreCopy();
+  expect(shown()).toMatchObject({ draft: { title: '官网' }, recoveryCopy: { title: '官网改版' } });
+  session.restoreCopy();
+  expect(shown()).toMatchObject({ draft: { title: '官网改版' }, recoveryCopy: { title: '官网' } });
+});
+
+test('another window that has begun another task neither takes the text from this one nor gets it', async () => {
+  const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
+  const { session, shown } = await openView();
+  await session.continueDraft();
+  session.edit({ goal: '写到一半' });
+  service.restart();
+  expect(await session.save()).toBe(false);
+  await session.read();
+  expect(shown()).toMatchObject({ phase: 'choice', draft: { goal: '写到一半' } });
+  expect([await session.save(), service.writes]).toEqual([false, []]);
+  await session.continueDraft();
+  expect(shown()).toMatchObject({ phase: 'ready', draft: { title: '', serverSessionId: '4' }, recoveryCopy: { goal: '写到一半' } });
+});
+
+test('a task under review is left alone, and another one can be begun', async () => {
+  const service = openService(3, { 3: { title: '官网' } });
+  service.states[3] = 'pending_publish_review';
+  const { session, shown } = await openView();
+  expect(shown()).toMatchObject({
+    phase: 'blocked',
+    error: '上次任务已进入审核或后续流程，发布资料不可修改。可查看我的任务，或明确重新发起。',
+  });
+  expect(await session.restart()).toBe(true);
+  expect(shown()).toMatchObject({
+    phase: 'ready',
+    draft: { serverSessionId: '4', title: '' },
+    notice: '已重新发起。上一轮任务保留在我的任务中。',
+  });
+});
+
+test('the page goes on with the task that it was opened for, and with no other one', async () => {
+  const service = openService(3, { 3: { title: '官网' }, 2: { title: '翻译' } });
+  const { session, shown } = await openView('regular', '2');
+  expect(shown()).toMatchObject({ phase: 'choice', target: { taskId: '2', title: '任务 2' }, draft: { title: '' } });
+  expect(await session.continueDraft()).toBe(true);
+  expect([service.active, shown().phase, shown().draft.title]).toEqual([2, 'ready', '翻译']);
+
+  expect(await session.abandon()).toBe(true);
+  expect(shown()).toMatchObject({ session: undefined, notice: '当前会话已放弃，任务与本机副本仍保留。', draft: { title: '翻译' } });
+});
+
+test.each([
+  ['restart', true, 'ready', '已重新读取发布会话，请确认要继续的内容。'],
+  ['restart', false, 'ready', '账号没有变化，上一步没有生效，可以再试一次。'],
+  ['abandon', true, 'ready', '当前会话已放弃，任务与本机副本仍保留。'],
+  ['abandon', false, 'ready', '账号没有变化，上一步没有生效，可以再试一次。'],
+] as const)('a %s without an answer (arrived: %s) is settled by reading, and blocks nothing for good', async (step, lands, phase, text) => {
+  const service = openService(3, { 3: { title: '官网' } });
+  const { session, shown } = await openView();
+  await session.continueDraft();
+  service.lose[{ restart: 'ensure', abandon: 'abandon' }[step]] = { lands };
+  expect([await session[step](), shown().phase]).toEqual([false, 'unknown']);
+  expect([await session.save(), await session.restart()]).toEqual([false, false]);
+  await session.read();
+  expect([shown().phase, shown().notice + shown().error]).toEqual([phase, text]);
+  expect(await session.restart()).toBe(true);
+});
+
+test('a first save whose answer was lost goes on in the session that it has opened', async () => {
+  const service = openService();
+  saveTaskPublishDraft(filledDraft);
+  const { session, shown } = await openView();
+  service.lose.create = { lands: true };
+  expect([await session.save(), shown().phase]).toEqual([false, 'unknown']);
+  await session.read();
+  expect(shown()).toMatchObject({ phase: 'ready', draft: { serverSessionId: '1' } });
+});
+
+test('a session in which nobody has written takes what was typed here', async () => {
+  openService(1, { 1: { priority: 'normal' } });
+  saveTaskPublishDraft({ ...createBlankTaskPublishDraft(), title: '翻译' });
+  const { shown } = await openView();
+  expect(shown()).toMatchObject({ phase: 'ready', draft: { title: '翻译', serverSessionId: '1' } });
+});
