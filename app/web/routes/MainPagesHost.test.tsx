@@ -69,7 +69,6 @@ describe('an action that a page hands up', () => {
 
   test.each([
     ['钱包', '/profile/wallet'],
-    ['发布任务', '/tasks/publish/chat'],
     ['发布能力卡', '/capabilities/publish/chat'],
     ['调用智能体：术语校对助手', '/agents?view=mine'],
   ])('"%s" opens %s', async (label, opened) => {

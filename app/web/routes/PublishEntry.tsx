@@ -1,7 +1,7 @@
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { CapabilityResumeDialog } from '#web/features/capability-publish/CapabilityResumeDialog.tsx';
 import { CommunityPublishEntryDialog } from '#web/features/community-publish/CommunityPublishEntryDialog.tsx';
-import { TaskPublishEntryDialog } from '#web/features/task-publish/TaskPublishEntryDialog.tsx';
+import { TaskPublishEntryDialog } from '#web/features/task-publish/entry/TaskPublishEntryDialog.tsx';
 import { pickText } from '#web/shared/api/answerReaders.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import type { PublishAction } from './usePreviewActions.ts';

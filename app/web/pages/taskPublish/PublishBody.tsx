@@ -80,7 +80,7 @@ function ChatView(step: PublishStepProps) {
 /** The views that write to the account settle first which of its sessions they work on. */
 function useDraftSession(page: PublishPage): DraftSession {
   const { search } = useLocation();
-  const [session] = useState(() => createDraftSession(page, new URLSearchParams(search).get('resumeTaskId') ?? ''));
+  const [session] = useState(() => createDraftSession(page, { targetTaskId: new URLSearchParams(search).get('resumeTaskId') ?? '' }));
   useEffect(() => {
     void session.read();
     return session.stop;

@@ -73,7 +73,7 @@ function openService(active?: number, forms: Readonly<Record<number, Row>> = {})
 /** A view of the page, as it is mounted. */
 async function openView(view: PublishView = 'regular', targetTaskId = '') {
   const page = createPublishPage(view);
-  const session = createDraftSession(page, targetTaskId);
+  const session = createDraftSession(page, { targetTaskId });
   onTestFinished(session.subscribe(() => undefined));
   await session.read();
   return { page, session, shown: () => ({ ...session.getState(), ...page.getState() }) };

@@ -26,6 +26,8 @@ export interface DraftSessionState {
   readonly notice: string;
   /** Whether sections may be left open. */
   readonly relaxation: PublishRelaxation | undefined;
+  /** What was typed here rests on the session as it is, so that going on loses neither side. */
+  readonly isInStep: boolean;
   /** The task that the page was opened to go on with, once it is read. */
   readonly target: Pick<PublishTask, 'taskId' | 'title'> | undefined;
 }
@@ -64,19 +66,26 @@ const startSession = {
   ...startPanel,
   relaxation: undefined as PublishRelaxation | undefined,
   target: undefined as DraftSessionState['target'],
-  /** The user has gone on with the task that the page was opened for, or it was opened for none. */
-  isTargetTaken: true,
+  /** The user has said what to go on with, or nobody has to ask. */
+  isAnswered: true,
 };
+
+interface DraftSessionOptions {
+  /** The task that the page was opened to go on with. */
+  readonly targetTaskId?: BusinessId | '';
+  /** The user may want to begin another task, though there is one to go on with. */
+  readonly asksFirst?: boolean;
+}
 
 /**
  * Settles with the account which task the page works on, and saves its form there. Until that is settled nothing of the account
  * comes into the draft of this computer, and nothing of the draft into the account.
  */
-export function createDraftSession(page: PublishPage, targetTaskId: BusinessId | '' = '') {
+export function createDraftSession(page: PublishPage, { targetTaskId = '', asksFirst = false }: DraftSessionOptions = {}) {
   const desk = createTaskDesk(page.getState().draft);
   const pending = heldRecord<SessionSwitch>();
   const panel = createPublishPanel({
-    initial: { ...startSession, isTargetTaken: !targetTaskId },
+    initial: { ...startSession, isAnswered: !targetTaskId && !asksFirst },
     pending,
     fallback: '读取草稿失败，请重试。',
   });
@@ -95,13 +104,23 @@ export function createDraftSession(page: PublishPage, targetTaskId: BusinessId |
     return !session || page.getState().draft.serverSessionId === session.sessionId;
   }
 
+  function isInStep(): boolean {
+    const { phase, session } = desk.getState();
+    return phase === 'ready' && isAdopted(session);
+  }
+
+  function isAsking(): boolean {
+    const { session } = desk.getState();
+    return !panel.getState().isAnswered && (targetTaskId !== '' || (session !== undefined && hasPublishSessionContent(session)));
+  }
+
   function phaseNow(): DraftSessionState['phase'] {
-    const { phase, isTargetTaken } = panel.getState();
-    const { phase: deskPhase, sent, session } = desk.getState();
+    const { phase } = panel.getState();
+    const { phase: deskPhase, sent } = desk.getState();
     if (phase === 'conflict') return 'error';
     if (phase !== 'ready') return phase;
     if (deskPhase === 'unread') return sent ? 'unknown' : 'error';
-    return deskPhase === 'conflict' || !isTargetTaken || !isAdopted(session) ? 'choice' : 'ready';
+    return isInStep() && !isAsking() ? 'ready' : 'choice';
   }
 
   function stateNow(): DraftSessionState {
@@ -114,14 +133,14 @@ export function createDraftSession(page: PublishPage, targetTaskId: BusinessId |
       error: error || form.error,
       notice: notice || form.notice,
       relaxation,
+      isInStep: isInStep(),
       target,
     };
   }
 
   /** What has changed in the account, or in the talk, comes into the page. */
   function takeIn() {
-    const { session, phase } = desk.getState();
-    if (session && phase === 'ready' && isAdopted(session)) page.takeIn(draftOfDesk(desk.getState()));
+    if (desk.getState().session && isInStep()) page.takeIn(draftOfDesk(desk.getState()));
   }
 
   /** Begins a step on sessions. What was said of the form is said no longer. */
@@ -231,7 +250,7 @@ export function createDraftSession(page: PublishPage, targetTaskId: BusinessId |
         if (phase === 'unread') return {};
         const open = pending.read();
         const outcome = open && (await settleSwitch(operation, open));
-        if (!panel.getState().isTargetTaken) {
+        if (targetTaskId && !panel.getState().isAnswered) {
           const states = editablePublishStates;
           const target = await still(readOwnTask({ api, taskId: targetTaskId, texts: targetTexts, signal }));
           panel.change({ target });
@@ -248,15 +267,18 @@ export function createDraftSession(page: PublishPage, targetTaskId: BusinessId |
     continueDraft: (localCopy = false) =>
       runNext(async (operation) => {
         const active = await readShown(operation, '上次草稿已在其他页面变化，请重新读取。');
-        const isWaiting = !panel.getState().isTargetTaken;
+        const isWaiting = targetTaskId !== '' && !panel.getState().isAnswered;
         if (isWaiting && localCopy) throw new Error('请先恢复指定任务，再选择与它同会话的本机副本。');
         const session = isWaiting ? await resumeTarget(operation, active) : active;
         if (!session) throw new Error('没有可继续的活动草稿，请重新发起。');
         const task = await readTaskOf(operation, session);
-        if (localCopy) desk.settle(session, formOfDraft(page.getState().draft));
-        else adopt(session, task);
+        if (localCopy) {
+          const { draft } = page.getState();
+          page.replaceDraft({ ...draft, publishMethod: methodOf(page) });
+          desk.settle(session, formOfDraft(draft));
+        } else adopt(session, task);
         return {
-          isTargetTaken: true,
+          isAnswered: true,
           notice: localCopy ? '已恢复本机副本，点击保存草稿后才会写入账号。' : '已恢复账号草稿，可继续填写。',
         };
       }),
@@ -274,7 +296,7 @@ export function createDraftSession(page: PublishPage, targetTaskId: BusinessId |
         await expectKept(operation, previous);
         pending.remove();
         begin(session);
-        return { notice: '已重新发起。上一轮任务保留在我的任务中。' };
+        return { isAnswered: true, notice: '已重新发起。上一轮任务保留在我的任务中。' };
       }),
 
     /** Ends the session. Its task stays among the user's own. */
