@@ -1,12 +1,14 @@
 import { apiBaseUrl, appClientType } from '#web/buildSettings.ts';
-import { captureSession, imDeviceId, newRequestId, readAccessToken } from '#web/shared/session/sessionStore.ts';
+import { captureSession, imDeviceId, newRequestId, readAccessToken, readRefreshToken } from '#web/shared/session/sessionStore.ts';
+import { envelopeCode } from './envelope.ts';
 import { staleSessionError } from './requestError.ts';
+import { refreshAccessToken } from './tokenRefresh.ts';
 
 /** For transfers that need progress or bytes and so go past `httpClient`. */
 
 export const serviceAddress = (path: string) => (/^https?:\/\//.test(apiBaseUrl) ? apiBaseUrl : location.origin) + path;
 
-export function directHeaders(): Record<string, string> {
+function directHeaders(): Record<string, string> {
   const token = readAccessToken();
   return {
     ...(token && { Authorization: `Bearer ${token}` }),
@@ -15,6 +17,21 @@ export function directHeaders(): Record<string, string> {
     'X-Device-Id': imDeviceId(),
     'X-Request-Id': newRequestId(),
   };
+}
+
+/** Sends a request with the right of whoever is signed in. When that has expired it is renewed, and the request sent once more. */
+export async function sendDirect<Answer>(
+  send: (headers: Record<string, string>) => Promise<Answer>,
+  hasExpired: (answer: Answer) => boolean | Promise<boolean>,
+): Promise<Answer> {
+  const isCurrent = captureSession();
+  const headers = directHeaders();
+  const answer = await send(headers);
+  if (!readRefreshToken() || !(await hasExpired(answer))) return answer;
+  // Another request may have renewed it while this one was on its way.
+  const isRenewed = headers.Authorization !== `Bearer ${readAccessToken()}`;
+  const mayRepeat = isRenewed || (await refreshAccessToken().then(Boolean, () => false));
+  return mayRepeat && isCurrent() ? send(directHeaders()) : answer;
 }
 
 /**
@@ -28,10 +45,25 @@ export async function fetchBytes(
   redirect?: RequestRedirect,
 ): Promise<Blob> {
   const isCurrent = captureSession();
-  const answer = await fetch(serviceAddress(path), { headers: directHeaders(), signal, redirect });
+  const answer = await sendDirect((headers) => fetch(serviceAddress(path), { headers, signal, redirect }), hasExpired);
   const refusal = await refusalOf(answer);
   if (refusal) throw refusal;
   const bytes = await answer.blob();
   if (!isCurrent()) throw staleSessionError();
   return bytes;
+}
+
+/** The service also refuses with a success status and an envelope in place of the file. */
+export async function hasExpired(answer: Response): Promise<boolean> {
+  if (!answer.ok || !answer.headers.get('content-type')?.includes('application/json')) return answer.status === 401;
+  const isFile = answer.headers.has('content-disposition');
+  return (
+    !isFile &&
+    envelopeCode(
+      await answer
+        .clone()
+        .json()
+        .catch(() => undefined),
+    ) === 401
+  );
 }

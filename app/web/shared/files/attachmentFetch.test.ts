@@ -16,6 +16,20 @@ test('a JSON file is a file when it comes as an attachment', async () => {
   expect([calls[0]?.path, calls[0]?.headers.get('Authorization')]).toEqual([path, 'Bearer a1']);
 });
 
+const renewed = { code: 0, data: { accessToken: 'a2', refreshToken: 'r2' } };
+
+test.each([
+  ['a status', () => answer({}, 401)],
+  ['a message in place of the file', () => new Response('{"code":401}', { headers: asJson })],
+])('a sign-in that has expired, told by %s, is renewed and the file asked for again', async (_name, expired) => {
+  const calls = serve(({ path: asked, headers }) => {
+    if (asked.endsWith('/token/refresh')) return Response.json(renewed);
+    return headers.get('Authorization') === 'Bearer a2' ? new Response('%PDF') : expired();
+  });
+  expect((await fetchAttachmentBlob(path)).size).toBe(4);
+  expect(calls).toHaveLength(3);
+});
+
 test.each([
   ['a message in place of the file', () => answer(asJson), 'not-found', '附件不可用'],
   ['an ended sign-in', () => answer({}, 401), 'unauthorized', '附件不可用或登录状态已变化'],

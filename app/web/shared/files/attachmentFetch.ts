@@ -1,7 +1,8 @@
 import { useLayoutEffect, useState } from 'react';
-import { fetchBytes } from '#web/shared/api/directRequest.ts';
+import { fetchBytes, hasExpired, sendDirect, serviceAddress } from '#web/shared/api/directRequest.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { isStaleSession } from '#web/shared/commands/failure.ts';
+import { attachmentDownloadPath } from './attachments.ts';
 
 export type AttachmentFault = 'network' | 'not-found' | 'unauthorized' | 'forbidden' | 'unknown';
 
@@ -24,6 +25,21 @@ export async function fetchAttachmentBlob(path: string, signal?: AbortSignal): P
     if (failure instanceof AttachmentFetchError) throw failure;
     throw isStaleSession(failure) ? refused(401) : new AttachmentFetchError('network', '网络中断，附件加载失败');
   }
+}
+
+/**
+ * How the scan of a file stands that the user has just uploaded; undefined while nobody can tell. No call says it,
+ * but the service hands out only what has passed, and refuses its own owner what has not. The first byte is enough to know.
+ */
+export async function readScanStatus(attachmentId: string): Promise<'clean' | 'blocked' | undefined> {
+  const ask = (headers: Readonly<Record<string, string>>) =>
+    fetch(serviceAddress(attachmentDownloadPath(attachmentId)), { headers: { ...headers, Range: 'bytes=0-0' } });
+  const answer = await sendDirect(ask, hasExpired).catch(() => undefined);
+  if (!answer) return undefined;
+  void answer.body?.cancel();
+  const refusal = refusalOf(answer);
+  if (!refusal) return 'clean';
+  return refusal.kind === 'forbidden' ? 'blocked' : undefined;
 }
 
 function refusalOf(answer: Response): AttachmentFetchError | undefined {

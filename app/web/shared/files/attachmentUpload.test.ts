@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { json, serve } from '#web/testService.ts';
 import { type UploadOptions, uploadAttachment } from './attachmentUpload.ts';
 
 const address = vi.hoisted(() => ({ current: '' }));
@@ -17,7 +18,7 @@ interface Upload {
 }
 
 /** A file service on this machine that gives the same answer to every upload. */
-async function serveUploads(answer: string | object, status = 200): Promise<readonly Upload[]> {
+async function serveUploads(answer: string | object, status = 200, accepted = /./): Promise<readonly Upload[]> {
   const uploads: Upload[] = [];
   const server = createServer(async (request, response) => {
     const open = {
@@ -26,6 +27,7 @@ async function serveUploads(answer: string | object, status = 200): Promise<read
     };
     if (request.method === 'OPTIONS') return response.writeHead(204, open).end();
     uploads.push({ request, body: await text(request) });
+    if (!accepted.test(request.headers.authorization ?? 'nobody')) return response.writeHead(200, open).end('{"code":401}');
     response.writeHead(status, open).end(typeof answer === 'string' ? answer : JSON.stringify(answer));
   });
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
@@ -87,6 +89,14 @@ test.each([
 ])('%s fails with a text', async (_name, answer, status, message) => {
   await serveUploads(answer, status);
   await expect(upload(file)).rejects.toThrow(message);
+});
+
+test('an upload whose sign-in has expired is repeated with a new one', async () => {
+  saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
+  serve(() => json({ code: 0, data: { accessToken: 'a2', refreshToken: 'r2' } }));
+  const uploads = await serveUploads({ code: 0, data: receipt }, 200, /a2/);
+  expect(await upload(file)).toMatchObject({ attachmentId: '5' });
+  expect(uploads.map(({ request }) => request.headers.authorization)).toEqual(['Bearer a1', 'Bearer a2']);
 });
 
 test('what cannot be taken is not sent', async () => {

@@ -1,6 +1,6 @@
 import { appClientType } from '#web/buildSettings.ts';
 import { asRecord, pickText, readNumber, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
-import { directHeaders, serviceAddress } from '#web/shared/api/directRequest.ts';
+import { sendDirect, serviceAddress } from '#web/shared/api/directRequest.ts';
 import { envelopeCode, envelopeMessage } from '#web/shared/api/envelope.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
@@ -54,7 +54,11 @@ export async function uploadFile(file: File, options: UploadOptions) {
   if (file.size > maxBytes) throw new Error(tooLarge);
   if (file.size === 0) throw new Error(empty);
   const isCurrent = captureSession();
-  const { status, text } = await postForm(uploadForm(file, options), options);
+  const form = uploadForm(file, options);
+  const { status, text } = await sendDirect(
+    (headers) => postForm(form, headers, options),
+    (answer) => answer.status === 401 || envelopeCode(parseJsonKeepingLongIds(answer.text)) === 401,
+  );
   // What one account uploaded is not for the next one to send.
   if (!isCurrent()) throw new Error(uploadErrorText(401));
 
@@ -74,11 +78,15 @@ function uploadForm(file: File, { directory, mediaDurationMs = 0 }: UploadOption
 }
 
 /** By the older request interface: `fetch` tells nothing of how far an upload is. */
-function postForm(form: FormData, { onProgress, signal }: UploadOptions): Promise<{ status: number; text: string }> {
+function postForm(
+  form: FormData,
+  headers: Readonly<Record<string, string>>,
+  { onProgress, signal }: UploadOptions,
+): Promise<{ status: number; text: string }> {
   return new Promise((resolve, reject) => {
     const request = new XMLHttpRequest();
     request.open('POST', serviceAddress(`/app-api/vizid/app/file/upload?clientType=${appClientType}`));
-    for (const [name, value] of Object.entries(directHeaders())) request.setRequestHeader(name, value);
+    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
     request.upload.onprogress = ({ lengthComputable, loaded, total }) => lengthComputable && onProgress?.({ loaded, total });
     request.onload = () => resolve({ status: request.status, text: request.responseText });
     request.onerror = () => reject(new Error('网络中断，上传失败'));
