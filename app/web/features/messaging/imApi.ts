@@ -63,6 +63,7 @@ export interface ScheduledSend {
   readonly scheduledAt: Date;
   /** Without a sound at the others. */
   readonly silent: boolean;
+  readonly replyToMessageId?: string | undefined;
   /** The same for every attempt at one message. */
   readonly clientMessageId: string;
 }

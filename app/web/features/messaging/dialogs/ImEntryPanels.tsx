@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
+import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import { imApi, newClientOperationId } from '#web/features/messaging/imApi.ts';
 import { extractInviteToken } from '#web/features/messaging/inviteToken.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
@@ -100,14 +101,17 @@ interface ScheduleSendDialogProps {
   readonly conversationId: string;
   /** What stands in the composer. */
   readonly text: string;
+  /** The message that it answers. */
+  readonly replyTo?: ChatMessage | undefined;
   readonly onScheduled: () => void;
   readonly onClose: () => void;
 }
 
 /** Sends a message at a chosen time, and shows those that still wait for theirs. */
-export function ScheduleSendDialog({ conversationId, text, onScheduled, onClose }: ScheduleSendDialogProps) {
+export function ScheduleSendDialog({ conversationId, text, replyTo, onScheduled, onClose }: ScheduleSendDialogProps) {
   const translate = useTranslate();
   const [content, setContent] = useState(text.trim());
+  const [answered] = useState(replyTo);
   const [{ min, max, initial }] = useState(() => schedulePickerBounds(Date.now()));
   const [time, setTime] = useState(initial);
   const [silent, setSilent] = useState(false);
@@ -126,7 +130,7 @@ export function ScheduleSendDialog({ conversationId, text, onScheduled, onClose 
     const picked = parseScheduleInput(time, Date.now());
     if ('error' in picked) return setError(picked.error);
     const send = async () => {
-      const message = { content, scheduledAt: picked.date, silent };
+      const message = { content, scheduledAt: picked.date, silent, replyToMessageId: answered?.id };
       await imApi.scheduleMessage(conversationId, { ...message, clientMessageId: ids.keyFor(payloadSignature(message)) });
       setContent('');
       setNotice(`${translate('已设置在')} ${time.replace('T', ' ')} ${translate('发送')}`);
@@ -158,6 +162,13 @@ export function ScheduleSendDialog({ conversationId, text, onScheduled, onClose 
       <div className="tv-dialog-body">
         {content ? (
           <>
+            {answered && (
+              <p className="tv-hint tv-cut">
+                {translate('回复')} {answered.senderName}
+                {translate('：')}
+                {answered.content}
+              </p>
+            )}
             <p className="tv-quote tv-clamp">{content}</p>
             <label className="tv-field">
               <span className="tv-label">{translate('发送时间')}</span>
