@@ -8,6 +8,14 @@ beforeEach(() => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId
 
 const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }));
 
+test('of one purpose in two conversations only the chosen consent asks for a second word', async () => {
+  const purpose = { purposeCode: 'assistant', granted: true, scopeType: 'conversation' };
+  serve(() => json({ code: 0, data: { purposes: { 30: { ...purpose, conversationId: 30 }, 31: { ...purpose, conversationId: 31 } } } }));
+  render(<AiConsentSection />);
+  fireEvent.click((await screen.findAllByRole('button', { name: '撤回授权' }))[0]!);
+  expect(screen.getAllByRole('button', { name: '确认撤回' })).toHaveLength(1);
+});
+
 test('a consent goes when it is revoked twice over, and stays with the reason when that fails', async () => {
   const purpose = { purposeCode: 'assistant', label: '工作助手', granted: true, scopeType: 'conversation', conversationId: 30 };
   const answers = [json({ code: 500, msg: '系统繁忙' }), json({ code: 0 })];

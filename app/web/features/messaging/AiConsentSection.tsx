@@ -41,14 +41,14 @@ export function AiConsentSection() {
       {purposes && purposes.length > 0 && (
         <ul className="tv-rows">
           {purposes.map((purpose) => (
-            <li key={purpose.purposeCode} className="tv-row">
+            <li key={consentKey(purpose)} className="tv-row">
               <Sparkles className="tv-icon" aria-hidden />
               <div className="tv-row-main">
                 <strong>{purpose.label}</strong>
                 <small>{translate(purpose.stateLabel)}</small>
               </div>
               <div className="tv-row-end">
-                {confirming === purpose.purposeCode ? (
+                {confirming === consentKey(purpose) ? (
                   <>
                     <button
                       className="tv-button is-quiet is-small"
@@ -66,7 +66,7 @@ export function AiConsentSection() {
                       data-track="features/messaging/AiConsentSection.revoke"
                       onClick={() => revoke(purpose)}
                     >
-                      {revoking === purpose.purposeCode && <span className="tv-spinner" />}
+                      {revoking === consentKey(purpose) && <span className="tv-spinner" />}
                       {translate('确认撤回')}
                     </button>
                   </>
@@ -76,7 +76,7 @@ export function AiConsentSection() {
                     type="button"
                     disabled={revoking !== ''}
                     data-track="features/messaging/AiConsentSection.setConfirming.2"
-                    onClick={() => setConfirming(purpose.purposeCode)}
+                    onClick={() => setConfirming(consentKey(purpose))}
                   >
                     {translate('撤回授权')}
                   </button>
@@ -90,9 +90,12 @@ export function AiConsentSection() {
   );
 }
 
+/** The same purpose may be granted in several conversations. */
+const consentKey = ({ purposeCode, conversationId }: AiConsentPurpose) => `${purposeCode}:${conversationId}`;
+
 function useConsents() {
   const { data, loading, error, reload } = useLatestRead(imApi.getAiConsent, [], { fallback: 'AI 用途授权读取失败', keepOld: true });
-  /** The purpose whose revocation waits for a second word, and the one that is being revoked. */
+  /** The consent whose revocation waits for a second word, and the one that is being revoked. */
   const [confirming, setConfirming] = useState('');
   const [revoking, setRevoking] = useState('');
   const [failure, setFailure] = useState('');
@@ -103,7 +106,8 @@ function useConsents() {
     reload();
   }
 
-  async function revoke({ purposeCode, label, scopeType, conversationId }: AiConsentPurpose) {
+  async function revoke(purpose: AiConsentPurpose) {
+    const { purposeCode, label, scopeType, conversationId } = purpose;
     setNotice('');
     await runOperation(
       async () => {
@@ -111,7 +115,7 @@ function useConsents() {
         setNotice(`已撤回「${label}」授权`);
         setConfirming('');
       },
-      { setRunning: (isRunning) => setRevoking(isRunning ? purposeCode : ''), setError: setFailure, fallback: '撤回失败' },
+      { setRunning: (isRunning) => setRevoking(isRunning ? consentKey(purpose) : ''), setError: setFailure, fallback: '撤回失败' },
     );
     reload();
   }
