@@ -33,6 +33,12 @@ const reactions = '赞 爱心 好笑 感谢';
 test.each([
   ['another’s message', {}, {}, `${reactions} 回复 转发 仅对我删除 收藏 稍后处理 举报`],
   ['one’s own message', { senderUserId: viewer }, {}, `${reactions} 回复 转发 撤回 编辑 仅对我删除 收藏 稍后处理`],
+  [
+    'one’s own card, whose text nobody sees',
+    { senderUserId: viewer, businessCard: { cardType: 'task', entityId: 5 } },
+    {},
+    `${reactions} 回复 转发 撤回 仅对我删除 收藏 稍后处理`,
+  ],
   ['a manager', {}, { viewerRole: 'Manager' }, `${reactions} 回复 转发 仅对我删除 收藏 稍后处理 置顶 设为公告 举报`],
   ['one who manages members', {}, { canManageMembers: true }, `${reactions} 回复 转发 仅对我删除 收藏 稍后处理 置顶 设为公告 举报`],
   ['a message that is taken back', { status: 'recalled', reactionSummary: { like: 1 } }, { viewerRole: 'owner' }, ''],

@@ -192,6 +192,8 @@ interface MessageAction {
   /** Whose messages it is for; without it, everybody's. */
   readonly on?: 'own' | 'others';
   readonly needsPinRight?: boolean;
+  /** For messages that are written, and not made up by the service of what they lead to. */
+  readonly needsText?: boolean;
   /** Changes the message, and so waits until another change is through. */
   readonly changes?: boolean;
   readonly danger?: boolean;
@@ -202,7 +204,7 @@ const messageActions: readonly MessageAction[] = [
   { text: '回复', code: 'button.3', run: (actions, message) => actions.onReply(message) },
   { text: '转发', code: 'button.4', run: (actions, message) => actions.onForward(message) },
   { text: '撤回', code: 'button.5', on: 'own', changes: true, run: (actions, message) => actions.onRecall(message) },
-  { text: '编辑', code: 'button.6', on: 'own', changes: true, run: (actions, message) => actions.onEdit(message) },
+  { text: '编辑', code: 'button.6', on: 'own', needsText: true, changes: true, run: (actions, message) => actions.onEdit(message) },
   { text: '仅对我删除', code: 'button.7', changes: true, run: (actions, message) => actions.onHide(message) },
   { text: '收藏', code: 'button.8', run: (actions, message) => actions.onSave(message, false) },
   { text: '稍后处理', code: 'button.9', run: (actions, message) => actions.onSave(message, true) },
@@ -217,7 +219,10 @@ const mayPin = ({ canManageMembers, viewerRole }: ConversationDetail) =>
 function ActionRow({ message, detail, pending, actions }: MessageBubbleProps) {
   const translate = useTranslate();
   const side = message.mine ? 'own' : 'others';
-  const offered = messageActions.filter(({ on = side, needsPinRight }) => on === side && (!needsPinRight || mayPin(detail)));
+  const isCard = message.businessCard !== undefined || message.collaborationCard !== undefined;
+  const offered = messageActions.filter(
+    ({ on = side, needsPinRight, needsText }) => on === side && (!needsPinRight || mayPin(detail)) && !(needsText && isCard),
+  );
   return (
     <div className="tv-message-actions">
       {pending && (
