@@ -32,6 +32,8 @@ export function ContactSafetyDialog({ person, onClose, onChanged }: ContactSafet
   const known = changed ?? blocks.data?.some(({ key }) => key === person.key);
   const blocked = known ?? person.relation === 'blocked';
   const locked = busy || heldReport !== undefined;
+  // Who leaves while a report has no answer finds its text here again, and files it under the same id.
+  const mayLeave = !busy || heldReport !== undefined;
 
   const toggleBlocked = () =>
     safety.setBlocked(!blocked, () => {
@@ -49,9 +51,9 @@ export function ContactSafetyDialog({ person, onClose, onChanged }: ContactSafet
 
   const title = `${translate('管理')} ${person.name}`;
   return (
-    <ModalDialog open label={title} busy={locked} onCancel={onClose}>
+    <ModalDialog open label={title} busy={!mayLeave} onCancel={onClose}>
       <form onSubmit={report}>
-        <DialogHead title={title} closeLabel={translate('关闭好友管理')} track={track('onClose')} disabled={locked} onClose={onClose}>
+        <DialogHead title={title} closeLabel={translate('关闭好友管理')} track={track('onClose')} disabled={!mayLeave} onClose={onClose}>
           {`${translate('用户编号：')}${person.key}${blocked ? ` · ${translate('已屏蔽')}` : ''}`}
         </DialogHead>
         <div className="tv-dialog-body">
@@ -110,7 +112,7 @@ export function ContactSafetyDialog({ person, onClose, onChanged }: ContactSafet
           <Notice tone="error" text={error || blocks.error} />
         </div>
         <footer className="tv-dialog-foot">
-          <button className="tv-button" type="button" disabled={locked} data-track={track('onClose.2')} onClick={onClose}>
+          <button className="tv-button" type="button" disabled={!mayLeave} data-track={track('onClose.2')} onClick={onClose}>
             {translate('关闭')}
           </button>
           <button
