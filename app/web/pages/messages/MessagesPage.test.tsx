@@ -76,6 +76,23 @@ test('a row whose id is a word of the language is a row like any other', async (
   await waitFor(() => expect(openChat()).toBe('陈屿'), patience);
 });
 
+test('a conversation that could not be opened is asked for again, and its failure stays until then', async () => {
+  let isDown = true;
+  serve(({ path }) => {
+    if (path.endsWith('/reception/open'))
+      return isDown ? json({ code: 500, msg: '接待暂停' }) : json({ code: 0, data: { conversationId: 8 } });
+    return json({ code: 0, data: path.endsWith('/inbox') ? conversations : {} });
+  });
+  open('/messages?cloudFde=1');
+  await screen.findByText('接待暂停');
+  await screen.findByRole('heading', { name: '陈屿' });
+  document.dispatchEvent(new Event('visibilitychange'));
+  await waitFor(() => expect(screen.getByText('接待暂停')).toBeTruthy());
+  isDown = false;
+  await userEvent.click(screen.getByRole('button', { name: '重试' }));
+  await waitFor(() => expect([openChat(), address(), screen.queryByText('接待暂停')]).toEqual(['预售群', '', null]), patience);
+});
+
 test('the address decides about the contacts, and leaving them clears it', async () => {
   open('/messages?section=contacts&contactView=requests');
   const tab = (name: string) => screen.getByRole('tab', { name });

@@ -80,7 +80,12 @@ export default function MessagesPage() {
     chooseSection('conversations');
     openConversation(id);
   }
-  useAddressRequests({ inbox, openConversation: showConversation, openSavedMessages: actions.openSavedMessages, notify });
+  const failedRequest = useAddressRequests({
+    inbox,
+    openConversation: showConversation,
+    openSavedMessages: actions.openSavedMessages,
+    notify,
+  });
 
   function leaveChat() {
     setOpenedId('');
@@ -91,7 +96,7 @@ export default function MessagesPage() {
   return (
     <div className="messages-page">
       <PageActions inbox={inbox} loading={overview.loading} onSaved={actions.openSavedMessages} />
-      <PageNotes error={overview.error} stage={runs.connectionStage} />
+      <PageNotes error={overview.error} failedRequest={failedRequest} stage={runs.connectionStage} />
       <RequestedAgent inbox={overview} runs={runs} onOpen={showConversation} />
       {section === 'contacts' ? (
         <ContactsSection tabs={tabs} reports={reports} />

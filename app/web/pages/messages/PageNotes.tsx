@@ -1,14 +1,16 @@
 import { CircleAlert } from 'lucide-react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { raise } from '#web/shared/ui/dialogs/topDialog.ts';
+import type { FailedRequest } from './useAddressRequests.ts';
 
 interface PageNotesProps {
   readonly error: string;
+  readonly failedRequest: FailedRequest;
   /** What is being done to get an agent ready. */
   readonly stage: string;
 }
 
-export function PageNotes({ error, stage }: PageNotesProps) {
+export function PageNotes({ error, failedRequest, stage }: PageNotesProps) {
   const translate = useTranslate();
   return (
     <>
@@ -17,6 +19,20 @@ export function PageNotes({ error, stage }: PageNotesProps) {
           <CircleAlert className="tv-icon is-small" aria-hidden />
           {translate('部分消息数据读取失败：')}
           {error}
+        </p>
+      )}
+      {failedRequest.error && (
+        <p className="messages-bar is-error" role="alert">
+          <CircleAlert className="tv-icon is-small" aria-hidden />
+          {failedRequest.error}
+          <button
+            className="tv-button is-quiet is-small"
+            type="button"
+            data-track="pages/MessagesPage.retryRequest"
+            onClick={failedRequest.retry}
+          >
+            {translate('重试')}
+          </button>
         </p>
       )}
       {stage && (

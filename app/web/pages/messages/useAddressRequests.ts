@@ -26,10 +26,18 @@ export const without =
     return query;
   };
 
+/** What the address asked for and did not get. */
+export interface FailedRequest {
+  readonly error: string;
+  readonly retry: () => void;
+}
+
 /** Does what the address asks for. What has been done leaves the address, so that a reload does not repeat it. */
-export function useAddressRequests({ inbox, openConversation, openSavedMessages, notify }: AddressActions): void {
+export function useAddressRequests({ inbox, openConversation, openSavedMessages, notify }: AddressActions): FailedRequest {
   const [query, setQuery] = useSearchParams();
   const [receptionRequestId] = useState(newRequestId);
+  const [error, setError] = useState('');
+  const [attempt, setAttempt] = useState(0);
   const latest = useRef(0);
 
   async function open(id: string, names: readonly string[], isLatest: () => boolean) {
@@ -49,7 +57,7 @@ export function useAddressRequests({ inbox, openConversation, openSavedMessages,
       notify('直接在当前会话交代要办的事情，云 FDE 会负责整理和跟进。');
       await open(id, ['cloudFde'], isLatest);
     } catch (failure) {
-      if (isLatest()) inbox.setError(failureText(failure, '云 FDE 会话暂未打开，请重试'));
+      if (isLatest()) setError(failureText(failure, '云 FDE 会话暂未打开，请重试'));
     }
   }
 
@@ -57,6 +65,7 @@ export function useAddressRequests({ inbox, openConversation, openSavedMessages,
     latest.current += 1;
     const round = latest.current;
     const isLatest = () => latest.current === round;
+    setError('');
     const id = conversationInAddress(address);
     if (id) void open(id, conversationKeys, isLatest);
     if (address.get('cloudFde') === '1') void openReception(isLatest);
@@ -66,10 +75,13 @@ export function useAddressRequests({ inbox, openConversation, openSavedMessages,
     }
   });
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt does again what the address still asks for.
   useEffect(() => {
     follow(query);
     return () => {
       latest.current += 1;
     };
-  }, [query]);
+  }, [query, attempt]);
+
+  return { error, retry: () => setAttempt((count) => count + 1) };
 }

@@ -75,7 +75,6 @@ export function createInbox(wantedId = '') {
       void refresh();
       announceUnreadChanged();
     },
-    setError: (error: string) => update((state) => ({ ...state, error })),
     select(selectedId: string) {
       update((state) => ({ ...state, selectedId }));
       lastOpen.write(selectedId);
