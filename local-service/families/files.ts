@@ -52,6 +52,7 @@ export function files({ newId, clock, publish }: Core) {
     const attachment = attachments.get(path.id('id')) ?? refuse(404, '附件不存在或已被清理', 404);
     const mayRead = attachment.ownerId === user.id || attachment.posts.some(({ readers }) => readers().includes(user.id));
     if (!mayRead) refuse(403, '没有查看该附件的权限', 403);
+    if (attachment.scanStatus === 'scanning') refuse(409, '附件正在安全扫描，请稍后重试');
     if (attachment.scanStatus !== 'clean') refuse(403, '附件未通过安全扫描', 403);
     return attachment;
   };
@@ -63,15 +64,13 @@ export function files({ newId, clock, publish }: Core) {
       if (file.size > largestFile) refuse(413, '文件超过 50MB 上限', 413);
 
       const bytes = new Uint8Array(await file.arrayBuffer());
-      // Pictures are scanned while they come in, or no agent could be given a fresh one.
-      const isPicture = file.type.startsWith('image/');
       const scanned = Buffer.from(bytes).includes(testVirus) ? 'infected' : 'clean';
       const content = { name: file.name, mimeType: file.type || 'application/octet-stream', bytes };
       const attachment = store(user.id, content, {
-        scanStatus: isPicture ? scanned : 'scanning',
+        scanStatus: 'scanning',
         mediaDurationMs: body.number('mediaDurationMs', 0),
       });
-      if (!isPicture) clock.after(scanTime, () => setScan(attachment.id, scanned));
+      clock.after(scanTime, () => setScan(attachment.id, scanned));
       return receipt(attachment);
     },
 
