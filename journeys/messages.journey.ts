@@ -80,33 +80,6 @@ journey(
   },
 );
 
-journey('a message whose answer is lost can be sent again and arrives once', async ({ openProfile, service, allowError }) => {
-  const page = await openProfile(linMu).openWindow('/messages');
-  await page.getByRole('button', { name: /^陈屿/ }).click();
-  const composer = page.getByLabel('消息内容');
-  await composer.fill('样稿收到了');
-  allowError(/ERR_EMPTY_RESPONSE|ERR_CONNECTION/);
-  service.control.next({ method: 'POST', path: '/message' }, { lose: 'answer' });
-  await composer.press('Enter');
-  await page.getByRole('alert').getByText('再次发送将复用').waitFor();
-  expect(await composer.inputValue()).toBe('样稿收到了');
-
-  // Neither another conversation nor a reload makes it a new message.
-  await page.getByRole('button', { name: /^王岚/ }).click();
-  await expect.poll(() => composer.inputValue()).toBe('');
-  await page.reload();
-  await page.getByRole('button', { name: /^陈屿/ }).click();
-  await composer.press('Enter');
-  await expect.poll(() => composer.inputValue()).toBe('');
-  await page.getByRole('log').getByText('样稿收到了').waitFor();
-  expect(await page.getByRole('log').getByText('样稿收到了').count()).toBe(1);
-
-  const chenYus = await openProfile(chenYu).openWindow('/messages');
-  await chenYus.getByRole('button', { name: /^林沐/ }).click();
-  await chenYus.getByRole('log').getByText('样稿收到了').waitFor();
-  expect(await chenYus.getByRole('log').getByText('样稿收到了').count()).toBe(1);
-});
-
 journey(
   'whoever was away goes on reading where they left off, and nothing counts as read that they did not see',
   async ({ openProfile, service }) => {

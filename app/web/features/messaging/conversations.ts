@@ -225,9 +225,14 @@ const toFlagMap = (value: unknown): Readonly<Record<string, boolean>> =>
 
 export const memberName = ({ nickname, userId }: ConversationMember): string => nickname || `用户 #${userId}`;
 
+/** What stands behind the @ in a text that speaks to somebody. */
+export const mentionName = ({ nickname, userId }: ConversationMember): string => nickname || `用户${userId}`;
+
+export const othersIn = ({ members, viewerUserId }: ConversationDetail): readonly ConversationMember[] =>
+  members.filter(({ userId }) => userId !== viewerUserId);
+
 /** Whom the viewer talks to: the other one of two, else the first of the others. */
-export const peerIn = ({ members, viewerUserId }: ConversationDetail): ConversationMember | undefined =>
-  members.find(({ userId }) => userId !== viewerUserId);
+export const peerIn = (detail: ConversationDetail): ConversationMember | undefined => othersIn(detail)[0];
 
 /** What the members call themselves, by user id. */
 export const memberNameMap = (members: readonly ConversationMember[]): ReadonlyMap<string, string> =>

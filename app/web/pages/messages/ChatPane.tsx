@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { FdeConversationBar } from '#web/features/cloud-fde/FdeConversationBar.tsx';
 import type { ConversationActions } from '#web/features/messaging/actions/useConversationActions.tsx';
 import type { Chat } from '#web/features/messaging/chat/chat.ts';
@@ -44,11 +45,14 @@ export function ChatPane({ inbox, chat, composer, runs, actions, timeline, ...pa
     void inbox.refresh();
   }
 
-  function followSent() {
-    timeline.current?.scrollToEnd();
-    chat.noteAnswer();
-    void chat.fetchNewer();
-  }
+  useEffect(() => composer.recognise(messages), [composer, messages]);
+  useEffect(() => {
+    return composer.onArrival(() => {
+      timeline.current?.scrollToEnd();
+      chat.noteAnswer();
+      void chat.fetchNewer();
+    });
+  }, [composer, timeline, chat]);
 
   return (
     <section className="tv-chat" aria-label={detail.title} {...attaching.dropTarget}>
@@ -82,7 +86,6 @@ export function ChatPane({ inbox, chat, composer, runs, actions, timeline, ...pa
         mentionOpen={pane.mentionOpen}
         onMentionOpen={pane.onMentionOpen}
         onSchedule={actions.openSchedule}
-        onSent={followSent}
         takesFocus={pane.takesFocus}
         notify={pane.notify}
       />

@@ -2,6 +2,7 @@ import { BellOff, Pin, Search } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
 import { CloudFdeEntry } from '#web/features/cloud-fde/CloudFdeEntry.tsx';
 import { ConversationAvatar } from '#web/features/messaging/ConversationAvatar.tsx';
+import { UnsentMark } from '#web/features/messaging/composer/UnsentMark.tsx';
 import type { ConversationSummary } from '#web/features/messaging/conversations.ts';
 import { InviteJoinPanel } from '#web/features/messaging/dialogs/ImEntryPanels.tsx';
 import { conversationKindLabel } from '#web/features/messaging/imLabels.ts';
@@ -150,6 +151,7 @@ const ConversationRow = memo(({ conversation, active, disabled, pending, onOpen,
         <p>
           <span className="tv-kind">{translate(conversation.cloudFde ? '云 FDE' : conversationKindLabel(kind))}</span>
           {conversation.archived && <span className="tv-kind">{translate('已归档')}</span>}
+          <UnsentMark conversationId={id} />
           {conversation.mentionedMe && <em>{translate('[有人@我]')}</em>}
           <span className="tv-cut">{conversation.summary}</span>
         </p>

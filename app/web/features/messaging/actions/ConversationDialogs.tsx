@@ -49,9 +49,11 @@ export function ConversationDialogs({ dialog, inbox, chat, composer, busyKey, pe
   };
   const submitMessage = (id: string, send: () => Promise<unknown>, successText: string) =>
     void page.runMessageAction(id, closing(send), successText);
+  // A report that gets no answer must not keep the next one waiting.
+  const key = dialog.kind === 'report' ? `report:${dialog.targetId}` : dialog.kind;
   const submit = (send: () => Promise<unknown>, successText: string, scope?: 'conversation') =>
-    void page.runConversationAction(dialog.kind, closing(send), successText, scope);
-  const common = { error, onClose, submitting: busyKey === dialog.kind };
+    void page.runConversationAction(key, closing(send), successText, scope);
+  const common = { error, onClose, submitting: busyKey === key };
 
   switch (dialog.kind) {
     case 'edit': {
@@ -95,14 +97,16 @@ export function ConversationDialogs({ dialog, inbox, chat, composer, busyKey, pe
       return <InviteMembersDialog {...common} candidates={outsiders} onSubmit={invite} />;
     }
     case 'schedule': {
-      const { text, attachment, agent } = composer.getState().draft;
+      const { text, replyTo, attachments, agent } = composer.getState().draft;
       return (
         <ScheduleSendDialog
           conversationId={chat.id}
-          text={attachment || agent ? '' : text}
+          text={attachments.length > 0 || agent ? '' : text}
+          replyTo={replyTo}
           onScheduled={() => {
             // What was written since then stays.
-            if (composer.getState().draft.text === text) composer.edit({ text: '' });
+            const { draft } = composer.getState();
+            if (draft.text === text) composer.edit({ text: '', replyTo: draft.replyTo === replyTo ? undefined : draft.replyTo });
           }}
           onClose={onClose}
         />

@@ -276,6 +276,17 @@ test('a saved message leads to its place in its conversation, once that is drawn
   expect(scrollToMessage.mock.calls).toEqual([['1']]);
 });
 
+test('a scheduled answer takes its quote along, and leaves none to the next message', async () => {
+  const { run, posts, message } = await open('5');
+  const composer = composerOf('5');
+  composer.edit({ text: '明早九点', replyTo: message });
+  await run((actions) => actions.openSchedule());
+  await press('确定定时发送');
+  await screen.findByText(/已设置在/);
+  expect(posts()).toEqual([['conversation/5/schedule', expect.objectContaining({ replyToMessageId: '1' })]]);
+  expect(composer.getState().draft.replyTo).toBeUndefined();
+});
+
 test.each([
   ['leaves the composer', '明早九点', ''],
   ['does not take with it what was written since', '明早九点半', '明早九点半'],

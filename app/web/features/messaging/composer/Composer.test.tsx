@@ -20,7 +20,7 @@ const members = [
 
 const ignore = () => undefined;
 
-function Page(props: Pick<ComponentProps<typeof Composer>, 'composer' | 'detail' | 'runs' | 'onSent'>) {
+function Page(props: Pick<ComponentProps<typeof Composer>, 'composer' | 'detail' | 'runs'>) {
   const [mentionOpen, setMentionOpen] = useState(false);
   const attaching = useAttaching(props.composer, true, ignore);
   return (
@@ -59,7 +59,8 @@ function open(agentRuns: Partial<PrivateAgentRuns> = {}) {
     ...agentRuns,
   };
   const onSent = vi.fn();
-  render(<Page composer={composer} detail={detail} runs={runs} onSent={onSent} />);
+  composer.onArrival(onSent);
+  render(<Page composer={composer} detail={detail} runs={runs} />);
   return { composer, runs, onSent, field: screen.getByLabelText<HTMLTextAreaElement>('消息内容') };
 }
 
@@ -91,9 +92,9 @@ test('Enter sends, but not while a text is composed and not with Shift', async (
 });
 
 test('a name that is being typed has to be chosen first', async () => {
-  const { field, composer } = open();
+  const { field } = open();
   await userEvent.type(field, '请看 @周{Enter}');
-  expect([contents(), composer.getState().error]).toEqual([[], '请先从 @ 列表选择成员或智能体。']);
+  expect([contents(), alertText()]).toEqual([[], ['请先从 @ 列表选择成员或智能体。']]);
   expect(screen.queryByRole('button', { name: '@陈屿' })).toBeNull();
   await userEvent.click(screen.getByRole('button', { name: '@周以宁' }));
   await userEvent.keyboard('{Enter}');
@@ -106,21 +107,40 @@ test.each([
   ['cells that bring a picture of themselves', ['text/plain', 'text/html', 'Files'], false],
 ])('%s is pasted as what it is', (_name, types, isFile) => {
   const { field, composer } = open();
-  const attach = vi.spyOn(composer, 'attach').mockResolvedValue(undefined);
+  const attach = vi.spyOn(composer, 'attach').mockResolvedValue([]);
   const picture = new File(['x'], 'image.png', { type: 'image/png' });
   const items = [{ kind: 'string' }, { kind: 'file', getAsFile: () => picture }];
   fireEvent.paste(field, { clipboardData: { types, items, getData: () => '' } });
-  expect(attach.mock.calls).toEqual(isFile ? [[picture]] : []);
+  expect(attach.mock.calls).toEqual(isFile ? [[[picture]]] : []);
 });
 
 test('who pastes more than a message holds is told so', () => {
-  const { field, composer } = open();
+  const { field } = open();
   fireEvent.change(field, { target: { value: '全文：' } });
   const paste = (length: number) => {
     fireEvent.paste(field, { clipboardData: { types: ['text/plain'], items: [], getData: () => '字'.repeat(length) } });
-    return composer.getState().error;
+    return alertText()[0];
   };
-  expect([paste(5_997), paste(5_998)]).toEqual(['', '消息最多 6000 字，粘贴的内容没有全部放下，请分成几条发送。']);
+  expect([paste(5_997), paste(5_998)]).toEqual([undefined, '消息最多 6000 字，粘贴的内容没有全部放下，请分成几条发送。']);
+});
+
+test.each([
+  ['a price', '单价5元@100件'],
+  ['a name that is typed to its end', '请看 @陈屿'],
+])('%s behind an @ is sent', async (_name, text) => {
+  const { field } = open();
+  await userEvent.type(field, text);
+  expect(screen.queryAllByRole('button', { name: /^@/ })).toHaveLength(text.endsWith('陈屿') ? 1 : 0);
+  await userEvent.keyboard('{Enter}');
+  expect(contents()).toEqual([text]);
+});
+
+test('why a text was held back is forgotten with the next key', async () => {
+  const { field } = open();
+  await userEvent.type(field, '@周{Enter}');
+  expect(alertText()).toHaveLength(1);
+  await userEvent.type(field, '末');
+  expect(alertText()).toEqual([]);
 });
 
 test('Escape closes the list of names and nothing else', async () => {
@@ -158,7 +178,7 @@ test.each<[string, Partial<UploadReceipt>, string | undefined]>([
   const attachment = { ...image, originalFilename: '图', storageKey: '', sha256: '', downloadUrl: '', mediaDurationMs: 0, ...change };
   act(() => {
     composer.selectAgent(agent);
-    composer.edit({ attachment });
+    composer.edit({ attachments: [attachment] });
   });
   await act(async () => void fireEvent.keyDown(field, { key: 'Enter' }));
   expect(alertText()).toEqual(refusal ? [refusal] : []);

@@ -1,5 +1,5 @@
 import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
-import type { ConversationDetail } from '#web/features/messaging/conversations.ts';
+import { type ConversationDetail, mentionName, othersIn } from '#web/features/messaging/conversations.ts';
 import { useAgentPreferences } from '#web/features/messaging/runs/agentRunOptions.tsx';
 import type { PrivateAgent } from '#web/features/messaging/runs/privateRuns.ts';
 import type { PrivateAgentRuns } from '#web/features/messaging/runs/usePrivateAgentRuns.ts';
@@ -8,12 +8,13 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { AgentNotices, AgentTarget } from './AgentBars.tsx';
-import { AttachmentBar, ReplyBar, UploadBar } from './ComposerBars.tsx';
+import { AttachmentBar, OutgoingBar, ReplyBar, UploadBar } from './ComposerBars.tsx';
 import { ComposerPane } from './ComposerPane.tsx';
 import { ComposerToolbar } from './ComposerToolbar.tsx';
 import type { Composer as ComposerController } from './composer.ts';
+import { saysSomething } from './draft.ts';
 import { MentionList } from './MentionList.tsx';
-import { typedMention, withMention } from './mentions.ts';
+import { addressFault, fitsTyped, typedMention, withMention } from './mentions.ts';
 import type { Attaching } from './useAttaching.ts';
 import { usePrivateInstruction } from './usePrivateInstruction.ts';
 
@@ -25,8 +26,6 @@ interface ComposerProps {
   readonly mentionOpen: boolean;
   readonly onMentionOpen: (open: boolean) => void;
   readonly onSchedule: () => void;
-  /** A message or an instruction is out. */
-  readonly onSent: () => void;
   /** From the beginning, except where that would open a keyboard on the screen. */
   readonly takesFocus: boolean;
   readonly notify: (text: string) => void;
@@ -34,31 +33,27 @@ interface ComposerProps {
 
 const longestText = 6_000;
 
-export function Composer({
-  composer,
-  detail,
-  runs,
-  attaching,
-  mentionOpen,
-  onMentionOpen,
-  onSchedule,
-  onSent,
-  takesFocus,
-  notify,
-}: ComposerProps) {
+export function Composer({ composer, detail, runs, attaching, mentionOpen, onMentionOpen, onSchedule, takesFocus, notify }: ComposerProps) {
   const translate = useTranslate();
   const state = useController(composer);
-  const { draft, sending, upload } = state;
+  const { draft, outgoing, sending, instructing } = state;
   const { text, agent } = draft;
   const instruction = usePrivateInstruction(composer, runs, notify);
   const preferences = useAgentPreferences(currentUserId(), composer.conversationId, agent?.id ?? '', agent?.reasoningEffort);
   const [isDirectoryBusy, setDirectoryBusy] = useState(false);
+  /** Why the text cannot go out as it stands. */
+  const [refusal, setRefusal] = useState('');
   const field = useRef<HTMLTextAreaElement>(null);
   const mentions = useRef<HTMLDivElement>(null);
 
+  const agentNames = runs.agents.map(({ displayName }) => displayName);
+  const memberNames = othersIn(detail).map(mentionName);
+  const names = [...memberNames, ...runs.mentionAgents.map(({ displayName }) => displayName)];
+
   const canChat = detail.canChat && !detail.readOnly;
-  const canSend = (text.trim() !== '' || draft.attachment !== undefined) && !isDirectoryBusy && !sending && !upload && canChat;
-  useEffect(() => composer.cancelUpload, [composer]);
+  const isUploading = state.uploads.length > 0;
+  const isWaiting = outgoing.length > 0 && !sending && !agent;
+  const canSend = (saysSomething(draft) || isWaiting) && !isDirectoryBusy && !instructing && !isUploading && canChat;
   useEffect(() => {
     if (!takesFocus || !window.matchMedia('(hover: hover)').matches) return;
     field.current?.focus({ preventScroll: true });
@@ -72,25 +67,30 @@ export function Composer({
     if (!canSend) return;
     // The next message may be begun before this one has arrived.
     focusField();
-    if (mentionOpen && text.includes('@')) return composer.setError('请先从 @ 列表选择成员或智能体。');
-    // An instruction that is meant for an agent alone must not reach the conversation.
-    if (!agent && runs.agents.some(({ displayName }) => displayName && text.includes(`@${displayName}`))) {
-      composer.setError('请从 @ 列表选择智能体后发送，指令仅自己可见。');
+    if (agent) {
+      // The field was disabled meanwhile and has lost the focus. From now on it is for everybody:
+      // who goes on writing to the agent must not do so unawares.
+      if (!(await instruction.send(preferences))) focusWhenIdle(field.current);
+      return;
+    }
+    const typed = mentionOpen ? typedMention(text) : undefined;
+    if (typed !== undefined && names.some((name) => name !== typed && fitsTyped(name, typed)))
+      return setRefusal('请先从 @ 列表选择成员或智能体。');
+    const fault = addressFault(text, { agents: agentNames, agentsLoaded: runs.agentsLoaded, members: memberNames });
+    if (fault) {
+      setRefusal(fault);
       return onMentionOpen(true);
     }
-    if (agent) {
-      // From now on the field is for everybody. Who goes on writing to the agent must not do so unawares.
-      if (await instruction.send(preferences)) return onSent();
-    } else if (await composer.send()) {
-      onSent();
-    }
-    // For an agent the field was disabled meanwhile and has lost the focus.
-    focusWhenIdle(field.current);
+    onMentionOpen(false);
+    await composer.send();
   }
 
   function write(written: string) {
     composer.edit({ text: written });
-    onMentionOpen(typedMention(written) !== undefined);
+    const typed = typedMention(written);
+    // Behind an @ there may as well be a price.
+    const mayBeName = !runs.agentsLoaded || [...memberNames, ...agentNames].some((name) => fitsTyped(name, typed ?? ''));
+    onMentionOpen(typed === '' || (typed !== undefined && mayBeName));
   }
 
   function selectAgent(chosen: PrivateAgent) {
@@ -102,14 +102,15 @@ export function Composer({
   const focusField = () => field.current?.focus();
 
   function closeMentions() {
+    setRefusal('');
     onMentionOpen(false);
     focusField();
   }
 
-  async function attach(file: File | undefined) {
-    await attaching.attach(file);
-    // The button was disabled meanwhile. What comes next is a word about the file, or Enter.
-    focusWhenIdle(field.current);
+  function attach(files: readonly File[]) {
+    void attaching.attach(files);
+    // What comes next is a word about the files, or Enter.
+    focusField();
   }
 
   function press(event: KeyboardEvent) {
@@ -130,18 +131,18 @@ export function Composer({
 
   function paste(event: ClipboardEvent<HTMLTextAreaElement>) {
     const { items, types } = event.clipboardData;
-    const file = Array.from(items).find(({ kind }) => kind === 'file');
+    const files = Array.from(items).flatMap((item) => (item.kind === 'file' && item.getAsFile()) || []);
     // Cells of a spreadsheet bring a picture of themselves along.
     const isText = types.includes('text/plain') && types.includes('text/html');
-    if (file && !isText) {
+    if (files.length > 0 && !isText) {
       event.preventDefault();
-      return void attaching.attach(file.getAsFile());
+      return void attaching.attach(files);
     }
     const { selectionStart, selectionEnd } = event.currentTarget;
     const pasted = event.clipboardData.getData('text/plain').replaceAll('\r\n', '\n');
     // The field cuts off what is too long without a word.
     if (text.length - (selectionEnd - selectionStart) + pasted.length > longestText)
-      composer.setError(`消息最多 ${longestText} 字，粘贴的内容没有全部放下，请分成几条发送。`);
+      setRefusal(`消息最多 ${longestText} 字，粘贴的内容没有全部放下，请分成几条发送。`);
   }
 
   const placeholder = detail.readOnly
@@ -155,6 +156,7 @@ export function Composer({
   return (
     <>
       <div className="messages-bars">
+        <OutgoingBar composer={composer} state={state} onTakenBack={focusField} />
         <ReplyBar composer={composer} state={state} onRemoved={focusField} />
         <AgentNotices conversationId={composer.conversationId} agent={agent} runs={runs} instruction={instruction} />
         {agent && (
@@ -162,7 +164,7 @@ export function Composer({
             conversationId={composer.conversationId}
             agent={agent}
             preferences={preferences}
-            sending={sending}
+            sending={instructing}
             onDirectoryBusy={setDirectoryBusy}
             onRemove={() => {
               instruction.clearFault();
@@ -189,8 +191,13 @@ export function Composer({
             onClose={closeMentions}
           />
         )}
-        <UploadBar composer={composer} state={state} />
+        <UploadBar state={state} />
         <AttachmentBar composer={composer} state={state} onRemoved={focusField} />
+        {refusal && (
+          <p className="messages-bar is-error" role="alert">
+            {translate(refusal)}
+          </p>
+        )}
       </div>
       <ComposerPane>
         <textarea
@@ -200,9 +207,13 @@ export function Composer({
           aria-label={translate('消息内容')}
           placeholder={translate(placeholder)}
           value={text}
-          disabled={!canChat || (sending && agent !== undefined)}
+          disabled={!canChat || instructing}
           data-track="pages/MessagesPage.textarea"
-          onChange={({ target }) => write(target.value)}
+          onChange={({ target, nativeEvent }) => {
+            write(target.value);
+            // What was said of a pasted text is said before the text arrives here.
+            if (!(nativeEvent instanceof InputEvent && nativeEvent.inputType === 'insertFromPaste')) setRefusal('');
+          }}
           onKeyDown={press}
           onPaste={paste}
         />
@@ -210,16 +221,17 @@ export function Composer({
           length={text.length}
           longest={longestText}
           canChat={canChat}
-          canAttach={canChat && !upload}
+          canAttach={canChat}
           canSchedule={canChat && !agent}
           canSend={canSend}
-          busyText={sending ? (agent ? '正在处理…' : '正在读取回执') : ''}
+          sendText={isWaiting && !saysSomething(draft) ? '重新发送' : '发送'}
+          busyText={instructing ? '正在处理…' : sending && !saysSomething(draft) ? '正在读取回执' : ''}
           mentionOpen={mentionOpen}
           onMentionOpen={(open) => {
             onMentionOpen(open);
             focusField();
           }}
-          onFile={attach}
+          onFiles={attach}
           onSchedule={onSchedule}
           onSend={send}
         />

@@ -1,9 +1,11 @@
-import { Paperclip, X } from 'lucide-react';
-import type { ReactNode } from 'react';
-import { attachmentSizeLabel } from '#web/shared/files/attachments.ts';
+import { CircleAlert, Paperclip, X } from 'lucide-react';
+import { type ReactNode, useEffect } from 'react';
+import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
+import { attachmentSizeLabel, isScanBlocked } from '#web/shared/files/attachments.ts';
+import type { UploadReceipt } from '#web/shared/files/attachmentUpload.ts';
 import { ImageAttachmentPreview } from '#web/shared/files/ImageAttachmentPreview.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import type { Composer, ComposerState } from './composer.ts';
+import { type Composer, type ComposerState, localFileOf } from './composer.ts';
 import './ComposerBars.css';
 
 interface ComposerBarsProps {
@@ -41,41 +43,87 @@ export function ReplyBar({ composer, state, onRemoved }: RemovableBarProps) {
   );
 }
 
-/** The file that is on its way to the service. */
-export function UploadBar({ composer, state }: ComposerBarsProps) {
+/** What was confirmed and has not arrived. It shows only when that takes a while or has failed. */
+export function OutgoingBar({ composer, state, onTakenBack }: ComposerBarsProps & { readonly onTakenBack: () => void }) {
   const translate = useTranslate();
-  if (!state.upload) return null;
-  const { name, percent } = state.upload;
-  return (
-    <div className="messages-bar">
+  const { outgoing, sending, draft } = state;
+  return outgoing.map((message) => (
+    <div key={message.clientMessageId} className={`messages-bar ${sending ? 'is-on-its-way' : ''}`}>
+      {sending ? <span className="tv-spinner" aria-hidden="true" /> : <CircleAlert className="tv-icon is-failed" aria-hidden />}
+      <span className="messages-bar-main">
+        <span className="tv-clamp">{message.text || message.attachment?.originalFilename}</span>
+        <small>{translate(sending ? '发送中' : '未发送')}</small>
+      </span>
+      {!sending && !draft.agent && (
+        <button
+          className="tv-button is-quiet is-small"
+          type="button"
+          data-track="pages/MessagesPage.takeBack"
+          onClick={() => {
+            composer.takeBack(message);
+            onTakenBack();
+          }}
+        >
+          {translate('放回输入框')}
+        </button>
+      )}
+    </div>
+  ));
+}
+
+/** The files that are on their way to the service. */
+export function UploadBar({ state }: Pick<ComposerBarsProps, 'state'>) {
+  const translate = useTranslate();
+  return state.uploads.map(({ id, name, percent, cancel }) => (
+    <div key={id} className="messages-bar">
       <span className="tv-spinner" aria-hidden="true" />
       <span className="tv-cut">
         {translate('正在上传')} {name}
       </span>
-      <progress aria-label={translate('正在上传')} max={100} value={percent} />
+      <progress aria-label={`${translate('正在上传')} ${name}`} max={100} value={percent} />
       <span className="tv-number">{percent}%</span>
-      <button
-        className="tv-button is-quiet is-small"
-        type="button"
-        data-track="pages/MessagesPage.button.3"
-        onClick={() => composer.cancelUpload()}
-      >
+      <button className="tv-button is-quiet is-small" type="button" data-track="pages/MessagesPage.button.3" onClick={cancel}>
         {translate('取消')}
       </button>
     </div>
-  );
+  ));
 }
 
-/** The file that goes with the next message. */
+/** The files that go with what is being written. */
 export function AttachmentBar({ composer, state, onRemoved }: RemovableBarProps) {
+  const { attachments } = state.draft;
+  return attachments.map((attachment) => (
+    <AttachedFile
+      key={attachment.attachmentId}
+      attachment={attachment}
+      readScan={composer.readScan}
+      onRemove={() => {
+        composer.edit({ attachments: attachments.filter((other) => other !== attachment) });
+        onRemoved();
+      }}
+    />
+  ));
+}
+
+interface AttachedFileProps {
+  readonly attachment: UploadReceipt;
+  readonly readScan: Composer['readScan'];
+  readonly onRemove: () => void;
+}
+
+function AttachedFile({ attachment, readScan, onRemove }: AttachedFileProps) {
   const translate = useTranslate();
-  const { attachment } = state.draft;
-  if (!attachment) return null;
   const { attachmentId, originalFilename, mimeType, byteSize, scanStatus } = attachment;
+  const localFile = localFileOf(attachment);
+  const isSafe = scanStatus === 'clean';
+  useEffect(() => {
+    if (!isSafe) return pollWhileVisible({ everyMs: 2_000, tick: () => readScan(attachment) });
+  }, [attachment, isSafe, readScan]);
+
   return (
     <div className="messages-bar">
-      {mimeType.toLowerCase().startsWith('image/') ? (
-        <ImageAttachmentPreview attachmentId={attachmentId} localFile={state.localFile} />
+      {mimeType.toLowerCase().startsWith('image/') && (localFile || isSafe) ? (
+        <ImageAttachmentPreview attachmentId={attachmentId} localFile={localFile} />
       ) : (
         <Paperclip className="tv-icon" aria-hidden />
       )}
@@ -85,18 +133,11 @@ export function AttachmentBar({ composer, state, onRemoved }: RemovableBarProps)
           {[
             mimeType || translate('类型待确认'),
             attachmentSizeLabel(byteSize),
-            translate(scanStatus === 'clean' ? '安全扫描通过' : '扫描中'),
+            translate(isSafe ? '安全扫描通过' : isScanBlocked(scanStatus) ? '已安全隔离' : '扫描中'),
           ].join(' · ')}
         </small>
       </span>
-      <RemoveButton
-        label="移除附件"
-        track="pages/MessagesPage.setDraftAttachment"
-        onClick={() => {
-          composer.edit({ attachment: undefined });
-          onRemoved();
-        }}
-      />
+      <RemoveButton label="移除附件" track="pages/MessagesPage.setDraftAttachment" onClick={onRemove} />
     </div>
   );
 }

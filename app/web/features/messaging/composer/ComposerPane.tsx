@@ -2,7 +2,10 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { PaneResizer } from '#web/features/messaging/panes/PaneResizer.tsx';
 import { composerHeight, storedComposerHeight } from '#web/features/messaging/panes/paneSizes.ts';
 
-/** The composer below the messages, as high as the user wants it. It holds the text area and the toolbar. */
+/**
+ * The composer below the messages. It holds the text area and the toolbar, and grows with the text as far as the style sheet
+ * lets it, or is as high as the user wants it.
+ */
 export function ComposerPane({ children }: { readonly children: ReactNode }) {
   const pane = useRef<HTMLDivElement>(null);
   const room = useRoom(pane);
@@ -15,15 +18,16 @@ export function ComposerPane({ children }: { readonly children: ReactNode }) {
     storedComposerHeight.write(size);
   }
 
+  const size = chosen === undefined ? { minBlockSize: height } : { blockSize: height, maxBlockSize: 'none' };
   // Measured at its natural height: in a smaller one the parts overlap, and it would grow before the user's eyes.
-  const blockSize = room === noRoom ? undefined : height;
+  const style = room === noRoom ? undefined : size;
   return (
-    <div ref={pane} className={`tv-composer-pane${isResizing ? ' is-resizing' : ''}`} style={{ blockSize }}>
+    <div ref={pane} className={`tv-composer-pane${isResizing ? ' is-resizing' : ''}`} style={style}>
       <PaneResizer
         name="调整消息输入区高度"
         hint="上下拖动调整输入区，双击恢复默认高度"
         orientation="horizontal"
-        size={height}
+        size={chosen === undefined ? room.height : height}
         {...limits}
         grows={-1}
         track="features/messaging/ComposerPane.resize"
@@ -40,7 +44,7 @@ export function ComposerPane({ children }: { readonly children: ReactNode }) {
   );
 }
 
-const noRoom = { overhead: 0, available: 0, textHeight: 0 };
+const noRoom = { height: 0, overhead: 0, available: 0, textHeight: 0 };
 
 /** What the composer and the messages above it have to share. Tells their common parent how much stands below the messages. */
 function useRoom(pane: { readonly current: HTMLElement | null }) {
@@ -55,6 +59,7 @@ function useRoom(pane: { readonly current: HTMLElement | null }) {
     function update() {
       if (!composer || !chat || !messages || !text) return;
       const measured = {
+        height: composer.offsetHeight,
         overhead: composer.offsetHeight - text.offsetHeight,
         available: composer.offsetHeight + messages.clientHeight,
         textHeight: defaultHeight(text),
@@ -75,6 +80,7 @@ function useRoom(pane: { readonly current: HTMLElement | null }) {
 }
 
 const isClose = (one: typeof noRoom, other: typeof noRoom) =>
+  Math.abs(one.height - other.height) < 0.5 &&
   Math.abs(one.overhead - other.overhead) < 0.5 &&
   Math.abs(one.available - other.available) < 0.5 &&
   Math.abs(one.textHeight - other.textHeight) < 0.5;

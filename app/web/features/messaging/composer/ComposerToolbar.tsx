@@ -9,16 +9,17 @@ interface ComposerToolbarProps {
   readonly canAttach: boolean;
   readonly canSchedule: boolean;
   readonly canSend: boolean;
+  readonly sendText: string;
   /** What is being done with the message; empty for nothing. */
   readonly busyText: string;
   readonly mentionOpen: boolean;
   readonly onMentionOpen: (open: boolean) => void;
-  readonly onFile: (file: File | undefined) => void;
+  readonly onFiles: (files: readonly File[]) => void;
   readonly onSchedule: () => void;
   readonly onSend: () => void;
 }
 
-export function ComposerToolbar({ length, longest, busyText, mentionOpen, ...toolbar }: ComposerToolbarProps) {
+export function ComposerToolbar({ length, longest, sendText, busyText, mentionOpen, ...toolbar }: ComposerToolbarProps) {
   const translate = useTranslate();
   const fileInput = useRef<HTMLInputElement>(null);
   const tools = [
@@ -58,9 +59,10 @@ export function ComposerToolbar({ length, longest, busyText, mentionOpen, ...too
         ref={fileInput}
         type="file"
         hidden
+        multiple
         data-track="pages/MessagesPage.input.3"
         onChange={({ target }) => {
-          toolbar.onFile(target.files?.[0]);
+          toolbar.onFiles(Array.from(target.files ?? []));
           target.value = '';
         }}
       />
@@ -93,7 +95,7 @@ export function ComposerToolbar({ length, longest, busyText, mentionOpen, ...too
         onClick={toolbar.onSend}
       >
         {busyText && <span className="tv-spinner" aria-hidden="true" />}
-        {translate(busyText || '发送')}
+        {translate(busyText || sendText)}
       </button>
     </div>
   );

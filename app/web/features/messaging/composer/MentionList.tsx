@@ -1,7 +1,8 @@
 import type { Ref } from 'react';
-import type { ConversationDetail } from '#web/features/messaging/conversations.ts';
+import { type ConversationDetail, memberName, mentionName, othersIn } from '#web/features/messaging/conversations.ts';
 import type { PrivateAgent } from '#web/features/messaging/runs/privateRuns.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { fitsTyped } from './mentions.ts';
 import './MentionList.css';
 
 interface MentionListProps {
@@ -20,10 +21,9 @@ const mostMembers = 20;
 /** Whom one can address: the user's own agents, then the others in the conversation. */
 export function MentionList({ ref, detail, agents, typed, onAgent, onMember, onClose }: MentionListProps) {
   const translate = useTranslate();
-  const others = detail.members.filter(({ userId }) => userId !== detail.viewerUserId);
-  const isMeant = (name: string) => name.toLowerCase().includes(typed.toLowerCase());
-  const meantAgents = agents.filter(({ displayName }) => isMeant(displayName));
-  const meantOthers = others.filter(({ nickname }) => isMeant(nickname));
+  const others = othersIn(detail);
+  const meantAgents = agents.filter(({ displayName }) => fitsTyped(displayName, typed));
+  const meantOthers = others.filter((member) => fitsTyped(mentionName(member), typed));
   const isAnybodyMeant = meantAgents.length + meantOthers.length > 0;
 
   return (
@@ -51,14 +51,14 @@ export function MentionList({ ref, detail, agents, typed, onAgent, onMember, onC
           @{agent.displayName} <small>{translate('· 智能体 · 仅自己可见')}</small>
         </button>
       ))}
-      {(isAnybodyMeant ? meantOthers : others).slice(0, mostMembers).map(({ userId, nickname }) => (
+      {(isAnybodyMeant ? meantOthers : others).slice(0, mostMembers).map((member) => (
         <button
-          key={userId}
+          key={member.userId}
           type="button"
           data-track="pages/MessagesPage.appendMention"
-          onClick={() => onMember(nickname || `用户${userId}`)}
+          onClick={() => onMember(mentionName(member))}
         >
-          @{nickname || `用户 #${userId}`}
+          @{memberName(member)}
         </button>
       ))}
       {others.length === 0 && <p className="tv-muted">{translate('本会话没有其他成员')}</p>}

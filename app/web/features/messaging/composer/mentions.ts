@@ -16,3 +16,28 @@ export const withAgentMention = (text: string, agentName: string): string =>
     .replace(openMention, (_mention, typed) => restBehind(agentName, typed))
     .replace(/^@(\S*)/, (_mention, typed) => restBehind(agentName, typed))
     .trimStart()}`;
+
+/** Whether somebody of this name may be meant by what was typed behind an @ so far. */
+export const fitsTyped = (name: string, typed: string): boolean => name.toLowerCase().includes(typed.toLowerCase());
+
+interface Addressees {
+  readonly agents: readonly string[];
+  /** False while the service has not said which agents there are. */
+  readonly agentsLoaded: boolean;
+  readonly members: readonly string[];
+}
+
+/** Why a text must not go to everybody in the conversation; nothing when it may. */
+export function addressFault(text: string, { agents, agentsLoaded, members }: Addressees): string | undefined {
+  if (namesIn(text, [...members, ...agents]).some((name) => agents.includes(name))) return '请从 @ 列表选择智能体后发送，指令仅自己可见。';
+  const begin = text.trimStart();
+  const mayBeForAgent = !agentsLoaded && begin.startsWith('@') && !members.some((name) => begin.startsWith(`@${name}`));
+  return mayBeForAgent ? '暂时读不到你的智能体，无法确认这条内容发给谁，已为你保留。请稍后再试。' : undefined;
+}
+
+/** Whom a text speaks to. Where several names fit, as 小陈 and 小陈晨 do, the longest is meant. */
+function namesIn(text: string, names: readonly string[]): readonly string[] {
+  const longestFirst = names.filter(Boolean).sort((one, other) => other.length - one.length);
+  const parts = text.split('@').slice(1);
+  return parts.flatMap((part) => longestFirst.find((name) => part.startsWith(name)) ?? []);
+}

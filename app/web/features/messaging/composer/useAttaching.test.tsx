@@ -19,7 +19,7 @@ test.each([
   ['a picture of another page', 'https://example.com/1.png', 1],
   ['a picture of the conversation itself', 'blob:http://service.test/1', 0],
 ])('%s that is dropped on the conversation', (_name, origin, count) => {
-  const attach = vi.spyOn(composer, 'attach').mockResolvedValue(undefined);
+  const attach = vi.spyOn(composer, 'attach').mockResolvedValue([]);
   render(<Conversation />);
   const dataTransfer = { types: ['Files'], files: [new File(['x'], '1.png')], getData: () => origin };
   fireEvent.drop(screen.getByRole('region'), { dataTransfer });

@@ -1,4 +1,4 @@
-import { type DragEvent, useState } from 'react';
+import { type DragEvent, useEffect, useRef, useState } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { Composer } from './composer.ts';
 
@@ -9,10 +9,19 @@ export function useAttaching(composer: Composer, canChat: boolean, notify: (text
   const translate = useTranslate();
   const [isDraggedOver, setDraggedOver] = useState(false);
 
-  async function attach(file: File | null | undefined) {
-    if (!file || !canChat) return;
-    const name = await composer.attach(file);
-    if (name) notify(`${name} ${translate('已就绪，可以发送')}`);
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+
+  async function attach(files: readonly File[]) {
+    if (files.length === 0 || !canChat) return;
+    const names = await composer.attach(files);
+    // Who has gone on to another conversation would look for the files there.
+    if (names.length > 0 && isShown.current) notify(`${names.join('、')} ${translate('已就绪，可以发送')}`);
   }
 
   const hasFiles = (event: DragEvent) => event.dataTransfer.types.includes('Files');
@@ -32,7 +41,7 @@ export function useAttaching(composer: Composer, canChat: boolean, notify: (text
       setDraggedOver(false);
       // A picture of the conversation can be dragged too, often by mistake.
       const origin = event.dataTransfer.getData('text/uri-list');
-      if (!Array.from(document.images).some(({ src }) => src === origin)) void attach(event.dataTransfer.files[0]);
+      if (!Array.from(document.images).some(({ src }) => src === origin)) void attach(Array.from(event.dataTransfer.files));
     },
   };
   return { attach, isDraggedOver, dropTarget };

@@ -3,7 +3,8 @@ import type { AgentPreferences } from '#web/features/messaging/runs/agentPrefere
 import type { PrivateAgentRuns, PrivateRunFailure } from '#web/features/messaging/runs/usePrivateAgentRuns.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import type { LocalActiveRun } from '#web/shared/connector/localState.ts';
-import type { Composer, Draft } from './composer.ts';
+import type { Composer } from './composer.ts';
+import type { Draft } from './draft.ts';
 
 /** Why an instruction did not start. */
 interface InstructionFault {
@@ -46,11 +47,11 @@ export function usePrivateInstruction(composer: Composer, runs: PrivateAgentRuns
     const instruction = instructionIn(draft);
     if (refusal) setFault({ text: refusal });
     if (refusal || !instruction || !draft.agent) return false;
-    const { agent, attachment } = draft;
+    const { agent, attachments } = draft;
     setFault(undefined);
     try {
       await composer.deliver(() =>
-        runs.send({ agent, instruction, imageAttachmentId: attachment?.attachmentId, effort, permission, workingDirectory }),
+        runs.send({ agent, instruction, imageAttachmentId: attachments[0]?.attachmentId, effort, permission, workingDirectory }),
       );
       return true;
     } catch (failure) {
@@ -89,17 +90,18 @@ export function usePrivateInstruction(composer: Composer, runs: PrivateAgentRuns
 
 export type PrivateInstruction = ReturnType<typeof usePrivateInstruction>;
 
-function refusalOf({ replyTo, attachment }: Draft): string | undefined {
+function refusalOf({ replyTo, attachments: [attachment, another] }: Draft): string | undefined {
   if (replyTo) return '请移除引用后发送智能体指令。';
+  if (another) return '智能体一次只能接收一张图片，请移除其余附件。';
   if (!attachment) return undefined;
   const { mimeType, byteSize, scanStatus } = attachment;
   const isFit = imageTypes.includes(mimeType) && byteSize <= imageMaxBytes && scanStatus === 'clean';
   return isFit ? undefined : '智能体支持扫描通过的 PNG、JPEG、WebP 图片，最大8MB。';
 }
 
-function instructionIn({ text, agent, attachment }: Draft): string {
+function instructionIn({ text, agent, attachments }: Draft): string {
   const mention = `@${agent?.displayName}`;
   const written = text.trim();
   const instruction = written.startsWith(mention) ? written.slice(mention.length).trim() : written;
-  return instruction || (attachment ? '请分析这张图片。' : '');
+  return instruction || (attachments.length > 0 ? '请分析这张图片。' : '');
 }

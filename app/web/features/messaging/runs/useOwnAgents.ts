@@ -24,7 +24,7 @@ export function useOwnAgents(requestedId: string, isChoosing: boolean) {
   }, [list.data, requested.data]);
   return {
     agents,
-    agentsLoaded: !list.loading && !requested.loading,
+    agentsLoaded: list.data !== undefined && !requested.loading,
     error: (requested.error && requestedFault) || (list.error && !isChoosing ? listFault : ''),
   };
 }

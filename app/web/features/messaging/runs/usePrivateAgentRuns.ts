@@ -24,6 +24,7 @@ export interface PrivateAgentRuns {
   readonly agents: readonly PrivateAgent[];
   /** Those that could begin at once; only while the mention list is open. */
   readonly mentionAgents: readonly PrivateAgent[];
+  /** Which agents there are is known. */
   readonly agentsLoaded: boolean;
   readonly runs: readonly PrivateRun[];
   readonly error: string;

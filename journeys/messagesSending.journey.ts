@@ -1,0 +1,91 @@
+import { expect } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { journey } from './harness/journey.ts';
+
+const { linMu, chenYu } = demoUsers;
+
+journey('who writes fast is read as it was written', async ({ openProfile, service }) => {
+  const page = await openProfile(linMu).openWindow('/messages');
+  await page.getByRole('button', { name: /^陈屿/ }).click();
+  const composer = page.getByLabel('消息内容');
+  await composer.click();
+  const first = service.control.next({ method: 'POST', path: '/message' }, { hold: 'request' });
+  await page.keyboard.type('急\n周五要\n单价5元@100件\n');
+  await first.struck;
+  await page.keyboard.type('第四句');
+  // What takes its time is told, and does not move what is being written.
+  await page.getByText('发送中').first().waitFor();
+  first.release();
+
+  const texts = page.getByRole('log').getByRole('article').locator('.tv-bubble > p');
+  await expect.poll(async () => (await texts.allTextContents()).slice(-3)).toEqual(['急', '周五要', '单价5元@100件']);
+  expect(await composer.inputValue()).toBe('第四句');
+
+  // A long text has room, and leaves the conversation its own.
+  const height = async (name: string) => (await page.locator(name).boundingBox())?.height ?? NaN;
+  const small = await height('.tv-composer-pane');
+  await composer.fill('一行\n'.repeat(40));
+  await expect.poll(() => height('.tv-composer-pane')).toBeGreaterThan(small * 2);
+  expect(await height('.tv-composer-pane')).toBeLessThanOrEqual((await height('.tv-chat')) * 0.4 + 1);
+  await composer.fill('');
+  await expect.poll(() => height('.tv-composer-pane')).toBe(small);
+});
+
+journey('three files go up while their sender looks elsewhere, and each one arrives', async ({ openProfile, service }) => {
+  const page = await openProfile(linMu).openWindow('/messages');
+  await page.getByRole('button', { name: /^陈屿/ }).click();
+  const upload = service.control.next({ method: 'POST', path: '/file/upload' }, { hold: 'request' });
+  const dataTransfer = await page.evaluateHandle(() => {
+    const dragged = new DataTransfer();
+    for (const name of ['一.txt', '二.txt', '三.txt']) dragged.items.add(new File([name], name, { type: 'text/plain' }));
+    return dragged;
+  });
+  await page.getByRole('log').dispatchEvent('drop', { dataTransfer });
+  await upload.struck;
+  await page.getByRole('button', { name: /^王岚/ }).click();
+  await page.getByRole('heading', { name: '王岚' }).waitFor();
+  upload.release();
+  await page.getByRole('button', { name: /^陈屿/ }).click();
+  await expect.poll(() => page.getByRole('button', { name: '移除附件' }).count()).toBe(3);
+  await expect.poll(() => page.getByText('安全扫描通过').count()).toBe(3);
+
+  await page.getByLabel('消息内容').fill('三份都在这里');
+  await page.keyboard.press('Enter');
+  const chenYus = await openProfile(chenYu).openWindow('/messages');
+  await chenYus.getByRole('button', { name: /^林沐/ }).click();
+  for (const name of ['一.txt', '二.txt', '三.txt']) await chenYus.getByRole('article').filter({ hasText: name }).waitFor();
+});
+
+journey('a message that fails waits for its writer, and arrives once', async ({ openProfile, service, allowError }) => {
+  const page = await openProfile(linMu).openWindow('/messages');
+  await page.getByRole('button', { name: /^陈屿/ }).click();
+  const composer = page.getByLabel('消息内容');
+  allowError(/ERR_EMPTY_RESPONSE|ERR_CONNECTION/);
+
+  // When only the answer is lost, the conversation shows that the message is there.
+  service.control.next({ method: 'POST', path: '/message' }, { lose: 'answer' });
+  await composer.fill('样稿收到了');
+  await composer.press('Enter');
+  await page.getByRole('log').getByText('样稿收到了').waitFor();
+  await expect.poll(() => page.getByText('未发送').count()).toBe(0);
+
+  const cut = service.control.next({ method: 'POST', path: '/message' }, { hold: 'request', lose: 'request' });
+  await composer.fill('明天给你意见');
+  await composer.press('Enter');
+  await cut.struck;
+  await page.getByRole('button', { name: /^王岚/ }).click();
+  cut.release();
+  await page.getByRole('button', { name: /^陈屿.*\[未发送\]/ }).waitFor();
+
+  await page.reload();
+  await page.getByRole('button', { name: /^陈屿/ }).click();
+  await page.getByRole('button', { name: '重新发送' }).waitFor();
+  await composer.press('Enter');
+  await page.getByRole('log').getByText('明天给你意见').waitFor();
+  await expect.poll(() => page.getByText('未发送').count()).toBe(0);
+
+  const chenYus = await openProfile(chenYu).openWindow('/messages');
+  await chenYus.getByRole('button', { name: /^林沐/ }).click();
+  await chenYus.getByRole('log').getByText('明天给你意见').waitFor();
+  for (const text of ['样稿收到了', '明天给你意见']) expect(await chenYus.getByRole('log').getByText(text).count()).toBe(1);
+});
