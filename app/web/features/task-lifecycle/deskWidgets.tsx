@@ -1,0 +1,143 @@
+import { CircleCheck, History, RefreshCw } from 'lucide-react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { useLocation } from 'react-router';
+import { pathPart } from '#web/shared/api/apiPath.ts';
+import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { TopbarPageActions } from '#web/shared/ui/TopbarPageActions.tsx';
+
+/** What the four desks share on the screen. They take their texts in Chinese. */
+
+interface Desk {
+  getState(): SeenRecord<unknown>;
+  subscribe(listener: () => void): () => void;
+  refresh(): Promise<unknown>;
+}
+
+/**
+ * The desk of a page, read when the page opens, when its address asks for something else, and when the network is back. The route mounts
+ * the page afresh for each task and each account. A command that is on its way when the page is left goes on to its end.
+ */
+export function useDesk<Opened extends Desk>(open: () => Opened): Opened {
+  const [desk] = useState(open);
+  const { readError } = useController(desk);
+  const { search } = useLocation();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a notice leads to the same page with another query when something is new.
+  useEffect(() => void desk.refresh(), [desk, search]);
+  useOnceOnline(readError !== '', () => void desk.refresh());
+  return desk;
+}
+
+interface DeskFrameProps {
+  readonly label: string;
+  readonly taskId: string;
+  readonly seen: SeenRecord<unknown>;
+  /** Something runs that a reading would disturb. */
+  readonly busy: boolean;
+  readonly texts: { readonly reading: string; readonly readAgain: string; readonly check?: string };
+  /** The page's name in the element codes. */
+  readonly track: string;
+  readonly onRefresh: () => unknown;
+  readonly children: ReactNode;
+}
+
+/** The way back, the button that reads again, and the page itself once there is something to show. */
+export function DeskFrame({ label, taskId, seen, busy, texts, track, onRefresh, children }: DeskFrameProps) {
+  const translate = useTranslate();
+  const { data, isReading, readError } = seen;
+  const check = translate(texts.check ?? '核对服务端状态');
+  const readAgain = (
+    <button className="tv-button" type="button" disabled={busy || isReading} data-track={`${track}.reload.2`} onClick={onRefresh}>
+      {translate(texts.readAgain)}
+    </button>
+  );
+  return (
+    <section className="tv-stack" aria-label={translate(label)}>
+      <PageBack to={`/tasks/${pathPart(taskId)}`} label="返回任务详情" />
+      <TopbarPageActions>
+        <button
+          className="tv-button is-quiet"
+          type="button"
+          aria-label={check}
+          title={check}
+          aria-busy={isReading}
+          disabled={busy || isReading}
+          data-track={`${track}.reload`}
+          onClick={onRefresh}
+        >
+          <RefreshCw className="tv-icon" aria-hidden />
+          <span>{check}</span>
+        </button>
+      </TopbarPageActions>
+      <Notice tone="error" text={readError}>
+        {readAgain}
+      </Notice>
+      {data !== undefined ? children : !readError && <LoadingSkeleton variant="detail" text={texts.reading} />}
+    </section>
+  );
+}
+
+interface DeskAction {
+  readonly label: string;
+  readonly track: string;
+  readonly disabled?: boolean;
+  readonly act: () => unknown;
+}
+
+interface OpenCommandNoticeProps {
+  readonly label: string;
+  /** Why the outcome is open. */
+  readonly error: string;
+  readonly copy: string;
+  readonly busy: boolean;
+  /** To look, to send the same again where that may be done, and to let go. */
+  readonly actions: readonly DeskAction[];
+}
+
+/** A command of which nobody knows what became. Nothing is sent again by itself. */
+export function OpenCommandNotice({ label, error, copy, busy, actions }: OpenCommandNoticeProps) {
+  const translate = useTranslate();
+  return (
+    <section ref={useFocusOnceShown()} className="tv-notice is-warning" aria-label={translate(label)} tabIndex={-1}>
+      <History className="tv-icon" aria-hidden />
+      <div>
+        <strong>{translate(label)}</strong>
+        {error && <p role="alert">{translate(error)}</p>}
+        <p>{translate(copy)}</p>
+        <div className="tv-buttons">
+          {actions.map(({ label: name, track, disabled = false, act }) => (
+            <button key={track} className="tv-button" type="button" disabled={busy || disabled} data-track={track} onClick={act}>
+              {translate(name)}
+            </button>
+          ))}
+        </div>
+      </div>
+    </section>
+  );
+}
+
+/** A command that the service's own records show. */
+export function ConfirmedNotice({ text, children }: { readonly text: string; readonly children?: ReactNode }) {
+  const translate = useTranslate();
+  return (
+    <section ref={useFocusOnceShown()} className="tv-notice is-success" role="status" tabIndex={-1}>
+      <CircleCheck className="tv-icon" aria-hidden />
+      <div>
+        <strong>{translate(text)}</strong>
+        {children}
+      </div>
+    </section>
+  );
+}
+
+/** What the user pressed stands far below, and goes with the form: the focus, and with it the page, follows to what became of it. */
+function useFocusOnceShown() {
+  const panel = useRef<HTMLElement>(null);
+  useEffect(() => panel.current?.focus(), []);
+  return panel;
+}
