@@ -21,6 +21,7 @@ export { wallet } from './money/wallet.ts';
 export { privateRuns } from './privateRuns.ts';
 export { publishing } from './publish/publishing.ts';
 export { reviews } from './reviews.ts';
+export { agentRuns } from './tasks/agentRuns.ts';
 export { claims } from './tasks/claims.ts';
 export { deliveries } from './tasks/deliveries.ts';
 export { escrow } from './tasks/escrow.ts';

@@ -7,11 +7,12 @@ import { agents } from './agents.ts';
 import { type Attachment, files } from './files.ts';
 import { im } from './im/im.ts';
 
-/** What a user has asked one of their own agents inside a conversation. */
+/** What a user has asked one of their own agents, inside a conversation or for a node of a task. */
 interface Run {
   readonly id: bigint;
   readonly traceId: string;
-  readonly conversationId: bigint;
+  readonly conversationId?: bigint;
+  readonly nodeId?: bigint;
   readonly agentId: bigint;
   readonly agentName: string;
   readonly instruction: string;
@@ -54,7 +55,7 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
     );
   };
 
-  type Begun = Pick<Run, 'conversationId' | 'agentId' | 'instruction'> & Partial<Run>;
+  type Begun = Pick<Run, 'agentId' | 'instruction'> & Partial<Run>;
   function add(userId: bigint, begun: Begun) {
     const run: Run = {
       id: newId(),
@@ -76,8 +77,16 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
     return run;
   }
 
-  const tell = (userId: bigint, { id, conversationId, status }: Run) =>
-    publish(userId, { type: 'im.private_run', conversationId, runId: id, status, authoritative: false });
+  function tell(userId: bigint, { id, conversationId, status }: Run) {
+    if (conversationId) publish(userId, { type: 'im.private_run', conversationId, runId: id, status, authoritative: false });
+  }
+
+  function finish(userId: bigint, runId: bigint, reply: string, made: readonly Attachment[] = []) {
+    const run = runsOf(userId).find(({ id }) => id === runId);
+    if (!run || !isGoingOn(run)) return;
+    run.artifacts.push(...made);
+    end(userId, run, 'completed', reply);
+  }
 
   function end(userId: bigint, run: Run, status: string, reply: string) {
     Object.assign(run, { status, reply, updateTime: timeText(clock.now()) });
@@ -129,14 +138,15 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
     },
 
     'POST aiagent/private-run/:runId/forward': once('requestId', (call) => {
-      const { conversation } = viewOf(call.user.id, runIn(call).conversationId);
+      const { conversation } = viewOf(call.user.id, found(runIn(call).conversationId, '这次执行不属于任何会话'));
       if (conversation.readOnly) refuse(403, '当前会话为只读状态');
       conversations.post(conversation, call.user.id, { content: call.body.text('content') });
     }),
     'POST aiagent/private-run/:runId/cancel': (call) => {
       const run = runIn(call);
-      if (!['queued', 'running'].includes(run.status)) refuse(409, '任务已经结束');
+      if (!isGoingOn(run)) refuse(409, '任务已经结束');
       end(call.user.id, run, 'cancelled', '已取消');
+      return { id: run.id };
     },
   };
 
@@ -166,19 +176,25 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
     endpoints,
     /** What a user's agents have made. */
     artifactsOf: (userId: bigint) => runsOf(userId).flatMap(({ artifacts }) => artifacts),
+    /** What a user's agents did for a node, the newest first. */
+    nodeRunsOf: (userId: bigint, nodeId: bigint) =>
+      runsOf(userId)
+        .filter((run) => run.nodeId === nodeId)
+        .toReversed(),
+    add,
+    finish,
     control: {
       /** An agent elsewhere takes the instruction, and waits for `finish`. */
       begin: (userId: bigint, conversationId: bigint, instruction: string) =>
         add(userId, { conversationId, agentId: agentsOf(userId)[0]?.id ?? 0n, instruction, status: 'running' }).id,
-      finish(userId: bigint, runId: bigint, reply: string) {
-        const run = runsOf(userId).find(({ id }) => id === runId);
-        if (run) end(userId, run, 'completed', reply);
-      },
+      finish,
     },
   };
 }
 
-const rowOf = (run: Run) => ({
+export const isGoingOn = ({ status }: Run) => status === 'queued' || status === 'running';
+
+export const rowOf = (run: Run) => ({
   ...run,
   artifacts: run.artifacts.map(({ id, name, mimeType, bytes }) => ({ attachmentId: id, name, mimeType, byteSize: bytes.byteLength })),
 });

@@ -2,22 +2,23 @@ import { fileAnswer } from '#local-service/core/answers.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import { expectVersion, found, refuse } from '#local-service/core/refusal.ts';
+import { disputes } from '#local-service/families/disputes.ts';
 import { type Attachment, files } from '#local-service/families/files.ts';
 import { im } from '#local-service/families/im/im.ts';
 import { privateRuns } from '#local-service/families/privateRuns.ts';
 import { materialRow, wholeSettlementRow } from './deliveryRows.ts';
 import type { PieceOfTask } from './records.ts';
-import { isPublisher, obstacleToDelivery, obstacleToReview, ownPieces, revisionsOf, takesPart } from './rights.ts';
+import { isPublisher, obstacleToDelivery, obstacleToDispute, obstacleToReview, ownPieces, revisionsOf, takesPart } from './rights.ts';
 import { tasks } from './tasks.ts';
 
 const limits = { content: 20_000, note: 2_000, reason: 1_000, files: 20, evidence: 12 };
 
-/** What owners deliver, and what publishers say to it: by nodes, or as a whole. */
+/** What owners deliver, what publishers say to it, and what either side asks the platform to decide: by nodes, or as a whole. */
 export function deliveries({ family }: Core) {
-  const { course, taskOf, nodeIn } = family(tasks);
+  const { course, taskOf, nodeOf, nodeIn } = family(tasks);
   const { attachments } = family(files);
   const { conversations } = family(im).chat;
-  const { artifactsOf } = family(privateRuns);
+  const { artifactsOf, nodeRunsOf } = family(privateRuns);
 
   /** What somebody may put into a delivery: what they uploaded or their agents made, and what was sent to the task's group. */
   function materialOf(userId: bigint, { task }: PieceOfTask, id: bigint): Attachment {
@@ -35,7 +36,7 @@ export function deliveries({ family }: Core) {
   }
 
   /** The work that a request is about, when this user may do that to it now. */
-  function expectFree({ user }: Call, { task, piece }: PieceOfTask, obstacleTo: typeof obstacleToDelivery) {
+  function expectFree({ user }: Pick<Call, 'user'>, { task, piece }: PieceOfTask, obstacleTo: typeof obstacleToDelivery) {
     const obstacle = obstacleTo({ task, piece, userId: user.id });
     if (obstacle) throw obstacle;
   }
@@ -53,18 +54,33 @@ export function deliveries({ family }: Core) {
   }
 
   /** A whole task, by the piece that it consists of. */
-  function wholeIn({ path }: Call): PieceOfTask {
-    const task = taskOf(path.id('taskId'));
+  const wholeIn = ({ path }: Call) => wholeOf(path.id('taskId'));
+  function wholeOf(taskId: bigint): PieceOfTask {
+    const task = taskOf(taskId);
     const [piece] = task.pieces;
     return task.claimStrategy === 'whole_delivery' && piece ? { task, piece } : refuse(400, '此任务按节点履约，请从正式节点提交交付');
   }
 
+  family(disputes).whenAsked('task', (user, body, reason, remark) => {
+    if (reason.length < 10) refuse(400, '争议原因至少填写 10 个字');
+    const nodeId = body.id('nodeId', null);
+    const work = nodeId ? nodeOf(nodeId) : wholeOf(body.id('taskId'));
+    expectFree({ user }, work, obstacleToDispute);
+    return course.dispute(work.task, work.piece, user.id, reason, remark);
+  });
+
   const endpoints: Endpoints = {
     'GET node/:nodeId/delivery-sources': (call) => {
       const { task } = nodeIn(call);
+      const { id: userId } = call.user;
+      const made = artifactsOf(userId);
+      // Whoever waits for the scan of an upload finds it here once it has passed.
+      const uploaded = [...attachments.values()].filter(
+        (file) => file.ownerId === userId && file.scanStatus === 'clean' && file.posts.length === 0 && !made.includes(file),
+      );
       return {
-        personalArtifacts: artifactsOf(call.user.id).map((artifact) => materialRow('artifact', artifact)),
-        projectAttachments: sharedIn(task.id, call.user.id).map((attachment) => materialRow('share', attachment)),
+        personalArtifacts: [...made.map((file) => materialRow('artifact', file)), ...uploaded.map((file) => materialRow('upload', file))],
+        projectAttachments: sharedIn(task.id, userId).map((file) => materialRow('share', file)),
       };
     },
 
@@ -79,7 +95,8 @@ export function deliveries({ family }: Core) {
       const note = body.text('versionNote', '');
       const agentRunId = body.id('agentRunId', undefined);
       if (chosen.length > limits.files || evidence.length > limits.evidence || note.length > limits.note) refuse(400, '交付内容超过限制');
-      if (piece.owner?.agentId && !agentRunId) refuse(409, '请采用一次已完成的智能体执行结果');
+      const isDone = nodeRunsOf(user.id, piece.id).some(({ id, status }) => id === agentRunId && status === 'completed');
+      if (piece.owner?.agentId && !isDone) refuse(409, '请采用一次已完成的智能体执行结果');
       const delivered = { content: contentIn(body, 'outputContent'), note, files: chosen, evidence, agentRunId, requestKey };
       const { version, id: deliveryReceiptId } = course.deliver(task, piece, delivered);
       return { taskId: task.id, nodeId: piece.id, submitVersion: version, deliveryReceiptId, requestKey };

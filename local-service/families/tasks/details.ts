@@ -16,7 +16,6 @@ import {
   stateOfPiece,
   type Task,
   workers,
-  workOf,
 } from './records.ts';
 import {
   advisedHours,
@@ -131,23 +130,6 @@ function progressOf(task: Task, piece: Piece, now: number) {
     revisionLimit: limit,
     ...(due && { dueAt: timeText(due), overdue: due < now && !piece.progress, revisionUsed: used, revisionRemaining: left }),
     autoAcceptAt: delivery && timeText(delivery.at + autoAcceptHours * 3_600_000),
-  };
-}
-
-/** Whether the publisher can confirm the task as a whole. */
-export function confirmationOf(task: Task) {
-  const pieces = workOf(task);
-  const completed = pieces.filter(({ progress }) => progress === 'completed').length;
-  return {
-    workflowState: stateOf(task),
-    taskTitle: task.title,
-    nodeTotal: pieces.length,
-    completedNodeCount: completed,
-    settledNodeCount: pieces.filter(({ settlement }) => settlement).length,
-    activeDisputeCount: pieces.filter(({ progress }) => progress === 'arbitration').length,
-    unresolvedRefundCount: 0,
-    reconciliationDifference: 0,
-    finalConfirmable: stateOf(task) === 'pending_acceptance',
   };
 }
 

@@ -8,10 +8,12 @@ export type TellNews = ReturnType<typeof createNews>;
 interface News {
   /** Who did it; without one it was the platform. */
   readonly actorId?: bigint;
-  readonly to: bigint;
+  readonly to: readonly bigint[];
   readonly title: string;
   /** What happened, as it follows the name of who did it. */
   readonly what: string;
+  /** Nothing for the group. */
+  readonly isPrivate?: boolean;
 }
 
 /** What somebody does for a task reaches the other side as a notice, and all others as a line in the task's group. */
@@ -19,10 +21,11 @@ export function createNews({ users, clock, family }: Core) {
   const { notify } = family(account);
   const { conversations } = family(im).chat;
 
-  return function tell({ id, title: taskTitle }: Task, { actorId = 0n, to, title, what }: News) {
+  return function tell({ id, title: taskTitle }: Task, { actorId = 0n, to, title, what, isPrivate = false }: News) {
     const line = `${users.get(actorId)?.profile.nickname ?? '平台'}${what}`;
-    notify(to, { noticeTitle: title, noticeBody: `「${taskTitle}」：${line}。`, refBizType: 'task_progress', refBizId: id });
-    const group = conversations.about('task', id);
+    for (const userId of to)
+      notify(userId, { noticeTitle: title, noticeBody: `「${taskTitle}」：${line}。`, refBizType: 'task_progress', refBizId: id });
+    const group = isPrivate ? undefined : conversations.about('task', id);
     // What was said before the start has been written down already.
     if (group && clock.now() >= (group.messages.at(-1)?.createdAt ?? 0)) conversations.tell(group, actorId, line);
   };

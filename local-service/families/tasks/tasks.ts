@@ -6,7 +6,7 @@ import { demoUsers } from '#local-service/demoUsers.ts';
 import { im } from '#local-service/families/im/im.ts';
 import { createCourse } from './course.ts';
 import { demoMarket } from './demo/market.ts';
-import { confirmationOf, marketView, termsOf } from './details.ts';
+import { marketView, termsOf } from './details.ts';
 import { nodePage, offeredTasks, publishedTasks, takenPage } from './lists.ts';
 import { categories, type Draft, newPiece, newTask, nodesOf, type PieceOfTask, type Step, standingOf, type Task } from './records.ts';
 import { advisedHours, hidingOf, isPublisher, takesPart } from './rights.ts';
@@ -35,8 +35,8 @@ export function tasks(core: Core) {
       '节点不存在',
     );
 
-  const nodeIn = ({ path }: Call): PieceOfTask => {
-    const nodeId = path.id('nodeId');
+  const nodeIn = ({ path }: Call) => nodeOf(path.id('nodeId'));
+  const nodeOf = (nodeId: bigint): PieceOfTask => {
     const task = taskOfNode(nodeId);
     return {
       task,
@@ -89,7 +89,6 @@ export function tasks(core: Core) {
       return marketView(viewing(task, user.id), users.get(task.publisherId));
     },
     'GET task/:taskId/terms': (call) => termsOf(readableIn(call), clock.now()),
-    'GET task/:taskId/final-confirmation': (call) => confirmationOf(ownTaskIn(call)),
   };
 
   return {
@@ -119,6 +118,7 @@ export function tasks(core: Core) {
     },
     taskOf,
     taskOfNode,
+    nodeOf,
     nodeIn,
     shownTo,
     viewing,

@@ -26,7 +26,7 @@ export function createWork({ clock, newId, family }: Core, tell: TellNews) {
     piece.progress = 'submitted';
     awaitReview(task, piece, delivery);
     const what = `提交了${nameOf(task, piece)}的交付 V${version}`;
-    tell(task, { actorId: providerId, to: task.publisherId, title: '交付待验收', what });
+    tell(task, { actorId: providerId, to: [task.publisherId], title: '交付待验收', what });
     return delivery;
   }
 
@@ -51,7 +51,7 @@ export function createWork({ clock, newId, family }: Core, tell: TellNews) {
     if (isPaid) piece.settlement = payment.settle(orderOf(task, piece), centsOf(piece.amount), ownerOf(piece));
     piece.progress = 'completed';
     const what = `验收通过了${nameOf(task, piece)}的交付${isPaid ? '，款项已结算' : ''}`;
-    tell(task, { actorId: decision.reviewerId, to: ownerOf(piece), title: '交付已验收', what });
+    tell(task, { actorId: decision.reviewerId, to: [ownerOf(piece)], title: '交付已验收', what });
     return review(piece, true, decision);
   }
 
@@ -59,7 +59,7 @@ export function createWork({ clock, newId, family }: Core, tell: TellNews) {
   function sendBack(task: Task, piece: Piece, decision: Decision): Review {
     piece.progress = 'revision_requested';
     const what = `退回了${nameOf(task, piece)}的交付：${decision.reason}`;
-    tell(task, { actorId: decision.reviewerId, to: ownerOf(piece), title: '交付需要修改', what });
+    tell(task, { actorId: decision.reviewerId, to: [ownerOf(piece)], title: '交付需要修改', what });
     return review(piece, false, decision);
   }
 
