@@ -23,6 +23,7 @@ export { publishing } from './publish/publishing.ts';
 export { reviews } from './reviews.ts';
 export { agentRuns } from './tasks/agentRuns.ts';
 export { claims } from './tasks/claims.ts';
+export { closing } from './tasks/closing.ts';
 export { deliveries } from './tasks/deliveries.ts';
 export { escrow } from './tasks/escrow.ts';
 export { tasks } from './tasks/tasks.ts';
