@@ -26,5 +26,7 @@ export { claims } from './tasks/claims.ts';
 export { closing } from './tasks/closing.ts';
 export { deliveries } from './tasks/deliveries.ts';
 export { escrow } from './tasks/escrow.ts';
+export { projects } from './tasks/projects.ts';
+export { publisher } from './tasks/publisher.ts';
 export { tasks } from './tasks/tasks.ts';
 export { wechatLogin } from './wechatLogin.ts';

@@ -11,8 +11,6 @@ import { ownerView, solutionOf } from '#local-service/families/tasks/details.ts'
 import {
   amountOf,
   type Generation,
-  gatesOf,
-  isOpen,
   newPiece,
   nodesOf,
   type Publishing,
@@ -21,7 +19,7 @@ import {
   type Task,
   wordsIn,
 } from '#local-service/families/tasks/records.ts';
-import { isPublisher } from '#local-service/families/tasks/rights.ts';
+import { isPublisher, obstacleToEdit } from '#local-service/families/tasks/rights.ts';
 import { tasks } from '#local-service/families/tasks/tasks.ts';
 import { daysIn, nodesFor, planFor } from './assistant.ts';
 import type { PublishSession } from './records.ts';
@@ -58,6 +56,15 @@ export function releaseEndpoints({ clock, newId, users, family }: Core, sessions
   function sendToReview(task: Task, ready: Partial<Task>) {
     Object.assign(task, ready);
     course.submitForReview(task);
+  }
+
+  /** Brings back the words that a task has now. */
+  function keepWords({ title, summary, standard, pieces }: Task) {
+    const kept = pieces.map(({ title, output, formal }) => ({ title, output, formal }));
+    return (task: Task) => {
+      Object.assign(task, { title, summary, standard });
+      for (const [index, words] of kept.entries()) Object.assign(task.pieces[index] ?? {}, words);
+    };
   }
 
   /** What is taken as a whole, or by its nodes. An internal project has at least one node. */
@@ -126,16 +133,16 @@ export function releaseEndpoints({ clock, newId, users, family }: Core, sessions
 
   /** An approved task keeps its contract; until somebody has taken it, its words may change. */
   function approvedEditOf(task: Task) {
-    const canEdit = isApproved(task) && ['gates', 'market'].includes(placeOf(task)) && task.pieces.every(isOpen);
+    const obstacle = obstacleToEdit({ task, userId: task.publisherId });
     const texts = [task.title, task.summary, task.standard, ...task.pieces.flatMap(({ title, output }) => [title, output])];
     return {
-      canEdit,
+      canEdit: !obstacle,
       allowedFields: editableTexts.task,
       allowedNodeFields: editableTexts.node,
       version: hashOf([texts, historyOf('task', task.id)[0]?.id]),
       contractFingerprint: hashOf(contractOf(task)),
       contract: contractOf(task),
-      blockReason: canEdit ? undefined : '只有审核通过、尚未被领取的任务可以修改文字。',
+      blockReason: obstacle?.message,
     };
   }
 
@@ -146,7 +153,6 @@ export function releaseEndpoints({ clock, newId, users, family }: Core, sessions
       const rows = reviewRowsOf(task.id);
       return {
         ...ownerView(viewing(task, call.user.id), historyOf('task', task.id)[0]),
-        canEditApprovedTask: approvedEdit.canEdit,
         approvedEdit,
         latestReview: rows[0],
         reviewHistory: rows,
@@ -228,9 +234,11 @@ export function releaseEndpoints({ clock, newId, users, family }: Core, sessions
       if (call.body.text('expectedVersion', version) !== version) refuse(409, '任务已有新的版本，请重新读取');
       const { body } = call;
       const ready = { title: body.text('title'), summary: body.text('description'), standard: body.text('acceptanceStandard') };
+      const restore = keepWords(task);
       const words = new Map(body.records('nodes').map((node) => [node.id('nodeId'), wordsIn(node)]));
       for (const piece of task.pieces) rewrite(piece, words.get(piece.id) ?? {});
-      sendToReview(task, ready);
+      Object.assign(task, ready);
+      course.submitForReview(task, restore);
     },
   };
 
@@ -246,8 +254,6 @@ export function releaseEndpoints({ clock, newId, users, family }: Core, sessions
     },
   };
 }
-
-const isApproved = (task: Task) => gatesOf(task).publishReviewStatus === 2;
 
 const hashOf = (value: unknown) =>
   createHash('sha256')

@@ -4,7 +4,7 @@ import { account } from '#local-service/families/account/account.ts';
 import { agents } from '#local-service/families/agents.ts';
 import { identity } from '#local-service/families/identity.ts';
 import { im } from '#local-service/families/im/im.ts';
-import { nodesOf, type Task } from './records.ts';
+import { free, nodesOf, type Task, workOf } from './records.ts';
 import { advisedHours, obstacleTo, releaseOf } from './rights.ts';
 import { tasks } from './tasks.ts';
 
@@ -39,7 +39,7 @@ export function claims({ family, users, clock, newId }: Core) {
     const obstacle = obstacleTo(claim);
     if (obstacle) throw obstacle;
 
-    const pieces = node ? [node] : task.pieces;
+    const pieces = node ? [node] : workOf(task);
     const hasAgent = readyAgentsOf(userId).some(({ id }) => id === agentId);
     if (!hasAgent && pieces.some(({ worker }) => worker === 'ai')) refuse(400, '请选择一个在线的智能体来执行 AI 节点');
     if (claim.hoursToday >= advisedHours && !workloadAck) {
@@ -59,7 +59,7 @@ export function claims({ family, users, clock, newId }: Core) {
       requestKey,
       claimCommandId: newId(),
       claimReceiptId: newId(),
-      claimedNodeCount: node ? 1 : nodesOf(task).length,
+      claimedNodeCount: nodesOf(task).length > 0 ? pieces.length : 0,
       claimSource: 'self_claim',
       alreadyClaimed: false,
       message: `${what}已归你负责，可以开始了。`,
@@ -94,11 +94,7 @@ export function claims({ family, users, clock, newId }: Core) {
       const task = taskOf(path.id('taskId'));
       const { pieces, blockHint } = releaseOf(task, user.id);
       if (blockHint || pieces.length === 0) refuse(409, blockHint ?? '你在这条任务里没有可以放弃的领取');
-      for (const piece of pieces) {
-        piece.owner = undefined;
-        piece.progress = undefined;
-        piece.deliveries = [];
-      }
+      for (const piece of pieces) free(piece);
       conversations.about('task', task.id)?.members.delete(user.id);
       tellPublisher(task, '服务者放弃了领取', `「${task.title}」有工作回到了任务大厅。`);
     },

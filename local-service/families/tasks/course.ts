@@ -16,6 +16,7 @@ export function createCourse(core: Core) {
   const payment = family(payments);
   const tell = createNews(core);
   const whenPublished: ((task: Task) => void)[] = [];
+  const approvedWords = new Map<bigint, (task: Task) => void>();
 
   /** An order for these pieces. An older one that is still open is closed, or both could be paid. */
   function openOrder({ id, title, publisherId }: Task, pieces: readonly Piece[], facts: Order['facts'], onPaid: () => void): Order {
@@ -25,29 +26,41 @@ export function createCourse(core: Core) {
     return payment.open({ payerId: publisherId, cents, about, facts: { escrowTaskId: id, ...facts }, onPaid });
   }
 
+  function endReview(task: Task, isApproved: boolean) {
+    const restore = approvedWords.get(task.id);
+    approvedWords.delete(task.id);
+    if (task.funded) {
+      task.stage = 'published';
+      if (!isApproved) restore?.(task);
+    } else task.stage = isApproved ? 'pending_escrow' : 'human_editing';
+  }
+
   return {
     ...createWork(core, tell),
     tell,
     /** Calls this for every task that comes into the market. */
     whenPublished: (act: (task: Task) => void) => void whenPublished.push(act),
 
-    submitForReview(task: Task) {
+    /** What is already paid for stays as it was approved when the new words are not: `restore` brings them back. */
+    submitForReview(task: Task, restore?: (task: Task) => void) {
       const { id, title, publisherId: ownerId } = task;
       const onDecision = ({ state }: Review) => {
-        const approved = task.funded ? 'published' : 'pending_escrow';
-        task.stage = state === 'approved' ? approved : 'human_editing';
         task.reviewStatus = undefined;
+        endReview(task, state === 'approved');
       };
       const { submitNo } = submit({ kind: 'task', id, title, ownerId, onDecision });
+      // Nobody pays for what is under review.
+      for (const order of payment.ordersFor('task', id)) if (order.state === 'pending') payment.cancel(order);
       task.stage = 'pending_publish_review';
       task.reviewStatus = submitNo > 1 ? 4 : undefined;
+      if (restore) approvedWords.set(id, restore);
     },
 
     /** Its publisher wants to write on before anything is decided. */
     withdrawFromReview(task: Task, reason: string) {
       withdraw('task', task.id, reason);
-      task.stage = 'human_editing';
-      task.reviewStatus = 0;
+      task.reviewStatus = task.funded ? undefined : 0;
+      endReview(task, false);
     },
 
     /** Opens the order for the whole reward. Once it is paid the task is in the market. */
@@ -73,8 +86,16 @@ export function createCourse(core: Core) {
       return order;
     },
 
+    /** A private project is done. */
+    complete(task: Task, note: string) {
+      task.stage = 'internal_completed';
+      task.completion = { at: clock.now(), note };
+      tell(task, { actorId: task.publisherId, to: [...task.memberIds], title: '项目已完成归档', what: '完成并归档了项目' });
+    },
+
     /** The task ends early. What nobody has earned goes back to the publisher. */
     close(task: Task, stage: Stage = 'closed') {
+      if (task.stage === 'pending_publish_review') withdraw('task', task.id);
       task.stage = stage;
       for (const order of payment.ordersFor('task', task.id)) {
         if (order.state === 'pending') payment.cancel(order);

@@ -16,17 +16,26 @@ import {
   stateOfPiece,
   type Task,
   workers,
+  workOf,
 } from './records.ts';
 import {
   advisedHours,
   autoAcceptHours,
   type Claim,
+  type Deed,
+  isOverdue,
   isPublisher,
   longestHours,
+  objectionHours,
   obstacleTo,
+  obstacleToCancel,
   obstacleToDelivery,
   obstacleToDispute,
+  obstacleToEdit,
+  obstacleToListing,
+  obstacleToReclaim,
   obstacleToReview,
+  obstacleToWithdrawal,
   releaseOf,
   revisionLimitOf,
   revisionsOf,
@@ -60,7 +69,9 @@ export function marketView(viewing: Viewing, publisher?: User) {
         title: node.title,
         dependsOn: node.after ? [node.after.title] : [],
         requiresAgent: node.worker === 'ai',
-        workflowState: stateOfPiece(node),
+        // The client shows a state that it has no name for as it stands.
+        workflowState: node.withdrawal ? '已撤回' : stateOfPiece(node),
+        ...withdrawalOf({ ...viewing, node }),
         nodeClaimable,
         singleNodeClaimable: task.claimStrategy === 'whole_task' && nodeClaimable,
         ...outcomeOf(node),
@@ -107,29 +118,42 @@ const publishingOf = ({ publishing }: Task) =>
     deliveryDays: publishing.deliveryDays,
   };
 
-export function termsOf(task: Task, now: number) {
-  const nodes = nodesOf(task).map((node) => ({ nodeId: node.id, ...progressOf(task, node, now) }));
+export function termsOf(task: Task, userId: bigint, now: number) {
+  const termOf = (piece: Piece) => progressOf({ task, piece, userId }, now);
+  const nodes = nodesOf(task).map((node) => ({ nodeId: node.id, ...termOf(node) }));
   return {
     taskId: task.id,
     marketTerms: task.mode === 'market',
     revisionLimit: revisionLimitOf(task),
     autoAcceptHours: task.mode === 'market' ? autoAcceptHours : undefined,
-    reclaimObjectionHours: 24,
-    whole: nodes.length > 0 ? undefined : task.pieces.map((piece) => progressOf(task, piece, now))[0],
+    reclaimObjectionHours: objectionHours,
+    whole: nodes.length > 0 ? undefined : task.pieces.map(termOf)[0],
     nodes,
   };
 }
 
 /** What was agreed on a piece, and, once somebody has taken it, how far it has come. */
-function progressOf(task: Task, piece: Piece, now: number) {
+function progressOf(deed: Deed, now: number) {
+  const { task, piece, userId } = deed;
+  const { reclaim } = piece;
   const due = dueAt(piece);
   const { limit, used, left } = revisionsOf(task, piece);
   const delivery = piece.progress === 'submitted' && task.mode === 'market' ? piece.deliveries.at(-1) : undefined;
   return {
     deliveryDays: piece.days,
     revisionLimit: limit,
-    ...(due && { dueAt: timeText(due), overdue: due < now && !piece.progress, revisionUsed: used, revisionRemaining: left }),
+    ...(due && { dueAt: timeText(due), overdue: isOverdue(piece, now), revisionUsed: used, revisionRemaining: left }),
     autoAcceptAt: delivery && timeText(delivery.at + autoAcceptHours * 3_600_000),
+    reclaim: reclaim && {
+      id: reclaim.id,
+      status: reclaim.objection ? 'objected' : 'requested',
+      effectiveAt: timeText(reclaim.effectiveAt),
+      reason: reclaim.reason,
+      objection: reclaim.objection,
+    },
+    canReclaim: !obstacleToReclaim(deed, now),
+    canWithdrawReclaim: isPublisher(task, userId) && reclaim !== undefined,
+    canObjectReclaim: piece.owner?.userId === userId && reclaim !== undefined && !reclaim.objection,
   };
 }
 
@@ -156,10 +180,36 @@ function contentOf(viewing: Viewing) {
     claimStrategy: task.claimStrategy,
     nodeCount: nodesOf(task).length,
     viewerIsPublisher: isPublisher(task, userId),
-    poolListed: task.listed ? 1 : 0,
+    ...publisherRights(viewing),
     wholeDelivery: wholeDeliveryOf(viewing),
     ...gatesOf(task),
   };
+}
+
+/** What the publisher can do with the task now. Nobody else reads any of it. */
+function publisherRights({ task, userId }: Viewing) {
+  const command = { task, userId };
+  const poolListed = task.listed ? 1 : 0;
+  if (!isPublisher(task, userId)) return { poolListed };
+  const canList = !obstacleToListing(command);
+  const cancelObstacle = obstacleToCancel(command);
+  return {
+    poolListed,
+    canUnlistFromPool: canList && task.listed,
+    canRelistToPool: canList && !task.listed,
+    canEditApprovedTask: !obstacleToEdit(command),
+    publisherActionHint: obstacleToListing(command)?.message,
+    canCancelTask: !cancelObstacle,
+    cancelBlockHint: cancelObstacle?.message,
+    cancelRefunds: task.funded === true,
+  };
+}
+
+function withdrawalOf({ task, userId, node }: Claim) {
+  if (!isPublisher(task, userId) || !node) return undefined;
+  const ownerWithdrawable = !obstacleToWithdrawal({ task, userId, node });
+  const withdrawn = node.withdrawal !== undefined;
+  return { ownerWithdrawable, withdrawn, withdrawRefundAmount: ownerWithdrawable || withdrawn ? moneyIn(task, node.amount) : undefined };
 }
 
 const planOf = (task: Task, node: Piece) => ({
@@ -206,7 +256,9 @@ function wholeDeliveryOf(viewing: Viewing) {
   };
 }
 
-function claimSummaryOf({ claimStrategy, pieces }: Task): string {
+function claimSummaryOf(task: Task): string {
+  const { claimStrategy } = task;
+  const pieces = workOf(task);
   if (pieces.every(isOpen)) return 'none';
   if (claimStrategy === 'by_node') return 'by_node';
   return pieces.some(isOpen) ? 'mixed' : 'whole_task';

@@ -23,7 +23,7 @@ export function createNews({ users, clock, family }: Core) {
 
   return function tell({ id, title: taskTitle }: Task, { actorId = 0n, to, title, what, isPrivate = false }: News) {
     const line = `${users.get(actorId)?.profile.nickname ?? '平台'}${what}`;
-    for (const userId of to)
+    for (const userId of to.filter((id) => id !== actorId))
       notify(userId, { noticeTitle: title, noticeBody: `「${taskTitle}」：${line}。`, refBizType: 'task_progress', refBizId: id });
     const group = isPrivate ? undefined : conversations.about('task', id);
     // What was said before the start has been written down already.

@@ -1,7 +1,7 @@
 import type { Core } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import type { Attachment } from '#local-service/families/files.ts';
-import type { Settlement } from '#local-service/families/money/payments.ts';
+import type { Refund, Settlement } from '#local-service/families/money/payments.ts';
 
 /** A task as the service holds it. What follows from it, its state among that, is worked out when it is asked for. */
 export interface Task extends Plan {
@@ -23,6 +23,8 @@ export interface Task extends Plan {
   publishing?: Publishing;
   /** How far the platform is with the plan and the nodes that it makes by itself. */
   generation?: Generation;
+  /** When a private project was completed, and what its publisher wrote about it. */
+  completion?: { readonly at: number; readonly note: string };
   /** Where the review stands when the stage does not tell: taken back, or submitted again. */
   reviewStatus?: number;
 }
@@ -79,6 +81,23 @@ export interface Piece {
   settlement?: Settlement;
   /** The newest one about it. */
   dispute?: PieceDispute;
+  /** Its publisher wants it back from an owner who is late. */
+  reclaim?: Reclaim;
+  /** Nobody took it, and its publisher took it back with its money. */
+  withdrawal?: Withdrawal;
+}
+
+export interface Reclaim {
+  readonly id: bigint;
+  readonly reason: string;
+  readonly effectiveAt: number;
+  objection?: string;
+}
+
+export interface Withdrawal {
+  readonly id: bigint;
+  readonly at: number;
+  readonly refund: Refund;
 }
 
 interface Owner {
@@ -217,9 +236,11 @@ export function gatesOf({ stage, mode, funded, reviewStatus = stages[stage].revi
 
 export const moneyIn = ({ mode }: Task, amount: number) => (mode === 'market' ? amount : undefined);
 
-/** What counts for a task: all but what came later and is not paid for yet. */
-export const workOf = ({ pieces }: Task) => pieces.filter(({ addition }) => addition?.paid !== false);
-export const nodesOf = (task: Task) => (task.claimStrategy === 'whole_delivery' ? [] : workOf(task));
+/** All but what came later and is not paid for yet. */
+const paidPiecesOf = ({ pieces }: Task) => pieces.filter(({ addition }) => addition?.paid !== false);
+/** What has to be done for a task to be finished. */
+export const workOf = (task: Task) => paidPiecesOf(task).filter(({ withdrawal }) => !withdrawal);
+export const nodesOf = (task: Task) => (task.claimStrategy === 'whole_delivery' ? [] : paidPiecesOf(task));
 export const amountOf = (task: Task) => workOf(task).reduce((sum, { amount }) => sum + amount, 0);
 export const daysOf = ({ pieces }: Task) => pieces.reduce((sum, { days }) => sum + days, 0);
 
@@ -229,16 +250,21 @@ export function workerOf({ pieces: [first, ...others] }: Task): Piece['worker'] 
 
 export const day = 24 * 3_600_000;
 
-export const dueAt = ({ owner, days }: Piece) => owner && owner.since + days * day;
+/** The time for a piece begins when its owner can. */
+export const dueAt = ({ owner, days, after }: Piece) =>
+  owner && Math.max(owner.since, after?.deliveries.at(-1)?.review?.at ?? 0) + days * day;
 
 /** Somebody can take it. */
-export const isOpen = ({ owner }: Piece) => !owner;
+export const isOpen = ({ owner, withdrawal }: Piece) => !owner && !withdrawal;
 
 export function stateOfPiece({ owner, progress, after }: Piece) {
   if (progress) return progress;
   if (!owner) return 'open_pool';
-  return after && after.progress !== 'completed' ? 'pending' : 'running';
+  return after && !after.withdrawal && after.progress !== 'completed' ? 'pending' : 'running';
 }
+
+/** It goes back to the market as if nobody had ever had it. */
+export const free = (piece: Piece) => Object.assign(piece, { owner: undefined, progress: undefined, deliveries: [], reclaim: undefined });
 
 /** A dispute about a node leaves its task and the other nodes alone. */
 export function stateOf(task: Task): string {

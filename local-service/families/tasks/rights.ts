@@ -1,5 +1,5 @@
 import { Refusal } from '#local-service/core/refusal.ts';
-import { isOpen, type Piece, placeOf, stateOfPiece, type Task } from './records.ts';
+import { dueAt, gatesOf, isOpen, type Piece, placeOf, stateOf, stateOfPiece, type Task, workOf } from './records.ts';
 
 /** What somebody wants to take: a whole task, or one node of it. */
 export interface Claim {
@@ -18,6 +18,8 @@ export const advisedHours = 10;
 export const longestHours = 14;
 /** The publisher's time for a review. After it the delivery is accepted. */
 export const autoAcceptHours = 72;
+/** The owner's time to object, or rather to deliver, before late work is taken back. */
+export const objectionHours = 24;
 
 /** Why the market does not show a task to a user. The first rule that applies gives the reason. */
 const hiding: readonly Rule<Seen>[] = [
@@ -35,8 +37,8 @@ const obstacles: readonly Rule<Claim>[] = [
   [403, '不能领取自己发布的任务', ({ task, userId }) => isPublisher(task, userId)],
   [409, '任务已结束，不再开放领取', ({ task }) => placeOf(task) !== 'market'],
   [409, '任务已下架，暂不开放领取', ({ task }) => !task.listed],
-  [400, '该任务只能整单领取', ({ task, node }) => node !== undefined && task.claimStrategy === 'whole_task' && task.pieces.every(isOpen)],
-  [409, '已被领取', ({ task, node }) => !(node ? isOpen(node) : task.pieces.every(isOpen))],
+  [400, '该任务只能整单领取', ({ task, node }) => node !== undefined && task.claimStrategy === 'whole_task' && workOf(task).every(isOpen)],
+  [409, '已被领取', ({ task, node }) => !(node ? isOpen(node) : workOf(task).every(isOpen))],
   [400, `今天接单时间已达 ${longestHours} 小时上限，请先休息`, ({ hoursToday }) => hoursToday >= longestHours],
 ];
 
@@ -80,6 +82,73 @@ const disputeObstacles: readonly Rule<Deed>[] = [
   [409, '款项已经结算，不能再发起争议', isIn('completed')],
   [409, '当前状态还没有可争议的交付', (deed) => isOver(deed) || !isIn('submitted', 'revision_requested')(deed)],
 ];
+
+/** What a publisher wants to change about a task, or about one node of it. */
+export interface Command {
+  readonly task: Task;
+  readonly userId: bigint;
+  readonly node?: Piece;
+}
+
+const isMarket = ({ mode }: Task) => mode === 'market';
+const isLive = (task: Task) => placeOf(task) === 'market' && !finishedStates.includes(stateOf(task));
+const finishedStates = ['pending_acceptance', 'accepted', 'completed_with_dispute', 'internal_completed'];
+const notPublisher: Rule<Command> = [403, '只有任务发布者可以操作', ({ task, userId }) => !isPublisher(task, userId)];
+
+/** Why a task cannot be cancelled now. A private project can be at any time: it holds no money. */
+const cancelObstacles: readonly Rule<Command>[] = [
+  notPublisher,
+  [409, '任务已经结束，不能取消', ({ task }) => ['end', 'closed'].includes(placeOf(task))],
+  [409, '有进行中的纠纷，不能取消任务', ({ task }) => isMarket(task) && task.pieces.some(({ progress }) => progress === 'arbitration')],
+  [409, '已有节点完成，不能取消任务', ({ task }) => isMarket(task) && task.pieces.some(({ progress }) => progress === 'completed')],
+  [409, '已有节点被服务方接手，不能取消任务', ({ task }) => isMarket(task) && task.pieces.some(({ owner }) => owner)],
+];
+
+/** Why a task can neither leave the market nor come back to it. */
+const listingObstacles: readonly Rule<Command>[] = [
+  notPublisher,
+  [400, '内部项目不在任务大厅', ({ task }) => !isMarket(task)],
+  [409, '任务当前不在任务大厅，不能上架或下架', ({ task }) => !isLive(task)],
+];
+
+/** Why the words of an approved task can no longer change. */
+const editObstacles: readonly Rule<Command>[] = [
+  notPublisher,
+  [
+    409,
+    '只有审核通过、尚未被领取的任务可以修改文字。',
+    ({ task }) => gatesOf(task).publishReviewStatus !== 2 || !['gates', 'market'].includes(placeOf(task)) || !workOf(task).every(isOpen),
+  ],
+];
+
+/** Why a node and its money cannot be taken back now. */
+const withdrawalObstacles: readonly Rule<Command>[] = [
+  notPublisher,
+  [409, '节点已经撤回', ({ node }) => node?.withdrawal !== undefined],
+  [409, '节点已有负责人，不能撤回', ({ node }) => node?.owner !== undefined],
+  [409, '任务当前状态不能撤回节点', ({ task }) => !isMarket(task) || !isLive(task)],
+];
+
+/** Nothing has been delivered in time. */
+export function isOverdue(piece: Piece, now: number): boolean {
+  const due = dueAt(piece);
+  return due !== undefined && due < now && ['running', 'revision_requested'].includes(stateOfPiece(piece));
+}
+
+/** Why late work cannot be taken back from its owner now. */
+export function obstacleToReclaim({ task, piece, userId }: Deed, now: number) {
+  const rules: readonly Rule<Deed>[] = [
+    notPublisher,
+    [409, '已经申请收回，请等待异议期结束', () => piece.reclaim !== undefined],
+    [409, '还没有逾期，不能收回', () => !isMarket(task) || isOver({ task, piece, userId }) || !isOverdue(piece, now)],
+  ];
+  return reasonIn(rules, { task, piece, userId });
+}
+
+export const obstacleToCancel = (command: Command) => reasonIn(cancelObstacles, command);
+export const obstacleToListing = (command: Command) => reasonIn(listingObstacles, command);
+export const obstacleToEdit = (command: Command) => reasonIn(editObstacles, command);
+export const obstacleToWithdrawal = (command: Command) => reasonIn(withdrawalObstacles, command);
 
 export const obstacleToDelivery = (deed: Deed) => reasonIn(deliveryObstacles, deed);
 export const obstacleToReview = (deed: Deed) => reasonIn(reviewObstacles, deed);

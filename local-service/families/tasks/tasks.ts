@@ -88,7 +88,7 @@ export function tasks(core: Core) {
       const task = shownTo(user.id, path.id('taskId'));
       return marketView(viewing(task, user.id), users.get(task.publisherId));
     },
-    'GET task/:taskId/terms': (call) => termsOf(readableIn(call), clock.now()),
+    'GET task/:taskId/terms': (call) => termsOf(readableIn(call), call.user.id, clock.now()),
   };
 
   return {

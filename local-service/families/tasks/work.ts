@@ -24,6 +24,8 @@ export function createWork({ clock, newId, family }: Core, tell: TellNews) {
     const delivery = { ...delivered, id: newId(), acceptanceId: newId(), version, providerId, at: clock.now() };
     piece.deliveries = [...piece.deliveries, delivery];
     piece.progress = 'submitted';
+    // What is delivered is no longer taken back for being late.
+    piece.reclaim = undefined;
     awaitReview(task, piece, delivery);
     const what = `提交了${nameOf(task, piece)}的交付 V${version}`;
     tell(task, { actorId: providerId, to: [task.publisherId], title: '交付待验收', what });

@@ -90,6 +90,7 @@ function relive(story: Story, core: Core, course: Course): Task {
     const isRefunded = stage === 'completed_with_dispute' && index === taken.length - 1;
     work(task, pick(task.pieces, index), taker.id, isRefunded ? 'refunded' : progress, core, course);
   }
+  if (stage === 'internal_completed') core.inHistory(core.clock.now() - day / 2, () => course.complete(task, '全部内容已交接。'));
   return Object.assign(task, { stage, listed });
 }
 
