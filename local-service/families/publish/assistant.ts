@@ -258,11 +258,16 @@ export function nodesFor(form: CreateForm, newId: () => bigint): readonly NodeDr
 function stepsFor(form: CreateForm) {
   const { steps } = craftOf(form);
   const budget = Math.round(Number(form.budget) * 100) || 0;
+  const total = daysIn(form);
   let left = budget;
+  let daysLeft = total;
   return steps.map(([title, output, share, type = 'human'], index) => {
-    // Whole yuan, and what remains for the last one.
-    const cents = index === steps.length - 1 ? left : Math.floor((budget * share) / 100) * 100;
+    // Whole yuan and whole days, and what remains for the last one.
+    const isLast = index === steps.length - 1;
+    const cents = isLast ? left : Math.floor((budget * share) / 100) * 100;
+    const days = Math.min(365, Math.max(1, isLast ? daysLeft : Math.round(total * share)));
     left -= cents;
-    return { title, output, type, cents, days: Math.min(365, Math.max(1, Math.round(daysIn(form) * share))) };
+    daysLeft -= days;
+    return { title, output, type, cents, days };
   });
 }
