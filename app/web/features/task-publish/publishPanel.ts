@@ -34,7 +34,7 @@ interface PublishPanelOptions<State, Write> {
   readonly fallback: string;
 }
 
-interface PanelOperation<Write> {
+export interface PanelOperation<Write> {
   readonly signal: AbortSignal;
   /** Waits, and ends the operation without a word when the user has left the page or the account by then. */
   still<Answer>(wait: Promise<Answer>): Promise<Answer>;

@@ -42,6 +42,12 @@ export function toPublishSession(answer: unknown) {
 export const hasPublishSessionContent = ({ launch, createForm, solutionPlan, messages, attachments }: PublishSession): boolean =>
   [launch?.inputBody, createForm?.title, solutionPlan?.planMarkdown, messages, attachments].some((part) => part && part.length > 0);
 
+/** Empty when there is no plan yet. */
+export const planTextOf = (session: PublishSession | undefined): string => session?.solutionPlan?.planMarkdown ?? '';
+
+export const isPlanConfirmedIn = (session: PublishSession | undefined): boolean =>
+  session?.solutionPlan?.humanConfirmationStatus === 'confirmed';
+
 /** What the task is about, and what the assistant was given along. Reads both what is sent and what comes back. */
 export function toPublishLaunch(value: unknown) {
   const row = recordOrEmpty(value);

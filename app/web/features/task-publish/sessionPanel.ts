@@ -1,0 +1,96 @@
+import { useEffect, useLayoutEffect, useMemo, useRef } from 'react';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { payloadSignature } from '#web/shared/commands/requestKeys.ts';
+import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { createPublishPanel, heldRecord, type PanelOperation, type PublishPanelState, startPanel } from './publishPanel.ts';
+import type { PublishSession } from './publishRecords.ts';
+import { PublishBundleError } from './readPublishBundle.ts';
+
+/** The account's active session beside what a part of the publish page makes of it. */
+export interface SessionPanelState extends PublishPanelState {
+  /** As it was last read. */
+  readonly active: PublishSession | undefined;
+}
+
+interface SessionPanelOptions {
+  readonly fallback: string;
+  /** The session, if it may still be written. */
+  readonly read: (signal: AbortSignal) => Promise<PublishSession>;
+  /** What the user relies on. A write stops when it is no longer what is shown. */
+  readonly relevant: (session: PublishSession) => unknown;
+  readonly moved: readonly [phase: 'conflict' | 'blocked', text: string];
+}
+
+/** What writes to one part of the session: each change rests on what the user saw, and ends in what the account shows. */
+export function createSessionPanel<Write>({ fallback, read, relevant, moved }: SessionPanelOptions) {
+  const pending = heldRecord<Write>();
+  const panel = createPublishPanel<SessionPanelState, Write>({ initial: { ...startPanel, active: undefined }, pending, fallback });
+  const { getState, change } = panel;
+
+  const isShown = (session: PublishSession) => {
+    const { active } = getState();
+    return active !== undefined && payloadSignature(relevant(active)) === payloadSignature(relevant(session));
+  };
+
+  return {
+    ...panel,
+    pending,
+    isShown,
+    /** Whether a write may begin. */
+    isOpen: () => {
+      const { phase, busy } = getState();
+      return phase === 'ready' && !busy && pending.read() === undefined;
+    },
+    /** Says what is missing. Nothing was sent, so everything stays as it is. */
+    refuse(error: string): false {
+      change({ error, notice: '' });
+      return false;
+    },
+    /** The session as it is now, which has to be the one on the screen. Shows the other one if it is not. */
+    async readUnmoved({ still, signal }: Pick<PanelOperation<Write>, 'still' | 'signal'>): Promise<PublishSession> {
+      const session = await still(read(signal));
+      if (isShown(session)) return session;
+      change({ active: session });
+      throw new PublishBundleError(...moved);
+    },
+    /** Whether the step has ended in what it was for. */
+    succeeds: async (step: Parameters<typeof panel.run>[0]): Promise<boolean> => (await panel.run(step)) && getState().error === '',
+    /** What was said of the last write, or was missing for it, no longer holds for a text that has changed. */
+    edited: () => change(getState().phase === 'ready' ? { notice: '', error: '' } : { notice: '' }),
+  };
+}
+
+export interface SessionPanelLink {
+  readonly enabled: boolean;
+  /** Both are empty until the draft was saved to the account. */
+  readonly sessionId: BusinessId | '';
+  readonly taskId: BusinessId | '';
+}
+
+interface LinkedPanel {
+  getState(): SessionPanelState;
+  subscribe(listener: () => void): () => void;
+  read(): unknown;
+  stop(): void;
+}
+
+/** The panel of this session and this user, read once it is needed. The panel always calls the latest callbacks. */
+export function useSessionPanel<Options extends SessionPanelLink, Made extends LinkedPanel>(
+  options: Options,
+  create: (latest: () => Options) => Made,
+): Made & SessionPanelState {
+  const { enabled, sessionId, taskId } = options;
+  const userId = useCurrentUserId();
+  const latest = useRef(options);
+  useLayoutEffect(() => {
+    latest.current = options;
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another draft or another user starts afresh.
+  const panel = useMemo(() => create(() => latest.current), [create, enabled, sessionId, taskId, userId]);
+  useEffect(() => {
+    if (enabled) void panel.read();
+    return panel.stop;
+  }, [panel, enabled]);
+  return { ...panel, ...useController(panel) };
+}
