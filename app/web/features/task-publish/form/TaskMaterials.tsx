@@ -1,0 +1,178 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { Link } from 'react-router';
+import { startPanel } from '#web/features/task-publish/publishPanel.ts';
+import type { PublishAttachment, PublishSession } from '#web/features/task-publish/publishRecords.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { safeDownloadName } from '#web/shared/files/attachments.ts';
+import { saveBytes } from '#web/shared/files/saveBytes.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { onAccountChange } from '#web/shared/session/accountWatch.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { MaterialRow } from './MaterialRow.tsx';
+import { type MaterialPreview, previewOf } from './materialPreview.ts';
+import { createMaterialsController, materialTypes, mostMaterials } from './materials.ts';
+
+interface TaskMaterialsProps {
+  /** Empty until the draft was saved to the account. */
+  readonly sessionId: BusinessId | '';
+  /** The account's session, each time it was read. */
+  readonly onActive?: (session: PublishSession) => void;
+  /** Nobody moves on while a file is on its way, or while it is open whether it has arrived. */
+  readonly onBusy?: (busy: boolean) => void;
+  readonly disabled?: boolean;
+}
+
+const track = 'features/task-publish/TaskMaterials';
+
+/** The files that go with a task. They are in the account as soon as they are chosen. */
+export const TaskMaterials = (props: TaskMaterialsProps) => <MaterialsOfSession key={props.sessionId} {...props} />;
+
+function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: TaskMaterialsProps) {
+  const translate = useTranslate();
+  const [materials] = useState(() => createMaterialsController(sessionId));
+  const { active, phase, busy, error, notice } = useController(materials);
+  const fileInput = useRef<HTMLInputElement>(null);
+  const [opened, setOpened] = useState<{ readonly id: string; readonly what: MaterialPreview | 'removal' }>();
+  const rows = active?.attachments ?? [];
+  const isLocked = disabled || busy || phase !== 'ready';
+
+  useEffect(() => {
+    void materials.read();
+    const stopWatching = onAccountChange(
+      () => {
+        materials.stop();
+        materials.change({ ...startPanel, active: undefined, phase: 'error', error: '账号已变化，请重新进入材料页。' });
+        setOpened(undefined);
+      },
+      { everyClear: true },
+    );
+    return () => {
+      stopWatching();
+      materials.stop();
+    };
+  }, [materials]);
+
+  const tellActive = useEffectEvent((session: PublishSession) => onActive?.(session));
+  useEffect(() => {
+    if (active && phase === 'ready') tellActive(active);
+  }, [active, phase]);
+
+  const tellBusy = useEffectEvent((isBusy: boolean) => onBusy?.(isBusy));
+  const isOpen = busy || phase === 'unknown';
+  useEffect(() => {
+    tellBusy(isOpen);
+    return () => tellBusy(false);
+  }, [isOpen]);
+
+  async function view({ resourceId }: PublishAttachment) {
+    const file = await materials.download(resourceId);
+    if (file) setOpened({ id: resourceId, what: await previewOf(file.blob, file.name) });
+  }
+
+  async function save({ resourceId }: PublishAttachment) {
+    const file = await materials.download(resourceId);
+    if (file) saveBytes(file.blob, safeDownloadName(file.name));
+  }
+
+  async function remove({ resourceId }: PublishAttachment) {
+    await materials.remove(resourceId);
+    setOpened(undefined);
+  }
+
+  return (
+    <div className="tv-stack" aria-busy={busy}>
+      <div className="tv-formfoot">
+        <div>
+          <strong>
+            {translate('账号材料')} {rows.length}/{mostMaterials}
+          </strong>
+          {active && (
+            <small className="tv-muted">
+              {' '}
+              · {translate('会话')} {active.sessionId}
+            </small>
+          )}
+        </div>
+        <button
+          className="tv-button is-small"
+          type="button"
+          disabled={busy || disabled}
+          data-track={`${track}.button`}
+          onClick={() => void materials.read()}
+        >
+          {translate('重新读取材料')}
+        </button>
+        <input
+          ref={fileInput}
+          type="file"
+          hidden
+          multiple
+          accept={materialTypes}
+          aria-label={translate('上传账号任务材料')}
+          disabled={isLocked || rows.length >= mostMaterials}
+          data-track={`${track}.input`}
+          onChange={({ target }) => {
+            const files = [...(target.files ?? [])];
+            target.value = '';
+            void materials.upload(files);
+          }}
+        />
+        <button
+          className="tv-button is-soft is-small"
+          type="button"
+          disabled={isLocked || rows.length >= mostMaterials}
+          onClick={() => fileInput.current?.click()}
+        >
+          {translate('选择文件')}
+        </button>
+      </div>
+      <Notice tone="error" text={translate(error)} />
+      <Notice tone={busy ? 'info' : 'success'} text={translate(notice)} />
+
+      {phase === 'unknown' && rows.some(materials.mayBeUpload) && (
+        <p className="tv-hint">
+          {translate('上传回执不明时，请核对文件名、大小和资源编号；明确采用列表中的新资源即可结束核对，文件不会自动重新上传。')}
+        </p>
+      )}
+      {phase === 'loading' && !active ? (
+        <LoadingSkeleton variant="rows" text={translate('正在读取账号材料…')} />
+      ) : (
+        rows.length === 0 && (
+          <p className="tv-well tv-muted">{translate(phase === 'ready' ? '暂无账号材料，选择文件后上传。' : '账号材料尚未确认。')}</p>
+        )
+      )}
+      <ul className="tv-rows">
+        {rows.map((material) => (
+          <MaterialRow
+            key={material.resourceId}
+            material={material}
+            isLocked={isLocked}
+            opened={opened?.id === material.resourceId ? opened.what : undefined}
+            onView={() => void view(material)}
+            onSave={() => void save(material)}
+            onOpen={(what) => setOpened(what && { id: material.resourceId, what })}
+            onRemove={() => void remove(material)}
+            onAdopt={
+              phase === 'unknown' && !busy && !disabled && materials.mayBeUpload(material)
+                ? () => void materials.acceptDisplayedResource(material.resourceId)
+                : undefined
+            }
+          />
+        ))}
+      </ul>
+
+      <p className="tv-hint">
+        {translate('图片、PDF、Office 文档、TXT；单个不超过 20 MiB，最多 10 个。')}
+        <br />
+        {translate('文件保存在账号私有材料中，下载需要登录。选择文件后立即上传；材料说明与右侧未保存的任务修改仍是本机草稿。')}
+      </p>
+      {phase !== 'ready' && phase !== 'loading' && (
+        <Link to="/tasks/publish/regular" data-track={`${track}.Link`}>
+          {translate('返回任务信息，确认要继续的草稿')}
+        </Link>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,201 @@
+import type { PanelOperation } from '#web/features/task-publish/publishPanel.ts';
+import type { PublishAttachment, PublishSession } from '#web/features/task-publish/publishRecords.ts';
+import { editablePublishStates } from '#web/features/task-publish/publishTask.ts';
+import { PublishBundleError, readWritableTask } from '#web/features/task-publish/readPublishBundle.ts';
+import { createSessionPanel } from '#web/features/task-publish/sessionPanel.ts';
+import { publishAttachmentPath, taskPublishApi } from '#web/features/task-publish/taskPublishApi.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+
+export const mostMaterials = 10;
+const largestFile = 20 * 1024 * 1024;
+export const materialTypes = '.png,.jpg,.jpeg,.pdf,.doc,.docx,.xls,.xlsx,.ppt,.pptx,.txt';
+
+type ChosenFile = Pick<File, 'name' | 'size'>;
+
+const fileRules: readonly (readonly [fails: (file: ChosenFile) => boolean, text: string])[] = [
+  [({ name }) => !name.trim() || name.length > 180 || /[\\/\0]/.test(name), '文件名无效或超过 180 个字符。'],
+  [({ size }) => size === 0, '不能上传空文件。'],
+  [({ size }) => size > largestFile, '单个附件不能超过 20 MiB。'],
+  [({ name }) => !materialTypes.split(',').some((type) => name.toLowerCase().endsWith(type)), '请选择图片、PDF、Office 文档或 TXT。'],
+];
+
+/** Why these files cannot be added; empty when they can. */
+export function precheckAttachments(files: readonly ChosenFile[], currentCount: number): string {
+  if (files.length + currentCount > mostMaterials) return '每个发布会话最多 10 个附件，请先移除不需要的材料。';
+  for (const file of files) {
+    const broken = fileRules.find(([fails]) => fails(file));
+    if (broken) return broken[1];
+  }
+  return '';
+}
+
+/** Only what the service has looked at, and only under its own address. */
+export const isAttachmentDownloadable = ({ resourceId, status, url }: PublishAttachment): boolean =>
+  resourceId !== '' && status === 'ready' && url === publishAttachmentPath(resourceId);
+
+const texts = {
+  unlinked: '',
+  otherTask: '任务已进入审核或后续流程，不能修改材料。',
+  closed: '任务已进入审核或后续流程，不能修改材料。',
+};
+const moved = ['blocked', '材料或发布进度已在其他页面变化，请重新读取后再操作。'] as const;
+const unsettled = '操作结果尚未确认。不会自动重发；请核对账号材料列表。';
+
+interface Upload {
+  readonly file: ChosenFile;
+  /** What was there before. */
+  readonly previousIds: readonly string[];
+  /** Known once the service has answered. */
+  readonly resourceId?: BusinessId | '';
+}
+
+interface Removal {
+  readonly removedId: BusinessId;
+}
+
+/** The files that the account keeps with a task. */
+export function createMaterialsController(sessionId: BusinessId | '') {
+  async function readSession(signal: AbortSignal): Promise<PublishSession> {
+    const session = await taskPublishApi.getActive({ signal });
+    if (!session) throw new PublishBundleError('error', '没有可继续的发布会话，请先保存账号草稿。');
+    if (session.sessionId !== sessionId) {
+      throw new PublishBundleError('error', '当前发布会话已变化。本机输入保留，请回任务信息页明确选择要继续的草稿。');
+    }
+    const { attachments } = session;
+    const isWhole = attachments.every(({ resourceId, sessionId: owner }) => resourceId && owner === sessionId);
+    if (!isWhole || new Set(idsOf(session)).size < attachments.length) throw new Error('材料回执与当前会话不一致。');
+    return session;
+  }
+
+  async function read(signal: AbortSignal): Promise<PublishSession> {
+    const session = await readSession(signal);
+    const { taskId } = session;
+    if (taskId) await readWritableTask({ api: taskPublishApi, taskId, states: editablePublishStates, texts, signal });
+    return session;
+  }
+
+  const panel = createSessionPanel<Upload | Removal>({ fallback: '操作失败，请重新读取。', read, relevant: materialsOf, moved });
+  const { getState, change, pending, run, succeeds, readUnmoved, isShown, isOpen, refuse } = panel;
+
+  function accept(session: PublishSession, notice: string) {
+    pending.remove();
+    return { active: session, notice };
+  }
+
+  /** Whether this may be the file whose upload had no answer. */
+  function mayBeUpload(attachment: PublishAttachment): boolean {
+    const write = pending.read();
+    return (
+      write !== undefined && 'file' in write && !write.previousIds.includes(attachment.resourceId) && isSameFile(attachment, write.file)
+    );
+  }
+
+  async function uploadOne(operation: PanelOperation<Upload | Removal>, file: File) {
+    const { still, signal, send } = operation;
+    const session = await readUnmoved(operation);
+    const error = precheckAttachments([file], session.attachments.length);
+    if (error) throw new Error(error);
+    change({ notice: `正在上传 ${file.name}…` });
+    const upload: Upload = { file, previousIds: idsOf(session) };
+    const receipt = await send(upload, () => taskPublishApi.uploadAttachment(session.sessionId, file, { signal }));
+    if (!receipt.resourceId || receipt.sessionId !== sessionId) throw new Error('上传回执不完整，请重新读取结果。');
+    const answered = { ...upload, resourceId: receipt.resourceId };
+    pending.write(answered);
+    const after = await still(readSession(signal));
+    if (!shows(after, answered)) throw new Error('上传结果未确认，请重新读取。');
+    return accept(after, `已上传 ${file.name}，资源编号及状态已回读。`);
+  }
+
+  return {
+    ...panel,
+    mayBeUpload,
+
+    read: () =>
+      run(async ({ still, signal }) => {
+        const write = pending.read();
+        if (!write) return accept(await still(read(signal)), '已读取账号材料。');
+        const session = await still(readSession(signal));
+        if (shows(session, write)) return accept(session, '操作结果已重新读取确认。');
+        if (session.attachments.some(mayBeUpload)) return { active: session, phase: 'unknown', error: unsettled };
+        // Nothing has come of it: it may be tried again.
+        return { ...accept(session, ''), error: unsettled };
+      }),
+
+    /** One after the other. Whatever fails stops those behind it. */
+    async upload(files: readonly File[]): Promise<boolean> {
+      if (!isOpen() || files.length === 0) return false;
+      const error = precheckAttachments(files, getState().active?.attachments.length ?? 0);
+      if (error) return refuse(error);
+      return succeeds(async (operation) => {
+        for (const file of files) change(await uploadOne(operation, file));
+        return {};
+      });
+    },
+
+    remove: async (resourceId: BusinessId): Promise<boolean> =>
+      isOpen() &&
+      succeeds(async (operation) => {
+        const { still, signal, send } = operation;
+        const session = await readUnmoved(operation);
+        if (!idsOf(session).includes(resourceId)) throw new Error('材料不属于当前发布会话。');
+        change({ notice: '正在移除材料…' });
+        const removal: Removal = { removedId: resourceId };
+        const isRemoved = await send(removal, () => taskPublishApi.deleteAttachment(resourceId, { signal }));
+        if (!isRemoved) throw new Error('删除回执未确认，请重新读取。');
+        const after = await still(readSession(signal));
+        if (!shows(after, removal)) throw new Error('材料仍在账号列表中，请重新读取删除结果。');
+        return accept(after, '材料已移除，账号列表已重新读取确认。');
+      }),
+
+    async download(resourceId: BusinessId): Promise<{ readonly blob: Blob; readonly name: string } | undefined> {
+      let file: { blob: Blob; name: string } | undefined;
+      if (!isOpen()) return undefined;
+      await run(async (operation) => {
+        const session = await readUnmoved(operation);
+        const attachment = session.attachments.find((row) => row.resourceId === resourceId);
+        if (!attachment || !isAttachmentDownloadable(attachment)) return { error: '附件尚未就绪，或受控下载地址待确认。' };
+        change({ notice: '正在读取附件…' });
+        try {
+          const blob = await operation.still(taskPublishApi.downloadAttachment(resourceId, { signal: operation.signal }));
+          file = { blob, name: attachment.name || '任务材料' };
+          return { notice: '' };
+        } catch (failure) {
+          // The list is as good as before.
+          return { notice: '', error: failureText(failure, '下载失败，请重试。') };
+        }
+      });
+      return file;
+    },
+
+    /** The user has found in the list the file whose upload had no answer. */
+    acceptDisplayedResource: async (resourceId: BusinessId): Promise<boolean> =>
+      getState().phase === 'unknown' &&
+      succeeds(async ({ still, signal }) => {
+        const session = await still(read(signal));
+        if (!isShown(session)) throw new Error('材料列表已变化，请先重新读取。');
+        const chosen = session.attachments.find((attachment) => attachment.resourceId === resourceId);
+        if (!chosen || !mayBeUpload(chosen)) throw new Error('该材料与本次待核对文件不一致。');
+        return accept(session, '已采用您明确核对的资源。未自动重复上传文件。');
+      }),
+  };
+}
+
+const materialsOf = ({ sessionId, taskId, publishRevision, attachments }: PublishSession) => ({
+  sessionId,
+  taskId,
+  publishRevision,
+  attachments,
+});
+
+const idsOf = ({ attachments }: PublishSession): readonly string[] => attachments.map(({ resourceId }) => resourceId);
+
+const isSameFile = (one: ChosenFile, other: ChosenFile) => one.name === other.name && one.size === other.size;
+
+/** Whether the account shows what was written. Of two equal new files nobody can tell which one it was. */
+function shows({ attachments }: PublishSession, write: Upload | Removal): boolean {
+  if ('removedId' in write) return attachments.every(({ resourceId }) => resourceId !== write.removedId);
+  const { file, previousIds, resourceId } = write;
+  const added = attachments.filter((attachment) => !previousIds.includes(attachment.resourceId) && isSameFile(attachment, file));
+  return added.length === 1 && added[0]?.resourceId === resourceId;
+}
