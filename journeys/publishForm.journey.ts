@@ -42,7 +42,8 @@ journey('whoever wants to publish says first which task it is about', async ({ o
   await page.getByRole('tab', { name: '常规发布' }).click();
   await expect.poll(() => page.getByLabel('任务目标').inputValue()).toBe('还没保存的目标');
 
-  // Somebody else begins another task meanwhile.
+  // The user changes it in another window meanwhile.
+  await page.getByRole('button', { name: '保存草稿' }).click({ trial: true });
   service.control.publishing.rename(linMu.id, '官网改版第二期');
   await page.getByRole('button', { name: '保存草稿' }).click();
   await page.getByRole('button', { name: '恢复本机副本' }).waitFor();

@@ -17,43 +17,25 @@ interface AccountDraftProps {
 export function AccountDraftPanel({ page, session, maySkip }: AccountDraftProps & { readonly maySkip: boolean }) {
   const translate = useTranslate();
   const [action, setAction] = useState<SessionAction>();
-  const state = useController(session);
-  const { phase, busy, error, session: active } = state;
+  const { phase, busy, error } = useController(session);
   const isSettled = phase === 'ready';
+  const parts = { page, session, onAction: setAction };
   return (
     <section className="tv-panel tv-stack" aria-label={translate('账号草稿')} aria-busy={busy}>
-      {phase === 'loading' && <p role="status">{translate('正在读取账号草稿…')}</p>}
-      {(phase === 'choice' || phase === 'blocked') && <DraftChoice page={page} session={session} onRestart={() => setAction('restart')} />}
       {!isSettled && <SessionMessages session={session} />}
-      {(phase !== 'loading' || error) && (
-        <div className="tv-formfoot">
+      <div className="tv-formfoot">
+        {isSettled && (
           <p className="tv-hint">
-            {isSettled && translate('保存后可在此账号继续填写。待上传材料仍保留在本机副本。')}
-            {isSettled && !maySkip && translate('当前发布设置不允许暂不填写。')}
+            {translate('保存后可在此账号继续填写。待上传材料仍保留在本机副本。')}
+            {!maySkip && translate('当前发布设置不允许暂不填写。')}
           </p>
-          <div className="tv-buttons">
-            {isSettled && (
-              <button
-                className="tv-button is-small"
-                type="button"
-                disabled={busy}
-                data-track="pages/TaskPublishPages.setSessionAction.2"
-                onClick={() => setAction('restart')}
-              >
-                {translate('重新发起')}
-              </button>
-            )}
-            {isSettled && active?.taskId && (
-              <button
-                className="tv-button is-small"
-                type="button"
-                disabled={busy}
-                data-track="pages/TaskPublishPages.setSessionAction.3"
-                onClick={() => setAction('abandon')}
-              >
-                {translate('放弃当前会话')}
-              </button>
-            )}
+        )}
+        {phase === 'loading' && <p role="status">{translate('正在读取账号草稿…')}</p>}
+        {(phase === 'choice' || phase === 'blocked') && <DraftSummary session={session} />}
+        <div className="tv-buttons">
+          {isSettled && <LeavingButtons {...parts} />}
+          {(phase === 'choice' || phase === 'blocked') && <ChoiceButtons {...parts} />}
+          {(phase !== 'loading' || error) && (
             <button
               className="tv-button is-small"
               type="button"
@@ -63,9 +45,9 @@ export function AccountDraftPanel({ page, session, maySkip }: AccountDraftProps 
             >
               {translate(phase === 'unknown' ? '重新读取保存结果' : '重新读取账号草稿')}
             </button>
-          </div>
+          )}
         </div>
-      )}
+      </div>
       <RecoveryCopy page={page} session={session} />
       {action && <SessionActionDialog page={page} session={session} action={action} onClose={() => setAction(undefined)} />}
     </section>
@@ -88,7 +70,66 @@ export function SessionMessages({ session }: Pick<AccountDraftProps, 'session'>)
 export const closedTaskOf = ({ phase, target, session }: DraftSessionState) =>
   phase === 'blocked' ? (target?.taskId ?? session?.taskId) : undefined;
 
-function DraftChoice({ page, session, onRestart }: AccountDraftProps & { readonly onRestart: () => void }) {
+function DraftSummary({ session }: Pick<AccountDraftProps, 'session'>) {
+  const translate = useTranslate();
+  const { phase, session: active, target } = useController(session);
+  const begun = active?.createForm?.title || active?.launch?.inputBody;
+  return (
+    <div>
+      {phase === 'blocked' && <h2>{translate('上次任务已进入审核或后续流程')}</h2>}
+      <p>
+        {active
+          ? translate('上次草稿：') + (begun || translate('任务发布进度'))
+          : translate('没有活动账号草稿，本机输入已保留。可重新发起，或在我的任务中查找原任务。')}
+      </p>
+      {target && (
+        <p>
+          {translate('指定任务：')}
+          {target.title || translate('未命名任务')}
+          {translate('（')}
+          {target.taskId}
+          {translate('），不会恢复其他活动任务。')}
+        </p>
+      )}
+    </div>
+  );
+}
+
+interface ActionButtonsProps extends AccountDraftProps {
+  readonly onAction: (action: SessionAction) => void;
+}
+
+function LeavingButtons({ session, onAction }: ActionButtonsProps) {
+  const translate = useTranslate();
+  const { busy, session: active } = useController(session);
+  return (
+    <>
+      <button
+        className="tv-button is-small"
+        type="button"
+        disabled={busy}
+        data-track="pages/TaskPublishPages.setSessionAction.2"
+        onClick={() => onAction('restart')}
+      >
+        {translate('重新发起')}
+      </button>
+      {active?.taskId && (
+        <button
+          className="tv-button is-small"
+          type="button"
+          disabled={busy}
+          data-track="pages/TaskPublishPages.setSessionAction.3"
+          onClick={() => onAction('abandon')}
+        >
+          {translate('放弃当前会话')}
+        </button>
+      )}
+    </>
+  );
+}
+
+/** Before the form can be written: with what the user goes on. */
+function ChoiceButtons({ page, session, onAction }: ActionButtonsProps) {
   const translate = useTranslate();
   const { draft } = useController(page);
   const state = useController(session);
@@ -96,67 +137,47 @@ function DraftChoice({ page, session, onRestart }: AccountDraftProps & { readonl
   const closedTask = closedTaskOf(state);
   const isChoice = phase === 'choice';
   const isBound = active !== undefined && draft.serverSessionId === active.sessionId;
-  const begun = active?.createForm?.title || active?.launch?.inputBody;
   return (
     <>
-      <div>
-        {phase === 'blocked' && <h2>{translate('上次任务已进入审核或后续流程')}</h2>}
-        <p>
-          {active
-            ? translate('上次草稿：') + (begun || translate('任务发布进度'))
-            : translate('没有活动账号草稿，本机输入已保留。可重新发起，或在我的任务中查找原任务。')}
-        </p>
-        {target && (
-          <p>
-            {translate('指定任务：')}
-            {target.title || translate('未命名任务')}
-            {translate('（')}
-            {target.taskId}
-            {translate('），不会恢复其他活动任务。')}
-          </p>
-        )}
-      </div>
-      <div className="tv-buttons">
-        {isChoice && (active || target) && (
-          <button
-            className="tv-button is-primary"
-            type="button"
-            disabled={busy}
-            data-track="pages/TaskPublishPages.button"
-            onClick={() => session.continueDraft()}
-          >
-            {translate(target ? '恢复指定任务' : '继续上次')}
-          </button>
-        )}
-        {isChoice && isBound && draft.savedAt && (
-          <button
-            className="tv-button"
-            type="button"
-            disabled={busy}
-            data-track="pages/TaskPublishPages.button.2"
-            onClick={() => session.continueDraft(true)}
-          >
-            {translate('恢复本机副本')}
-          </button>
-        )}
-        {closedTask && (
-          <Link className="tv-button" to={`/tasks/${encodeURIComponent(closedTask)}`} data-track="pages/TaskPublishPages.Link">
-            {translate('查看任务详情')}
-          </Link>
-        )}
+      {isChoice && (active || target) && (
         <button
-          className={`tv-button ${isChoice ? '' : 'is-primary'}`}
+          className="tv-button is-small is-primary"
           type="button"
-          disabled={busy || target !== undefined}
-          data-track="pages/TaskPublishPages.setSessionAction"
-          onClick={onRestart}
+          disabled={busy}
+          data-track="pages/TaskPublishPages.button"
+          onClick={() => session.continueDraft()}
         >
-          {translate('重新发起')}
+          {translate(target ? '恢复指定任务' : '继续上次')}
         </button>
-        <Link className="tv-button is-quiet" to="/tasks?view=mine" data-track="pages/TaskPublishPages.Link.2">
-          {translate('查看我的任务')}
+      )}
+      {isChoice && isBound && !target && draft.savedAt && (
+        <button
+          className="tv-button is-small"
+          type="button"
+          disabled={busy}
+          data-track="pages/TaskPublishPages.button.2"
+          onClick={() => session.continueDraft(true)}
+        >
+          {translate('恢复本机副本')}
+        </button>
+      )}
+      {closedTask && (
+        <Link className="tv-button is-small" to={`/tasks/${encodeURIComponent(closedTask)}`} data-track="pages/TaskPublishPages.Link">
+          {translate('查看任务详情')}
         </Link>
-      </div>
+      )}
+      <button
+        className={`tv-button is-small ${isChoice ? '' : 'is-primary'}`}
+        type="button"
+        disabled={busy || target !== undefined}
+        data-track="pages/TaskPublishPages.setSessionAction"
+        onClick={() => onAction('restart')}
+      >
+        {translate('重新发起')}
+      </button>
+      <Link className="tv-button is-small" to="/tasks?view=mine" data-track="pages/TaskPublishPages.Link.2">
+        {translate('查看我的任务')}
+      </Link>
     </>
   );
 }

@@ -20,8 +20,13 @@ export const NodeForm = (_: PublishStepProps & { readonly nodeId: string }) => <
 export const TaskMaterials = (_: { readonly sessionId: BusinessId | ''; readonly onBusy: (busy: boolean) => void }) => (
   <p className="tv-empty">TaskMaterials</p>
 );
-export const TaskPublishChat = (_: AccountStepProps & { readonly tabs: ReactNode; readonly notes: ReactNode }) => (
-  <p className="tv-empty">TaskPublishChat</p>
+export const TaskPublishChat = ({ tabs, notes }: AccountStepProps & { readonly tabs: ReactNode; readonly notes: ReactNode }) => (
+  <div className="message-workspace is-mobile-chat">
+    <section className="tv-chat">
+      <header className="tv-chat-head">{tabs}</header>
+      {notes}
+    </section>
+  </div>
 );
 export const TaskSubmissionStatus = (_: ReviewPanelProps & { readonly beforeSubmit: () => void }) => (
   <p className="tv-empty">TaskSubmissionStatus</p>
