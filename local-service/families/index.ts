@@ -30,3 +30,4 @@ export { projects } from './tasks/projects.ts';
 export { publisher } from './tasks/publisher.ts';
 export { tasks } from './tasks/tasks.ts';
 export { wechatLogin } from './wechatLogin.ts';
+export { workflow } from './workflow/workflow.ts';

@@ -8,7 +8,7 @@ const difficulties: Readonly<Record<string, Task['difficulty']>> = { easy: 'low'
 const workers: Readonly<Record<string, Piece['worker']>> = { human: 'human', human_ai: 'hybrid', ai: 'ai' };
 
 /** The task as far as its publisher has written it. Until its nodes are confirmed it is one piece. */
-export function draftOf({ form, owner }: PublishSession): Draft {
+export function draftOf({ form, owner }: Pick<PublishSession, 'form' | 'owner'>): Draft {
   return {
     publisherId: owner.id,
     mode: 'market',
