@@ -11,6 +11,7 @@ export const lazyPages = {
   final: pageUnit(() => import('#web/pages/TaskFinalConfirmationPage.tsx')),
   rating: pageUnit(() => import('#web/pages/TaskRatingArchivePage.tsx')),
   pushes: pageUnit(() => import('#web/pages/NodePushesPage.tsx')),
+  workflow: pageUnit(() => import('#web/features/task-publish/portable/PortableWorkflowPage.tsx')),
 
   capabilities: pageUnit(() => import('#web/pages/CapabilitiesPage.tsx')),
   capability: pageUnit(() => import('#web/pages/CapabilityDetailPage.tsx')),

@@ -51,7 +51,7 @@ test.each([
   ['/me', '/me', '个人中心'],
   ['/billing', '/billing', '套餐与积分'],
   ['/billing/plans/3', '/billing/plans/3', '套餐与积分'],
-  ['/tasks/publish/workflow', '/tasks/publish/workflow', '页面地址无效或已调整'],
+  ['/tasks/publish/workflow', '/tasks/publish/workflow', '协作任务'],
 ])('%s opens %s, titled %s', async (given, opened, title) => {
   signIn('1');
   open(given);
@@ -99,5 +99,5 @@ test.each([
 
 test('every page that analytics knows has a route', () => {
   const paths = [...openRoutes, ...routeTable].map(({ path }) => path);
-  expect(pageCodeRoutes.filter((path) => !paths.includes(path))).toEqual(['/tasks/publish/workflow']);
+  expect(pageCodeRoutes.filter((path) => !paths.includes(path))).toEqual([]);
 });

@@ -66,6 +66,10 @@ export const routeTable: RouteObject[] = [
   { path: '/tasks/publish/node', element: <GuardedRoute page="tasks" child={<TaskPublishPage view="node" />} /> },
   { path: '/tasks/publish/review', element: <GuardedRoute page="tasks" child={<TaskPublishPage view="review" />} /> },
   { path: '/tasks/publish/edit', element: <GuardedRoute page="tasks" child={<TaskPublishPage view="edit" />} /> },
+  {
+    path: '/tasks/publish/workflow',
+    element: <ShellLazyPage name="workflow" page="tasks" title="协作任务" backTo="/tasks/publish" />,
+  },
   { path: '/tasks/publish/form', element: <PublishModeRedirect domain="tasks" /> },
   { path: '/tasks/detail', element: <LegacyTaskDetailRedirect /> },
   { path: '/tasks/:taskId', element: <ShellLazyPage name="task" page="tasks" title="任务履约" backTo="/tasks" /> },

@@ -1,0 +1,73 @@
+import { asRecord, type Row } from '#web/shared/api/answerReaders.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { CaseActions } from './CaseActions.tsx';
+import type { CaseViewProps } from './caseController.ts';
+import { Disclosure } from './Disclosure.tsx';
+import { FieldEditor } from './FieldEditor.tsx';
+import { Fulfilment } from './Fulfilment.tsx';
+import { NewCase } from './NewCase.tsx';
+import { RequirementInput } from './RequirementInput.tsx';
+import { Simulation } from './Simulation.tsx';
+import { fieldLabel, isRepair } from './workflowFields.ts';
+import { shownText } from './workflowRecords.ts';
+import { caseHeading, hasEnded, statusLine } from './workflowStatus.ts';
+
+/** One case: what is asked, what is settled, what the service proposes, and what can be done now. */
+export function CaseView({ desk, shown }: CaseViewProps) {
+  const translate = useTranslate();
+  const { isStaffView } = useController(desk);
+  const { fields, proposal, preparedPreview, receipt, packId } = shown;
+  const preview = asRecord(preparedPreview);
+  return (
+    <div className="tv-stack">
+      <header className="tv-subject">
+        <div>
+          <h2>{caseHeading(shown)}</h2>
+          <p role="status">{statusLine(shown)}</p>
+        </div>
+      </header>
+      <div className="tv-panels">
+        <Fulfilment desk={desk} shown={shown} />
+        <Simulation desk={desk} shown={shown} />
+        {proposal?.patch && (
+          <section className="tv-panel">
+            <header className="tv-panel-head">
+              <h2>{translate('候选方案')}</h2>
+            </header>
+            <Facts items={factsOf(proposal.patch)} />
+          </section>
+        )}
+        {preparedPreview !== undefined && (
+          <section className="tv-panel" aria-label={translate('权威送审预览')}>
+            <header className="tv-panel-head">
+              <h2>{translate('送审预览')}</h2>
+            </header>
+            {preview ? <Facts items={factsOf(preview)} /> : <pre>{shownText(preparedPreview)}</pre>}
+          </section>
+        )}
+        <RequirementInput desk={desk} shown={shown} />
+        <section className="tv-panel">
+          <Facts items={factsOf(fields)} />
+          <FieldEditor desk={desk} shown={shown} />
+        </section>
+        {receipt && (
+          <section className="tv-panel">
+            <Disclosure title={translate(isRepair(packId) ? '登记回执' : '业务回执')} startsOpen>
+              <pre>{shownText(receipt)}</pre>
+            </Disclosure>
+          </section>
+        )}
+        {hasEnded(shown) && !isStaffView && <NewCase desk={desk} isFollowing />}
+      </div>
+      <CaseActions desk={desk} shown={shown} />
+    </div>
+  );
+}
+
+const factsOf = (fields: Row) =>
+  Object.entries(fields).map(([key, value]) => {
+    const text = shownText(value);
+    return { label: fieldLabel(key), value: text, isWide: text.length > 40 || text.includes('\n') };
+  });

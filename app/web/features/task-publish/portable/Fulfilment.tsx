@@ -1,0 +1,62 @@
+import { Link } from 'react-router';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { ActionButton } from './ActionButton.tsx';
+import { type CaseViewProps, isIdle } from './caseController.ts';
+import { Disclosure } from './Disclosure.tsx';
+import { type LifecycleAction, lifecycleActionLabels } from './workflowActions.ts';
+import { isRepair } from './workflowFields.ts';
+import { shownText } from './workflowRecords.ts';
+import { hostTaskId, lifecycleLines } from './workflowStatus.ts';
+
+const track = 'features/task-publish/PortableWorkflowPage';
+const repairLabels = { ...lifecycleActionLabels, observe: '读取工单进度' };
+
+/** Follows a submitted case until the work is done. */
+export function Fulfilment({ desk, shown }: CaseViewProps) {
+  const translate = useTranslate();
+  const state = useController(desk);
+  if (shown.phase !== 'submitted') return null;
+  const { packId, lifecycle, allowedActions } = shown;
+  const title = translate(isRepair(packId) ? '工单进度' : '履约跟进');
+  const actions = Object.entries(isRepair(packId) ? repairLabels : lifecycleActionLabels) as [LifecycleAction, string][];
+  const canFinish = allowedActions.includes('finish_handoff');
+  const taskId = hostTaskId(shown);
+  return (
+    <section className="tv-panel" aria-label={title}>
+      <header className="tv-panel-head">
+        <h2>{title}</h2>
+      </header>
+      <Facts items={lifecycleLines(lifecycle, packId)} />
+      {isRepair(packId) && lifecycle?.completionReceipt !== undefined && (
+        <Disclosure title={translate('派工回执')}>
+          <pre>{shownText(lifecycle.completionReceipt)}</pre>
+        </Disclosure>
+      )}
+      {taskId && (
+        <Link className="tv-button is-soft" to={`/tasks/${taskId}`} data-track={`${track}.Link`}>
+          {translate('进入任务详情')}
+        </Link>
+      )}
+      {(canFinish || allowedActions.includes('open_handoff')) && (
+        <label className="tv-field">
+          <span className="tv-label">{translate(canFinish ? '处理结果' : '交接原因')}</span>
+          <textarea
+            className="tv-input"
+            maxLength={500}
+            value={state.inputs.handoffText}
+            disabled={!isIdle(state)}
+            data-track={`${track}.textarea.3`}
+            onChange={({ target }) => desk.type({ handoffText: target.value })}
+          />
+        </label>
+      )}
+      <div className="tv-buttons">
+        {actions.map(([action, label]) => (
+          <ActionButton key={action} desk={desk} shown={shown} action={action} label={label} track="send.3" />
+        ))}
+      </div>
+    </section>
+  );
+}

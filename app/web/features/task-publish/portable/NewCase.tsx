@@ -1,0 +1,59 @@
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { type CaseController, isIdle } from './caseController.ts';
+import { packNames } from './workflowStatus.ts';
+
+const track = 'features/task-publish/PortableWorkflowPage';
+
+/** Begins a case, or another one once the one that is shown has ended. */
+export function NewCase({ desk, isFollowing = false }: { readonly desk: CaseController; readonly isFollowing?: boolean }) {
+  const translate = useTranslate();
+  const state = useController(desk);
+  const idle = isIdle(state);
+  return (
+    <section className="tv-panel" aria-label={translate('新建业务')}>
+      <header className="tv-panel-head">
+        <h2>{translate('新建业务')}</h2>
+        {!isFollowing && <small>{translate('说明需求，由服务整理成方案。你确认之前不会提交。')}</small>}
+      </header>
+      <div className="tv-choice" role="radiogroup" aria-label={translate('新建业务')}>
+        {Object.entries(packNames).map(([packId, name]) => (
+          <label key={packId}>
+            <input
+              type="radio"
+              name="workflow-pack"
+              checked={state.packId === packId}
+              disabled={!idle}
+              data-track={`${track}.select`}
+              onChange={() => desk.choosePack(packId)}
+            />
+            {translate(name)}
+          </label>
+        ))}
+      </div>
+      {isFollowing ? (
+        <button
+          className="tv-button"
+          type="button"
+          disabled={!idle}
+          data-track={`${track}.run.10`}
+          onClick={() => desk.startCase({ isFresh: true })}
+        >
+          {translate('新建任务')}
+        </button>
+      ) : (
+        <button
+          className="tv-button is-primary"
+          type="button"
+          disabled={!idle}
+          aria-busy={state.running}
+          data-track={`${track}.run.6`}
+          onClick={() => desk.startCase()}
+        >
+          {state.running && <span className="tv-spinner" />}
+          {translate('开始或继续任务')}
+        </button>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,54 @@
+import { useEffect, useState } from 'react';
+import type { Row } from '#web/shared/api/answerReaders.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { createOpsDesk, type OpsSummary } from './opsDesk.ts';
+
+/** The figures of the service, for those who run it. `labels` names the phases of a case. */
+export function PortableOpsPanel({ labels }: { readonly labels: Readonly<Record<string, string>> }) {
+  const translate = useTranslate();
+  const [desk] = useState(createOpsDesk);
+  const { summary, running, error } = useController(desk);
+  useEffect(() => desk.stop, [desk]);
+
+  return (
+    <section className="tv-panel" aria-label={translate('运营指标')}>
+      <header className="tv-panel-head">
+        <h2>{translate('运营指标')}</h2>
+      </header>
+      <Notice tone="error" text={error} />
+      {summary && (
+        <>
+          <p className="tv-hint">{`${translate('统计时间')}\u3000${summary.asOf.toLocaleString('zh-CN')}`}</p>
+          <Facts look="is-rows" items={figuresOf(summary)} />
+          <Facts look="is-rows" items={factsOf(summary.phases).map(({ label, value }) => ({ label: labels[label] ?? label, value }))} />
+        </>
+      )}
+      <button
+        className="tv-button is-small"
+        type="button"
+        disabled={running}
+        data-track="features/task-publish/PortableOpsPanel.read"
+        onClick={desk.read}
+      >
+        {running && <span className="tv-spinner" />}
+        {translate('读取运营指标')}
+      </button>
+    </section>
+  );
+}
+
+const figuresOf = (summary: OpsSummary) =>
+  factsOf({
+    未完成命令: summary.unfinishedCommands,
+    [`超过 ${summary.stalledThresholdSeconds} 秒无进展`]: summary.stalledCommands,
+    未关联事件的命令: summary.untracedCommands,
+    回执待核对: summary.receiptUnknownCases,
+    等待认领: summary.unclaimedHandoffs,
+    接收新任务: summary.acceptsNew ? '开启' : '关闭',
+    真实宿主写入: summary.writesLive ? '开启' : '关闭',
+  });
+
+const factsOf = (values: Row) => Object.entries(values).map(([label, value]) => ({ label, value: String(value) }));

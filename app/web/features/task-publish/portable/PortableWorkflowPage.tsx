@@ -1,0 +1,73 @@
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useSearchParams } from 'react-router';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
+import { currentSessionContext, currentUserId } from '#web/shared/session/sessionStore.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { CaseLists } from './CaseLists.tsx';
+import { CaseTrace } from './CaseTrace.tsx';
+import { CaseView } from './CaseView.tsx';
+import { createCaseController } from './caseController.ts';
+import { NewCase } from './NewCase.tsx';
+import { PortableOpsPanel } from './PortableOpsPanel.tsx';
+import { RefreshButton } from './RefreshButton.tsx';
+import { casePhaseLabels } from './workflowStatus.ts';
+import './PortableWorkflowPage.css';
+
+/** Turns a requirement into a submitted piece of work, step by step with the service. Every sign-in starts afresh. */
+export default function PortableWorkflowPage() {
+  const context = useSyncExternalStore(onSessionEvent, () => JSON.stringify(currentSessionContext()));
+  return <PortableWorkflow key={context} />;
+}
+
+function PortableWorkflow() {
+  const translate = useTranslate();
+  const [query] = useSearchParams();
+  const [desk] = useState(createCaseController);
+  const state = useController(desk);
+  const { shown, ready, isStaffView, canViewOps, running, unconfirmed, error } = state;
+
+  useEffect(() => {
+    void desk.open();
+    return desk.stop;
+  }, [desk]);
+
+  if (!currentUserId()) return <p className="tv-hint">{translate('请先登录')}</p>;
+  return (
+    <div className="tv-stack workflow">
+      <div className="workflow-notices">
+        <Notice tone="error" text={error} />
+        {unconfirmed && (
+          <Notice tone="warning" text={translate('上次操作未取得有效回执，请先刷新核对。')}>
+            <div className="tv-buttons">
+              <RefreshButton desk={desk} />
+              <button
+                className="tv-button"
+                type="button"
+                disabled={running}
+                data-track="features/task-publish/PortableWorkflowPage.run.8"
+                onClick={desk.retry}
+              >
+                {translate('重试原请求')}
+              </button>
+            </div>
+          </Notice>
+        )}
+      </div>
+      <div className="tv-columns">
+        {shown ? (
+          <CaseView desk={desk} shown={shown} />
+        ) : (
+          <div className="tv-panels">{ready ? !isStaffView && <NewCase desk={desk} /> : <LoadingSkeleton variant="detail" />}</div>
+        )}
+        <aside className="tv-panels tv-side">
+          <CaseLists desk={desk} />
+          {shown && <CaseTrace desk={desk} />}
+          {(canViewOps || shown?.canViewOps || query.get('ops') === '1') && <PortableOpsPanel labels={casePhaseLabels} />}
+        </aside>
+      </div>
+    </div>
+  );
+}

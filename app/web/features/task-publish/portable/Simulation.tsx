@@ -1,0 +1,46 @@
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ActionButton } from './ActionButton.tsx';
+import { type CaseViewProps, isIdle } from './caseController.ts';
+import { type SimulationAction, simulationActionLabels } from './workflowActions.ts';
+import { isRepair } from './workflowFields.ts';
+import { isSimulated } from './workflowStatus.ts';
+
+const actions = Object.entries(simulationActionLabels) as [SimulationAction, string][];
+
+/** What the one input asks for, by the first action that is allowed. */
+const inputLabels = { sim_dispatch: '模拟维修员编号', sim_invite: '受邀参与者编号', sim_deliver: '交付说明' };
+
+/** Plays what the host and the other people would do. */
+export function Simulation({ desk, shown }: CaseViewProps) {
+  const translate = useTranslate();
+  const state = useController(desk);
+  const isAllowed = ([action]: readonly [string, string]) => shown.allowedActions.includes(action);
+  if (!isSimulated(shown) || !actions.some(isAllowed)) return null;
+  const inputLabel = Object.entries(inputLabels).find(isAllowed)?.[1];
+  return (
+    <section className="tv-panel" aria-label={translate('模拟操作')}>
+      <header className="tv-panel-head">
+        <h2>{translate(isRepair(shown.packId) ? '模拟工单派工' : '模拟履约操作')}</h2>
+      </header>
+      {inputLabel && (
+        <label className="tv-field">
+          <span className="tv-label">{translate(inputLabel)}</span>
+          <input
+            className="tv-input"
+            maxLength={500}
+            value={state.inputs.simulationInput}
+            disabled={!isIdle(state)}
+            data-track="features/task-publish/PortableWorkflowPage.input.2"
+            onChange={({ target }) => desk.type({ simulationInput: target.value })}
+          />
+        </label>
+      )}
+      <div className="tv-buttons">
+        {actions.map(([action, label]) => (
+          <ActionButton key={action} desk={desk} shown={shown} action={action} label={label} track="send.2" />
+        ))}
+      </div>
+    </section>
+  );
+}
