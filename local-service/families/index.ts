@@ -28,6 +28,7 @@ export { deliveries } from './tasks/deliveries.ts';
 export { escrow } from './tasks/escrow.ts';
 export { projects } from './tasks/projects.ts';
 export { publisher } from './tasks/publisher.ts';
+export { pushes } from './tasks/pushes.ts';
 export { tasks } from './tasks/tasks.ts';
 export { wechatLogin } from './wechatLogin.ts';
 export { workflow } from './workflow/workflow.ts';

@@ -6,6 +6,7 @@ import { account } from './account/account.ts';
 import { iconReview, projectSpace } from './im/demo/talks.ts';
 import { im } from './im/im.ts';
 import type { Business } from './im/records.ts';
+import { demoTasks } from './tasks/demo/stories.ts';
 import { tasks } from './tasks/tasks.ts';
 
 interface Invitation {
@@ -14,7 +15,10 @@ interface Invitation {
   readonly inviterId: bigint;
   readonly inviteeId: bigint;
   readonly at: number;
+  /** Counts the invitations of this person to the same thing. */
+  readonly round: number;
   status: 'pending' | 'accepted' | 'rejected' | 'left';
+  answeredAt?: number;
 }
 
 const hour = 3_600_000;
@@ -24,12 +28,15 @@ const toAppointment = { noticeTitle: '你被邀请加入预约群', refBizType: 
 
 /** Invitations into private projects and appointments. Who accepts joins their conversation. */
 export function invitations({ users, clock, newId, inHistory, family }: Core) {
-  const { conversations } = family(im).chat;
+  const { conversations, people } = family(im).chat;
   const { notify } = family(account);
   const all: Invitation[] = [];
 
+  const about = ({ type, id }: Pick<Business, 'type' | 'id'>) => all.filter(({ business }) => business.type === type && business.id === id);
+
   function invite(inviterId: bigint, inviteeId: bigint, business: Business) {
-    all.unshift({ id: newId(), business, inviterId, inviteeId, at: clock.now(), status: 'pending' });
+    const round = about(business).filter((earlier) => earlier.inviteeId === inviteeId).length + 1;
+    all.unshift({ id: newId(), business, inviterId, inviteeId, round, at: clock.now(), status: 'pending' });
     const noticeBody = `${users.get(inviterId)?.profile.nickname}邀请你参与「${business.title}」。`;
     notify(inviteeId, { ...(business.type === 'task' ? toProject : toAppointment), noticeBody });
   }
@@ -39,6 +46,23 @@ export function invitations({ users, clock, newId, inHistory, family }: Core) {
     invite(demoUsers.zhouYining.id, demoUsers.linMu.id, projectSpace);
     invite(demoUsers.zhouYining.id, demoUsers.chenYu.id, projectSpace);
   });
+
+  // Two have joined the project, one did not want to, and one has not answered yet.
+  const { id, title } = demoTasks.teamArticles;
+  inHistory(now - 190 * hour, () => {
+    for (const { id: inviteeId } of [demoUsers.chenYu, demoUsers.zhaoKe, demoUsers.wangLan, demoUsers.zhouYining]) {
+      invite(demoUsers.linMu.id, inviteeId, { type: 'task', id, title, status: '履约中' });
+    }
+  });
+  const answers = new Map<bigint, Invitation['status']>([
+    [demoUsers.chenYu.id, 'accepted'],
+    [demoUsers.zhaoKe.id, 'accepted'],
+    [demoUsers.wangLan.id, 'rejected'],
+  ]);
+  for (const invitation of about({ type: 'task', id })) {
+    const status = answers.get(invitation.inviteeId);
+    if (status) Object.assign(invitation, { status, answeredAt: invitation.at + 2 * hour });
+  }
 
   const to = (userId: bigint, type: string) => all.filter(({ business, inviteeId }) => business.type === type && inviteeId === userId);
 
@@ -73,7 +97,7 @@ export function invitations({ users, clock, newId, inHistory, family }: Core) {
         '邀请不存在',
       );
       if (invitation.status !== before) refuse(409, '邀请状态已变化，请刷新');
-      invitation.status = after;
+      Object.assign(invitation, { status: after, answeredAt: clock.now() });
       const conversation = conversations.about(type, entityId);
       if (conversation && after === 'accepted') {
         conversations.join(conversation, user.id);
@@ -84,7 +108,43 @@ export function invitations({ users, clock, newId, inHistory, family }: Core) {
       return row(invitation);
     };
 
+  /** The private project that the path names, while its publisher can invite people. */
+  function projectIn({ user, path }: Call) {
+    const task = family(tasks).publishedBy(user, path.id('id'));
+    return task.mode === 'private_project' && task.stage === 'published' ? task : refuse(403, '仅本人进行中的内部项目可以邀请成员');
+  }
+
   const endpoints: Endpoints = {
+    'POST task/:id/invitations': (call) => {
+      const { id, title, publisherId, memberIds } = projectIn(call);
+      const invitees = new Set(call.body.ids('inviteeUserIds'));
+      if (invitees.size === 0 || invitees.size > 50 || invitees.has(publisherId)) refuse(400, '请选择 1 至 50 位好友');
+      const known = about({ type: 'task', id });
+      const isWaiting = (userId: bigint) => known.some(({ inviteeId, status }) => inviteeId === userId && status === 'pending');
+      const groupOf = (userId: bigint) => {
+        if (memberIds.has(userId)) return 'alreadyMember';
+        if (isWaiting(userId)) return 'duplicated';
+        return people.friendsOf(publisherId).has(userId) ? 'invited' : 'notFriend';
+      };
+      const groups = { invited: [], alreadyMember: [], duplicated: [], notFriend: [] } as Record<ReturnType<typeof groupOf>, bigint[]>;
+      for (const userId of invitees) groups[groupOf(userId)].push(userId);
+      for (const userId of groups.invited) invite(publisherId, userId, { type: 'task', id, title, status: '履约中' });
+      return { taskId: id, ...groups };
+    },
+    'GET task/:id/invitations': (call) => {
+      const status = call.query.text('status', null);
+      return {
+        list: about({ type: 'task', id: family(tasks).publishedBy(call.user, call.path.id('id')).id })
+          .filter((invitation) => !status || invitation.status === status)
+          .map((invitation) => ({
+            ...row(invitation),
+            inviteeUserId: invitation.inviteeId,
+            inviteeName: users.get(invitation.inviteeId)?.profile.nickname,
+            inviteRound: invitation.round,
+            respondedAt: invitation.answeredAt && timeText(invitation.answeredAt),
+          })),
+      };
+    },
     'GET task/invitations/mine': mine('task'),
     'POST task/:id/invitations/accept': answer('task', 'pending', 'accepted'),
     'POST task/:id/invitations/reject': answer('task', 'pending', 'rejected'),

@@ -17,6 +17,8 @@ interface ClaimRequest {
   readonly agentId?: bigint | null;
   readonly workloadAck: boolean;
   readonly requestKey: string;
+  /** How the user came to it. */
+  readonly source?: 'self_claim' | 'match';
 }
 
 /** Taking tasks and nodes, and giving them back. */
@@ -30,7 +32,7 @@ export function claims({ family, users, clock, newId }: Core) {
 
   /** Nothing changes before every check has passed: a claim takes all it asks for, or nothing. */
   function take(request: ClaimRequest) {
-    const { userId, taskId, nodeId, agentId, workloadAck, requestKey } = request;
+    const { userId, taskId, nodeId, agentId, workloadAck, requestKey, source = 'self_claim' } = request;
     const task = shownTo(userId, taskId);
     const node = nodesOf(task).find(({ id }) => id === nodeId);
     if (!node && task.claimStrategy === 'by_node') refuse(400, '该任务按分节点领取，请选择要领取的节点');
@@ -60,7 +62,7 @@ export function claims({ family, users, clock, newId }: Core) {
       claimCommandId: newId(),
       claimReceiptId: newId(),
       claimedNodeCount: nodesOf(task).length > 0 ? pieces.length : 0,
-      claimSource: 'self_claim',
+      claimSource: source,
       alreadyClaimed: false,
       message: `${what}已归你负责，可以开始了。`,
     };
@@ -102,6 +104,7 @@ export function claims({ family, users, clock, newId }: Core) {
 
   return {
     endpoints,
+    take,
     state: { made },
     control: {
       /** Somebody else is faster. */

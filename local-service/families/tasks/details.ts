@@ -93,8 +93,8 @@ export function ownerView(viewing: Viewing, latestReview?: Review) {
     rejectReason: latestReview?.state === 'rejected' ? latestReview.reason : undefined,
     publishGeneration: task.generation,
     publishVisibility: task.mode === 'market' ? 'market' : 'private',
-    inviteUserIds: [...task.memberIds].join(),
     ...publishingOf(task),
+    inviteUserIds: rosterOf(task),
     nodes: nodesOf(task).map((node, index) => ({
       ...node.formal,
       ...planOf(task, node),
@@ -110,10 +110,13 @@ export function ownerView(viewing: Viewing, latestReview?: Review) {
   };
 }
 
+/** Who was invited when the project began, and who has joined it since. */
+const rosterOf = ({ publishing, memberIds }: Task) =>
+  [...new Set([...(publishing?.invited.split(',') ?? []), ...[...memberIds].map(String)])].filter(Boolean).join();
+
 const publishingOf = ({ publishing }: Task) =>
   publishing && {
     publishVisibility: publishing.visibility,
-    inviteUserIds: publishing.invited,
     revisionLimit: publishing.revisionLimit,
     deliveryDays: publishing.deliveryDays,
   };
