@@ -1,6 +1,5 @@
 import { type Call, type Core, type Endpoints, receipt } from '#local-service/core/family.ts';
 import { refuse } from '#local-service/core/refusal.ts';
-import { account } from '#local-service/families/account/account.ts';
 import { agents } from '#local-service/families/agents.ts';
 import { identity } from '#local-service/families/identity.ts';
 import { im } from '#local-service/families/im/im.ts';
@@ -22,11 +21,10 @@ interface ClaimRequest {
 }
 
 /** Taking tasks and nodes, and giving them back. */
-export function claims({ family, users, clock, newId }: Core) {
-  const { taskOf, taskOfNode, shownTo, viewing } = family(tasks);
+export function claims({ family, clock, newId }: Core) {
+  const { course, taskOf, taskOfNode, shownTo, viewing } = family(tasks);
   const { readyAgentsOf } = family(agents);
   const { conversations } = family(im).chat;
-  const { notify } = family(account);
   const { requireVerified } = family(identity);
   const made: ClaimRequest[] = [];
 
@@ -53,8 +51,8 @@ export function claims({ family, users, clock, newId }: Core) {
     }
     made.push(request);
     const what = node ? `节点「${node.title}」` : '整单';
-    enterGroup(task, userId, what);
-    tellPublisher(task, '有人领取了你的任务', `「${task.title}」的${what}已被领取。`);
+    enterGroup(task, userId);
+    course.tell(task, { actorId: userId, to: [task.publisherId], title: '有人领取了你的任务', what: `领取了${what}` });
     return {
       taskId,
       nodeId,
@@ -68,15 +66,11 @@ export function claims({ family, users, clock, newId }: Core) {
     };
   }
 
-  function enterGroup({ id, title, publisherId }: Task, userId: bigint, what: string) {
+  function enterGroup({ id, title, publisherId }: Task, userId: bigint) {
     const setup = { bridgeType: 'task', title: `${title} · 任务群`, business: { type: 'task', id, title } } as const;
     const group = conversations.open(setup, [[publisherId, 'owner']]);
     if (!group.members.has(userId)) conversations.join(group, userId, 'node_owner');
-    conversations.tell(group, userId, `${users.get(userId)?.profile.nickname}领取了${what}`);
   }
-
-  const tellPublisher = ({ id, publisherId }: Task, noticeTitle: string, noticeBody: string) =>
-    notify(publisherId, { noticeTitle, noticeBody, refBizType: 'task_progress', refBizId: id });
 
   function requestOf({ user, query, requestId }: Call) {
     requireVerified(user);
@@ -97,8 +91,9 @@ export function claims({ family, users, clock, newId }: Core) {
       const { pieces, blockHint } = releaseOf(task, user.id);
       if (blockHint || pieces.length === 0) refuse(409, blockHint ?? '你在这条任务里没有可以放弃的领取');
       for (const piece of pieces) free(piece);
+      const what = '放弃了领取，工作回到了任务大厅';
+      course.tell(task, { actorId: user.id, to: [task.publisherId], title: '服务者放弃了领取', what });
       conversations.about('task', task.id)?.members.delete(user.id);
-      tellPublisher(task, '服务者放弃了领取', `「${task.title}」有工作回到了任务大厅。`);
     },
   };
 

@@ -4,14 +4,14 @@ import { refuse } from '#local-service/core/refusal.ts';
 import { type Order, payments } from '#local-service/families/money/payments.ts';
 import { type Review, reviews } from '#local-service/families/reviews.ts';
 import { createNews } from './news.ts';
-import type { Piece, Stage, Task } from './records.ts';
+import { newPiece, type Piece, type Stage, type Step, type Task } from './records.ts';
 import { createWork } from './work.ts';
 
 export type Course = ReturnType<typeof createCourse>;
 
 /** The way of a task through review and escrow, the work on it, and its end. */
 export function createCourse(core: Core) {
-  const { clock, family } = core;
+  const { clock, newId, family } = core;
   const { submit, withdraw } = family(reviews);
   const payment = family(payments);
   const tell = createNews(core);
@@ -72,6 +72,13 @@ export function createCourse(core: Core) {
       });
       task.orderId = order.id;
       return order;
+    },
+
+    /** A node that comes while others work already. Its money has to come first. */
+    extend(task: Task, step: Step): Piece {
+      const node = { ...newPiece(step, newId), addition: { paid: false } };
+      task.pieces = [...task.pieces, node];
+      return node;
     },
 
     /** Opens the order for nodes that came later. */

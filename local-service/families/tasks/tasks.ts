@@ -8,13 +8,13 @@ import { createCourse } from './course.ts';
 import { demoMarket } from './demo/market.ts';
 import { marketView, termsOf } from './details.ts';
 import { nodePage, offeredTasks, publishedTasks, takenPage } from './lists.ts';
-import { categories, type Draft, newPiece, newTask, nodesOf, type PieceOfTask, type Step, standingOf, type Task } from './records.ts';
+import { categories, type Draft, newTask, nodesOf, type PieceOfTask, type Step, standingOf, type Task } from './records.ts';
 import { advisedHours, hidingOf, isPublisher, takesPart } from './rights.ts';
 import { taskRow } from './rows.ts';
 
 /** The market, and what publishers and takers read of their tasks. */
 export function tasks(core: Core) {
-  const { users, clock, newId, inDemo, family } = core;
+  const { users, clock, inDemo, family } = core;
   const course = createCourse(core);
   const all = demoMarket(core, course);
   const workdayOf = perUser(() => ({ hours: 0 }));
@@ -97,13 +97,8 @@ export function tasks(core: Core) {
     control: {
       /** The task ends before somebody acts on it. */
       close: (taskId: bigint) => course.close(taskOf(taskId)),
-      /** A node that came later. Its money has to come first. */
-      extend(taskId: bigint, step: Step) {
-        const task = taskOf(taskId);
-        const node = { ...newPiece(step, newId), addition: { paid: false } };
-        task.pieces = [...task.pieces, node];
-        return node.id;
-      },
+      /** The plan grows by a node. */
+      extend: (taskId: bigint, step: Step) => course.extend(taskOf(taskId), step).id,
       /** The user has been at work for so long today: long enough to be asked before a claim, or to be refused. */
       work(userId: bigint, hours: number) {
         workdayOf(userId).hours = hours;

@@ -6,9 +6,9 @@ import { files } from '#local-service/families/files.ts';
 import { payments } from '#local-service/families/money/payments.ts';
 import { reviews } from '#local-service/families/reviews.ts';
 import type { Course } from '#local-service/families/tasks/course.ts';
-import { day, gatesOf, newTask, type Piece, type Stage, type Task } from '#local-service/families/tasks/records.ts';
+import { day, gatesOf, newTask, type Piece, type Stage, type Step, type Task } from '#local-service/families/tasks/records.ts';
 import { businesses } from './businesses.ts';
-import { jobs } from './jobs.ts';
+import { type Job, jobs } from './jobs.ts';
 import { demoTasks, type Story } from './stories.ts';
 
 type Progress = Piece['progress'] | 'open' | 'taken';
@@ -80,19 +80,23 @@ function advance(story: Story, turn: number, [stage, first, others]: (typeof cou
 
 /** Lets the story happen, each step at its time. */
 function relive(story: Story, core: Core, course: Course): Task {
-  const { publisher, mode = 'market', stage = 'published', listed = true, daysAgo, taken = [], ...job } = story;
+  const { publisher, mode = 'market', stage = 'published', listed = true, daysAgo, taken = [], added, ...job } = story;
   const publishedAt = core.clock.now() - daysAgo * day;
-  const steps = job.steps.map(([title, output, days, amount, worker = 'human']) => ({ title, output, days, amount, worker }));
+  const steps = job.steps.map(stepOf);
   const task = core.inHistory(publishedAt, () => newTask({ ...job, steps, publisherId: publisher.id, mode }, core));
 
   passGates(task, gatesOf({ ...task, stage }), publishedAt, core, course);
-  for (const [index, [taker, progress]] of taken.entries()) {
+  for (const [index, [taker, progress, returned]] of taken.entries()) {
     const isRefunded = stage === 'completed_with_dispute' && index === taken.length - 1;
-    work(task, pick(task.pieces, index), taker.id, isRefunded ? 'refunded' : progress, core, course);
+    const piece = pick(task.pieces, index);
+    work({ task, piece, userId: taker.id, progress: isRefunded ? 'refunded' : progress, returned }, core, course);
   }
+  if (added) course.extend(task, stepOf(added));
   if (stage === 'internal_completed') core.inHistory(core.clock.now() - day / 2, () => course.complete(task, '全部内容已交接。'));
   return Object.assign(task, { stage, listed });
 }
+
+const stepOf = ([title, output, days, amount, worker = 'human']: Job['steps'][number]): Step => ({ title, output, days, amount, worker });
 
 function passGates(task: Task, gates: ReturnType<typeof gatesOf>, publishedAt: number, core: Core, course: Course) {
   const { inHistory, family } = core;
@@ -104,8 +108,17 @@ function passGates(task: Task, gates: ReturnType<typeof gatesOf>, publishedAt: n
   if (paid) inHistory(publishedAt, () => family(payments).control.pay(course.fund(task).id));
 }
 
+interface Work {
+  readonly task: Task;
+  readonly piece: Piece;
+  readonly userId: bigint;
+  readonly progress?: Piece['progress'] | 'refunded';
+  /** Why the first version was sent back. */
+  readonly returned?: string;
+}
+
 /** A piece is taken, delivered and reviewed, as far as its owner has come. */
-function work(task: Task, piece: Piece, userId: bigint, progress: Piece['progress'] | 'refunded', core: Core, course: Course) {
+function work({ task, piece, userId, progress, returned }: Work, core: Core, course: Course) {
   const { clock, inHistory, family } = core;
   const now = clock.now();
   const ago = (days: number, act: () => void) => inHistory(now - days * day, act);
@@ -117,6 +130,11 @@ function work(task: Task, piece: Piece, userId: bigint, progress: Piece['progres
   const delivered = { content: `${piece.output}。\n\n已按约定全部完成，请对照验收标准核对。`, files: [summaryOf(piece, userId, core)] };
   const deliver = (days: number) => ago(days, () => void course.deliver(task, piece, delivered));
   const reviewerId = task.publisherId;
+  const sendBack = (days: number, reason: string) => ago(days, () => void course.sendBack(task, piece, { reviewerId, reason }));
+  if (returned) {
+    deliver(2);
+    sendBack(1, returned);
+  }
   if (progress === 'completed') {
     deliver(piece.days + 0.5);
     ago(piece.days, () => void course.accept(task, piece, { reviewerId }));
@@ -124,7 +142,7 @@ function work(task: Task, piece: Piece, userId: bigint, progress: Piece['progres
   if (progress === 'submitted') deliver(0.25);
   if (progress === 'revision_requested') {
     deliver(1);
-    ago(0.5, () => void course.sendBack(task, piece, { reviewerId, reason: '有三处与约定的格式不一致，请对照验收标准补齐。' }));
+    sendBack(0.5, '有三处与约定的格式不一致，请对照验收标准补齐。');
   }
   if (progress === 'arbitration' || progress === 'refunded') {
     deliver(2);

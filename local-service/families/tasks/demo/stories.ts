@@ -11,8 +11,10 @@ export interface Story extends Job {
   readonly stage?: Stage;
   readonly listed?: boolean;
   readonly daysAgo: number;
-  /** Who has taken the first pieces, and how far they have come. */
-  readonly taken?: readonly (readonly [User, Piece['progress']?])[];
+  /** Who has taken the first pieces, how far they have come, and why their first version was sent back. */
+  readonly taken?: readonly (readonly [User, Piece['progress']?, string?])[];
+  /** A node that came later, and is not paid for yet. */
+  readonly added?: Job['steps'][number];
 }
 
 const { linMu, chenYu, zhouYining, zhaoKe, wangLan } = demoUsers;
@@ -27,7 +29,7 @@ export const demoTasks = {
     daysAgo: 12,
     taken: [
       [chenYu, 'completed'],
-      [chenYu, 'submitted'],
+      [chenYu, 'submitted', '第 7 条和第 12 条的尺寸缺少单位，请补齐后重新提交。'],
     ],
   },
   dashboard: {
@@ -67,5 +69,28 @@ export const demoTasks = {
     listed: false,
     daysAgo: 8,
     taken: [[chenYu, 'completed'], [chenYu]],
+    added: ['双语字幕', '5 条音频的中英文字幕', 2, 900],
+  },
+  newcomerAnswers: {
+    ...jobs.reviews({ shop: '设计学堂', goods: '网课', guests: '学员' }),
+    id: 1_961_204_882_017_444_402n,
+    publisher: linMu,
+    daysAgo: 9,
+    taken: [
+      [zhaoKe, 'completed'],
+      [wangLan, 'completed'],
+    ],
+  },
+  openDay: {
+    ...jobs.events({ shop: '设计学堂', goods: '网课', guests: '学员' }),
+    title: '设计学堂开放日策划',
+    steps: [
+      ['开放日方案', '半天的流程、分工与物料清单', 3, 1_500],
+      ['节点 2', '交付物待补充', 2, 0],
+    ],
+    id: 1_961_204_882_017_444_486n,
+    publisher: linMu,
+    stage: 'pending_payment',
+    daysAgo: 0,
   },
 } satisfies Record<string, Story & { readonly id: bigint }>;
