@@ -4,6 +4,10 @@ import type { PublishPage, PublishStepProps } from '#web/features/task-publish/e
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 
+export { TaskMaterials } from '#web/features/task-publish/form/TaskMaterials.tsx';
+export { NodeForm } from '#web/features/task-publish/plan/NodeForm.tsx';
+export { PlanStep } from '#web/features/task-publish/plan/PlanStep.tsx';
+
 /** Where the parts of the page are mounted that are still being built. Each of these lines gives way to an import. */
 
 interface AccountStepProps extends PublishStepProps {
@@ -15,11 +19,6 @@ interface ReviewPanelProps {
   readonly update: PublishPage['applyDraftEdit'];
 }
 
-export const PlanStep = (_: AccountStepProps) => <p className="tv-empty">PlanStep</p>;
-export const NodeForm = (_: PublishStepProps & { readonly nodeId: string }) => <p className="tv-empty">NodeForm</p>;
-export const TaskMaterials = (_: { readonly sessionId: BusinessId | ''; readonly onBusy: (busy: boolean) => void }) => (
-  <p className="tv-empty">TaskMaterials</p>
-);
 export const TaskPublishChat = ({ tabs, notes }: AccountStepProps & { readonly tabs: ReactNode; readonly notes: ReactNode }) => (
   <div className="message-workspace is-mobile-chat">
     <section className="tv-chat">

@@ -137,7 +137,7 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
         </p>
       )}
       {phase === 'loading' && !active ? (
-        <LoadingSkeleton variant="rows" text={translate('正在读取账号材料…')} />
+        <LoadingSkeleton variant="rows" count={1} text={translate('正在读取账号材料…')} />
       ) : (
         rows.length === 0 && (
           <p className="tv-well tv-muted">{translate(phase === 'ready' ? '暂无账号材料，选择文件后上传。' : '账号材料尚未确认。')}</p>

@@ -1,0 +1,57 @@
+import type { SessionPanelState } from '#web/features/task-publish/sessionPanel.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+
+interface AccountComparisonProps {
+  readonly panel: SessionPanelState & { readonly read: () => unknown; readonly adopt: () => unknown };
+  /** Shown until the account was read. */
+  readonly reading: string;
+  /** How what is written here stands to what the account holds. */
+  readonly summary: string;
+  /** Without an outcome the same reading has another name. */
+  readonly readText: string;
+  readonly settleText: string;
+  readonly adoptText: string;
+  readonly mayAdopt: boolean;
+  readonly isAdoptLocked: boolean;
+  readonly track: string;
+}
+
+/** What the account holds of the plan or of the nodes, beside what is written here, and the ways to bring both together. */
+export function AccountComparison({ panel, summary, track, ...props }: AccountComparisonProps) {
+  const translate = useTranslate();
+  const { phase, busy, active, error, notice } = panel;
+  return (
+    <>
+      <div className="tv-formfoot">
+        <p className="tv-hint" role="status">
+          {active ? summary : phase === 'loading' && translate(props.reading)}
+        </p>
+        <div className="tv-buttons">
+          {props.mayAdopt && (
+            <button
+              className="tv-button is-small"
+              type="button"
+              disabled={busy || props.isAdoptLocked}
+              data-track={`${track}.button.2`}
+              onClick={() => void panel.adopt()}
+            >
+              {translate(props.adoptText)}
+            </button>
+          )}
+          <button
+            className="tv-button is-small"
+            type="button"
+            disabled={busy}
+            data-track={`${track}.button`}
+            onClick={() => void panel.read()}
+          >
+            {translate(phase === 'unknown' ? props.settleText : props.readText)}
+          </button>
+        </div>
+      </div>
+      <Notice tone="success" text={translate(notice)} />
+      <Notice tone={phase === 'unknown' || phase === 'conflict' ? 'warning' : 'error'} text={translate(error)} />
+    </>
+  );
+}

@@ -1,0 +1,43 @@
+import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import type { PlanStepDesk } from './usePlanStep.ts';
+
+const excerptLength = 240;
+
+/** Asks before the plan is written anew or confirmed. */
+export function PlanDialogs({ draft, plan, dialog, setDialog, confirm, regenerate, switchToChat }: PlanStepDesk) {
+  const translate = useTranslate();
+  const { planMarkdown } = draft;
+  const props = { busy: plan.busy, onCancel: () => setDialog(undefined) };
+  if (dialog === 'regenerate') {
+    return (
+      <PublishResumeDialog title="重新生成任务方案" {...props} onConfirm={regenerate}>
+        <p>
+          按已保存的任务信息由 AI 重新生成方案正文，生成后覆盖账号方案并需重新人工确认；当前 {planMarkdown.length}{' '}
+          字正文及节点先保留为本机副本，任务不会发布。
+        </p>
+        <button
+          className="tv-button is-link"
+          type="button"
+          disabled={plan.busy}
+          data-track="pages/TaskPublishPages.backupBeforeSwitch"
+          onClick={switchToChat}
+        >
+          {translate('改去 AI 发布对话生成')}
+        </button>
+      </PublishResumeDialog>
+    );
+  }
+  if (dialog === 'confirm') {
+    return (
+      <PublishResumeDialog title="人工确认账号方案" {...props} onConfirm={confirm}>
+        <p>
+          {translate('任务')} {draft.serverTaskId} / {translate('会话')} {draft.serverSessionId}
+        </p>
+        <p>确认已保存的正文，共 {planMarkdown.length} 字。方案确认后修改正文需要重新确认；此操作不提交审核。</p>
+        <p className="tv-well tv-lines">{planMarkdown.slice(0, excerptLength)}</p>
+      </PublishResumeDialog>
+    );
+  }
+  return null;
+}

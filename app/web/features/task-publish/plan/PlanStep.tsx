@@ -1,0 +1,227 @@
+import { ChevronDown } from 'lucide-react';
+import { PublishFormField } from '#web/features/task-publish/form/fields.tsx';
+import { isPlanConfirmedIn } from '#web/features/task-publish/publishRecords.ts';
+import {
+  draftMoneyLabel,
+  isFieldSkipped,
+  type TaskPublishDraft,
+  taskDifficultyLabel,
+  taskDurationLabel,
+} from '#web/features/task-publish/taskDraft.ts';
+import { parseMoneyToCents } from '#web/shared/format/money.ts';
+import { moneyText } from '#web/shared/format/text.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { NodeTable } from './NodeTable.tsx';
+import { PlanDialogs } from './PlanDialogs.tsx';
+import { TaskNodeDraftEditor } from './TaskNodeDraftEditor.tsx';
+import { planTextId, TaskPlanEditor } from './TaskPlanEditor.tsx';
+import { type PlanStepDesk, type PlanStepProps, usePlanStep } from './usePlanStep.ts';
+import './PlanStep.css';
+
+/** What the task amounts to: its plan, its nodes, and who will see it. */
+export function PlanStep(props: PlanStepProps) {
+  const translate = useTranslate();
+  const step = usePlanStep(props);
+  const { draft, recoveryCopy, plan, nodes, goToView, edit } = step;
+  const isWhole = isFieldSkipped(draft, 'nodes');
+  const isConfirmed = isPlanConfirmedIn(plan.active);
+  const next = isConfirmed ? 'review' : draft.planMarkdown ? 'confirm' : 'generate';
+  const lookOf = (act: typeof next) => `tv-button ${act === next ? 'is-primary' : ''}`;
+  const isPlanOpen = plan.phase === 'ready' && !plan.busy;
+  return (
+    <>
+      <div className="tv-panels">
+        <PlanSummary step={step} />
+        <section className="tv-panel" aria-label={translate('任务方案')}>
+          <TaskPlanEditor
+            draft={draft}
+            expanded={step.isExpanded}
+            onChange={(planMarkdown) => edit({ planMarkdown })}
+            onClose={() => step.setExpanded(false)}
+            plan={plan}
+            recovery={recoveryCopy}
+            onRestoreRecovery={step.restoreCopy}
+          />
+        </section>
+        <section className="tv-panel">
+          <header className="tv-panel-head">
+            <h2>{translate('节点列表')}</h2>
+            <button
+              className="tv-button is-small"
+              type="button"
+              disabled={isWhole}
+              data-track="pages/TaskPublishPages.go.5"
+              onClick={() => goToView('node')}
+            >
+              {translate('添加节点')}
+            </button>
+          </header>
+          {!isWhole && <TaskNodeDraftEditor draft={draft} nodes={nodes} />}
+          <NodeTable
+            draft={draft}
+            onChange={(changed) => edit({ nodes: changed })}
+            onOpen={({ id }) => goToView('node', `?node=${encodeURIComponent(id)}`)}
+            onRemove={step.removeNode}
+          />
+          {draft.nodes.length > 0 && <NodeTotals draft={draft} />}
+        </section>
+        <Destination draft={draft} edit={edit} />
+      </div>
+      <div className="tv-actionbar">
+        <button
+          className={lookOf('generate')}
+          type="button"
+          title={translate('按已保存的任务信息原地重新生成方案，当前正文先保留副本')}
+          disabled={!isPlanOpen}
+          data-track="pages/TaskPublishPages.setRegenerateOpen"
+          onClick={() => step.setDialog('regenerate')}
+        >
+          {translate(plan.busy && step.dialog === 'regenerate' ? '正在生成…' : '重新生成')}
+        </button>
+        <button
+          className={lookOf('confirm')}
+          type="button"
+          disabled={!isPlanOpen}
+          data-track="pages/TaskPublishPages.confirmPlan"
+          onClick={step.askToConfirm}
+        >
+          {translate('确认方案')}
+        </button>
+        <button
+          className={lookOf('review')}
+          type="button"
+          disabled={plan.busy || nodes.busy || !isConfirmed}
+          data-track="pages/TaskPublishPages.go.4"
+          onClick={() => goToView('review')}
+        >
+          {translate('核对并确认节点')}
+        </button>
+      </div>
+      <PlanDialogs {...step} />
+    </>
+  );
+}
+
+function PlanSummary({ step }: { readonly step: PlanStepDesk }) {
+  const translate = useTranslate();
+  const { draft, account, plan, isExpanded } = step;
+  const isWhole = isFieldSkipped(draft, 'nodes');
+  const figures = {
+    预算: isFieldSkipped(draft, 'budget') ? '待定' : draftMoneyLabel(draft.budget),
+    工期: isFieldSkipped(draft, 'deadline') ? '待定' : taskDurationLabel(draft),
+    节点: String(draft.nodes.length),
+    难度: taskDifficultyLabel(draft.difficulty),
+  };
+  const mayToggle = !account.busy && !plan.busy && (account.phase === 'ready' || account.phase === 'choice');
+  return (
+    <section className="tv-panel">
+      <header className="tv-panel-head">
+        <h2>
+          <button
+            className="task-plan-title"
+            type="button"
+            aria-label={`${translate('编辑任务方案：')}${draft.title || translate('未命名任务')}`}
+            title={translate('点击查看或编辑任务方案')}
+            aria-expanded={isExpanded}
+            aria-controls={planTextId}
+            data-track="pages/TaskPublishPages.setExpandedPlan"
+            onClick={() => step.setExpanded(!isExpanded)}
+          >
+            {draft.title || translate('任务名称待填写')}
+            <ChevronDown className="tv-icon is-small" aria-hidden />
+          </button>
+        </h2>
+      </header>
+      <dl className="tv-figures">
+        {Object.entries(figures).map(([name, value]) => (
+          <div key={name}>
+            <dt>{translate(name)}</dt>
+            <dd>{translate(value)}</dd>
+          </div>
+        ))}
+      </dl>
+      <div className="tv-buttons">
+        <button
+          className="tv-button"
+          type="button"
+          aria-label={translate('整单交付，不拆分节点')}
+          aria-pressed={isWhole}
+          disabled={!mayToggle}
+          data-track="pages/TaskPublishPages.toggleWhole"
+          onClick={() => void step.toggleWhole()}
+        >
+          {translate('整单交付')}
+        </button>
+        <span className="tv-hint">{translate('不拆分节点，按整单交付')}</span>
+      </div>
+    </section>
+  );
+}
+
+function NodeTotals({ draft }: { readonly draft: TaskPublishDraft }) {
+  const translate = useTranslate();
+  const cents = draft.nodes.reduce((sum, { allocatedAmount }) => sum + (parseMoneyToCents(allocatedAmount) ?? 0), 0);
+  return (
+    <p className="tv-muted">
+      {translate('预算合计：')}
+      <strong>{moneyText(cents / 100)}</strong> · {translate('总工期：')}
+      <strong>{translate(taskDurationLabel(draft))}</strong>
+    </p>
+  );
+}
+
+interface DestinationProps {
+  readonly draft: TaskPublishDraft;
+  readonly edit: (changes: Partial<TaskPublishDraft>) => void;
+}
+
+/** Who will see the task, and on which terms. */
+function Destination({ draft, edit }: DestinationProps) {
+  const translate = useTranslate();
+  const { taskMode, publishVisibility } = draft;
+  const isInternal = taskMode === 'private_project';
+  const terms = {
+    internal: '内部项目仅受邀成员可见，免市场审核与平台托管。',
+    private: '私密市场任务按市场条款审核与托管。',
+    market: '市场任务通过审核后展示，按市场条款托管。',
+  };
+  return (
+    <section className="tv-panel">
+      <header className="tv-panel-head">
+        <h2>{translate('发布去向')}</h2>
+        <p>{translate(terms[isInternal ? 'internal' : publishVisibility])}</p>
+      </header>
+      <div className="tv-pair">
+        <PublishFormField title="发布去向">
+          <select
+            className="tv-select tv-input"
+            value={taskMode}
+            data-track="pages/TaskPublishPages.select.8"
+            onChange={({ target }) => edit({ taskMode: target.value === 'private_project' ? 'private_project' : 'market' })}
+          >
+            <option value="market">{translate('市场任务')}</option>
+            <option value="private_project">{translate('内部项目')}</option>
+          </select>
+        </PublishFormField>
+        <PublishFormField title="可见范围">
+          <select
+            className="tv-select tv-input"
+            value={publishVisibility}
+            disabled={isInternal}
+            data-track="pages/TaskPublishPages.select.9"
+            onChange={({ target }) => edit({ publishVisibility: target.value === 'private' ? 'private' : 'market' })}
+          >
+            {isInternal ? (
+              <option value={publishVisibility}>{translate('仅受邀成员')}</option>
+            ) : (
+              <>
+                <option value="market">{translate('公开')}</option>
+                <option value="private">{translate('受邀成员')}</option>
+              </>
+            )}
+          </select>
+        </PublishFormField>
+      </div>
+    </section>
+  );
+}

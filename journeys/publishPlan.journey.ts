@@ -1,0 +1,78 @@
+import type { Page } from 'playwright-core';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { signIn } from '#local-service/testClient.ts';
+import { checkScreen } from './harness/checkScreen.ts';
+import { journey } from './harness/journey.ts';
+
+const { linMu } = demoUsers;
+const terms = { name: '术语表.txt', mimeType: 'text/plain', buffer: Buffer.from('收纳盒 storage box\n') };
+const task = {
+  title: '跨境电商独立站商品文案整理与翻译',
+  goal: '独立站准备在十月上新 600 个家居与收纳商品，需要整理成同一格式，并给出英文版本。',
+  criteria: '抽检 60 条，错误不超过 2 条',
+  budget: '12800',
+};
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const confirm = (page: Page) => page.getByRole('dialog').getByRole('button', { name: '确认', exact: true }).click();
+
+journey('a material is uploaded, and the plan confirmed and split into nodes', async ({ openProfile }) => {
+  const page = await openProfile(linMu).openWindow('/tasks/publish/regular');
+  await page.getByLabel('任务名称').fill(task.title);
+  await page.getByLabel('任务目标').fill(task.goal);
+  await page.getByLabel('验收标准').fill(task.criteria);
+  await page.getByLabel('任务预算').fill(task.budget);
+  await page.getByLabel('总体工期数值').fill('14');
+  await press(page, '下一步：任务材料');
+
+  await page.getByText('暂无账号材料，选择文件后上传。').waitFor();
+  await page.getByLabel('上传账号任务材料').setInputFiles(terms);
+  await page.getByText(`已上传 ${terms.name}，资源编号及状态已回读。`).waitFor();
+  await press(page, `查看材料 ${terms.name}`);
+  await page.getByText('收纳盒 storage box').waitFor();
+  await checkScreen(page, 'publish-materials-uploaded');
+  await press(page, '下一步：任务方案');
+
+  await press(page, '重新生成');
+  await confirm(page);
+  await page.getByText('方案已按任务信息重新生成并回读，请核对后人工确认；任务尚未发布。').waitFor();
+  await press(page, '确认方案');
+  await confirm(page);
+  await page.getByText('账号方案已确认，可拆分或手工完善节点；任务尚未发布。').waitFor();
+  await press(page, '按已确认方案拆节点');
+  await confirm(page);
+  await page.getByText('AI 节点已生成并独立回读，请检查金额、时限与验收要求。').waitFor();
+  await checkScreen(page, 'publish-plan');
+});
+
+journey('a task that was planned on another computer is gone on with', async ({ service, openProfile }) => {
+  const ask = await signIn(service, linMu);
+  const flow = 'task/publish-flow/session';
+  const { sessionId } = (await ask(`POST ${flow}/ensure`, { reset: false })).data as { sessionId: bigint };
+  await ask(`PUT ${flow}/${sessionId}/launch`, { inputBody: task.goal, attachmentUrls: [], thinkingDepth: 'medium' });
+  await ask(`PUT ${flow}/${sessionId}/create`, { ...task, durationValue: 14, durationUnit: 'day' });
+  await ask(`POST ${flow}/${sessionId}/agent-run`, { sourceStage: 'launch', agentStage: 'plan' });
+  await ask(`POST ${flow}/${sessionId}/agent/task-planner/confirm`, { confirmed: true });
+  await ask(`POST ${flow}/${sessionId}/agent-run`, { sourceStage: 'solution_plan', agentStage: 'decompose' });
+
+  const page = await openProfile(linMu).openWindow('/tasks/publish/regular');
+  await press(page, '继续上次');
+  await page.getByRole('button', { name: /任务方案$/ }).click();
+  await press(page, '保留副本并采用账号节点');
+  await press(page, '编辑节点 选题与提纲');
+  await page.getByLabel('节点验收标准').fill('标题不超过 60 个字符');
+  await checkScreen(page, 'publish-node');
+  await page.reload();
+  await press(page, '保存节点到账号');
+  await page.getByText('节点草稿已保存到账号，任务尚未发布。').waitFor();
+  await press(page, '核对并确认节点');
+  await page.waitForURL('/tasks/publish/review');
+
+  await page.goBack();
+  await press(page, '整单交付，不拆分节点');
+  await confirm(page);
+  await page.getByText('交付方式已保存到账号，请核对并重新确认方案。').waitFor();
+  await page.getByRole('heading', { name: '按整单交付' }).waitFor();
+  await press(page, `编辑任务方案：${task.title}`);
+  await checkScreen(page, 'publish-plan-whole');
+});
