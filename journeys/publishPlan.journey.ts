@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { demoUsers } from '#local-service/demoUsers.ts';
+import type { LocalService } from '#local-service/server.ts';
 import { signIn } from '#local-service/testClient.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
@@ -45,15 +46,45 @@ journey('a material is uploaded, and the plan confirmed and split into nodes', a
   await checkScreen(page, 'publish-plan');
 });
 
-journey('a task that was planned on another computer is gone on with', async ({ service, openProfile }) => {
+/** The task as it was written on another computer. Gives the way to ask for more. */
+async function writeElsewhere(service: LocalService) {
   const ask = await signIn(service, linMu);
   const flow = 'task/publish-flow/session';
   const { sessionId } = (await ask(`POST ${flow}/ensure`, { reset: false })).data as { sessionId: bigint };
-  await ask(`PUT ${flow}/${sessionId}/launch`, { inputBody: task.goal, attachmentUrls: [], thinkingDepth: 'medium' });
-  await ask(`PUT ${flow}/${sessionId}/create`, { ...task, durationValue: 14, durationUnit: 'day' });
-  await ask(`POST ${flow}/${sessionId}/agent-run`, { sourceStage: 'launch', agentStage: 'plan' });
-  await ask(`POST ${flow}/${sessionId}/agent/task-planner/confirm`, { confirmed: true });
-  await ask(`POST ${flow}/${sessionId}/agent-run`, { sourceStage: 'solution_plan', agentStage: 'decompose' });
+  const write = (step: string, body: object) => ask(`${step.replace(' ', ` ${flow}/${sessionId}/`)}`, body);
+  await write('PUT launch', { inputBody: task.goal, attachmentUrls: [], thinkingDepth: 'medium' });
+  await write('PUT create', { ...task, durationValue: 14, durationUnit: 'day' });
+  return write;
+}
+
+journey('a file whose upload had no answer is found in the list, not sent again', async ({ service, openProfile, allowError }) => {
+  allowError(/attachment/);
+  await writeElsewhere(service);
+  const page = await openProfile(linMu).openWindow('/tasks/publish/regular');
+  await press(page, '继续上次');
+  await page
+    .getByRole('button', { name: /任务材料$/ })
+    .last()
+    .click();
+  await page.getByText('暂无账号材料，选择文件后上传。').waitFor();
+  service.control.next({ method: 'POST', path: '/attachment' }, { lose: 'answer' });
+  await page.getByLabel('上传账号任务材料').setInputFiles(terms);
+  await page.getByText('网络连接失败，请检查网络后重试').waitFor();
+  await press(page, '重新读取材料');
+  await page.getByText('操作结果尚未确认。不会自动重发；请核对账号材料列表。').waitFor();
+  await checkScreen(page, 'publish-materials-unknown');
+  await page.getByRole('button', { name: /^采用已核对资源/ }).click();
+  await page.getByText('已采用您明确核对的资源。未自动重复上传文件。').waitFor();
+  await press(page, `移除材料 ${terms.name}`);
+  await press(page, '确认移除');
+  await page.getByText('暂无账号材料，选择文件后上传。').waitFor();
+});
+
+journey('a task that was planned on another computer is gone on with', async ({ service, openProfile }) => {
+  const write = await writeElsewhere(service);
+  await write('POST agent-run', { sourceStage: 'launch', agentStage: 'plan' });
+  await write('POST agent/task-planner/confirm', { confirmed: true });
+  await write('POST agent-run', { sourceStage: 'solution_plan', agentStage: 'decompose' });
 
   const page = await openProfile(linMu).openWindow('/tasks/publish/regular');
   await press(page, '继续上次');

@@ -126,12 +126,15 @@ function StepBar({ view, goToView }: { readonly view: keyof typeof steps; readon
   );
 }
 
-/** Takes the user to the first field that has to be mended. */
+/** Takes the user to the first field that has to be mended, else to what is said of them. */
 function useErrorFocus(page: PublishPage) {
   const body = useRef<HTMLDivElement>(null);
   const { errors } = useController(page);
   useEffect(() => {
-    if (errors.length > 0) body.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus();
+    if (errors.length === 0) return;
+    const field = body.current?.querySelector<HTMLElement>('[aria-invalid="true"]');
+    if (field) field.focus();
+    else body.current?.querySelector('[role="alert"]')?.scrollIntoView({ block: 'nearest' });
   }, [errors]);
   return body;
 }

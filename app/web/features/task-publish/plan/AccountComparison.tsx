@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import type { SessionPanelState } from '#web/features/task-publish/sessionPanel.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -21,6 +22,11 @@ interface AccountComparisonProps {
 export function AccountComparison({ panel, summary, track, ...props }: AccountComparisonProps) {
   const translate = useTranslate();
   const { phase, busy, active, error, notice } = panel;
+  const errorPlace = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // What failed may have been begun at the end of the page.
+    if (error) errorPlace.current?.scrollIntoView({ block: 'nearest' });
+  }, [error]);
   return (
     <>
       <div className="tv-formfoot">
@@ -51,7 +57,11 @@ export function AccountComparison({ panel, summary, track, ...props }: AccountCo
         </div>
       </div>
       <Notice tone="success" text={translate(notice)} />
-      <Notice tone={phase === 'unknown' || phase === 'conflict' ? 'warning' : 'error'} text={translate(error)} />
+      {error && (
+        <div ref={errorPlace}>
+          <Notice tone={phase === 'unknown' || phase === 'conflict' ? 'warning' : 'error'} text={translate(error)} />
+        </div>
+      )}
     </>
   );
 }

@@ -32,6 +32,8 @@ interface NodeFormProps extends PublishStepProps {
 interface NodeFieldsProps {
   readonly node: TaskPublishDraftNode;
   readonly edit: (changes: Partial<TaskPublishDraftNode>) => void;
+  /** What has to be mended, in any of the nodes. */
+  readonly errors: readonly string[];
 }
 
 const track = 'pages/TaskPublishPages';
@@ -42,18 +44,30 @@ const scoreOptions = ['', '1', '2', '3', '4', '5'].map((score) => [score, score 
 /** One node of the task. It reaches the draft, and the account, only when it is saved. */
 export function NodeForm({ page, goToView, nodeId }: NodeFormProps) {
   const translate = useTranslate();
-  const { draft } = useController(page);
-  const { node, edit, forget } = useNodeEdits(draft.nodes, `${draft.serverTaskId}:${nodeId}`, nodeId);
+  const { draft, errors } = useController(page);
+  const { node, edit: write, forget, isEdited } = useNodeEdits(draft.nodes, `${draft.serverTaskId}:${nodeId}`, nodeId);
   const nodes = useNodeDraftEditor({
     ...linkOf(draft),
-    beforeReplace: page.keepRecoveryCopy,
-    accepted: (session, change) => {
-      takeNodes(page, session);
+    beforeReplace() {
+      // The copy is to hold what stands in this form, too.
+      if (isEdited()) page.saveLocalDraft({ ...draft, nodes: withNode(draft.nodes, node) });
+      page.keepRecoveryCopy();
+    },
+    accepted(session, change) {
+      takeNodes(page, session, change);
       forget();
       if (change === 'save') showToast('节点草稿已保存到账号，任务尚未发布。', 'success');
       goToView('plan');
     },
   });
+  const edit = (changes: Partial<TaskPublishDraftNode>) => {
+    nodes.edited();
+    page.setErrors([]);
+    write(changes);
+  };
+  const fields = { node, edit, errors };
+  const amountError = errorOf(fields, 'allocatedAmount');
+  const daysError = errorOf(fields, 'deliveryDays');
   const isMissing = nodeId !== '' && draft.nodes.every(({ id }) => id !== nodeId);
   const isMarket = draft.taskMode === 'market';
   const isWhole = isFieldSkipped(draft, 'nodes');
@@ -87,15 +101,7 @@ export function NodeForm({ page, goToView, nodeId }: NodeFormProps) {
           <legend className="tv-hidden-text">{translate('节点信息')}</legend>
           <div className="tv-formgrid">
             <div>
-              <NodeText
-                name="nodeTitle"
-                title="节点名称"
-                required
-                max={255}
-                placeholder="这一步要完成什么"
-                track="input.8"
-                {...{ node, edit }}
-              />
+              <NodeText name="nodeTitle" title="节点名称" required max={255} placeholder="这一步要完成什么" track="input.8" {...fields} />
               <NodeText
                 name="expectedOutput"
                 title="交付物"
@@ -104,7 +110,7 @@ export function NodeForm({ page, goToView, nodeId }: NodeFormProps) {
                 rows={4}
                 placeholder="这一步交出什么才算完成"
                 track="textarea.9"
-                {...{ node, edit }}
+                {...fields}
               />
               <NodeText
                 name="acceptanceCriteria"
@@ -113,16 +119,21 @@ export function NodeForm({ page, goToView, nodeId }: NodeFormProps) {
                 rows={4}
                 placeholder="列出可核对的验收要求"
                 track="textarea.10"
-                {...{ node, edit }}
+                {...fields}
               />
-              <Dependencies nodes={draft.nodes} {...{ node, edit }} />
+              <Dependencies nodes={draft.nodes} {...fields} />
             </div>
             <div>
-              <PublishFormField title="预算" required={!isFieldSkipped(draft, 'budget')} isGroup>
-                <MoneyInput label="节点预算" value={node.allocatedAmount} onChange={(allocatedAmount) => edit({ allocatedAmount })} />
+              <PublishFormField title="预算" required={!isFieldSkipped(draft, 'budget')} error={amountError} isGroup>
+                <MoneyInput
+                  label="节点预算"
+                  value={node.allocatedAmount}
+                  aria-invalid={amountError !== undefined}
+                  onChange={(allocatedAmount) => edit({ allocatedAmount })}
+                />
               </PublishFormField>
               {isMarket ? (
-                <PublishFormField title="节点工期" required={!isWhole} hint="领取后 1–365 天内交付" isGroup>
+                <PublishFormField title="节点工期" required={!isWhole} hint="领取后 1–365 天内交付" error={daysError} isGroup>
                   <span className="tv-affix">
                     <input
                       inputMode="numeric"
@@ -130,6 +141,7 @@ export function NodeForm({ page, goToView, nodeId }: NodeFormProps) {
                       value={node.deliveryDays}
                       placeholder={translate('填写天数')}
                       aria-label={translate('节点工期')}
+                      aria-invalid={daysError !== undefined}
                       data-track={`${track}.input.9`}
                       onChange={({ target }) => edit({ deliveryDays: target.value })}
                     />
@@ -144,32 +156,25 @@ export function NodeForm({ page, goToView, nodeId }: NodeFormProps) {
                   max={128}
                   placeholder="如：本阶段确认后 3 日内"
                   track="input.10"
-                  {...{ node, edit }}
+                  {...fields}
                 />
               )}
-              <NodeChoice
-                name="difficulty"
-                title="难度"
-                label="节点难度"
-                options={difficultyOptions}
-                track="select.10"
-                {...{ node, edit }}
-              />
+              <NodeChoice name="difficulty" title="难度" label="节点难度" options={difficultyOptions} track="select.10" {...fields} />
               <NodeChoice
                 name="nodeType"
                 title="执行类型"
                 hint="人机协作由 AI 出稿、人工定稿"
                 options={nodeTypeOptions}
                 track="select.11"
-                {...{ node, edit }}
+                {...fields}
               />
-              <NodeText name="capabilityTags" title="能力标签" placeholder="如：视觉设计、需求整理" track="input.11" {...{ node, edit }} />
+              <NodeText name="capabilityTags" title="能力标签" placeholder="如：视觉设计、需求整理" track="input.11" {...fields} />
               <details className="tv-more">
                 <summary>
                   <strong>{translate('更多节点设置')}</strong>
                   <ChevronDown className="tv-icon is-small" aria-hidden />
                 </summary>
-                <NodeChoice name="difficultyScore" title="难度分值" options={scoreOptions} track="select.12" {...{ node, edit }} />
+                <NodeChoice name="difficultyScore" title="难度分值" options={scoreOptions} track="select.12" {...fields} />
               </details>
             </div>
           </div>
@@ -221,8 +226,24 @@ function useNodeEdits(nodes: readonly TaskPublishDraftNode[], name: string, node
       setNode(changed);
       stored.write({ ...changed });
     },
+    isEdited: () => stored.read() !== undefined,
     forget: stored.remove,
   };
+}
+
+/** The words by which each field is named in what has to be mended. */
+const errorWords: Partial<Record<keyof TaskPublishDraftNode, string>> = {
+  nodeTitle: '名称',
+  expectedOutput: '交付物',
+  deliveryDays: '交付时限',
+  timeRequirement: '时限说明',
+  allocatedAmount: '金额',
+};
+
+function errorOf({ node, errors }: Pick<NodeFieldsProps, 'node' | 'errors'>, name: keyof TaskPublishDraftNode): string | undefined {
+  const words = errorWords[name];
+  const ofNode = new RegExp(`^节点 ${node.seq}(?!\\d)`);
+  return words && errors.find((text) => ofNode.test(text) && text.includes(words));
 }
 
 interface NodeTextProps extends NodeFieldsProps {
@@ -238,19 +259,22 @@ interface NodeTextProps extends NodeFieldsProps {
   readonly track: string;
 }
 
-function NodeText({ name, title, label = title, required, max, rows, placeholder, track: code, node, edit }: NodeTextProps) {
+function NodeText({ name, title, label = title, required, max, rows, placeholder, track: code, ...fields }: NodeTextProps) {
   const translate = useTranslate();
+  const { node, edit } = fields;
+  const error = errorOf(fields, name);
   const control = {
     className: 'tv-input',
     value: node[name],
     maxLength: max,
     placeholder: translate(placeholder),
     'aria-label': translate(label),
+    'aria-invalid': error !== undefined,
     'data-track': `${track}.${code}`,
     onChange: ({ target }: { readonly target: { readonly value: string } }) => edit({ [name]: target.value }),
   };
   return (
-    <PublishFormField title={title} required={required}>
+    <PublishFormField title={title} required={required} error={error}>
       {rows ? <textarea {...control} rows={rows} /> : <input {...control} />}
     </PublishFormField>
   );

@@ -1,6 +1,7 @@
 import { type PublishSession, planTextOf } from '#web/features/task-publish/publishRecords.ts';
 import type { TaskPublishDraft, TaskPublishDraftNode } from '#web/features/task-publish/taskDraft.ts';
-import { commaList, parseNodeDependencies, serverNodesToDraftNodes } from './nodeMapping.ts';
+import type { NodeChange } from './nodeEditor.ts';
+import { commaList, draftNodesToPayload, nodeFingerprint, parseNodeDependencies, serverNodesToDraftNodes } from './nodeMapping.ts';
 import type { PlanChange } from './planEditor.ts';
 
 /** What becomes of the local draft once the account shows a plan or its nodes. */
@@ -14,11 +15,19 @@ export function draftAfterPlan(draft: TaskPublishDraft, session: PublishSession,
   return { dropsNodes, draft: { ...draft, ...planFields(session), ...(dropsNodes && { nodes: [] }) } };
 }
 
-export const draftAfterNodes = (draft: TaskPublishDraft, session: PublishSession): TaskPublishDraft => ({
-  ...draft,
-  ...planFields(session),
-  nodes: serverNodesToDraftNodes(session.nodeDrafts),
-});
+/** What was typed while the nodes were on their way to the account stays. */
+export function draftAfterNodes(draft: TaskPublishDraft, session: PublishSession, change: NodeChange): TaskPublishDraft {
+  const { nodes, planMarkdown, taskMode } = draft;
+  const account = planFields(session);
+  const hasNewPlan = change === 'save' && planMarkdown !== account.planMarkdown;
+  const hasNewNodes = change === 'save' && nodeFingerprint(draftNodesToPayload(nodes, taskMode)) !== nodeFingerprint(session.nodeDrafts);
+  return {
+    ...draft,
+    ...account,
+    ...(hasNewPlan && { planMarkdown, humanConfirmationStatus: 'pending' }),
+    nodes: hasNewNodes ? nodes : serverNodesToDraftNodes(session.nodeDrafts),
+  };
+}
 
 function planFields(session: PublishSession) {
   const planMarkdown = planTextOf(session);
