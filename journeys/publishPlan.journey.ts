@@ -91,8 +91,12 @@ journey('a task that was planned on another computer is gone on with', async ({ 
   await page.getByRole('button', { name: /任务方案$/ }).click();
   await press(page, '保留副本并采用账号节点');
   await press(page, '编辑节点 选题与提纲');
-  await page.getByLabel('节点验收标准').fill('标题不超过 60 个字符');
+  const output = page.getByLabel('节点交付物');
+  await output.fill('');
+  await press(page, '保存节点到账号');
+  await page.getByText('节点 1需要交付物').first().waitFor();
   await checkScreen(page, 'publish-node');
+  await output.fill('提纲和三个标题方向');
   await page.reload();
   await press(page, '保存节点到账号');
   await page.getByText('节点草稿已保存到账号，任务尚未发布。').waitFor();

@@ -83,9 +83,11 @@ export function MaterialRow({ material, isLocked, opened, onOpen, onView, onSave
       </div>
       {onAdopt && (
         <div className="tv-row-more">
-          <button className="tv-button is-small" type="button" data-track={`${track}.materialId`} onClick={onAdopt}>
-            {translate('采用已核对资源')} {resourceId} · {name}
-          </button>
+          <div className="tv-buttons">
+            <button className="tv-button is-soft is-small" type="button" data-track={`${track}.materialId`} onClick={onAdopt}>
+              {translate('采用已核对资源')} {resourceId} · {name}
+            </button>
+          </div>
         </div>
       )}
       {opened === 'removal' && (

@@ -128,7 +128,7 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
           {translate('选择文件')}
         </button>
       </div>
-      <Notice tone="error" text={translate(error)} />
+      <Notice tone={phase === 'unknown' || phase === 'blocked' ? 'warning' : 'error'} text={translate(error)} />
       <Notice tone={busy ? 'info' : 'success'} text={translate(notice)} />
 
       {phase === 'unknown' && rows.some(materials.mayBeUpload) && (
