@@ -23,6 +23,9 @@ export function toPublishTask(answer: unknown) {
     },
     latestReview: asRecord(row.latestReview) && toPublishReview(row.latestReview),
     reviewHistory: readList(row.reviewHistory).map(toPublishReview),
+    /** Where those who work on an internal project meet. */
+    pilotProjectId: pickText(row, 'pilotProjectId'),
+    projectConversationId: pickText(row, 'projectConversationId'),
     confirmedNodes: readList(row.nodes).map(recordOrEmpty).map(toConfirmedNode),
   };
 }

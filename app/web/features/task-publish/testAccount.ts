@@ -38,6 +38,8 @@ export function openAccount(fields: Row = {}) {
       ...fields,
     } as Row,
     taskState: 'draft',
+    /** What else its publisher sees of the task. */
+    task: {} as Row,
     /** By the last part of the path. A list is used up call by call. */
     faults: {} as Record<string, Fault[] | undefined>,
     writes: [] as string[],
@@ -53,7 +55,22 @@ export function openAccount(fields: Row = {}) {
   const addMaterial = (resourceId: number, name: string) =>
     put({ attachments: [...readList(account.session.attachments), material(resourceId, name)] });
   const planned = (changed: Row) => put({ solutionPlan: { ...recordOrEmpty(account.session.solutionPlan), ...changed } });
+  const submit = (changed: Row) => {
+    account.taskState = 'pending_publish_review';
+    Object.assign(account.task, changed, { latestReview: { id: account.writes.length, reviewStatus: 1 } });
+  };
   const writes: Record<string, (body: Row) => unknown> = {
+    'POST publish-visibility': (destination) => void Object.assign(account.task, destination),
+    'PUT confirm': ({ nodes, revisionLimit, deliveryDays }) =>
+      submit({
+        revisionLimit,
+        deliveryDays,
+        nodes: readList(nodes)
+          .map(recordOrEmpty)
+          .map((node) => ({ ...node, revisionLimit, dependsOn: String(node.dependsOnCsv).split(',').filter(Boolean) })),
+      }),
+    'POST submit-async': () => submit({ publishGeneration: { state: 'queued' } }),
+    'POST retry': () => submit({ publishGeneration: { state: 'queued' } }),
     'PUT solution-plan'({ planMarkdown }) {
       planned({ planMarkdown, humanConfirmationStatus: 'pending' });
       return { ok: true };
@@ -77,7 +94,7 @@ export function openAccount(fields: Row = {}) {
 
   const answer = ({ method, body }: Call, step: string) => {
     if (method === 'GET') {
-      const task = { id: 20, ownerUserId: 7, workflowState: account.taskState };
+      const task = { id: 20, ownerUserId: 7, workflowState: account.taskState, ...account.task };
       const reads: Record<string, unknown> = { detail: task, 'node-drafts': account.session.nodeDrafts };
       return json({ code: 0, data: reads[step] ?? account.session });
     }
@@ -88,12 +105,14 @@ export function openAccount(fields: Row = {}) {
     }
     return json({ code: 0, data: writes[`${method} ${step}`]?.(body.startsWith('{') ? JSON.parse(body) : {}) });
   };
-  serve((call) => {
+  const calls = serve((call) => {
     const step = call.path.split('/').at(-1) ?? '';
     const fault = account.faults[`${call.method} ${step}`]?.shift();
     if (!fault) return answer(call, step);
     if (fault.after) answer(call, step);
     return fault.answer();
   });
-  return account;
+  /** The request ids under which a step was sent. */
+  const idsOf = (step: string) => calls.filter(({ path }) => path.endsWith(`/${step}`)).map(({ headers }) => headers.get('X-Request-Id'));
+  return Object.assign(account, { idsOf });
 }

@@ -48,4 +48,7 @@ function digitValue(sign: string | undefined, absent = 0): number {
 export const nodeDeliveryDays = (node: { readonly deliveryDays: string; readonly timeRequirement: string }): number | undefined =>
   (/^\d+$/.test(node.deliveryDays.trim()) ? inRange(Number(node.deliveryDays)) : undefined) ?? parseDeliveryDays(node.timeRequirement);
 
+/** Whether a number of days was typed that may be agreed on. */
+export const isDeliveryDays = (text: string): boolean => /^\d+$/.test(text.trim()) && inRange(Number(text)) !== undefined;
+
 const inRange = (days: number): number | undefined => (days >= 1 && days <= 365 ? days : undefined);

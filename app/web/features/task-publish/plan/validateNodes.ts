@@ -1,5 +1,6 @@
 import { isFieldSkipped, type TaskPublishDraft, type TaskPublishDraftNode } from '#web/features/task-publish/taskDraft.ts';
 import { centsText, isPositiveMoney, parseMoneyToCents } from '#web/shared/format/money.ts';
+import { isDeliveryDays } from './deliveryDays.ts';
 import { parseNodeDependencies } from './nodeMapping.ts';
 
 type NodeTerms = Pick<TaskPublishDraft, 'budget' | 'skippedFields' | 'taskMode' | 'nodes'>;
@@ -21,7 +22,7 @@ export function validateTaskPublishNodes(draft: NodeTerms, nodes: readonly TaskP
         [!hasMeaningfulTitle(node), '需要明确名称'],
         [!isWhole && !node.expectedOutput.trim(), '需要交付物'],
         draft.taskMode === 'market'
-          ? [!hasDays(node) && !(isWhole && !node.deliveryDays.trim()), '交付时限须为 1–365 天']
+          ? [!isDeliveryDays(node.deliveryDays) && !(isWhole && !node.deliveryDays.trim()), '交付时限须为 1–365 天']
           : [!isWhole && !node.timeRequirement.trim(), '需要时限说明'],
         [
           !isPositiveMoney(allocatedAmount) && (allocatedAmount.trim() !== '' || !(hasOpenBudget || isWhole)),
@@ -42,11 +43,6 @@ export function validateTaskPublishNodes(draft: NodeTerms, nodes: readonly TaskP
 const isCount = (value: number) => Number.isSafeInteger(value) && value > 0;
 
 const hasMeaningfulTitle = ({ nodeTitle }: TaskPublishDraftNode) => !/^(?:(?:补充)?节点\s*\d*)?$/.test(nodeTitle.trim());
-
-const hasDays = ({ deliveryDays }: TaskPublishDraftNode) => {
-  const text = deliveryDays.trim();
-  return /^\d+$/.test(text) && Number(text) >= 1 && Number(text) <= 365;
-};
 
 function budgetError(budget: string, nodes: readonly TaskPublishDraftNode[]): string | undefined {
   if (!isPositiveMoney(budget)) return '任务预算无效';

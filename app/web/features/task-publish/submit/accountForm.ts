@@ -1,5 +1,7 @@
 import { isDuration, isDurationUnit } from '#web/features/task-publish/form/validateForm.ts';
 import type { PublishSession } from '#web/features/task-publish/publishRecords.ts';
+import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import { formOfDraft, formOfSession, isSameForm } from '#web/features/task-publish/taskForm.ts';
 import { isPositiveMoney } from '#web/shared/format/money.ts';
 
 /** What the account still lacks before the service can plan the task by itself. */
@@ -12,4 +14,10 @@ export function accountFormMissing({ createForm: form }: PublishSession): readon
     [Boolean(form?.deadline.trim()) || hasDuration, '截止日期或有效工期'],
   ];
   return items.filter(([isThere]) => !isThere).map(([, item]) => item);
+}
+
+/** Whether the account holds all that stands in the form. What it holds is what will be published. */
+export function isSavedToAccount(draft: TaskPublishDraft, session: PublishSession): boolean {
+  const form = formOfDraft(draft);
+  return isSameForm(form, formOfSession(session, form));
 }
