@@ -110,4 +110,9 @@ journey('a task that was planned on another computer is gone on with', async ({ 
   await page.getByRole('heading', { name: '按整单交付' }).waitFor();
   await press(page, `编辑任务方案：${task.title}`);
   await checkScreen(page, 'publish-plan-whole');
+
+  await page.getByText('查看切换前方案副本').click();
+  await press(page, '恢复本机方案副本');
+  await page.getByText('本机方案副本已恢复，尚未写入账号。').waitFor();
+  await page.getByRole('cell', { name: '提纲和三个标题方向' }).waitFor();
 });

@@ -89,8 +89,8 @@ export function useSessionPanel<Options extends SessionPanelLink, Made extends L
   // biome-ignore lint/correctness/useExhaustiveDependencies: another draft or another user starts afresh.
   const panel = useMemo(() => create(() => latest.current), [create, enabled, sessionId, taskId, userId]);
   useEffect(() => {
-    if (enabled) void panel.read();
+    if (enabled && userId) void panel.read();
     return panel.stop;
-  }, [panel, enabled]);
+  }, [panel, enabled, userId]);
   return { ...panel, ...useController(panel) };
 }

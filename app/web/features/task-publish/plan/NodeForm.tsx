@@ -129,6 +129,7 @@ export function NodeForm({ page, goToView, nodeId }: NodeFormProps) {
                   label="节点预算"
                   value={node.allocatedAmount}
                   aria-invalid={amountError !== undefined}
+                  data-track={`${track}.input.4`}
                   onChange={(allocatedAmount) => edit({ allocatedAmount })}
                 />
               </PublishFormField>
