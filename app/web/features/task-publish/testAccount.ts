@@ -46,7 +46,7 @@ export function openAccount(fields: Row = {}) {
     /** The names of the files that come next. Their content is their name. */
     uploads: [] as string[],
     /** What the assistant makes of the next run. */
-    run: { answer: { ok: true } as Row, result: {} as Row },
+    run: { answer: { ok: true } as Row, result: {} as Row | undefined },
     put(changed: Row) {
       account.session = { ...account.session, ...changed, publishRevision: Number(account.session.publishRevision) + 1 };
     },
@@ -82,8 +82,9 @@ export function openAccount(fields: Row = {}) {
     'POST ensure-planning-task': () => ({ taskId: 20 }),
     'PUT node-drafts': ({ nodes }) => put({ nodeDrafts: nodes }),
     'POST agent-run'() {
-      if (account.run.answer.ok) put(account.run.result);
-      return account.run.answer;
+      const { answer, result } = account.run;
+      if (answer.ok && result) put(result);
+      return answer;
     },
     'POST attachment'() {
       const { length } = account.writes;

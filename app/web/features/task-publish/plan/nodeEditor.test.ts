@@ -77,6 +77,13 @@ test('the plan is split into nodes, after the local ones were kept', async () =>
   ]);
 });
 
+test('nodes from before are not taken for those of a split', async () => {
+  const { account, editor, heard } = await openEditor({ nodeDrafts: [splitNode] });
+  account.run.result = undefined;
+  expect([await editor.generate('方案'), heard]).toEqual([false, ['copy']]);
+  expect(editor.getState()).toMatchObject({ phase: 'unknown', error: '尚未确认本次 AI 节点结果，本机节点保留。' });
+});
+
 test('a split whose answer was lost may still be under way, so only the user ends the wait for it', async () => {
   const { account, editor, heard } = await openEditor();
   account.run.result = { nodeDrafts: [splitNode] };
