@@ -83,7 +83,8 @@ export function releaseEndpoints({ clock, newId, users, family }: Core, sessions
     for (const userId of publishingOf(task).invited.split(',').filter(Boolean)) {
       family(invitations).control.invite(publisherId, BigInt(userId), business);
     }
-    Object.assign(task, ready, { stage: 'published', publishedAt: clock.now() });
+    const publishing = { ...publishingOf(task), ...ready.publishing, groupId: group.id };
+    Object.assign(task, ready, { publishing, stage: 'published', publishedAt: clock.now() });
   }
 
   /** The plan and the nodes are made in the background, one stage after the other. */

@@ -114,11 +114,13 @@ export function ownerView(viewing: Viewing, latestReview?: Review) {
 const rosterOf = ({ publishing, memberIds }: Task) =>
   [...new Set([...(publishing?.invited.split(',') ?? []), ...[...memberIds].map(String)])].filter(Boolean).join();
 
-const publishingOf = ({ publishing }: Task) =>
+const publishingOf = ({ id, publishing }: Task) =>
   publishing && {
     publishVisibility: publishing.visibility,
     revisionLimit: publishing.revisionLimit,
     deliveryDays: publishing.deliveryDays,
+    pilotProjectId: publishing.groupId && id,
+    projectConversationId: publishing.groupId,
   };
 
 export function termsOf(task: Task, userId: bigint, now: number) {

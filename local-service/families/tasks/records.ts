@@ -36,6 +36,8 @@ export interface Publishing {
   readonly invited: string;
   readonly revisionLimit: number;
   readonly deliveryDays?: number;
+  /** Where those who work on an internal project talk. */
+  readonly groupId?: bigint;
 }
 
 export interface Generation {
