@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import type { DraftSession } from '#web/features/task-publish/entry/draftSession.ts';
-import type { PublishPage, PublishStepProps } from '#web/features/task-publish/entry/publishPage.ts';
-import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import type { PublishStepProps } from '#web/features/task-publish/entry/publishPage.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 
 export { TaskMaterials } from '#web/features/task-publish/form/TaskMaterials.tsx';
@@ -14,11 +13,6 @@ interface AccountStepProps extends PublishStepProps {
   readonly session: DraftSession;
 }
 
-interface ReviewPanelProps {
-  readonly draft: TaskPublishDraft;
-  readonly update: PublishPage['applyDraftEdit'];
-}
-
 export const TaskPublishChat = ({ tabs, notes }: AccountStepProps & { readonly tabs: ReactNode; readonly notes: ReactNode }) => (
   <div className="message-workspace is-mobile-chat">
     <section className="tv-chat">
@@ -26,12 +20,6 @@ export const TaskPublishChat = ({ tabs, notes }: AccountStepProps & { readonly t
       {notes}
     </section>
   </div>
-);
-export const TaskSubmissionStatus = (_: ReviewPanelProps & { readonly beforeSubmit: () => void }) => (
-  <p className="tv-empty">TaskSubmissionStatus</p>
-);
-export const TaskPublishReviewPanel = (_: ReviewPanelProps & { readonly beforeConfirm: () => void }) => (
-  <p className="tv-empty">TaskPublishReviewPanel</p>
 );
 export const TaskReviewHistory = (_: { readonly taskId: BusinessId; readonly onWithdrawn: () => void }) => (
   <p className="tv-empty">TaskReviewHistory</p>

@@ -53,6 +53,14 @@ test('a task whose answer was lost is found in its review', async () => {
   expect([await submit(), desk.getState().phase, account.writes]).toEqual([true, 'working', ['publish-visibility', 'submit-async']]);
 });
 
+test('a task that never arrived is sent again under its id, once the user has looked', async () => {
+  const { account, desk, submit } = await openDesk();
+  account.faults['POST submit-async'] = [{ answer: lost }];
+  await submit();
+  expect([desk.getState().phase, await submit(), await desk.recover()]).toEqual(['unknown', false, true]);
+  expect([await submit(), new Set(account.idsOf('submit-async')).size]).toEqual([true, 1]);
+});
+
 test('failed work is begun again once, and an old failure tells nothing of it', async () => {
   const { account, desk } = await openDesk('pending_publish_review', generation('failed'));
   account.faults['POST retry'] = [{ answer: lost }];

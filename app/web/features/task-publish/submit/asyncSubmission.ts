@@ -84,7 +84,7 @@ export function createSubmissionController({ sessionId, taskId }: SubmitLink) {
         if (standingOf(task, undefined)?.phase !== 'failed') return undefined;
         beforeWrite();
         return {
-          ...decidedOn(task, sessionId || ''),
+          ...decidedOn(task, sessionId),
           kind: 'retry',
           revision: '',
           visibility: task.publishVisibility === 'private' ? 'private' : 'market',
@@ -174,7 +174,7 @@ function toSubmission(value: unknown, sessionId: string, taskId: string): AsyncS
   const row = recordOrEmpty(value);
   const command = toSubmitCommand(row, sessionId, taskId);
   if (!command || (row.kind !== 'submit' && row.kind !== 'retry')) return undefined;
-  return { ...command, kind: row.kind, generationStamp: pickText(row, 'generationStamp') };
+  return { ...command, kind: row.kind, generationStamp: pickText(row, 'generationStamp') || undefined };
 }
 
 interface SubmissionOptions {

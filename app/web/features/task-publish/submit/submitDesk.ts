@@ -140,7 +140,11 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
       const before = getState();
       if (before.busy || (before.phase === 'ready' && before.held)) return;
       const seen = await look({ still: (wait) => wait });
-      if (getState() === before) change({ ...(before.phase !== 'ready' && { notice: '', error: '' }), ...seen });
+      if (getState() !== before) return;
+      // Why the last step has failed is still true.
+      const isUnmoved = seen.phase === before.phase && (seen.phase === 'ready' || seen.phase === 'unknown');
+      const { notice, error } = isUnmoved ? before : { notice: '', error: '', ...seen };
+      change({ ...seen, notice, error });
     },
     /** Another window may have begun a command, or brought it to its end. */
     watch: (listener: () => void) => stored.watch(listener),

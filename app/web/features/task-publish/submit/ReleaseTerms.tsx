@@ -1,0 +1,122 @@
+import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { InviteCandidatePicker } from './InviteCandidatePicker.tsx';
+import { InviteeField } from './InviteeField.tsx';
+import type { ConfirmChoices } from './nodeConfirmation.ts';
+
+const track = 'features/task-publish/TaskPublishReviewPanel';
+
+interface ReleaseTermsProps {
+  readonly draft: TaskPublishDraft;
+  readonly update: (changes: Partial<TaskPublishDraft>) => void;
+  readonly choices: ConfirmChoices;
+  /** Why the list of the invited can't stay as it is. */
+  readonly missing: string;
+  readonly isLocked: boolean;
+  readonly isWhole: boolean;
+  /** A whole delivery still lacks its days. */
+  readonly needsDays: boolean;
+}
+
+/** Who will see the task, and what is agreed on with those who take it. */
+export function ReleaseTerms({ draft, update, choices, missing, isLocked, isWhole, needsDays }: ReleaseTermsProps) {
+  const translate = useTranslate();
+  const { taskMode, publishVisibility, serverTaskId = '' } = draft;
+  const isInternal = taskMode === 'private_project';
+  const isInvited = isInternal || publishVisibility === 'private';
+  const invite = (inviteUserIds: string) => update({ inviteUserIds });
+  return (
+    <div className="tv-panel tv-formgrid">
+      <div>
+        <div className="tv-pair">
+          <label className="tv-field">
+            <span className="tv-label">{translate('发布去向')}</span>
+            <select
+              className="tv-select tv-input"
+              value={taskMode}
+              disabled={isLocked}
+              aria-label={translate('确认发布去向')}
+              data-track={`${track}.select`}
+              onChange={({ target }) =>
+                update(
+                  target.value === 'private_project'
+                    ? { taskMode: 'private_project', publishVisibility: 'private' }
+                    : { taskMode: 'market' },
+                )
+              }
+            >
+              <option value="market">{translate('市场任务')}</option>
+              <option value="private_project">{translate('内部项目')}</option>
+            </select>
+          </label>
+          <label className="tv-field">
+            <span className="tv-label">{translate('可见范围')}</span>
+            <select
+              className="tv-select tv-input"
+              value={isInternal ? 'private' : publishVisibility}
+              disabled={isLocked || isInternal}
+              aria-label={translate('确认可见范围')}
+              data-track={`${track}.select.2`}
+              onChange={({ target }) => update({ publishVisibility: target.value === 'private' ? 'private' : 'market' })}
+            >
+              {!isInternal && <option value="market">{translate('公开')}</option>}
+              <option value="private">{translate(isInternal ? '仅受邀成员' : '受邀成员')}</option>
+            </select>
+          </label>
+          {!isInternal && (
+            <label className="tv-field">
+              <span className="tv-label">{translate('返工次数上限')}</span>
+              <select
+                className="tv-select tv-input"
+                value={choices.revisionLimit}
+                disabled={isLocked}
+                data-track={`${track}.select.3`}
+                onChange={({ target }) => update({ revisionLimit: target.value })}
+              >
+                {['0', '1', '2', '3', '4', '5'].map((times) => (
+                  <option key={times} value={times}>{`${times} 次`}</option>
+                ))}
+              </select>
+            </label>
+          )}
+          {!isInternal && isWhole && (
+            <label className="tv-field">
+              <span className="tv-label">{translate('整单交付时限')}</span>
+              <span className="tv-affix">
+                <input
+                  inputMode="numeric"
+                  autoComplete="off"
+                  value={choices.deliveryDays}
+                  disabled={isLocked}
+                  aria-invalid={needsDays}
+                  data-track={`${track}.input`}
+                  onChange={({ target }) => update({ wholeDeliveryDays: target.value })}
+                />
+                <span aria-hidden>{translate('天')}</span>
+              </span>
+              <span className={needsDays ? 'tv-error' : 'tv-hint'}>{translate('领取后1–365天；不改变总体工期。')}</span>
+            </label>
+          )}
+        </div>
+        {isInvited && (
+          <InviteeField
+            value={choices.inviteUserIds}
+            isOptional={isInternal}
+            missing={missing}
+            disabled={isLocked}
+            track={`${track}.input.2`}
+            onChange={invite}
+          />
+        )}
+        <p className="tv-hint">
+          {translate(
+            isInternal
+              ? '确认后进入内部项目执行并建立项目空间与群组，免市场审核和平台托管。'
+              : '确认节点即提交人工审核，审核前不公开。返工约定和节点交付时限随本次确认保存。',
+          )}
+        </p>
+      </div>
+      {isInvited && <InviteCandidatePicker taskId={serverTaskId} value={choices.inviteUserIds} disabled={isLocked} onChange={invite} />}
+    </div>
+  );
+}

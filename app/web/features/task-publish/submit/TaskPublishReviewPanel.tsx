@@ -1,0 +1,170 @@
+import { useRef, useState } from 'react';
+import { Link } from 'react-router';
+import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
+import { isDeliveryDays } from '#web/features/task-publish/plan/deliveryDays.ts';
+import { type PublishTask, postReviewStatus } from '#web/features/task-publish/publishTask.ts';
+import { isFieldSkipped, type TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { ConfirmedNodesTable } from './ConfirmedNodesTable.tsx';
+import { missingInviteesText, parseInvitees } from './inviteList.ts';
+import { type ConfirmChoices, confirmChoicesOf, useNodeConfirm } from './nodeConfirmation.ts';
+import { OpenSubmission } from './OpenSubmission.tsx';
+import { ReleaseTerms } from './ReleaseTerms.tsx';
+
+interface TaskPublishReviewPanelProps {
+  readonly draft: TaskPublishDraft;
+  readonly update: (changes: Partial<TaskPublishDraft>) => void;
+  /** Keeps a recovery copy of the draft. Called right before anything is sent. */
+  readonly beforeConfirm: () => void;
+}
+
+const track = 'features/task-publish/TaskPublishReviewPanel';
+
+/** The last look at plan and nodes made by hand: who will see the task, on which terms, and then its review. */
+export function TaskPublishReviewPanel({ draft, update, beforeConfirm }: TaskPublishReviewPanelProps) {
+  const translate = useTranslate();
+  const panel = useRef<HTMLElement>(null);
+  const [isAsking, setIsAsking] = useState(false);
+  const { phase, busy, detail, active, held, notice, error, read, recover, discard, confirm } = useNodeConfirm({ draft, beforeConfirm });
+  const choices = confirmChoicesOf(draft, detail);
+  const { taskMode, publishVisibility, serverTaskId, serverSessionId } = draft;
+  const isInternal = taskMode === 'private_project';
+  const isWhole = isFieldSkipped(draft, 'nodes');
+  const isComplete = phase === 'complete';
+  const missing = isComplete ? '' : missingInviteesText({ taskMode, publishVisibility, inviteUserIds: choices.inviteUserIds });
+  const isLocked = busy || phase !== 'ready';
+  const needsDays = !isInternal && isWhole && !isDeliveryDays(choices.deliveryDays);
+
+  async function submit() {
+    await confirm(draft, choices);
+    setIsAsking(false);
+    // The button that was pressed may be gone.
+    focusWhenIdle(panel.current);
+  }
+
+  return (
+    <section ref={panel} className="tv-panels" aria-label={translate('节点确认与发布')} aria-busy={busy} tabIndex={-1}>
+      <div className="tv-panel">
+        <header className="tv-panel-head">
+          <h2>{translate('确认节点与发布去向')}</h2>
+          <small>{`任务 ${serverTaskId || '未关联'} / 会话 ${serverSessionId || '未关联'} · 账号状态：${accountStatusOf(detail)}`}</small>
+        </header>
+        {phase === 'loading' && <LoadingSkeleton variant="detail" count={2} text="正在核对账号方案与节点…" />}
+        <Notice tone={isComplete ? 'success' : 'info'} text={translate(notice)} />
+        {phase === 'unknown' && held ? (
+          <OpenSubmission
+            text={error}
+            readLabel="重新读取确认结果"
+            busy={busy}
+            track={track}
+            onRead={read}
+            onRecover={recover}
+            onDiscard={() => discard(held)}
+          />
+        ) : (
+          <Notice tone="error" text={translate(error)} />
+        )}
+        {detail && (
+          <div>
+            <h3>{detail.title || translate('任务名称待填写')}</h3>
+            <p className="tv-muted tv-lines">{detail.description}</p>
+          </div>
+        )}
+        {active && !isComplete && (
+          <p className="tv-hint">
+            {`账号节点 ${active.nodeDrafts.length} 个 · 方案${active.solutionPlan?.humanConfirmationStatus === 'confirmed' ? '已确认' : '待确认'}`}
+          </p>
+        )}
+        <ConfirmedNodesTable nodes={isComplete ? (detail?.confirmedNodes ?? []) : (active?.nodeDrafts ?? [])} />
+      </div>
+      {!isComplete && phase !== 'blocked' && (
+        <ReleaseTerms
+          draft={draft}
+          update={update}
+          choices={choices}
+          missing={missing}
+          isLocked={isLocked}
+          needsDays={needsDays}
+          isWhole={isWhole}
+        />
+      )}
+      <div className="tv-panel tv-formfoot">
+        <p className="tv-hint">{detail && projectTextOf(detail)}</p>
+        <div className="tv-buttons">
+          {phase !== 'unknown' && (
+            <button className="tv-button" type="button" disabled={busy} data-track={`${track}.read`} onClick={read}>
+              {translate('重新读取账号状态')}
+            </button>
+          )}
+          {detail && (
+            <Link
+              className={`tv-button ${isComplete ? 'is-primary' : ''}`}
+              to={`/tasks/${encodeURIComponent(detail.taskId)}`}
+              data-track={`${track}.Link`}
+            >
+              {translate(postReviewStatus(detail)?.action ?? '查看账号任务')}
+            </Link>
+          )}
+          {!isComplete && phase !== 'blocked' && (
+            <button
+              className="tv-button is-primary"
+              type="button"
+              disabled={isLocked || missing !== '' || needsDays}
+              data-track={`${track}.setConfirming`}
+              onClick={() => setIsAsking(true)}
+            >
+              {translate(isInternal ? '确认节点并创建内部项目' : '确认节点并提交审核')}
+            </button>
+          )}
+        </div>
+      </div>
+      {isAsking && (
+        <PublishResumeDialog
+          title={isInternal ? '确认创建内部项目' : '确认提交节点审核'}
+          busy={busy}
+          onCancel={() => setIsAsking(false)}
+          onConfirm={submit}
+        >
+          <p>{`任务 ${serverTaskId} / 会话 ${serverSessionId}`}</p>
+          <p>{`${isWhole ? '整单交付' : `${draft.nodes.length} 个已保存节点`} · ${audienceOf(draft, choices)}`}</p>
+          <p>
+            {isInternal
+              ? '创建后进入执行并建立项目群，发布去向将锁定。'
+              : `确认后等待人工审核，资料会暂时锁定；返工次数上限 ${choices.revisionLimit} 次。`}
+          </p>
+        </PublishResumeDialog>
+      )}
+    </section>
+  );
+}
+
+const statusTexts: Readonly<Record<string, string>> = {
+  pending_publish_review: '等待人工审核，尚未公开',
+  draft: '草稿，可继续核对',
+  human_planning: '草稿，可继续核对',
+  human_editing: '草稿，可继续核对',
+  decompose_ready: '草稿，可继续核对',
+};
+
+const isRunningProject = ({ taskMode, state }: PublishTask) => taskMode === 'private_project' && state === 'in_progress';
+
+function accountStatusOf(task: PublishTask | undefined): string {
+  if (!task) return '尚未读取';
+  if (isRunningProject(task)) return '内部项目执行中';
+  return postReviewStatus(task)?.title ?? statusTexts[task.state] ?? task.state;
+}
+
+/** Where those who work on an internal project meet. */
+const projectTextOf = (task: PublishTask): string =>
+  isRunningProject(task)
+    ? `项目空间：${task.pilotProjectId || '尚未回读'} · 项目会话：${task.projectConversationId || '正在准备，可重新读取核对'}`
+    : '';
+
+function audienceOf({ taskMode, publishVisibility }: TaskPublishDraft, { inviteUserIds }: ConfirmChoices): string {
+  if (taskMode === 'private_project') return '内部项目，仅受邀成员可见';
+  if (publishVisibility === 'market') return '市场任务，审核通过并完成托管后公开';
+  return `私密市场任务，受邀成员可见（已邀请 ${parseInvitees(inviteUserIds).length} 人）`;
+}

@@ -1,0 +1,305 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { Link } from 'react-router';
+import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
+import type { PublishCreateForm, PublishSession } from '#web/features/task-publish/publishRecords.ts';
+import { type PublishTask, postReviewStatus } from '#web/features/task-publish/publishTask.ts';
+import { draftMoneyLabel, type TaskPublishDraft, taskDurationLabel } from '#web/features/task-publish/taskDraft.ts';
+import { isSameMoney } from '#web/shared/format/money.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { accountFormMissing } from './accountForm.ts';
+import { useAsyncSubmission } from './asyncSubmission.ts';
+import { GenerationProgress } from './GenerationProgress.tsx';
+import { InviteCandidatePicker } from './InviteCandidatePicker.tsx';
+import { InviteeField } from './InviteeField.tsx';
+import { missingInviteesText, parseInvitees } from './inviteList.ts';
+import { OpenSubmission } from './OpenSubmission.tsx';
+import { ReviewResult } from './ReviewResult.tsx';
+
+interface TaskSubmissionStatusProps {
+  readonly draft: TaskPublishDraft;
+  readonly update: (changes: Partial<TaskPublishDraft>) => void;
+  /** Keeps a recovery copy of the draft. Called right before anything is sent. */
+  readonly beforeSubmit: () => void;
+  /** Present when this is a part of the talk. */
+  readonly chat?: SubmissionChat | undefined;
+}
+
+interface SubmissionChat {
+  readonly back: () => void;
+  /** While it is locked, the talk changes nothing of the task. */
+  readonly lock: (isLocked: boolean) => void;
+}
+
+type Asked = 'submit' | 'retry';
+
+const track = 'features/task-publish/TaskSubmissionStatus';
+
+/** Sends a task to its review, shows how far the service has come with its plan and nodes, and what became of the review. */
+export function TaskSubmissionStatus({ draft, update, beforeSubmit, chat }: TaskSubmissionStatusProps) {
+  const translate = useTranslate();
+  const panel = useRef<HTMLElement>(null);
+  const [asked, setAsked] = useState<Asked>();
+  const submission = useAsyncSubmission({ draft, beforeSubmit });
+  const { phase, busy, detail, active, held, notice, error, read, recover, discard } = submission;
+  const { chatReview, taskMode, serverTaskId = '' } = draft;
+  const isUnderWay = ['unknown', 'working', 'complete', 'failed'].includes(phase);
+  useChatLock(chat, busy || asked !== undefined || isUnderWay);
+
+  const isReady = phase === 'ready';
+  const isInternal = taskMode === 'private_project';
+  const isStale = chat !== undefined && isReady && active?.publishRevision !== chatReview?.revision;
+  const obstacles = isReady && active && detail && !isInternal ? obstaclesTo(active, detail, chat) : [];
+  const missingInvitees = isReady ? missingInviteesText(draft) : '';
+
+  const passed = detail && postReviewStatus(detail);
+  if (passed) return <ReviewResult taskId={serverTaskId} result={passed} busy={busy} error={error} onRead={read} />;
+
+  async function carryOut() {
+    if (asked === 'submit' && chatReview && chat) update({ chatReview: { ...chatReview, attempted: true } });
+    await (asked === 'retry' ? submission.retry() : submission.submit(draft));
+    setAsked(undefined);
+    // The button that was pressed may be gone.
+    focusWhenIdle(panel.current);
+  }
+
+  return (
+    <section ref={panel} className="tv-panels" aria-label={translate('后台生成与提交审核')} aria-busy={busy} tabIndex={-1}>
+      <div className="tv-panel">
+        <header className="tv-panel-head">
+          <h2>{translate('后台生成与提交审核')}</h2>
+          <small>{linkTextOf(draft)}</small>
+        </header>
+        <Notice tone={phase === 'complete' ? 'success' : 'info'} text={translate(notice)} />
+        {phase === 'unknown' && held ? (
+          <OpenSubmission
+            text={error}
+            readLabel="重新读取生成进度"
+            busy={busy}
+            track={track}
+            onRead={read}
+            onRecover={held.kind === 'submit' ? recover : undefined}
+            onDiscard={() => discard(held)}
+          />
+        ) : (
+          <Notice tone="error" text={translate(error)} />
+        )}
+        {detail && <h3>{detail.title || draft.title}</h3>}
+        {detail?.publishGeneration ? (
+          <GenerationProgress task={detail} />
+        ) : (
+          <p className="tv-hint">
+            {translate('保存任务需求、正数预算和工期（或截止日期）后，可直接提交，由后台生成方案与节点。')}
+            {translate(chat ? '也可以返回对话，先核对方案与节点。' : '已有人工方案或节点时，请选择上方“使用人工方案与节点”。')}
+          </p>
+        )}
+        {phase === 'loading' && <LoadingSkeleton variant="detail" count={2} text="正在读取账号稿件…" />}
+        {phase === 'complete' && detail && (
+          <p className="tv-hint">{`账号正式节点：${detail.confirmedNodes.length} 个 · 账号预算：${draftMoneyLabel(detail.budgetAmount)}`}</p>
+        )}
+        {isReady && active?.createForm && <p>{`账号稿件：${accountTermsOf(draft, active.createForm)}`}</p>}
+        {obstacles.map((text) => (
+          <Notice key={text} tone="error" text={translate(text)} />
+        ))}
+        {isStale && <Notice tone="error" text={translate('这份预览已过期，请在对话中重新核对当前版本。')} />}
+        {isReady && isInternal && <p className="tv-hint">{translate('内部项目使用人工方案与节点确认，不提交后台生成。')}</p>}
+      </div>
+      {isReady && !isInternal && <Audience draft={draft} update={update} missing={missingInvitees} disabled={busy} />}
+      {asked && chat ? (
+        <ChatConfirmation
+          asked={asked}
+          draft={draft}
+          busy={busy}
+          isStale={isStale}
+          onCancel={() => setAsked(undefined)}
+          onConfirm={carryOut}
+        />
+      ) : (
+        <div className="tv-panel tv-formfoot">
+          <div className="tv-buttons">
+            {chat ? (
+              !busy &&
+              !isUnderWay && (
+                <button className="tv-button is-quiet" type="button" data-track={`${track}.back`} onClick={chat.back}>
+                  {translate('返回对话修改')}
+                </button>
+              )
+            ) : (
+              <>
+                <Link className="tv-button is-quiet" to="/tasks/publish/regular" data-track={`${track}.Link.2`}>
+                  {translate('返回任务信息保存')}
+                </Link>
+                {serverTaskId && (
+                  <Link className="tv-button is-quiet" to={`/tasks/${encodeURIComponent(serverTaskId)}`} data-track={`${track}.Link`}>
+                    {translate('查看账号任务')}
+                  </Link>
+                )}
+              </>
+            )}
+          </div>
+          <div className="tv-buttons">
+            {phase !== 'unknown' && (
+              <button className="tv-button" type="button" disabled={busy} data-track={`${track}.read`} onClick={read}>
+                {translate('重新读取生成进度')}
+              </button>
+            )}
+            {isReady && !isInternal && (
+              <button
+                className="tv-button is-primary"
+                type="button"
+                disabled={busy || isStale || obstacles.length > 0 || missingInvitees !== ''}
+                data-track={`${track}.setConfirmation`}
+                onClick={() => setAsked('submit')}
+              >
+                {translate('提交审核并后台生成')}
+              </button>
+            )}
+            {phase === 'failed' && (
+              <button
+                className="tv-button is-primary"
+                type="button"
+                disabled={busy}
+                data-track={`${track}.setConfirmation.2`}
+                onClick={() => setAsked('retry')}
+              >
+                {translate('重试后台生成')}
+              </button>
+            )}
+          </div>
+        </div>
+      )}
+      {asked && !chat && (
+        <PublishResumeDialog
+          title={asked === 'retry' ? '确认重试后台生成' : '确认提交后台生成'}
+          busy={busy}
+          onCancel={() => setAsked(undefined)}
+          onConfirm={carryOut}
+        >
+          <p>{linkTextOf(draft)}</p>
+          <p>{draft.title}</p>
+          <p>
+            {translate(
+              asked === 'retry'
+                ? '仅重试此任务已失败的后台生成，不创建新的发布稿件。'
+                : '确认后资料锁定，后台生成方案与节点，任务等待人工审核；审核前尚未公开。',
+            )}
+          </p>
+          <p>{`可见范围：${audienceOf(draft)}`}</p>
+        </PublishResumeDialog>
+      )}
+    </section>
+  );
+}
+
+/** The talk must not change a task that is on its way. */
+function useChatLock(chat: SubmissionChat | undefined, isLocked: boolean) {
+  const lock = useEffectEvent((locked: boolean) => chat?.lock(locked));
+  useEffect(() => {
+    lock(isLocked);
+    return () => lock(false);
+  }, [isLocked]);
+}
+
+interface AudienceProps extends Pick<TaskSubmissionStatusProps, 'draft' | 'update'> {
+  readonly missing: string;
+  readonly disabled: boolean;
+}
+
+function Audience({ draft, update, missing, disabled }: AudienceProps) {
+  const translate = useTranslate();
+  const { publishVisibility, inviteUserIds = '', serverTaskId = '' } = draft;
+  const invite = (invitees: string) => update({ inviteUserIds: invitees });
+  return (
+    <div className="tv-panel tv-formgrid">
+      <div>
+        <label className="tv-field">
+          <span className="tv-label">{translate('可见范围')}</span>
+          <select
+            className="tv-select tv-input"
+            value={publishVisibility}
+            disabled={disabled}
+            aria-label={translate('异步发布可见范围')}
+            data-track={`${track}.select`}
+            onChange={({ target }) => update({ publishVisibility: target.value === 'private' ? 'private' : 'market' })}
+          >
+            <option value="market">{translate('审核通过并完成托管后公开')}</option>
+            <option value="private">{translate('受邀成员可见')}</option>
+          </select>
+        </label>
+        {publishVisibility === 'private' && (
+          <InviteeField
+            value={inviteUserIds}
+            name="异步发布邀请用户编号"
+            missing={missing}
+            disabled={disabled}
+            track={`${track}.input`}
+            onChange={invite}
+          />
+        )}
+      </div>
+      {publishVisibility === 'private' && (
+        <InviteCandidatePicker taskId={serverTaskId} value={inviteUserIds} disabled={disabled} onChange={invite} />
+      )}
+    </div>
+  );
+}
+
+interface ChatConfirmationProps {
+  readonly asked: Asked;
+  readonly draft: TaskPublishDraft;
+  readonly busy: boolean;
+  readonly isStale: boolean;
+  readonly onCancel: () => void;
+  readonly onConfirm: () => unknown;
+}
+
+/** Asks in the talk, where a dialog would cover what it is about. */
+function ChatConfirmation({ asked, draft, busy, isStale, onCancel, onConfirm }: ChatConfirmationProps) {
+  const translate = useTranslate();
+  const { title, budget, publishVisibility } = draft;
+  const summary = [title, draftMoneyLabel(budget), publishVisibility === 'private' ? '仅所选好友可见' : '公开市场'].join(' · ');
+  return (
+    <div className="tv-panel tv-formfoot">
+      <p>{asked === 'retry' ? translate('只重试原任务的后台生成。') : `${summary}。确认后提交审核，并在这里跟进生成进度。`}</p>
+      <div className="tv-buttons">
+        <button className="tv-button" type="button" disabled={busy} data-track={`${track}.setConfirmation.3`} onClick={onCancel}>
+          {translate('取消')}
+        </button>
+        <button
+          className="tv-button is-primary"
+          type="button"
+          disabled={busy || isStale}
+          data-track={`${track}.confirm`}
+          onClick={onConfirm}
+        >
+          {busy && <span className="tv-spinner" />}
+          {translate(asked === 'retry' ? '确认重试' : '确认异步送审')}
+        </button>
+      </div>
+    </div>
+  );
+}
+
+const linkTextOf = ({ serverTaskId, serverSessionId }: TaskPublishDraft) =>
+  `任务 ${serverTaskId || '未关联'} / 会话 ${serverSessionId || '未关联'}`;
+
+const audienceOf = ({ publishVisibility, inviteUserIds = '' }: TaskPublishDraft) =>
+  publishVisibility === 'private' ? `受邀成员（已邀请 ${parseInvitees(inviteUserIds).length} 人）` : '审核通过并完成托管后公开';
+
+/** The reward and the time as the account holds them. */
+function accountTermsOf(draft: TaskPublishDraft, { budget, deadline, durationValue, durationUnit }: PublishCreateForm): string {
+  const isDated = !durationValue && deadline.trim() !== '';
+  const duration = taskDurationLabel({ ...draft, durationValue, durationUnit: durationUnit === 'month' ? 'month' : 'day' });
+  return `${draftMoneyLabel(budget)} · ${isDated ? `截止 ${deadline.slice(0, 10)}` : duration}`;
+}
+
+/** What has to be saved to the account first. */
+function obstaclesTo(session: PublishSession, { budgetAmount }: PublishTask, chat: SubmissionChat | undefined): readonly string[] {
+  const missing = accountFormMissing(session);
+  if (missing.length > 0) return [`请先补齐并保存：${missing.join('、')}`];
+  if (isSameMoney(budgetAmount, session.createForm?.budget ?? '')) return [];
+  const wayOut = chat ? '请返回对话更新预算。' : '请返回任务信息填写整元预算并保存。';
+  return [`输入预算与账号金额不一致。当前后台预算按整元保存，${wayOut}`];
+}
