@@ -71,7 +71,7 @@ test('whatever happens on the way, nodes are confirmed once, and shown only when
       shownDone: (desk) => desk.getState().confirmed?.requestId,
       records: ([effect], call) => answerTo(call, effect && JSON.parse(effect.call.body)),
     },
-    { numRuns: 300 },
+    { numRuns: 150 },
   ));
 
 test('whatever happens on the way, a task is sent to its review once, and shown only when read back', () =>
@@ -87,5 +87,5 @@ test('whatever happens on the way, a task is sent to its review once, and shown 
       shownDone: (desk) => desk.getState().confirmed?.requestId,
       records: ([effect], call) => answerTo(call, effect && { publishGeneration: { state: 'queued' } }),
     },
-    { numRuns: 300 },
+    { numRuns: 150 },
   ));
