@@ -81,8 +81,9 @@ async function requestTokenRefresh(context: SessionContext, signal: AbortSignal)
 /** Whether another window has spent the token first. It may still wait for its answer, and what it stores comes here a moment late. */
 async function hasSuccessor(refreshToken: string, signal: AbortSignal): Promise<boolean> {
   const isSpent = () => readRefreshToken() !== refreshToken;
-  const lastLookAt = Date.now() + successorLimitMs;
-  while (!isSpent() && !signal.aborted && Date.now() < lastLookAt) await pause(50, signal);
+  // The user may set the clock back meanwhile.
+  const lastLookAt = performance.now() + successorLimitMs;
+  while (!isSpent() && !signal.aborted && performance.now() < lastLookAt) await pause(50, signal);
   return isSpent() && readRefreshToken() !== null;
 }
 
