@@ -72,6 +72,15 @@ test('the first save begins a session, and counts once the account shows all of 
   expect(desk.isEdited()).toBe(false);
 });
 
+test('a talk can begin before there is a session', async () => {
+  const service = openService();
+  const desk = await openDesk();
+  service.understood = { title: '官网', goal: '做一个官网' };
+  desk.setPrompt('做一个官网');
+  await desk.sendTurn();
+  expect([service.writes, desk.getState().error, desk.getState().form.title]).toEqual([['ensure', 'turns'], '', '官网']);
+});
+
 test('what was typed in the form survives a talk and a reload, and what the talk has settled is there too', async () => {
   const service = openService({ createForm: { title: '翻译', goal: '600 个商品' } });
   const desk = await openDesk();
