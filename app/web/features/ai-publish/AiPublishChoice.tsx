@@ -1,4 +1,4 @@
-import { Fragment } from 'react';
+import { Fragment, type ReactNode } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface AiPublishChoiceProps {
@@ -6,9 +6,11 @@ interface AiPublishChoiceProps {
   /** Of what the choices were made for. */
   readonly version: string;
   readonly choices: readonly PublishChoice[];
-  /** `answers` stand below a bubble, in a `TalkMessage`. `roads` stand side by side, in a `tv-panel`. */
-  readonly look?: 'answers' | 'roads';
+  /** `answers` stand below a bubble, in a `TalkMessage`. `roads` stand side by side, in a `tv-panel`. `decision` ends the `tv-panels` that it is about, in a `tv-panel tv-formfoot`. */
+  readonly look?: keyof typeof looks;
   readonly disabled?: boolean;
+  /** Other ways on, before the choices. */
+  readonly children?: ReactNode;
 }
 
 export interface PublishChoice {
@@ -17,30 +19,39 @@ export interface PublishChoice {
   readonly label: string;
   /** The one that holds now. */
   readonly isChosen?: boolean;
+  /** Of a decision, the one that leads on. */
+  readonly isMain?: boolean;
   readonly select: () => unknown;
 }
 
+const looks = {
+  answers: { prompt: 'tv-bubble', group: 'tv-buttons', button: 'tv-button is-small is-soft' },
+  roads: { prompt: undefined, group: 'tv-choice is-wide', button: undefined },
+  decision: { prompt: 'tv-hint', group: 'tv-buttons', button: 'tv-button' },
+};
+
 /** A question of the assistant's with its answers. */
-export function AiPublishChoice({ prompt, version, choices, look = 'answers', disabled = false }: AiPublishChoiceProps) {
+export function AiPublishChoice({ prompt, version, choices, look = 'answers', disabled = false, children }: AiPublishChoiceProps) {
   const translate = useTranslate();
-  const areRoads = look === 'roads';
+  const classes = looks[look];
   return (
     // With another version come other buttons: a press that began on the old ones ends nowhere.
     <Fragment key={version}>
-      <p className={areRoads ? undefined : 'tv-bubble'}>{translate(prompt)}</p>
+      <p className={classes.prompt}>{translate(prompt)}</p>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would bring its own frame. */}
-      <div className={areRoads ? 'tv-choice is-wide' : 'tv-buttons'} role="group" aria-label={translate(prompt)}>
-        {choices.map(({ id, label, isChosen, select }) => (
+      <div className={classes.group} role="group" aria-label={translate(prompt)}>
+        {children}
+        {choices.map(({ id, label, isChosen, isMain, select }) => (
           <button
             key={id}
-            className={areRoads ? undefined : 'tv-button is-small is-soft'}
+            className={isMain ? `${classes.button} is-primary` : classes.button}
             type="button"
             aria-pressed={isChosen}
             disabled={disabled}
             data-track="features/ai-publish/AiPublishMessages.select"
             onClick={select}
           >
-            {areRoads ? <Road label={translate(label)} /> : translate(label)}
+            {look === 'roads' ? <Road label={translate(label)} /> : translate(label)}
           </button>
         ))}
       </div>

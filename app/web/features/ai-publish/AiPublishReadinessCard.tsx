@@ -25,6 +25,8 @@ interface AiPublishReadinessCardProps {
   /** What becomes of the new value is the caller's matter. */
   readonly onQuickEdit?: (field: PublishField, value: string) => unknown;
   readonly onApplySuggestion?: (text: string) => unknown;
+  /** At the end of its head, as the button that closes it. */
+  readonly headEnd?: ReactNode;
   readonly children?: ReactNode;
 }
 
@@ -36,7 +38,17 @@ const risks = {
 
 /** What is settled, and how it would fare in its review. A panel: it stands in `tv-panels` or `tv-details`. */
 export function AiPublishReadinessCard(props: AiPublishReadinessCardProps) {
-  const { title = '已收集信息', fields, readiness, disabled = false, compact = false, onQuickEdit, onApplySuggestion, children } = props;
+  const {
+    title = '已收集信息',
+    fields,
+    readiness,
+    disabled = false,
+    compact = false,
+    onQuickEdit,
+    onApplySuggestion,
+    headEnd,
+    children,
+  } = props;
   const translate = useTranslate();
   const risk = readiness && risks[readiness.riskLevel];
   return (
@@ -52,6 +64,7 @@ export function AiPublishReadinessCard(props: AiPublishReadinessCardProps) {
             {translate('分')}
           </span>
         )}
+        {headEnd}
       </header>
       {fields.length > 0 && <SettledFields fields={fields} onQuickEdit={disabled ? undefined : onQuickEdit} />}
       {readiness && <ReadinessChecks readiness={readiness} onApplySuggestion={disabled ? undefined : onApplySuggestion} />}

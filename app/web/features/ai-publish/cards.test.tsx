@@ -5,6 +5,7 @@ import { AiPublishMessages } from './AiPublishMessages.tsx';
 import { publishProgressSteps } from './AiPublishProgressCard.tsx';
 import { AiPublishReadinessCard } from './AiPublishReadinessCard.tsx';
 import { AiPublishRejectRepairCard } from './AiPublishRejectRepairCard.tsx';
+import { AssistantComposer } from './AssistantComposer.tsx';
 import type { ConversationMessage } from './conversation.ts';
 import { PublishEntryPrompt } from './PublishEntryPrompt.tsx';
 import { isBlocked, toDynamicChips, toPublishReadiness } from './publishGuidance.ts';
@@ -87,6 +88,32 @@ test('what is settled can be changed in its place, and a suggestion taken over w
   expect(onApplySuggestion).toHaveBeenCalledWith(suggestion);
   rerender(card(true));
   expect(screen.queryAllByRole('button')).toEqual([]);
+});
+
+test('Enter sends, unless it begins a line or ends a word that is being composed', () => {
+  const onSend = vi.fn();
+  const composer = (canSend: boolean) => (
+    <AssistantComposer
+      label="需求"
+      placeholder=""
+      longest={9}
+      value="官网"
+      disabled={false}
+      onChange={() => undefined}
+      onStop={undefined}
+      tracks={{ field: '', send: '', stop: '' }}
+      {...{ canSend, onSend }}
+    />
+  );
+  const { rerender } = render(composer(true));
+  const field = screen.getByRole('textbox', { name: '需求' });
+  for (const keys of [{ isComposing: true }, { keyCode: 229 }, { shiftKey: true }]) fireEvent.keyDown(field, { key: 'Enter', ...keys });
+  expect(onSend).not.toHaveBeenCalled();
+  expect(fireEvent.keyDown(field, { key: 'Enter' })).toBe(false);
+  expect(onSend).toHaveBeenCalledOnce();
+  rerender(composer(false));
+  expect(fireEvent.keyDown(field, { key: 'Enter' })).toBe(false);
+  expect(onSend).toHaveBeenCalledOnce();
 });
 
 test('a rejected review says why, and offers ways on', () => {

@@ -1,0 +1,33 @@
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import type { DynamicChip } from './publishGuidance.ts';
+
+interface QuickAnswersProps {
+  readonly answers: readonly DynamicChip[];
+  /** What can be sent as it is, and what the user goes on writing with. */
+  readonly onPick: (words: string, immediate: boolean) => unknown;
+  /** The answers are the way on, and not just examples. */
+  readonly areSuggested?: boolean;
+  readonly disabled?: boolean;
+  readonly track: string;
+}
+
+/** Words that need not be typed, below what the assistant has asked. */
+export function QuickAnswers({ answers, onPick, areSuggested = false, disabled = false, track }: QuickAnswersProps) {
+  const translate = useTranslate();
+  return (
+    <div className="tv-buttons">
+      {answers.map(({ id, label, value, immediate }) => (
+        <button
+          key={id}
+          className={`tv-button is-small ${areSuggested ? 'is-soft' : ''}`}
+          type="button"
+          disabled={disabled}
+          data-track={track}
+          onClick={() => onPick(value, immediate)}
+        >
+          {translate(label)}
+        </button>
+      ))}
+    </div>
+  );
+}
