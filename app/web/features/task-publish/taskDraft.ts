@@ -60,6 +60,8 @@ interface TaskPublishDraftLinks {
   readonly revisionLimit?: string;
   readonly wholeDeliveryDays?: string;
   readonly inviteUserIds?: string;
+  /** What was typed for the assistant and not sent. */
+  readonly unsentWords?: string | undefined;
   readonly chatReview?: ChatReview | undefined;
   /** The plan for which the talk has turned to its nodes. */
   readonly chatNodePlan?: string | undefined;

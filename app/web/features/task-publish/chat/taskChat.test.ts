@@ -1,0 +1,178 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createTaskDesk } from '#web/features/task-publish/taskDesk.ts';
+import { createBlankTaskPublishDraft, createBlankTaskPublishNode, type TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import { publishSession } from '#web/features/task-publish/testPublish.ts';
+import { type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { json, serve } from '#web/testService.ts';
+import { activeReviewOf, chatViewOf, withDecision, withDecisions } from './chatView.ts';
+import { createTaskChat } from './taskChat.ts';
+
+beforeEach(() => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '7' }));
+
+const said = (id: number | string, content: string, fields: Row = {}) => ({ id, messageRole: 'assistant', content, ...fields });
+
+test('the talk shows what was said, and neither what stands for files nor what is empty', () => {
+  const messages = [
+    { id: 1, messageRole: 'user', content: '做一个官网' },
+    said(2, '{"title":"官网"}', { messageType: 'field_snapshot' }),
+    said(3, '{}', { messageType: 'field_snapshot', nextQuestion: '总预算是多少？' }),
+    said(4, '资料附件还没有上传，要传吗？'),
+    said('', '# 方案', { messageType: 'solution_plan' }),
+  ];
+  expect(chatViewOf(publishSession({ messages })).messages).toEqual([
+    { id: '1', role: 'user', content: '做一个官网' },
+    { id: '3', role: 'assistant', content: '总预算是多少？' },
+    { id: 'message-4', role: 'assistant', content: '方案已生成，可以查看完整方案。' },
+  ]);
+});
+
+const chip = { id: 'c', label: '半个月', value: '工期：15天', immediate: true };
+const red = { riskLevel: 'red', blockers: ['缺少目标'] };
+
+test.each([
+  ['nothing known yet', {}, [], false],
+  ['only files missing', { analysis: { missingItems: ['资料附件'] } }, [], true],
+  ['a budget missing', { analysis: { missingItems: ['预算', '验收标准'] } }, ['预算：1000元', '预算：3000元', '预算：8000元'], false],
+  ['something else missing', { analysis: { missingItems: ['验收标准'] } }, [], true],
+  ['a review that would fail', { analysis: { readiness: red } }, [], false],
+  [
+    'the last message alone knowing',
+    { messages: [said(1, '好', { missingItems: ['截止时间'], dynamicChips: [chip] })] },
+    ['工期：15天'],
+    false,
+  ],
+])('what the assistant offers, with %s', (_name, fields, answers, isReady) => {
+  const view = chatViewOf(publishSession(fields));
+  expect([view.chips.map(({ value }) => value), view.isReady]).toEqual([answers, isReady]);
+});
+
+test('a decision stands where it was taken, in the talk about its own task', () => {
+  const messages = [
+    { id: '1', role: 'user' as const, content: '做' },
+    { id: '2', role: 'assistant' as const, content: '好' },
+  ];
+  const draft: TaskPublishDraft = { ...createBlankTaskPublishDraft(), serverSessionId: '5', messages: messages.slice(0, 1) };
+  const decided = { ...draft, chatDecisions: withDecision(draft, '整单。', '怎样交付？') };
+  expect(withDecisions(messages, decided).map(({ content }) => content)).toEqual(['做', '怎样交付？', '整单。', '好']);
+  expect(withDecisions(messages, { ...decided, serverSessionId: '6' })).toEqual(messages);
+  expect(withDecision({ ...draft, serverSessionId: '' }, '整单。')).toEqual([]);
+});
+
+/** A talk about a task, over a service that holds one session. */
+async function openChat(fields: Row = {}, draft: Partial<TaskPublishDraft> = {}) {
+  const service = {
+    session: { sessionId: 5, taskId: 20, publishRevision: 1, launch: {}, createForm: {}, ...fields } as Row,
+    words: [] as unknown[],
+    /** How the planner's stream ends, and what it has done by then. */
+    plan: () => new Response(''),
+  };
+  serve(({ method, path, body }) => {
+    const step = path.split('/').at(-1) ?? '';
+    if (path.endsWith('agent-run/stream')) return service.plan();
+    if (step === 'stream') return new Response(`event: turn_done\ndata: ${JSON.stringify({ activeBundle: service.session })}\n\n`);
+    if (step === 'turns') service.words.push(recordOrEmpty(JSON.parse(body || '{}')).content);
+    return json({ code: 0, data: method === 'GET' ? service.session : { turnId: 't1' } });
+  });
+  const frame = createControllerFrame({
+    initial: { draft: { ...createBlankTaskPublishDraft(), ...draft } },
+    isCurrent: () => true,
+  });
+  const page = {
+    ...frame,
+    takeIn: (changes: Partial<TaskPublishDraft>) => frame.update((state) => ({ draft: { ...state.draft, ...changes } })),
+    keepRecoveryCopy: vi.fn(),
+  };
+  const desk = createTaskDesk(page.getState().draft);
+  const chat = createTaskChat({ desk, read: desk.load }, page);
+  await chat.restore();
+  const follow = () => {
+    const { session } = desk.getState();
+    if (session) chat.follow(session);
+    return page.getState().draft;
+  };
+  return { service, desk, chat, page, follow };
+}
+
+const ambiguous = '如果预算改成10,000元呢';
+
+test('what was typed and not sent is there again when the talk is opened anew', async () => {
+  const { desk, chat, page } = await openChat();
+  const stop = chat.subscribe(() => undefined);
+  desk.setPrompt('还没写完');
+  stop();
+  const again = await openChat({}, page.getState().draft);
+  await again.chat.open();
+  expect(again.desk.getState().prompt).toBe('还没写完');
+});
+
+test('words that would quietly change what was agreed are held back until they are meant', async () => {
+  const { service, desk, chat } = await openChat({ createForm: { goal: '做一个官网' } });
+  desk.setPrompt(ambiguous);
+  await chat.send();
+  expect([service.words, desk.getState().prompt, chat.getState().clarification?.text]).toEqual([[], '', ambiguous]);
+  await chat.send(chat.getState().clarification?.choices[0]?.message);
+  expect([service.words, chat.getState().clarification]).toEqual([['预算：10000元'], undefined]);
+
+  const fresh = await openChat();
+  await fresh.chat.send(ambiguous);
+  expect(fresh.service.words).toEqual([ambiguous]);
+});
+
+test.each([
+  ['budget', '900', '预算：900元'],
+  ['budget', '900元', '预算：900元'],
+  ['title', '官网', '任务名称改为：官网'],
+])('a new %s of %s is told to the assistant', async (key, value, words) => {
+  const { service, chat } = await openChat();
+  await chat.changeField(key, value);
+  expect(service.words).toEqual([words]);
+});
+
+test('a plan counts by what the account shows, however its stream ended', async () => {
+  const { service, desk, chat, page } = await openChat({ solutionPlan: { planMarkdown: '旧方案' } });
+  await chat.generatePlan();
+  expect(desk.getState().error).toBe('尚未确认新方案已保存，当前需求已保留。请点击「恢复对话」核对结果。');
+  expect(page.keepRecoveryCopy).toHaveBeenCalledOnce();
+  await chat.restore();
+  expect(desk.getState().error).toBe('暂未读到新方案，当前需求已保留。');
+  service.session = { ...service.session, publishRevision: 2, solutionPlan: { planMarkdown: '新方案' } };
+  await chat.restore();
+  expect([desk.getState().error, desk.getState().session?.solutionPlan?.planMarkdown]).toEqual(['', '新方案']);
+
+  service.plan = () => new Response('event: run_done\ndata: {"ok":false,"message":"请补充预算"}\n\n');
+  await chat.generatePlan();
+  expect(desk.getState().error).toBe('请补充预算');
+  await chat.restore();
+  expect(desk.getState().error).toBe('');
+});
+
+const review = { delivery: 'whole' as const, revision: '1', sessionId: '5', taskId: '20' };
+
+test('a choice of delivery holds for the revision that it was made on', async () => {
+  const { service, desk, page, follow } = await openChat({ solutionPlan: { planMarkdown: '方案' } }, { chatReview: review });
+  expect(activeReviewOf(follow())).toEqual(review);
+  service.session = { ...service.session, publishRevision: 2, solutionPlan: { planMarkdown: '新方案' } };
+  await desk.refresh();
+  expect(activeReviewOf(follow())).toBeUndefined();
+  expect(page.keepRecoveryCopy).toHaveBeenCalledOnce();
+});
+
+test('nodes that were typed elsewhere are kept before those of the account take their place, once', async () => {
+  const nodes = [{ ...createBlankTaskPublishNode(1), nodeTitle: '本机节点' }];
+  const { service, desk, page, follow } = await openChat({}, { serverSessionId: '5', nodes });
+  expect(follow().nodes).toEqual([]);
+  service.session = { ...service.session, publishRevision: 2, nodeDrafts: [{ id: 1, seq: 1, nodeTitle: '账号节点' }] };
+  await desk.refresh();
+  expect(follow().nodes).toMatchObject([{ nodeTitle: '账号节点' }]);
+  expect(page.keepRecoveryCopy).toHaveBeenCalledOnce();
+});
+
+test('what was sent to its review stays on the screen as it was sent', async () => {
+  const sent = { serverSessionId: '5', serverTaskId: '20', planMarkdown: '方案', chatReview: { ...review, attempted: true } };
+  const { service, desk, follow } = await openChat({ solutionPlan: { planMarkdown: '方案' } }, sent);
+  service.session = { ...service.session, publishRevision: 2, solutionPlan: {} };
+  await desk.refresh();
+  expect(follow()).toMatchObject(sent);
+});
