@@ -28,10 +28,10 @@ journey('whoever wants to publish says first which task it is about', async ({ o
   await page.getByRole('button', { name: '发布任务' }).first().click();
   await page.waitForURL('**/tasks/publish/chat');
   await page.getByRole('tab', { name: '常规发布' }).click();
-  await page.getByLabel('任务名称').fill('官网改版');
+  await page.getByRole('textbox', { name: '任务名称' }).fill('官网改版');
   await page.getByRole('button', { name: '保存草稿' }).click();
   await page.getByText('草稿已保存到账号，已重新读取确认。任务尚未发布。').waitFor();
-  await page.getByLabel('任务目标').fill('还没保存的目标');
+  await page.getByRole('textbox', { name: '任务目标' }).fill('还没保存的目标');
 
   await page.getByRole('link', { name: '返回' }).click();
   await page.getByRole('button', { name: '发布任务' }).first().click();
@@ -40,7 +40,7 @@ journey('whoever wants to publish says first which task it is about', async ({ o
   await page.getByRole('button', { name: '继续上次' }).click();
   await page.waitForURL('**/tasks/publish/chat');
   await page.getByRole('tab', { name: '常规发布' }).click();
-  await expect.poll(() => page.getByLabel('任务目标').inputValue()).toBe('还没保存的目标');
+  await expect.poll(() => page.getByRole('textbox', { name: '任务目标' }).inputValue()).toBe('还没保存的目标');
 
   // The user changes it in another window meanwhile.
   await page.getByRole('button', { name: '保存草稿' }).click({ trial: true });
@@ -49,11 +49,11 @@ journey('whoever wants to publish says first which task it is about', async ({ o
   await page.getByRole('button', { name: '恢复本机副本' }).waitFor();
   await checkScreen(page, 'publish-choice');
   await page.getByRole('button', { name: '继续上次' }).click();
-  await expect.poll(() => page.getByLabel('任务名称').inputValue()).toBe('官网改版第二期');
+  await expect.poll(() => page.getByRole('textbox', { name: '任务名称' }).inputValue()).toBe('官网改版第二期');
   await page.getByText('查看切换前本机副本').click();
   await page.getByText('还没保存的目标').waitFor();
   await page.getByRole('button', { name: '重新发起' }).click();
   await page.getByRole('dialog', { name: '重新发起任务' }).getByRole('button', { name: '确认' }).click();
   await page.getByText('已重新发起。上一轮任务保留在我的任务中。').waitFor();
-  await expect.poll(() => page.getByLabel('任务名称').inputValue()).toBe('');
+  await expect.poll(() => page.getByRole('textbox', { name: '任务名称' }).inputValue()).toBe('');
 });

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Link, useLocation, useNavigate } from 'react-router';
 import { TalkMessage } from '#web/features/ai-publish/TalkMessage.tsx';
+import { TaskPublishChat } from '#web/features/task-publish/chat/TaskPublishChat.tsx';
 import type { DraftSession } from '#web/features/task-publish/entry/draftSession.ts';
 import type { PublishStepProps } from '#web/features/task-publish/entry/publishPage.ts';
 import { isTaskPublishEntryFor } from '#web/features/task-publish/publishEntry.ts';
@@ -9,7 +10,6 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { closedTaskOf } from './AccountDraftPanel.tsx';
-import { TaskPublishChat } from './panels.tsx';
 import { type SessionAction, SessionActionDialog } from './SessionActionDialog.tsx';
 
 interface ChatStepProps extends PublishStepProps {

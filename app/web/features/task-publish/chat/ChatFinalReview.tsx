@@ -1,0 +1,228 @@
+import { ChevronDown } from 'lucide-react';
+import { type ReactNode, useEffect } from 'react';
+import { Link } from 'react-router';
+import { AiPublishChoice } from '#web/features/ai-publish/AiPublishChoice.tsx';
+import { AiConversationReply } from '#web/features/ai-publish/AiPublishMessages.tsx';
+import { TalkMessage } from '#web/features/ai-publish/TalkMessage.tsx';
+import { isDeliveryDays } from '#web/features/task-publish/plan/deliveryDays.ts';
+import { postReviewStatus } from '#web/features/task-publish/publishTask.ts';
+import { InviteCandidatePicker } from '#web/features/task-publish/submit/InviteCandidatePicker.tsx';
+import { missingInviteesText } from '#web/features/task-publish/submit/inviteList.ts';
+import { type ConfirmChoices, useNodeConfirm } from '#web/features/task-publish/submit/nodeConfirmation.ts';
+import { type ChatReview, draftMoneyLabel, type TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { type ChatCardProps, useChatLock } from './chatLock.ts';
+import { destinationOf, destinations, nodeLine, summaryOf, termsOf } from './chatTerms.ts';
+
+interface ChatFinalReviewProps extends ChatCardProps {
+  readonly draft: TaskPublishDraft;
+  readonly review: ChatReview;
+}
+
+const track = 'features/task-publish/TaskChatDecisions';
+
+/** The last look before the task goes to its review, or begins among friends. Afterwards it tells what became of it. */
+export function ChatFinalReview({ chat, draft, review, onLock }: ChatFinalReviewProps) {
+  const translate = useTranslate();
+  const confirmation = useNodeConfirm({ draft, beforeConfirm: chat.keepRecoveryCopy });
+  const { phase, busy, active, detail, error, notice, read, recover } = confirmation;
+  const isCurrent = phase === 'ready' && !busy && active?.publishRevision === review.revision;
+  useChatLock(busy || phase === 'unknown' || phase === 'complete', onLock);
+
+  // The task may still be submitted: what was sent from here has had no effect.
+  const isFree = isCurrent && review.attempted === true && notice === '';
+  useEffect(() => {
+    if (isFree) void chat.reopen();
+  }, [isFree, chat]);
+
+  const reviewed = detail && postReviewStatus(detail);
+  if (phase === 'complete' || reviewed) {
+    const title = reviewed?.title ?? (draft.taskMode === 'private_project' ? '内部项目已创建' : '任务已提交审核');
+    return (
+      <TalkMessage assistant="任务管家">
+        <section className="tv-panels">
+          <div className="tv-panel">
+            <header className="tv-panel-head">
+              <h2>{translate(title)}</h2>
+              <span>
+                {translate('任务编号')} {review.taskId}
+              </span>
+            </header>
+            <p role="status">{translate(reviewed?.notice ?? notice)}</p>
+            <Notice tone="error" text={translate(error)} />
+          </div>
+          <div className="tv-panel tv-formfoot">
+            <div className="tv-buttons">
+              <button className="tv-button" type="button" disabled={busy} data-track={`${track}.button.8`} onClick={read}>
+                {translate('刷新任务状态')}
+              </button>
+              <Link className="tv-button is-primary" to={`/tasks/${encodeURIComponent(review.taskId)}`} data-track={`${track}.Link`}>
+                {translate(reviewed?.action ?? '查看任务详情')}
+              </Link>
+            </div>
+          </div>
+        </section>
+      </TalkMessage>
+    );
+  }
+
+  const destination = destinationOf(draft);
+  const terms = termsOf(draft, review);
+  const areDaysWrong = terms.deliveryDays !== undefined && !isDeliveryDays(terms.deliveryDays);
+  const { inviteUserIds = '' } = draft;
+  const missing = missingInviteesText(draft);
+  const rejected = active?.latestReview?.reviewStatus === 3 ? active.latestReview : undefined;
+
+  function submit() {
+    const { confirmed } = destinations[destination];
+    const choices: ConfirmChoices = {
+      inviteUserIds,
+      revisionLimit: terms.revisionLimit,
+      deliveryDays: terms.deliveryDays ?? '',
+      delivery: review.delivery === 'whole' ? 'whole' : 'nodes',
+      expectedRevision: review.revision,
+    };
+    return confirmation.confirm(draft, choices, () =>
+      chat.decide({ chatReview: { ...review, attempted: true } }, confirmed, summaryOf(draft, review)),
+    );
+  }
+
+  async function checkSubmission() {
+    // What can't be read off the task may be sent again, once the user says so.
+    if (!(await read()) && phase === 'unknown') await recover();
+  }
+
+  return (
+    <TalkMessage assistant="任务管家">
+      <section className="tv-panels">
+        <div className="tv-panel">
+          <header className="tv-panel-head">
+            <h2>{translate('核对本次发布')}</h2>
+          </header>
+          <p className="tv-hint">
+            {draft.title} · {draftMoneyLabel(draft.budget)} · {terms.delivery}
+          </p>
+          <fieldset className="chat-terms" disabled={!isCurrent} aria-label={translate('发布设置')}>
+            <div className="tv-pair">
+              <TermSelect
+                label="发布去向"
+                value={destination}
+                code="select.2"
+                options={Object.entries(destinations).map(([value, { label }]) => ({ value, label }))}
+                onChange={(value) => chat.decide(Object.entries(destinations).find(([name]) => name === value)?.[1].draft ?? {})}
+              />
+              {destination !== 'internal' && (
+                <TermSelect
+                  label="返工次数上限"
+                  value={terms.revisionLimit}
+                  code="select.3"
+                  options={['0', '1', '2', '3', '4', '5'].map((value) => ({ value, label: value }))}
+                  onChange={(revisionLimit) => chat.decide({ revisionLimit })}
+                />
+              )}
+              {terms.deliveryDays !== undefined && (
+                <label className="tv-field">
+                  <span className="tv-label">{translate('领取后交付天数')}</span>
+                  <input
+                    className="tv-input"
+                    inputMode="numeric"
+                    value={terms.deliveryDays}
+                    aria-invalid={areDaysWrong}
+                    data-track={`${track}.input.7`}
+                    onChange={(event) => chat.decide({ wholeDeliveryDays: event.target.value })}
+                  />
+                  {areDaysWrong && <small className="tv-hint">{translate('请输入 1–365 的整数天数。')}</small>}
+                </label>
+              )}
+            </div>
+            {destination !== 'public' && (
+              <InviteCandidatePicker
+                taskId={review.taskId}
+                value={inviteUserIds}
+                disabled={!isCurrent}
+                onChange={(invited) => chat.decide({ inviteUserIds: invited })}
+              />
+            )}
+          </fieldset>
+          <Fold title="查看已确认的交付内容">
+            <AiConversationReply text={draft.planMarkdown} />
+            {review.delivery === 'nodes' &&
+              draft.nodes.map((node) => (
+                <p key={node.id}>
+                  {nodeLine(node)} {node.acceptanceCriteria}
+                </p>
+              ))}
+          </Fold>
+          {rejected && <Notice tone="warning" text={`${translate('退回原因：')}${rejected.rejectReason}`} />}
+          {missing && <Notice tone="warning" text={translate('请选择至少一位受邀好友。')} />}
+          <Notice tone="info" text={translate(notice)} />
+          <Notice tone="error" text={translate(error)} />
+          {phase === 'ready' && !busy && !isCurrent && <Notice tone="error" text={translate('账号草稿版本已变化，请返回本对话核对。')} />}
+        </div>
+        <div className="tv-panel tv-formfoot">
+          <AiPublishChoice
+            look="decision"
+            version={review.revision}
+            disabled={!isCurrent || isFree || areDaysWrong}
+            prompt={destinations[destination].prompt}
+            choices={missing ? [] : [{ id: 'submit', label: destinations[destination].submit, isMain: true, select: submit }]}
+          >
+            {(phase === 'unknown' || phase === 'error' || phase === 'conflict') && (
+              <button className="tv-button" type="button" disabled={busy} data-track={`${track}.button.9`} onClick={checkSubmission}>
+                {translate('核对原提交结果')}
+              </button>
+            )}
+            {!busy && !isFree && phase !== 'unknown' && (
+              <button className="tv-button" type="button" data-track={`${track}.onBack`} onClick={chat.backToTalk}>
+                {translate('返回对话修改')}
+              </button>
+            )}
+          </AiPublishChoice>
+        </div>
+      </section>
+    </TalkMessage>
+  );
+}
+
+interface TermSelectProps {
+  readonly label: string;
+  readonly value: string;
+  readonly code: string;
+  readonly options: readonly { readonly value: string; readonly label: string }[];
+  readonly onChange: (value: string) => void;
+}
+
+function TermSelect({ label, value, code, options, onChange }: TermSelectProps) {
+  const translate = useTranslate();
+  return (
+    <label className="tv-field">
+      <span className="tv-label">{translate(label)}</span>
+      <select
+        className="tv-select tv-input"
+        value={value}
+        data-track={`${track}.${code}`}
+        onChange={(event) => onChange(event.target.value)}
+      >
+        {options.map((option) => (
+          <option key={option.value} value={option.value}>
+            {translate(option.label)}
+          </option>
+        ))}
+      </select>
+    </label>
+  );
+}
+
+function Fold({ title, children }: { readonly title: string; readonly children: ReactNode }) {
+  const translate = useTranslate();
+  return (
+    <details className="tv-more">
+      <summary>
+        <strong>{translate(title)}</strong>
+        <ChevronDown className="tv-icon is-small" aria-hidden />
+      </summary>
+      <div>{children}</div>
+    </details>
+  );
+}

@@ -1,0 +1,32 @@
+import { useEffect } from 'react';
+import type { PublishSession } from '#web/features/task-publish/publishRecords.ts';
+import type { TaskChat } from './taskChat.ts';
+
+/** What every card of the talk is handed. */
+export interface ChatCardProps {
+  readonly chat: TaskChat;
+  /** Nothing is said, and nothing read anew, as long as the card must not be disturbed. */
+  readonly onLock: (isLocked: boolean) => void;
+}
+
+export function useChatLock(isLocked: boolean, onLock: ChatCardProps['onLock']) {
+  useEffect(() => {
+    onLock(isLocked);
+    return () => onLock(false);
+  }, [isLocked, onLock]);
+}
+
+interface SessionReader {
+  readonly active: PublishSession | undefined;
+  readonly busy: boolean;
+  readonly read: () => unknown;
+}
+
+/** Has a card read the account anew once the talk has moved it on. */
+export function useLatestSession({ active, busy, read }: SessionReader, { publishRevision }: PublishSession) {
+  const isBehind = active !== undefined && !busy && active.publishRevision !== publishRevision;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: one reading for each revision. Whether it was enough, the card says itself.
+  useEffect(() => {
+    if (isBehind) read();
+  }, [isBehind, publishRevision]);
+}
