@@ -2,7 +2,7 @@ import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient, type RequestOptions } from '#web/shared/api/httpClient.ts';
-import { toClaimableAgents, toClaimReceipt, toFormalNodePage, toTaskDetail, toTaskTerms } from './taskRecords.ts';
+import { toClaimableAgents, toClaimReceipt, toFormalNodePage, toNodeAgentRuns, toTaskDetail, toTaskTerms } from './taskRecords.ts';
 
 type Query = Readonly<Record<string, unknown>>;
 
@@ -59,11 +59,12 @@ export const taskApi = {
       .then(toClaimReceipt),
   cancelClaim: (taskId: BusinessId) => httpClient.post(`${marketTask(taskId)}/cancel-claim`),
   getClaimableAgents: (options?: RequestOptions) => httpClient.get(`${app}/node/agent/claimable-agents`, options).then(toClaimableAgents),
-  getNodeAgentRuns: (nodeId: BusinessId, options?: RequestOptions) => httpClient.get(`${node(nodeId)}/agent-runs`, options),
-  dispatchNodeAgent: (nodeId: BusinessId, note: string, options?: RequestOptions) =>
-    httpClient.post(`${node(nodeId)}/agent-runs`, { note }, options),
-  cancelAgentRun: (runId: BusinessId, options?: RequestOptions) =>
-    httpClient.post(`${app}/aiagent/private-run/${pathPart(runId)}/cancel`, undefined, options),
+  getNodeAgentRuns: (nodeId: BusinessId, options?: RequestOptions) =>
+    httpClient.get(`${node(nodeId)}/agent-runs`, options).then(toNodeAgentRuns),
+  dispatchNodeAgent: (nodeId: BusinessId, note: string, options?: NamedWrite) =>
+    httpClient.post(`${node(nodeId)}/agent-runs`, { note }, named(options)),
+  cancelAgentRun: (runId: BusinessId, options?: NamedWrite) =>
+    httpClient.post(`${app}/aiagent/private-run/${pathPart(runId)}/cancel`, undefined, named(options)),
 
   getNodeMine: (mineGroup?: NodeGroup, { pageNo = 1, pageSize = 100, signal }: NodePageOptions = {}) =>
     httpClient.get(`${app}/node/mine/page`, { params: { pageNo, pageSize, mineGroup }, signal }).then(toFormalNodePage),

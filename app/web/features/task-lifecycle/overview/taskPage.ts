@@ -1,3 +1,4 @@
+import { readNodeMine } from '#web/features/task-lifecycle/nodes/scanNodeMine.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import type { FormalNode, TaskDetail, TaskTerms } from '#web/features/task-lifecycle/taskRecords.ts';
 import { DraftStates } from '#web/features/task-lifecycle/taskStates.ts';
@@ -20,9 +21,9 @@ export type TaskPage =
 export interface MarketPage {
   readonly view: 'market';
   readonly detail: TaskDetail;
-  /** The nodes that the viewer owns, also those of other tasks. */
+  /** The nodes of the task that the viewer owns. */
   readonly mineNodes: readonly FormalNode[];
-  /** The nodes that the viewer, as a publisher, has to review or has reviewed. */
+  /** Those that the viewer, as its publisher, has to review or has reviewed. */
   readonly reviewNodes: readonly FormalNode[];
   readonly terms?: TaskTerms | undefined;
   /** Whether the publisher can confirm the task as a whole; read only when that comes next. */
@@ -83,9 +84,9 @@ async function loadTaskDetailPage(taskId: BusinessId, viewerId: string, signal: 
   if (!taskId) return { view: 'failed', error: '任务 ID 缺失，无法读取详情。', isOffline: false };
   const [market, mine, waiting, reviewed, terms] = await Promise.allSettled([
     taskApi.getTaskDetail(taskId, { signal }),
-    taskApi.getNodeMine(undefined, { signal }),
-    taskApi.getNodeMine('owner_review', { signal }),
-    taskApi.getNodeMine('owner_review_done', { signal }),
+    readNodeMine(taskId, { signal }),
+    readNodeMine(taskId, { signal, group: 'owner_review' }),
+    readNodeMine(taskId, { signal, group: 'owner_review_done' }),
     taskApi.getTaskTerms(taskId, { signal }),
   ]);
   if (market.status === 'rejected') return (await readOwnerView(taskId, market.reason, signal)) ?? failedPage(market.reason);
@@ -109,8 +110,7 @@ async function loadTaskDetailPage(taskId: BusinessId, viewerId: string, signal: 
   };
 }
 
-const rowsOf = (page: PromiseSettledResult<{ readonly list: readonly FormalNode[] }>) =>
-  page.status === 'fulfilled' ? page.value.list : [];
+const rowsOf = (nodes: PromiseSettledResult<readonly FormalNode[]>) => (nodes.status === 'fulfilled' ? nodes.value : []);
 
 /** One row for each node. A node that was reviewed meanwhile stands in both lists, and the later one is right. */
 export function mergeReviewNodes(...lists: readonly (readonly FormalNode[])[]): readonly FormalNode[] {
