@@ -1,0 +1,37 @@
+import { scanNodeMine } from '#web/features/task-lifecycle/nodes/scanNodeMine.ts';
+import { readTaskDetail } from '#web/features/task-lifecycle/readTaskDetail.ts';
+import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
+import { isVersion, type TaskDetail, toId } from '#web/features/task-lifecycle/taskRecords.ts';
+import { RequestError } from '#web/shared/api/requestError.ts';
+
+export type DeliveredNode = Awaited<ReturnType<typeof readDeliveredNode>>;
+
+/** A node with its delivered version and the runs of its agent, as its owner finds it. */
+export async function readDeliveredNode(taskId: string, nodeId: string, actor: string, signal: AbortSignal) {
+  if (!toId(taskId) || !toId(nodeId) || !actor) throw new Error('任务、正式节点或账号无效');
+  const node = await scanNodeMine({ signal, texts }, (one) => (one.id === nodeId && one.taskId === taskId ? one : undefined));
+  if (node?.ownerUserId !== actor) throw new RequestError('当前账号不是此正式节点负责人', { code: 403, httpStatus: 403 });
+
+  const task = await readTaskDetail(taskId, { signal });
+  if (task.taskId !== taskId) throw new Error('任务编号不一致');
+  const agents = await taskApi.getNodeAgentRuns(nodeId, { signal });
+  if (agents.nodeId !== nodeId || agents.bound === undefined || !agents.hasRuns) throw new Error('智能体交付资格尚未确认');
+  const { delivery } = node;
+  const isOfThis = (delivery.nodeId || nodeId) === nodeId && (delivery.taskId || taskId) === taskId;
+  if (!isOfThis) throw new Error('交付快照编号不一致');
+  if (!isVersion(delivery.version)) throw new Error('交付版本无效');
+  return { task, node, agents };
+}
+
+const texts = { malformed: '负责人节点列表格式无效', stuck: '节点列表尚未读完，请重试', tooLong: '节点列表过长，请重试' };
+
+const deliverableStates = new Set(['pending', 'running', 'revision_requested']);
+
+export const canDeliverNode = ({ task, node }: DeliveredNode, actor: string): boolean =>
+  node.ownerUserId === actor && task.publisherUserId !== actor && deliverableStates.has(node.workflowState) && isUnderWay(task);
+
+/** Whether its nodes are delivered and reviewed now. A private project has neither review nor escrow. */
+export function isUnderWay({ taskWorkflowState, workflowState, status, ...task }: TaskDetail): boolean {
+  const isPublished = task.taskMode === 'private_project' || (task.publishReviewStatus === 2 && task.paymentStatus === 1);
+  return isPublished && status !== 4 && ['in_progress', 'reviewing'].includes(taskWorkflowState || workflowState);
+}

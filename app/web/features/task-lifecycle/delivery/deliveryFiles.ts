@@ -1,0 +1,65 @@
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { createOperations } from '#web/shared/commands/runOperation.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { type DeliveryMaterial, deliveryMaterialsApi, materialKey, mostFiles, normaliseMaterials } from './deliveryMaterials.ts';
+import type { NodeDeliveryDesk } from './nodeDelivery.ts';
+import { adoptAgentRun } from './nodeDeliveryDraft.ts';
+
+interface FilesState {
+  readonly busy: boolean;
+  readonly error: string;
+  /** What the owner may choose from, once they have asked for it. */
+  readonly offered?: readonly DeliveryMaterial[];
+}
+
+export type DeliveryFiles = ReturnType<typeof createDeliveryFiles>;
+
+/** Collects the files of a delivery. They are part of its draft, each as soon as it is there. */
+export function createDeliveryFiles(nodeId: BusinessId, desk: NodeDeliveryDesk) {
+  const actor = currentUserId();
+  const frame = createControllerFrame<FilesState>({ initial: { busy: false, error: '' }, isCurrent: () => currentUserId() === actor });
+  const change = (fields: Partial<FilesState>) => frame.update((state) => ({ ...state, ...fields }));
+  const perform = createOperations(frame.run, { setRunning: (busy) => change({ busy }), setError: (error) => change({ error }) });
+  const chosen = () => desk.getState().draft?.files ?? [];
+  const failed = '材料处理失败';
+
+  return {
+    getState: frame.getState,
+    subscribe: frame.subscribe,
+    stop() {
+      frame.stop();
+      change({ busy: false });
+    },
+    list: () =>
+      perform(async (signal, alive) => {
+        const offered = await deliveryMaterialsApi.list(nodeId, signal);
+        if (alive()) change({ offered });
+      }, failed),
+    upload: (files: readonly File[]) =>
+      perform(async (signal, alive) => {
+        if (chosen().length + files.length > mostFiles) throw new Error('最多选择20份文件');
+        for (const file of files) {
+          const material = await deliveryMaterialsApi.upload(file, signal);
+          if (!alive()) return;
+          desk.edit({ files: normaliseMaterials([...chosen(), material]) });
+        }
+      }, failed),
+    toggle(material: DeliveryMaterial) {
+      const others = chosen().filter((one) => materialKey(one) !== materialKey(material));
+      const files = others.length < chosen().length ? others : [...others, material].slice(0, mostFiles);
+      desk.edit({ files });
+    },
+    /** The result of a run takes the place of what was written; its files join those that were chosen. */
+    adopt(runId: BusinessId | '') {
+      const { data, draft } = desk.getState();
+      if (!data || !draft) return;
+      try {
+        desk.edit(adoptAgentRun(draft, data, runId));
+        change({ error: '' });
+      } catch (failure) {
+        change({ error: failure instanceof Error ? failure.message : failed });
+      }
+    },
+  };
+}
