@@ -1,0 +1,76 @@
+import { Link } from 'react-router';
+import { settlementLabel, settlementState } from '#web/features/task-lifecycle/closure.ts';
+import { pickText } from '#web/shared/api/answerReaders.ts';
+import { pathPart } from '#web/shared/api/apiPath.ts';
+import { formatMessageTime } from '#web/shared/format/serviceTime.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import type { ReviewedNode } from './reviewedNode.ts';
+
+const verdicts = new Map([
+  [2, '已通过'],
+  [3, '已退回'],
+]);
+const checkLabels = new Map([
+  ['approved', '符合'],
+  ['rejected', '不符合'],
+]);
+
+/** The last review of a node, as the service keeps it, and what became of the money. */
+export function ReviewRecord({ data: { task, node, settlement } }: { readonly data: ReviewedNode }) {
+  const translate = useTranslate();
+  const { review, workflowState } = node;
+  const isPrivate = task.taskMode === 'private_project';
+  const paid = settlement?.data;
+  const facts = [
+    { label: '验收编号', value: review.id },
+    { label: '交付版本', value: `V${review.version ?? '—'} · ${translate(verdicts.get(review.status ?? 0) ?? '状态待确认')}` },
+    ...(paid
+      ? [
+          { label: '结算关联', value: pickText(paid, 'settlementId') || translate('未提供') },
+          { label: '结算状态', value: translate(settlementLabel(settlementState(paid))) },
+        ]
+      : []),
+    ...(review.rejectReason ? [{ label: '意见', value: review.rejectReason, isWide: true }] : []),
+  ];
+  return (
+    <section className="tv-panel" aria-label={translate('正式验收记录')}>
+      <header className="tv-panel-head">
+        <h2>{translate('正式验收记录')}</h2>
+        {review.reviewTime && <span>{formatMessageTime(review.reviewTime)}</span>}
+      </header>
+      <Facts items={facts} />
+      {review.checks.length > 0 && (
+        <ul className="tv-rows">
+          {review.checks.map(({ id, text, status, reason }) => (
+            <li key={id} className="tv-row">
+              <div className="tv-row-main">
+                <strong>{text}</strong>
+                {reason && <small>{reason}</small>}
+              </div>
+              <span className={`tv-tag ${status === 'approved' ? 'is-success' : status === 'rejected' ? 'is-error' : ''}`}>
+                {translate(checkLabels.get(status) ?? '待核对')}
+              </span>
+            </li>
+          ))}
+        </ul>
+      )}
+      {workflowState === 'completed' && (
+        <p className="tv-hint">
+          {translate(isPrivate ? '内部项目无资金结算。' : paid ? '到账以渠道记录为准。' : '结算结果尚未读取，请重新核对。')}
+        </p>
+      )}
+      <Notice tone="error" text={settlement?.error ?? ''} />
+      {settlement && (
+        <Link
+          className="tv-button is-link"
+          to={`/tasks/${pathPart(node.taskId)}/nodes/${pathPart(node.id)}/settlement`}
+          data-track="features/task-lifecycle/TaskNodeAcceptance.Link"
+        >
+          {translate('查看节点结算')}
+        </Link>
+      )}
+    </section>
+  );
+}
