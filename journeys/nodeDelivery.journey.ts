@@ -1,0 +1,51 @@
+import { expect } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import type { LocalService } from '#local-service/server.ts';
+import { checkScreen } from './harness/checkScreen.ts';
+import { journey } from './harness/journey.ts';
+
+const { linMu, chenYu } = demoUsers;
+
+/** A node that Chen Yu works on for Lin Mu, and for which she pays. */
+function nodeUnderWay({ state }: LocalService) {
+  for (const task of state.tasks.tasks) {
+    const isHers = task.publisherId === linMu.id && task.mode === 'market' && task.claimStrategy === 'by_node';
+    const node = task.pieces.find(({ owner, progress }) => isHers && owner?.userId === chenYu.id && !progress);
+    if (node) return { task, node, path: `/tasks/${task.id}/nodes/${node.id}` };
+  }
+  throw new Error('The demo has no such node.');
+}
+
+journey('a node is delivered by its owner, accepted by its publisher, and paid', async ({ service, openProfile }) => {
+  const { node, path } = nodeUnderWay(service);
+  const owner = await openProfile(chenYu).openWindow(`${path}/deliver`);
+  await owner.getByRole('textbox', { name: '交付说明' }).fill('五段录音的文字稿都校对过两遍，人名和数字与录音一致。');
+  await owner.getByRole('textbox', { name: '交付核验说明（可选）' }).fill('每段抽听十分钟，没有发现错字。');
+  await owner.getByRole('button', { name: '新增证据' }).click();
+  await owner.getByRole('textbox', { name: '证据标题 1' }).fill('错字率');
+  await owner.getByText('每条证据必须同时填写标题和结果').waitFor();
+  await owner.getByRole('textbox', { name: '证据结果 1' }).fill('0.3%');
+  const choosing = owner.waitForEvent('filechooser');
+  await owner.getByRole('button', { name: '上传新交付文件' }).click();
+  await (await choosing).setFiles({ name: '文字稿.txt', mimeType: 'text/plain', buffer: Buffer.from('第一段') });
+  // The service scans it first.
+  await owner.getByRole('button', { name: '移除文件 文字稿.txt' }).waitFor();
+  await checkScreen(owner, 'node-delivery');
+  await owner.getByRole('button', { name: '提交正式交付' }).click();
+  await owner.getByText('正式交付版本已由服务端回读确认，等待发布方验收。').waitFor();
+  await checkScreen(owner, 'node-delivered');
+
+  const publisher = await openProfile(linMu).openWindow(`${path}/accept`);
+  await publisher.getByText('五段录音的文字稿都校对过两遍').waitFor();
+  const saving = publisher.waitForEvent('download');
+  await publisher.getByRole('button', { name: '下载正式文件' }).click();
+  expect((await saving).suggestedFilename()).toBe('文字稿.txt');
+  await checkScreen(publisher, 'node-acceptance');
+  for (const button of await publisher.getByRole('button', { name: /^符合 \d/ }).all()) await button.click();
+  await publisher.getByRole('button', { name: '通过', exact: true }).click();
+  await publisher.getByRole('button', { name: '提交验收决定' }).click();
+  await publisher.getByRole('dialog').getByRole('button', { name: '确认' }).click();
+  await publisher.getByText('验收已确认；资金结果请核对结算与渠道记录。').waitFor();
+  await checkScreen(publisher, 'node-accepted');
+  expect(node).toMatchObject({ progress: 'completed', settlement: { sellerId: chenYu.id } });
+});
