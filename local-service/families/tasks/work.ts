@@ -90,6 +90,8 @@ export function createWork({ clock, newId, family }: Core, tell: TellNews) {
       },
     });
     piece.progress = 'arbitration';
+    // Now the platform decides who has the work and the money.
+    piece.reclaim = undefined;
     piece.dispute = opened;
     return opened;
   }
