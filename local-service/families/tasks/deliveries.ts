@@ -7,7 +7,7 @@ import { type Attachment, files } from '#local-service/families/files.ts';
 import { im } from '#local-service/families/im/im.ts';
 import { privateRuns } from '#local-service/families/privateRuns.ts';
 import { materialRow, wholeSettlementRow } from './deliveryRows.ts';
-import type { PieceOfTask } from './records.ts';
+import type { Piece, PieceOfTask } from './records.ts';
 import { isPublisher, obstacleToDelivery, obstacleToDispute, obstacleToReview, ownPieces, revisionsOf, takesPart } from './rights.ts';
 import { tasks } from './tasks.ts';
 
@@ -15,7 +15,7 @@ const limits = { content: 20_000, note: 2_000, reason: 1_000, files: 20, evidenc
 
 /** What owners deliver, what publishers say to it, and what either side asks the platform to decide: by nodes, or as a whole. */
 export function deliveries({ family }: Core) {
-  const { course, taskOf, nodeOf, nodeIn } = family(tasks);
+  const { course, taskOf, nodeOf, nodeIn, state } = family(tasks);
   const { attachments } = family(files);
   const { conversations } = family(im).chat;
   const { artifactsOf, nodeRunsOf } = family(privateRuns);
@@ -26,6 +26,16 @@ export function deliveries({ family }: Core) {
     const isOwn = attachment?.ownerId === userId;
     if (!attachment || !(isOwn || sharedIn(task.id, userId).includes(attachment))) refuse(403, '没有使用该文件的权限');
     return attachment.scanStatus === 'clean' ? attachment : refuse(409, '文件扫描或审核尚未通过');
+  }
+
+  /** What a user has uploaded and not delivered elsewhere. Whoever waits for a scan finds the file here once it has passed. */
+  function uploadsFor(userId: bigint, piece: Piece): Attachment[] {
+    const others = state.tasks.flatMap(({ pieces }) => pieces).filter((other) => other !== piece);
+    const elsewhere = others.flatMap(({ deliveries: versions }) => versions.flatMap(({ files: sent = [] }) => sent));
+    const used = new Set([...artifactsOf(userId), ...elsewhere]);
+    return [...attachments.values()].filter(
+      (file) => file.ownerId === userId && file.scanStatus === 'clean' && file.posts.length === 0 && !used.has(file),
+    );
   }
 
   function sharedIn(taskId: bigint, userId: bigint): Attachment[] {
@@ -71,15 +81,14 @@ export function deliveries({ family }: Core) {
 
   const endpoints: Endpoints = {
     'GET node/:nodeId/delivery-sources': (call) => {
-      const { task } = nodeIn(call);
+      const { task, piece } = nodeIn(call);
       const { id: userId } = call.user;
-      const made = artifactsOf(userId);
-      // Whoever waits for the scan of an upload finds it here once it has passed.
-      const uploaded = [...attachments.values()].filter(
-        (file) => file.ownerId === userId && file.scanStatus === 'clean' && file.posts.length === 0 && !made.includes(file),
-      );
+      const own = [
+        ...artifactsOf(userId).map((file) => materialRow('artifact', file)),
+        ...uploadsFor(userId, piece).map((file) => materialRow('upload', file)),
+      ];
       return {
-        personalArtifacts: [...made.map((file) => materialRow('artifact', file)), ...uploaded.map((file) => materialRow('upload', file))],
+        personalArtifacts: own,
         projectAttachments: sharedIn(task.id, userId).map((file) => materialRow('share', file)),
       };
     },
