@@ -4,8 +4,11 @@ import { refuse } from '#local-service/core/refusal.ts';
 import { type Order, payments } from '#local-service/families/money/payments.ts';
 import { type Review, reviews } from '#local-service/families/reviews.ts';
 import { createNews } from './news.ts';
-import { newPiece, type Piece, type Stage, type Step, type Task } from './records.ts';
+import { isUnpaid, newPiece, type Piece, type Stage, type Step, type Task } from './records.ts';
+import { paymentHours } from './rights.ts';
 import { createWork } from './work.ts';
+
+const hour = 3_600_000;
 
 export type Course = ReturnType<typeof createCourse>;
 
@@ -32,7 +35,34 @@ export function createCourse(core: Core) {
     if (task.funded) {
       task.stage = 'published';
       if (!isApproved) restore?.(task);
-    } else task.stage = isApproved ? 'pending_escrow' : 'human_editing';
+      return;
+    }
+    task.stage = isApproved ? 'pending_escrow' : 'human_editing';
+    if (isApproved) awaitPayment(task);
+  }
+
+  /** An approved task does not wait for its reward for ever. Its publisher is reminded a day before the end. */
+  function awaitPayment(task: Task) {
+    const approvedAt = clock.now();
+    task.approvedAt = approvedAt;
+    const isWaiting = () => task.approvedAt === approvedAt && isUnpaid(task);
+    const say = (title: string, what: string) => tell(task, { to: [task.publisherId], title, what });
+    clock.after((paymentHours - 24) * hour, () => isWaiting() && say('报酬还没有托管', '提醒你托管报酬，24 小时后任务会自动关闭'));
+    clock.after(paymentHours * hour, () => {
+      if (!isWaiting()) return;
+      close(task, 'expired');
+      say('任务已自动关闭', '关闭了超时未托管报酬的任务');
+    });
+  }
+
+  /** The task ends early. What nobody has earned goes back to the publisher. */
+  function close(task: Task, stage: Stage = 'closed') {
+    if (task.stage === 'pending_publish_review') withdraw('task', task.id);
+    task.stage = stage;
+    for (const order of payment.ordersFor('task', task.id)) {
+      if (order.state === 'pending') payment.cancel(order);
+      if (payment.restOf(order) > 0n) payment.refund(order, payment.restOf(order));
+    }
   }
 
   return {
@@ -100,14 +130,6 @@ export function createCourse(core: Core) {
       tell(task, { actorId: task.publisherId, to: [...task.memberIds], title: '项目已完成归档', what: '完成并归档了项目' });
     },
 
-    /** The task ends early. What nobody has earned goes back to the publisher. */
-    close(task: Task, stage: Stage = 'closed') {
-      if (task.stage === 'pending_publish_review') withdraw('task', task.id);
-      task.stage = stage;
-      for (const order of payment.ordersFor('task', task.id)) {
-        if (order.state === 'pending') payment.cancel(order);
-        if (payment.restOf(order) > 0n) payment.refund(order, payment.restOf(order));
-      }
-    },
+    close,
   };
 }

@@ -9,6 +9,7 @@ import {
   dueAt,
   gatesOf,
   isOpen,
+  isUnpaid,
   moneyIn,
   nodesOf,
   type Piece,
@@ -36,6 +37,7 @@ import {
   obstacleToReclaim,
   obstacleToReview,
   obstacleToWithdrawal,
+  paymentHours,
   releaseOf,
   revisionLimitOf,
   revisionsOf,
@@ -207,6 +209,7 @@ function publisherRights({ task, userId }: Viewing) {
     canCancelTask: !cancelObstacle,
     cancelBlockHint: cancelObstacle?.message,
     cancelRefunds: task.funded === true,
+    pendingPaymentCloseHours: isUnpaid(task) ? paymentHours : undefined,
   };
 }
 

@@ -92,3 +92,14 @@ test('a node that came later has an order of its own, and is free once that is p
   service.control.payments.pay(orderId);
   expect(await nodes()).toContain(added);
 });
+
+test('an approved task that is never paid for is closed, after a word to its publisher', async () => {
+  const { task } = await unpaidTask();
+  const notices = () => service.state.account.noticesOf(task.publisherId).map(({ noticeTitle }) => noticeTitle);
+  // It was approved more than a day ago, and less than two.
+  service.control.moveClock(24 * 3_600_000);
+  expect(notices()).toContain('报酬还没有托管');
+  expect(task.stage).toBe('pending_escrow');
+  service.control.moveClock(48 * 3_600_000);
+  expect(task.stage).toBe('expired');
+});

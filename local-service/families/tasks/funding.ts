@@ -1,9 +1,7 @@
-import { amountOf, nodesOf, type Piece, type Task } from './records.ts';
+import { amountOf, isUnpaid, nodesOf, type Piece, type Task } from './records.ts';
 
 /** Titles and outputs that stand for missing ones. */
 const placeholders = /^((节点|补充节点)\s*\d+|交付物待补充|请补充交付物|验收标准待补充)?$/;
-
-const unpaid = ['pending_payment', 'pending_escrow'];
 
 /** Whether the reward of a task can be put into escrow, and what is missing. An order fixes the amounts while it is open. */
 export function fundingOf(task: Task, amountLocked: boolean) {
@@ -12,7 +10,7 @@ export function fundingOf(task: Task, amountLocked: boolean) {
   return {
     taskId: task.id,
     ready: missing.length === 0,
-    patchable: unpaid.includes(task.stage),
+    patchable: isUnpaid(task),
     amountLocked,
     wholeDelivery: nodes.length === 0,
     budgetAmount: amountOf(task),

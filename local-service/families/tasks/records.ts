@@ -17,6 +17,8 @@ export interface Task extends Plan {
   listed: boolean;
   /** The payment order that holds its reward, or that waits for it. */
   orderId?: bigint;
+  /** Since when its reward could be paid. */
+  approvedAt?: number;
   /** The reward has come in. */
   funded?: boolean;
   /** What its publisher has settled on the way to the market. */
@@ -226,6 +228,9 @@ const stages = {
 } as const;
 
 export type Stage = keyof typeof stages;
+
+/** It is approved, and waits for its reward. */
+export const isUnpaid = ({ stage }: Task) => stage === 'pending_payment' || stage === 'pending_escrow';
 
 export const placeOf = ({ stage }: Task) => stages[stage].at;
 

@@ -18,6 +18,8 @@ export const advisedHours = 10;
 export const longestHours = 14;
 /** The publisher's time for a review. After it the delivery is accepted. */
 export const autoAcceptHours = 72;
+/** The publisher's time to pay for an approved task. */
+export const paymentHours = 72;
 /** The owner's time to object, or rather to deliver, before late work is taken back. */
 export const objectionHours = 24;
 

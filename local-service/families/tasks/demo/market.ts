@@ -64,18 +64,23 @@ export function demoMarket(core: Core, course: Course): Task[] {
 
 function advance(story: Story, turn: number, [stage, first, others]: (typeof courses)[number]): Story {
   const takers = Object.values(demoUsers).filter((user) => user !== story.publisher);
-  const workdays = story.steps.reduce((sum, [, , days]) => sum + days, 0);
   const progress = story.steps.map((_, index) => (index === 0 ? first : others)).filter((reached) => reached !== 'open');
   return {
     ...story,
     stage,
     mode: stage === 'internal_completed' ? 'private_project' : 'market',
-    daysAgo: progress.length > 0 ? story.daysAgo + 2 * workdays : story.daysAgo,
+    daysAgo: daysSince(story, stage, progress.length > 0),
     taken: progress.map((reached, index) => [
       pick(takers, story.claimStrategy === 'by_node' ? turn + index : turn),
       reached === 'taken' ? undefined : reached,
     ]),
   };
+}
+
+/** The work needs its time. What is not paid for yet was approved only lately, or it would be closed by now. */
+function daysSince({ daysAgo, steps }: Story, stage: Stage, isTaken: boolean) {
+  if (stage === 'pending_escrow' || stage === 'pending_payment') return daysAgo % 1;
+  return isTaken ? daysAgo + 2 * steps.reduce((sum, [, , days]) => sum + days, 0) : daysAgo;
 }
 
 /** Lets the story happen, each step at its time. */
