@@ -136,7 +136,7 @@ function ChoiceButtons({ page, session, onAction }: ActionButtonsProps) {
   const { phase, busy, session: active, target } = state;
   const closedTask = closedTaskOf(state);
   const isChoice = phase === 'choice';
-  const isBound = active !== undefined && draft.serverSessionId === active.sessionId;
+  const isOwnInput = !active || draft.serverSessionId === active.sessionId;
   return (
     <>
       {isChoice && (active || target) && (
@@ -150,7 +150,7 @@ function ChoiceButtons({ page, session, onAction }: ActionButtonsProps) {
           {translate(target ? '恢复指定任务' : '继续上次')}
         </button>
       )}
-      {isChoice && isBound && !target && draft.savedAt && (
+      {isChoice && isOwnInput && !target && draft.savedAt && (
         <button
           className="tv-button is-small"
           type="button"

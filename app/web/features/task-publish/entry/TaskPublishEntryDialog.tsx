@@ -23,6 +23,12 @@ export function TaskPublishEntryDialog({ onClose }: { readonly onClose: () => vo
     return session.stop;
   }, [session]);
 
+  // The last one was given up. What was typed of it stays as the recovery copy.
+  const isOver = phase === 'choice' && !active && !busy && !error;
+  useEffect(() => {
+    if (isOver) void session.restart();
+  }, [isOver, session]);
+
   const isSettled = phase === 'ready' && !busy;
   useEffect(() => {
     if (!isSettled || !owner || currentUserId() !== owner) return;
@@ -30,7 +36,7 @@ export function TaskPublishEntryDialog({ onClose }: { readonly onClose: () => vo
     onClose();
   }, [isSettled, owner, session, navigate, onClose]);
 
-  if (phase === 'ready') return null;
+  if (phase === 'ready' || isOver) return null;
   const { taskId } = active ?? {};
   return (
     <PublishEntryPrompt

@@ -1,3 +1,4 @@
+import fc from 'fast-check';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { saveTaskPublishDraft } from '#web/features/task-publish/draftStore.ts';
 import { createBlankTaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
@@ -165,9 +166,9 @@ test('the page goes on with the task that it was opened for, and with no other o
 
 test.each([
   ['restart', true, 'ready', '已重新读取发布会话，请确认要继续的内容。'],
-  ['restart', false, 'ready', '账号没有变化，上一步没有生效，可以再试一次。'],
-  ['abandon', true, 'ready', '当前会话已放弃，任务与本机副本仍保留。'],
-  ['abandon', false, 'ready', '账号没有变化，上一步没有生效，可以再试一次。'],
+  ['restart', false, 'ready', '上一步没有生效，可以再试一次。'],
+  ['abandon', true, 'choice', '当前会话已放弃，任务与本机副本仍保留。'],
+  ['abandon', false, 'ready', '上一步没有生效，可以再试一次。'],
 ] as const)('a %s without an answer (arrived: %s) is settled by reading, and blocks nothing for good', async (step, lands, phase, text) => {
   const service = openService(3, { 3: { title: '官网' } });
   const { session, shown } = await openView();
@@ -195,4 +196,99 @@ test('a session in which nobody has written takes what was typed here', async ()
   saveTaskPublishDraft({ ...createBlankTaskPublishDraft(), title: '翻译' });
   const { shown } = await openView();
   expect(shown()).toMatchObject({ phase: 'ready', draft: { title: '翻译', serverSessionId: '1' } });
+});
+
+const steps = [
+  'read',
+  'save',
+  'continue',
+  'keep',
+  'restart',
+  'abandon',
+  'restoreCopy',
+  'reopen',
+  'elsewhere begun',
+  'elsewhere saved',
+] as const;
+const story = fc.array(
+  fc.record({ types: fc.boolean(), step: fc.constantFrom(...steps), lost: fc.constantFrom('no', 'no', 'request', 'answer') }),
+  {
+    minLength: 3,
+    maxLength: 15,
+  },
+);
+
+test('whatever happens, no text disappears unsaved, none gets into another task, and saving works again', async () => {
+  const journey = fc.asyncProperty(story, async (events) => {
+    localStorage.clear();
+    saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '7' });
+    const service = openService();
+    const faults = new Set<string>();
+    /** For which task each text was typed. The first save decides it where there was none yet. */
+    const typedFor = new Map<string, string>();
+    /** Every text that the account has ever held. */
+    const held = new Set<string>();
+    const saved = () =>
+      [...service.sessions].map(([id, { createForm }]) => [String(id), String(recordOrEmpty(createForm).goal ?? '')] as const);
+    let view = await openView();
+    let typed = 0;
+
+    const check = () => {
+      for (const [id, goal] of saved()) {
+        held.add(goal);
+        const owner = typedFor.get(goal);
+        if (owner === '') typedFor.set(goal, id);
+        else if (owner !== undefined && owner !== id) faults.add(`${goal} of task ${owner} is in task ${id}`);
+      }
+    };
+    const act = async (step: (typeof steps)[number]) => {
+      const { session } = view;
+      const actions: Record<typeof step, () => unknown> = {
+        read: session.read,
+        save: session.save,
+        continue: () => session.continueDraft(),
+        keep: async () => {
+          await session.continueDraft(true);
+          const { goal, serverSessionId } = view.shown().draft;
+          if (goal && !serverSessionId) typedFor.set(goal, '');
+        },
+        restart: session.restart,
+        abandon: session.abandon,
+        restoreCopy: session.restoreCopy,
+        reopen: async () => {
+          session.stop();
+          view = await openView();
+        },
+        'elsewhere begun': service.restart,
+        'elsewhere saved': () =>
+          service.active && service.write({ taskId: service.active, createForm: { title: '别处', goal: `别处 ${++typed}` } }),
+      };
+      const { goal: before } = view.shown().draft;
+      await actions[step]();
+      check();
+      const { draft, recoveryCopy } = view.shown();
+      const isKept = held.has(before) || [draft.goal, recoveryCopy?.goal].includes(before);
+      if (before && !isKept) faults.add(`${before} has disappeared by ${step}`);
+    };
+
+    for (const { types, step, lost } of events) {
+      const { phase, draft } = view.shown();
+      if (types && phase === 'ready') {
+        const goal = `目标 ${++typed}`;
+        typedFor.set(goal, draft.serverSessionId ?? '');
+        view.session.edit({ title: draft.title || '任务', goal });
+      }
+      const fault = lost === 'no' ? undefined : { lands: lost === 'answer' };
+      service.lose = { ensure: fault, abandon: fault, launch: fault, create: fault };
+      await act(step);
+    }
+
+    service.lose = {};
+    await act('read');
+    if (view.shown().phase === 'choice') await act(service.active ? 'continue' : 'keep');
+    if (view.shown().phase === 'ready') view.session.edit({ title: '最后', goal: '最后的目标' });
+    if (!(await view.session.save())) faults.add(`cannot be saved: ${view.shown().phase} ${view.shown().error}`);
+    expect([...faults]).toEqual([]);
+  });
+  await fc.assert(journey, { numRuns: 100 });
 });

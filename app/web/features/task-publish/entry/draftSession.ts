@@ -49,14 +49,8 @@ const targetTexts = {
   closed: '指定任务已不在可写窗口，不能切换发布会话。',
 };
 
-const openTexts: Readonly<Record<SessionSwitch['kind'], string>> = {
-  resume: '指定任务恢复结果尚未确认，不会采用其他会话或自动重发。',
-  restart: '尚未确认发布会话创建结果。请继续重新读取，避免重复创建。',
-  abandon: '尚未确认放弃结果，本机输入保留，不自动重复放弃。',
-};
-
 const abandonedText = '当前会话已放弃，任务与本机副本仍保留。';
-const landedTexts: typeof openTexts = {
+const landedTexts: Readonly<Record<SessionSwitch['kind'], string>> = {
   resume: '指定任务恢复结果已确认，请明确采用账号草稿。',
   restart: '已重新读取发布会话，请确认要继续的内容。',
   abandon: abandonedText,
@@ -101,7 +95,7 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
   });
 
   function isAdopted(session: PublishSession | undefined): boolean {
-    return !session || page.getState().draft.serverSessionId === session.sessionId;
+    return (page.getState().draft.serverSessionId || undefined) === session?.sessionId;
   }
 
   function isInStep(): boolean {
@@ -196,13 +190,13 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
   /** What became of a step whose answer was lost. */
   async function settleSwitch(operation: Operation, { kind, previous }: SessionSwitch) {
     const { session } = desk.getState();
-    if (isSameVersion(session, previous)) {
-      // It quoted this version, so it takes effect no more once anything else is written.
+    const isElsewhere = session?.sessionId !== previous?.sessionId;
+    const isDone = { resume: session?.taskId === targetTaskId, restart: isElsewhere && session !== undefined, abandon: isElsewhere }[kind];
+    if (!isDone) {
+      // It quoted what the user saw, so it takes effect no more once anything else is written.
       pending.remove();
-      return { error: '账号没有变化，上一步没有生效，可以再试一次。' };
+      return { error: '上一步没有生效，可以再试一次。' };
     }
-    const isDone = kind === 'resume' ? session?.taskId === targetTaskId : session?.sessionId !== previous?.sessionId;
-    if (!isDone || (kind === 'restart' && !session)) throw new Error(openTexts[kind]);
     await expectKept(operation, previous);
     pending.remove();
     if (kind === 'restart' && session && !hasPublishSessionContent(session)) begin(session);
@@ -270,6 +264,11 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
         const isWaiting = targetTaskId !== '' && !panel.getState().isAnswered;
         if (isWaiting && localCopy) throw new Error('请先恢复指定任务，再选择与它同会话的本机副本。');
         const session = isWaiting ? await resumeTarget(operation, active) : active;
+        if (!session && localCopy) {
+          // Its own session has ended. What was typed becomes another task.
+          page.replaceDraft({ ...page.getState().draft, serverSessionId: '', serverTaskId: '', publishMethod: methodOf(page) });
+          return { isAnswered: true, notice: restoredText };
+        }
         if (!session) throw new Error('没有可继续的活动草稿，请重新发起。');
         const task = await readTaskOf(operation, session);
         if (localCopy) {
@@ -279,7 +278,7 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
         } else adopt(session, task);
         return {
           isAnswered: true,
-          notice: localCopy ? '已恢复本机副本，点击保存草稿后才会写入账号。' : '已恢复账号草稿，可继续填写。',
+          notice: localCopy ? restoredText : '已恢复账号草稿，可继续填写。',
         };
       }),
 
@@ -360,6 +359,7 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
 
 export type DraftSession = ReturnType<typeof createDraftSession>;
 
+const restoredText = '已恢复本机副本，点击保存草稿后才会写入账号。';
 const lostText = '尚未确认上一轮任务仍然保留，请重新读取。';
 
 const methodOf = ({ view }: PublishPage): TaskPublishDraft['publishMethod'] => (view === 'chat' ? 'chat' : 'regular');
