@@ -57,11 +57,13 @@ export function AccountDraftPanel({ page, session, maySkip }: AccountDraftProps 
 /** What the last step on the account has come to. */
 export function SessionMessages({ session }: Pick<AccountDraftProps, 'session'>) {
   const translate = useTranslate();
-  const { notice, error } = useController(session);
+  const { phase, notice, error } = useController(session);
+  // Where the user has to decide, nothing has gone wrong.
+  const tone = phase === 'choice' || phase === 'blocked' ? 'warning' : 'error';
   return (
     <>
       <Notice tone="success" text={translate(notice)} />
-      <Notice tone="error" text={translate(error)} />
+      <Notice tone={tone} text={translate(error)} />
     </>
   );
 }

@@ -26,8 +26,8 @@ export function MaterialsStep({ page, goToView }: PublishStepProps) {
           <section aria-labelledby="materials-title">
             <header className="tv-panel-head">
               <h2 id="materials-title">{translate('任务材料')}</h2>
+              <p>{translate('添加需求说明、品牌资料或参考文件，方便后续协作。')}</p>
             </header>
-            <p className="tv-hint">{translate('添加需求说明、品牌资料或参考文件，方便后续协作。')}</p>
             <TaskMaterials sessionId={draft.serverSessionId ?? ''} onBusy={setBusy} />
             {draft.materials.length > 0 && (
               <p className="tv-hint">
