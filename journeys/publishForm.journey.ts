@@ -33,6 +33,15 @@ journey('whoever wants to publish says first which task it is about', async ({ o
   await page.getByText('草稿已保存到账号，已重新读取确认。任务尚未发布。').waitFor();
   await page.getByRole('textbox', { name: '任务目标' }).fill('还没保存的目标');
 
+  const elsewhere = await openProfile(linMu).openWindow('/tasks/publish/chat');
+  const question = elsewhere.getByText('找到账号里已有的任务草稿，要继续这段对话吗？');
+  await question.waitFor();
+  await checkScreen(elsewhere, 'publish-gate');
+  await elsewhere.getByRole('button', { name: '继续原任务' }).click();
+  await question.waitFor({ state: 'detached' });
+  await elsewhere.getByRole('tab', { name: '常规发布' }).click();
+  await expect.poll(() => elsewhere.getByLabel('任务名称').inputValue()).toBe('官网改版');
+
   await page.getByRole('link', { name: '返回' }).click();
   await page.getByRole('button', { name: '发布任务' }).first().click();
   await page.getByRole('dialog', { name: '继续上次，还是重新发起？' }).getByText('官网改版').waitFor();
