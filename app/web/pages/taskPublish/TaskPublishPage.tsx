@@ -7,7 +7,7 @@ import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
 import { RoutePort } from '#web/shared/ui/loading/RoutePort.tsx';
 import { PublishBody } from './PublishBody.tsx';
 import { ApprovedTaskEditDialog } from './panels.tsx';
-import { queryWithout } from './publishRoutes.ts';
+import { belongsToChat, queryWithout } from './publishRoutes.ts';
 
 const titles: Readonly<Record<PublishView, string>> = {
   regular: '发布任务',
@@ -24,8 +24,9 @@ export default function TaskPublishPage({ view: named }: { readonly view: Publis
   const { search } = useLocation();
   const navigate = useNavigate();
   const draftKey = useSyncExternalStore(onSessionEvent, taskPublishDraftKey);
-  const view = named === 'choice' ? loadTaskPublishDraft().publishMethod : named;
-  if (belongsToChat(view, search)) return <Navigate to={`/tasks/publish/chat${queryWithout(search, 'node', 'taskId')}`} replace />;
+  const draft = loadTaskPublishDraft();
+  const view = named === 'choice' ? draft.publishMethod : named;
+  if (belongsToChat(view, search, draft)) return <Navigate to={`/tasks/publish/chat${queryWithout(search, 'node', 'taskId')}`} replace />;
 
   const isMode = view === 'regular' || view === 'chat';
   return (
@@ -45,13 +46,4 @@ export default function TaskPublishPage({ view: named }: { readonly view: Publis
       </RoutePort>
     </PageShell>
   );
-}
-
-/** What is being talked over with the assistant has its plan and its nodes there too. */
-function belongsToChat(view: PublishView, search: string): boolean {
-  if (view !== 'plan' && view !== 'node' && view !== 'review') return false;
-  const { publishMethod, serverSessionId, serverTaskId } = loadTaskPublishDraft();
-  const query = new URLSearchParams(search);
-  const taskId = query.get('taskId') ?? query.get('resumeTaskId') ?? serverTaskId;
-  return publishMethod === 'chat' && Boolean(serverSessionId) && taskId === serverTaskId;
 }

@@ -1,4 +1,5 @@
 import type { PublishView } from '#web/features/task-publish/entry/publishPage.ts';
+import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 
 /** The query without the names given, as it follows a path. */
 export function queryWithout(search: string, ...names: readonly string[]): string {
@@ -11,4 +12,13 @@ export function queryWithout(search: string, ...names: readonly string[]): strin
 export function viewAddress(view: PublishView, search: string, suffix = ''): string {
   const kept = queryWithout(search, 'node', 'resumeTaskId');
   return `/tasks/publish/${view}${suffix}${suffix.includes('?') ? kept.replace('?', '&') : kept}`;
+}
+
+type ChatLink = Pick<TaskPublishDraft, 'publishMethod' | 'serverSessionId' | 'serverTaskId'>;
+
+/** What is being talked over with the assistant has its plan and its nodes there too, and no view of their own. */
+export function belongsToChat(view: PublishView, search: string, { publishMethod, serverSessionId, serverTaskId }: ChatLink): boolean {
+  const query = new URLSearchParams(search);
+  const taskId = query.get('taskId') ?? query.get('resumeTaskId') ?? serverTaskId;
+  return ['plan', 'node', 'review'].includes(view) && publishMethod === 'chat' && Boolean(serverSessionId) && taskId === serverTaskId;
 }
