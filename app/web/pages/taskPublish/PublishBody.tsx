@@ -106,12 +106,16 @@ function ModeTabs({ page, mode }: { readonly page: PublishPage; readonly mode: '
 
 function StepBar({ view, goToView }: { readonly view: keyof typeof steps; readonly goToView: (view: PublishView) => void }) {
   const translate = useTranslate();
+  const current = useRef<HTMLButtonElement>(null);
+  // A narrow window shows only some of them.
+  useEffect(() => void current.current?.scrollIntoView({ inline: 'center', block: 'nearest' }), []);
   return (
     <nav className="tv-stepnav" aria-label={translate('任务发布步骤')}>
       {Object.entries(steps).map(([step, label], at) => (
         <Fragment key={step}>
           {at > 0 && <ChevronRight className="tv-icon" aria-hidden />}
           <button
+            ref={step === view ? current : undefined}
             type="button"
             aria-current={step === view ? 'step' : undefined}
             data-track="pages/TaskPublishPages.go"
