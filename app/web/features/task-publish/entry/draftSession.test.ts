@@ -123,6 +123,18 @@ test('the recovery copy and the draft change places', async () => {
   expect(shown()).toMatchObject({ draft: { title: '官网改版' }, recoveryCopy: { title: '官网' } });
 });
 
+test('what another step of the page has put into the form stays when the account is read again', async () => {
+  const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
+  const { page, session, shown } = await openView('plan');
+  await session.continueDraft();
+  page.saveLocalDraft({ ...shown().draft, title: '从副本恢复的名称' });
+  service.write({ solutionPlan: { planMarkdown: '方案' } });
+  await session.read();
+  expect(shown()).toMatchObject({ phase: 'ready', draft: { title: '从副本恢复的名称' } });
+  await session.save();
+  expect(service.sessions.get(3)?.createForm).toMatchObject({ title: '从副本恢复的名称' });
+});
+
 test('another window that has begun another task neither takes the text from this one nor gets it', async () => {
   const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
   const { session, shown } = await openView();
