@@ -111,6 +111,16 @@ test('a draft of the account comes into the page when the user says so, and take
   });
 });
 
+test('a page that is left and shown again at once is read all the same', async () => {
+  openService(3, { 3: { title: '官网' } });
+  const session = createDraftSession(createPublishPage('regular'));
+  void session.read();
+  session.stop();
+  await session.read();
+  onTestFinished(session.subscribe(() => undefined));
+  expect(session.getState()).toMatchObject({ phase: 'choice', busy: false });
+});
+
 test('the recovery copy and the draft change places', async () => {
   openService(3, { 3: { title: '官网', goal: '做一个官网' } });
   const { page, session, shown } = await openView();
