@@ -145,6 +145,21 @@ test('what another step of the page has put into the form stays when the account
   expect(service.sessions.get(3)?.createForm).toMatchObject({ title: '从副本恢复的名称' });
 });
 
+test('a talk that notes something on the page while the account answers takes none of the answer away', async () => {
+  const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
+  const page = createPublishPage('chat');
+  const session = createDraftSession(page);
+  onTestFinished(session.desk.subscribe(() => page.saveLocalDraft({ ...page.getState().draft, chatNodePlan: '方案' })));
+  onTestFinished(session.subscribe(() => undefined));
+  await session.read();
+  await session.continueDraft();
+  service.write({ createForm: { title: '官网', goal: '做一个官网', budget: '8000' } });
+  await session.desk.refresh();
+  page.applyDraftEdit({ criteria: '移动端可用' });
+  expect(page.getState().draft).toMatchObject({ budget: '8000', criteria: '移动端可用' });
+  expect(session.desk.getState().form).toMatchObject({ budget: '8000', criteria: '移动端可用' });
+});
+
 test('another window that has begun another task neither takes the text from this one nor gets it', async () => {
   const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
   const { session, shown } = await openView();
