@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { checkScreen } from './harness/checkScreen.ts';
@@ -5,22 +6,53 @@ import { journey } from './harness/journey.ts';
 
 const { linMu } = demoUsers;
 
-journey('a task is written as a form', async ({ openProfile }) => {
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const confirm = (page: Page) => page.getByRole('dialog').getByRole('button', { name: '确认', exact: true }).click();
+
+journey('a task is written by hand from its name to its last node, and sent to its review', async ({ openProfile }) => {
   const page = await openProfile(linMu).openWindow('/tasks/publish/regular');
-  await page.getByRole('button', { name: '下一步：任务材料' }).click();
+  await press(page, '下一步：任务材料');
   await page.getByText('请填写任务名称').first().waitFor();
   await checkScreen(page, 'publish-form-errors');
   await page.getByLabel('任务名称').fill('跨境电商独立站商品文案整理与翻译');
   await page.getByLabel('任务目标').fill('独立站准备在十月上新 600 个家居与收纳商品，需要整理成同一格式，并给出英文版本。');
   await page.getByLabel('验收标准').fill('抽检 60 条，错误不超过 2 条');
-  await page.getByLabel('任务预算').fill('12800');
+  await page.getByLabel('任务预算').fill('12,800');
   await page.getByLabel('总体工期数值').fill('14');
-  await page.getByRole('button', { name: '保存草稿' }).click();
+  await press(page, '保存草稿');
   await page.getByText('草稿已保存到账号，已重新读取确认。任务尚未发布。').waitFor();
-  await checkScreen(page, 'publish-form');
-  await page.getByRole('button', { name: '下一步：任务材料' }).click();
-  await page.getByRole('heading', { name: '任务材料' }).first().waitFor();
+  await press(page, '下一步：任务材料');
+  await page.getByText('暂无账号材料，选择文件后上传。').waitFor();
   await checkScreen(page, 'publish-materials');
+  await press(page, '下一步：任务方案');
+
+  await press(page, '编辑任务方案：跨境电商独立站商品文案整理与翻译');
+  await page.getByLabel('任务方案正文').fill('1. 统一中文标题与规格\n2. 翻译并抽检');
+  await press(page, '保存方案到账号');
+  await press(page, '确认方案');
+  await confirm(page);
+  await page.getByText('账号方案已确认，可拆分或手工完善节点；任务尚未发布。').waitFor();
+  const addNode = async (name: string, days: string, amount: string) => {
+    await press(page, '添加节点');
+    await page.getByLabel('节点名称').fill(name);
+    await page.getByLabel('节点交付物').fill('600 行表格');
+    await page.getByLabel('节点工期').fill(days);
+    await page.getByLabel('节点预算').fill(amount);
+  };
+  await addNode('整理中文标题', '6', '5000');
+  await press(page, '保留本机节点');
+  await addNode('翻译与抽检', '8', '7800');
+  await press(page, '保存节点到账号');
+  await page.getByText('节点草稿已保存到账号，任务尚未发布。').waitFor();
+  await press(page, '核对并确认节点');
+
+  await page.getByRole('button', { name: '使用人工方案与节点', pressed: true }).waitFor();
+  await press(page, '确认节点并提交审核');
+  await confirm(page);
+  await page.getByText('任务已提交，等待人工审核。').first().waitFor();
+  await page.goto('/tasks/publish/regular');
+  await page.getByRole('heading', { name: '上次任务已进入审核或后续流程' }).waitFor();
+  await checkScreen(page, 'publish-blocked');
 });
 
 journey('whoever wants to publish says first which task it is about', async ({ openProfile, service }) => {
