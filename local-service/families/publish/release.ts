@@ -18,6 +18,7 @@ import {
   rewrite,
   type Task,
   wordsIn,
+  workers,
 } from '#local-service/families/tasks/records.ts';
 import { isPublisher, obstacleToEdit } from '#local-service/families/tasks/rights.ts';
 import { tasks } from '#local-service/families/tasks/tasks.ts';
@@ -125,7 +126,7 @@ export function releaseEndpoints({ clock, newId, users, family }: Core, sessions
     nodes: nodesOf(task).map((node, index) => ({
       nodeId: node.id,
       seq: index + 1,
-      nodeType: node.worker,
+      nodeType: workers[node.worker],
       allocatedAmountExact: node.amount,
       deliveryDays: node.days,
       revisionLimit: publishingOf(task).revisionLimit,
@@ -157,6 +158,8 @@ export function releaseEndpoints({ clock, newId, users, family }: Core, sessions
         approvedEdit,
         latestReview: rows[0],
         reviewHistory: rows,
+        // What an earlier submission agreed on, until the nodes are confirmed anew.
+        previousFormalNodes: rows.length > 0 && placeOf(task) === 'draft' ? nodesOf(task).map(({ title }) => ({ title })) : undefined,
       };
     },
     'GET task/:taskId/solution-plan': (call) => {
