@@ -5,10 +5,10 @@ import { TaskClosureHeading, TaskDetailState } from '#web/features/task-lifecycl
 import { TaskNodeBoard } from '#web/features/task-lifecycle/nodes/TaskNodeBoard.tsx';
 import { payPendingGates, TaskGates } from '#web/features/task-lifecycle/overview/TaskGates.tsx';
 import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPage.ts';
-import { OwnerDraftPanel } from '#web/features/task-lifecycle/publisher/OwnerDraftPanel.tsx';
 import { TaskPrepayCancelPanel } from '#web/features/task-lifecycle/publisher/TaskPrepayCancelPanel.tsx';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { ownerDraftStage } from '#web/features/task-lifecycle/taskStates.ts';
+import { OwnerDraftPanel } from '#web/features/task-publish/submit/OwnerDraftPanel.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { TaskDetailFrame } from './TaskDetailFrame.tsx';

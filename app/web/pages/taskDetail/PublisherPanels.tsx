@@ -7,12 +7,12 @@ import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts
 import { ApprovedTaskEditForm } from '#web/features/task-lifecycle/publisher/ApprovedTaskEditForm.tsx';
 import { InternalProjectArchivePanel } from '#web/features/task-lifecycle/publisher/InternalProjectArchivePanel.tsx';
 import { MarketCancelPanel } from '#web/features/task-lifecycle/publisher/MarketCancelPanel.tsx';
-import { OwnerDraftPanel } from '#web/features/task-lifecycle/publisher/OwnerDraftPanel.tsx';
 import { ProjectClosePanel } from '#web/features/task-lifecycle/publisher/ProjectClosePanel.tsx';
 import { PublisherListingPanel } from '#web/features/task-lifecycle/publisher/PublisherListingPanel.tsx';
 import type { PublisherCommands } from '#web/features/task-lifecycle/publisher/publisherCommands.ts';
 import { TaskPrepayCancelPanel } from '#web/features/task-lifecycle/publisher/TaskPrepayCancelPanel.tsx';
 import { ownerDraftStage } from '#web/features/task-lifecycle/taskStates.ts';
+import { OwnerDraftPanel } from '#web/features/task-publish/submit/OwnerDraftPanel.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface PublisherPanelsProps {

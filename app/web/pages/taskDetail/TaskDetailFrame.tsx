@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { useParams } from 'react-router';
 import { SolutionPlanPanel } from '#web/features/task-lifecycle/overview/SolutionPlanPanel.tsx';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
-import { PublishGenerationStatus } from '#web/features/task-publish/PublishGenerationStatus.tsx';
+import { PublishGenerationStatus } from '#web/features/task-publish/submit/PublishGenerationStatus.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import './TaskDetailFrame.css';
