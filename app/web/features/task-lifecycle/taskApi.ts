@@ -2,6 +2,7 @@ import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient, type RequestOptions } from '#web/shared/api/httpClient.ts';
+import { toApprovedTask } from './publisher/approvedTask.ts';
 import { toClaimableAgents, toClaimReceipt, toFormalNodePage, toNodeAgentRuns, toTaskDetail, toTaskTerms } from './taskRecords.ts';
 
 type Query = Readonly<Record<string, unknown>>;
@@ -40,6 +41,8 @@ export const taskApi = {
   /** The task as its publisher and its participants see it. */
   getOwnerTaskDetail: (taskId: BusinessId, options?: RequestOptions) =>
     httpClient.get(`${task(taskId)}/detail`, options).then(toTaskDetail),
+  /** The same with its texts to the letter, and what of them may be changed. */
+  getApprovedTask: (taskId: BusinessId, options?: RequestOptions) => httpClient.get(`${task(taskId)}/detail`, options).then(toApprovedTask),
   setTaskPoolListing: (taskId: BusinessId, listed: boolean, options?: NamedWrite) =>
     httpClient.post(`${task(taskId)}/pool-listing`, { listed }, named(options)),
   editApprovedTask: (taskId: BusinessId, body: object, requestId: string, options?: RequestOptions) =>

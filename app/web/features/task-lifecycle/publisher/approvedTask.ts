@@ -1,0 +1,202 @@
+import type { DeskCommand, DeskDraft } from '#web/features/task-lifecycle/lifecycleDesk.ts';
+import { toId } from '#web/features/task-lifecycle/taskRecords.ts';
+import { asRecord, pickFlag, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { payloadSignature } from '#web/shared/commands/requestKeys.ts';
+import { storedRecord } from '#web/shared/commands/storedRecord.ts';
+
+/**
+ * A task whose wording can still be changed though it has passed its review. Its texts are taken to the letter, because they are compared
+ * with what was written.
+ */
+export type ApprovedTask = Readonly<ReturnType<typeof toApprovedTask>>;
+/** What an edit begins with. */
+export type ApprovedEditBase = Readonly<ReturnType<typeof toBase>>;
+export type ApprovedEditForm = Readonly<ReturnType<typeof toForm>>;
+export type ApprovedNodeTexts = ApprovedEditForm['nodes'][number];
+
+export interface ApprovedEditPayload extends ApprovedEditForm {
+  readonly expectedVersion: string;
+}
+
+/** What its publisher has typed on this computer. */
+export interface ApprovedEditRecord extends DeskDraft<ApprovedEditPayload, true> {
+  readonly base: ApprovedEditBase;
+  readonly form: ApprovedEditForm;
+}
+
+const isHash = (text: string) => /^[0-9a-f]{64}$/.test(text);
+
+export function toApprovedTask(answer: unknown) {
+  const row = recordOrEmpty(answer);
+  const edit = recordOrEmpty(row.approvedEdit);
+  const review = asRecord(row.latestReview);
+  const taskId = toId(row.id, row.taskId);
+  const ownerUserId = toId(row.ownerUserId, row.publisherUserId);
+  return {
+    taskId,
+    ownerUserId,
+    workflowState: pickText(row, 'workflowState', 'taskWorkflowState'),
+    /** The service lets just these texts be changed. */
+    isEditable:
+      pickFlag(row, 'canEditApprovedTask') === true &&
+      pickFlag(edit, 'canEdit') === true &&
+      String(edit.allowedFields) === 'title,description,acceptanceStandard' &&
+      String(edit.allowedNodeFields) === 'nodeTitle,expectedOutput,timeRequirement',
+    blockReason: pickText(edit, 'blockReason'),
+    latestReview: review && { submitNo: pickNumber(review, 'submitNo'), reviewStatus: pickNumber(review, 'reviewStatus') },
+    base: toBase({
+      ...edit,
+      taskId,
+      actor: ownerUserId,
+      form: {
+        ...row,
+        nodes: readList(row.nodes)
+          .map(recordOrEmpty)
+          .map((node) => ({ ...node, nodeId: node.appNodeId, nodeTitle: node.title })),
+      },
+      reviewId: review?.id,
+      submitNo: review?.submitNo,
+    }),
+  };
+}
+
+/** Reads both what the service tells and what was kept of it. */
+function toBase(row: Row) {
+  return {
+    taskId: toId(row.taskId),
+    actor: toId(row.actor),
+    version: exactText(row.version),
+    /** Of what was agreed, which no edit changes. */
+    contractFingerprint: exactText(row.contractFingerprint),
+    contract: toContract(recordOrEmpty(row.contract)),
+    form: toForm(recordOrEmpty(row.form)),
+    reviewId: toId(row.reviewId),
+    submitNo: pickNumber(row, 'submitNo') ?? 0,
+  };
+}
+
+const toContract = (row: Row) => ({
+  taskId: toId(row.taskId),
+  budgetAmount: pickText(row, 'budgetAmount'),
+  nodes: readList(row.nodes)
+    .map(recordOrEmpty)
+    .map((node) => ({
+      nodeId: toId(node.nodeId),
+      seq: pickText(node, 'seq'),
+      nodeType: pickText(node, 'nodeType'),
+      allocatedAmountExact: pickText(node, 'allocatedAmountExact'),
+      deliveryDays: pickText(node, 'deliveryDays'),
+      revisionLimit: pickText(node, 'revisionLimit'),
+      acceptanceSnapshotJson: pickText(node, 'acceptanceSnapshotJson'),
+      evidenceRequiredJson: pickText(node, 'evidenceRequiredJson'),
+    })),
+});
+
+const toForm = (row: Row) => ({
+  title: exactText(row.title),
+  description: exactText(row.description),
+  acceptanceStandard: exactText(row.acceptanceStandard),
+  nodes: readList(row.nodes)
+    .map(recordOrEmpty)
+    .map((node) => ({
+      nodeId: toId(node.nodeId),
+      nodeTitle: exactText(node.nodeTitle),
+      expectedOutput: exactText(node.expectedOutput),
+      timeRequirement: exactText(node.timeRequirement),
+    })),
+});
+
+const exactText = (value: unknown): string => (value === undefined || value === null ? '' : String(value));
+
+/** Why the wording cannot be changed now; empty when it can. */
+export function obstacleToEdit({ taskId, isEditable, blockReason, base }: ApprovedTask): string {
+  const { version, contractFingerprint, contract, form } = base;
+  const agreed = new Set(contract.nodes.map(({ nodeId }) => nodeId));
+  const nodeIds = new Set(form.nodes.map(({ nodeId }) => nodeId));
+  if (!isEditable) return blockReason || '当前任务不允许修改已审内容。';
+  if (!isHash(version) || !isHash(contractFingerprint) || contract.taskId !== taskId) return '缺少可信的已审版本或履约快照，请重新读取。';
+  if ([...nodeIds].some((nodeId) => !nodeId || !agreed.has(nodeId))) return '正式节点与合同编号不一致。';
+  return nodeIds.size === form.nodes.length && nodeIds.size === contract.nodes.length ? '' : '正式节点列表不完整。';
+}
+
+/** How long each text may be. */
+export const textLimits = {
+  title: 120,
+  description: 1_000,
+  acceptanceStandard: 3_000,
+  nodeTitle: 120,
+  expectedOutput: 6_000,
+  timeRequirement: 128,
+} as const;
+
+/** What is sent. Fails with what is missing. */
+export function buildApprovedEditPayload({ base, form }: ApprovedEditRecord, task: ApprovedTask): ApprovedEditPayload {
+  if (base.version !== task.base.version) throw new Error('任务状态或版本已变化，本机修改保留。');
+  if (!form.title.trim() || !keepsLimits(form)) throw new Error('请检查任务文字长度与名称。');
+  const idsOf = ({ nodes }: ApprovedEditForm) => nodes.map(({ nodeId }) => nodeId).join();
+  const isSound = idsOf(form) === idsOf(base.form) && form.nodes.every((node) => node.nodeTitle.trim() && keepsLimits(node));
+  if (!isSound) throw new Error('节点结构或文字长度不正确。');
+  const payload = payloadOf(form, base);
+  if (payloadSignature(payload) === payloadSignature(payloadOf(base.form, base))) throw new Error('尚未修改文字内容。');
+  return payload;
+}
+
+const keepsLimits = (texts: Partial<Record<keyof typeof textLimits, string>>) =>
+  Object.entries(textLimits).every(([name, limit]) => (texts[name as keyof typeof textLimits] ?? '').length <= limit);
+
+const payloadOf = (form: ApprovedEditForm, { version }: ApprovedEditBase): ApprovedEditPayload => ({
+  expectedVersion: version,
+  ...form,
+  title: form.title.trim(),
+  nodes: form.nodes.map(({ nodeId, nodeTitle, expectedOutput, timeRequirement }) => ({
+    nodeId,
+    nodeTitle: nodeTitle.trim(),
+    expectedOutput: expectedOutput.trim(),
+    timeRequirement: timeRequirement.trim(),
+  })),
+});
+
+/**
+ * Whether the task has become what was sent: the next submission after that of the base, with these texts, and nothing else changed. The
+ * review of it may be over by now.
+ */
+export function isApprovedEditConfirmed({ base: seen }: ApprovedTask, base: ApprovedEditBase, payload: ApprovedEditPayload): boolean {
+  const signatureOf = ({ title, description, acceptanceStandard, nodes }: ApprovedEditForm) =>
+    payloadSignature([title, description, acceptanceStandard, nodes.toSorted((one, other) => one.nodeId.localeCompare(other.nodeId))]);
+  return (
+    seen.reviewId !== '' &&
+    seen.reviewId !== base.reviewId &&
+    seen.submitNo === base.submitNo + 1 &&
+    seen.contractFingerprint === base.contractFingerprint &&
+    signatureOf(seen.form) === signatureOf(payload)
+  );
+}
+
+const keyOf = (actor: string, taskId: string) => `telvaro.approved-task-edit.${encodeURIComponent(actor)}.${encodeURIComponent(taskId)}`;
+
+export const storedApprovedEdit = (actor: string, taskId: string) =>
+  storedRecord('local', keyOf(actor, taskId), (value) => {
+    const record = toRecord(value);
+    return record?.base.actor === actor && record.base.taskId === taskId ? record : undefined;
+  });
+
+/** What was typed before the account's newer version took its place. */
+export const approvedEditBackup = (actor: string, taskId: string) => storedRecord('local', `${keyOf(actor, taskId)}.backup`, toRecord);
+
+function toRecord(value: unknown): ApprovedEditRecord | undefined {
+  const row = recordOrEmpty(value);
+  const base = toBase(recordOrEmpty(row.base));
+  if (!isHash(base.version) || !isHash(base.contractFingerprint) || !asRecord(row.form)) return undefined;
+  return { base, form: toForm(recordOrEmpty(row.form)), pending: asRecord(row.pending) && toPending(recordOrEmpty(row.pending)) };
+}
+
+function toPending(row: Row): DeskCommand<ApprovedEditPayload, true> | undefined {
+  const payload = recordOrEmpty(row.payload);
+  const requestId = pickText(row, 'requestId');
+  if (!requestId) return undefined;
+  return {
+    requestId,
+    payload: { expectedVersion: exactText(payload.expectedVersion), ...toForm(payload) },
+    receipt: row.receipt === true ? true : undefined,
+  };
+}
