@@ -26,6 +26,10 @@ export function toPublishTask(answer: unknown) {
     /** Where those who work on an internal project meet. */
     pilotProjectId: pickText(row, 'pilotProjectId'),
     projectConversationId: pickText(row, 'projectConversationId'),
+    /** The nodes of an earlier submission, which has come to nothing. */
+    previousFormalNodes: readList(row.previousFormalNodes)
+      .map(recordOrEmpty)
+      .map((node) => ({ title: pickText(node, 'title', 'nodeTitle') })),
     confirmedNodes: readList(row.nodes).map(recordOrEmpty).map(toConfirmedNode),
   };
 }

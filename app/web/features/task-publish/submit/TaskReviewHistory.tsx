@@ -1,0 +1,216 @@
+import { ChevronDown } from 'lucide-react';
+import { useEffect, useId, useState } from 'react';
+import { Link } from 'react-router';
+import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
+import { ConfirmedNotice, OpenCommandNotice } from '#web/features/task-lifecycle/deskWidgets.tsx';
+import type { PublishReview } from '#web/features/task-publish/publishRecords.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useKeptText } from '#web/shared/commands/useKeptText.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { canWithdraw, createReviewHistoryController, longestReason, type ReviewBundle, reviewLabel } from './reviewHistory.ts';
+import { useReviewPoll } from './useReviewPoll.ts';
+
+interface TaskReviewHistoryProps {
+  readonly taskId: BusinessId;
+  /** The task can be written again. */
+  readonly onWithdrawn: () => void;
+}
+
+const track = 'features/task-publish/TaskReviewHistory';
+
+/** What became of each submission of a task, and the way to take back the one that waits for its review. */
+export const TaskReviewHistory = (props: TaskReviewHistoryProps) => <History key={`${useCurrentUserId()}:${props.taskId}`} {...props} />;
+
+function History({ taskId, onWithdrawn }: TaskReviewHistoryProps) {
+  const translate = useTranslate();
+  const [history] = useState(() => createReviewHistoryController(taskId));
+  const { data, busy, isReading, readError, error, notice, confirmed, ...state } = useController(history);
+  const [isWithdrawing, setWithdrawing] = useState(false);
+  // While it is on its way, the dialog stands for it.
+  const held = isWithdrawing ? undefined : state.held;
+  useEffect(() => void history.refresh(), [history]);
+  useReviewPoll(data?.task.state ?? '', () => !history.getState().busy && history.refresh());
+  const isEditable = data?.task.state === 'human_editing' && !held;
+
+  async function settle(step: Promise<unknown>): Promise<boolean> {
+    await step;
+    if (history.getState().confirmed === confirmed) return false;
+    onWithdrawn();
+    return true;
+  }
+  async function withdraw(reason: string) {
+    setWithdrawing(true);
+    const isDone = await settle(history.withdraw(reason));
+    setWithdrawing(false);
+    return isDone;
+  }
+
+  return (
+    <section className="tv-panels" aria-label={translate('任务审核记录')} aria-busy={busy || isReading}>
+      <div className="tv-panel">
+        <header className="tv-panel-head">
+          <h2>{translate('审核记录')}</h2>
+          <p>{`${translate('任务')} ${taskId} · ${translate('当前流程：')}${translate(flowLabel(data?.task.state))}`}</p>
+          <button
+            className="tv-button is-small is-quiet"
+            type="button"
+            disabled={busy}
+            data-track={`${track}.read`}
+            onClick={() => settle(history.refresh())}
+          >
+            {translate('刷新审核记录')}
+          </button>
+        </header>
+        {!data && isReading && <p role="status">{translate('正在核对审核记录…')}</p>}
+        {confirmed && notice ? (
+          <ConfirmedNotice key={confirmed.requestId} text={notice} />
+        ) : (
+          <Notice tone="info" text={translate(notice)} />
+        )}
+        <Notice tone="error" text={translate(readError || (held ? '' : error))} />
+        {held && (
+          <OpenCommandNotice
+            label="撤回结果待核对"
+            error={error}
+            copy="撤回原因和原请求已保存在本机。"
+            busy={busy}
+            actions={[
+              { label: '核对未完成请求并继续', track: `${track}.resume`, act: () => settle(history.resume()) },
+              { label: '核对后放弃原请求', track: `${track}.discard`, act: () => settle(history.discard(held)) },
+            ]}
+          />
+        )}
+        {data && <Reviews {...data} />}
+        {data && !held && canWithdraw(data) && <WithdrawalForm bundle={data} busy={busy || isWithdrawing} onWithdraw={withdraw} />}
+        {isEditable && (
+          <div className="tv-buttons">
+            <Link
+              className="tv-button"
+              to={`/tasks/publish/regular?resumeTaskId=${encodeURIComponent(taskId)}`}
+              data-track={`${track}.Link`}
+            >
+              {translate('继续编辑此任务')}
+            </Link>
+          </div>
+        )}
+      </div>
+    </section>
+  );
+}
+
+const flowLabels = new Map([
+  [undefined, '待读取'],
+  ['pending_publish_review', '待人工审核'],
+  ['human_editing', '可编辑'],
+]);
+const flowLabel = (state: string | undefined) => flowLabels.get(state) ?? '只读';
+
+const tones = new Map([
+  [2, 'is-success'],
+  [3, 'is-error'],
+]);
+
+function Reviews({ reviews, task: { previousFormalNodes: nodes } }: ReviewBundle) {
+  const translate = useTranslate();
+  return (
+    <>
+      {reviews.length === 0 && <p className="tv-hint">{translate('尚无审核记录。')}</p>}
+      <ol className="tv-timeline">
+        {reviews.map((review) => (
+          <li key={review.id} className={tones.get(review.reviewStatus ?? 0)}>
+            {`${submissionText(review, translate)} · ${translate(reviewLabel(review))}`}
+            <small>
+              {review.reviewTime || review.createTime || translate('时间待确认')}
+              {review.reviewerName && ` · ${translate('审核人：')}${review.reviewerName}`}
+            </small>
+            {review.rejectReason && <p>{review.rejectReason}</p>}
+          </li>
+        ))}
+      </ol>
+      {nodes.length > 0 && (
+        <details className="tv-more">
+          <summary>
+            <strong>{`${translate('上次正式节点：')}${nodes.length} ${translate('个（仅供核对）')}`}</strong>
+            <ChevronDown className="tv-icon is-small" aria-hidden />
+          </summary>
+          <ol>
+            {nodes.map(({ title }, at) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: they are a record of what was, which never changes.
+              <li key={at}>{title || `${translate('节点')} ${at + 1}`}</li>
+            ))}
+          </ol>
+          <p className="tv-hint">{translate('这些节点保留在账号中，重新确认后才更新正式版本。')}</p>
+        </details>
+      )}
+    </>
+  );
+}
+
+const submissionText = ({ submitNo }: PublishReview, translate: (text: string) => string) =>
+  `${translate('第')} ${submitNo ?? translate('未知')} ${translate('次提交')}`;
+
+interface WithdrawalFormProps {
+  readonly bundle: ReviewBundle;
+  readonly busy: boolean;
+  /** Tells whether the task is back. */
+  readonly onWithdraw: (reason: string) => Promise<boolean>;
+}
+
+function WithdrawalForm({ bundle: { task, reviews }, busy, onWithdraw }: WithdrawalFormProps) {
+  const translate = useTranslate();
+  const hint = useId();
+  const [reason = '', setReason, forgetReason] = useKeptText(`withdraw-review:${task.taskId}`);
+  const [isAsking, setAsking] = useState(false);
+  const [latest] = reviews;
+
+  async function confirm() {
+    if (await onWithdraw(reason)) forgetReason();
+    setAsking(false);
+  }
+
+  return (
+    <>
+      <label className="tv-field">
+        <span className="tv-label">{translate('撤回原因')}</span>
+        <textarea
+          className="tv-input"
+          rows={2}
+          maxLength={longestReason}
+          value={reason}
+          placeholder={translate('说明需要修改的内容')}
+          aria-describedby={hint}
+          data-track={`${track}.textarea`}
+          onChange={({ target }) => setReason(target.value)}
+        />
+        <span className="tv-field-foot">
+          <span id={hint} className="tv-hint">
+            {translate('撤回后任务返回编辑态，待审记录保留。')}
+          </span>
+          <span className="tv-count">{`${reason.length}/${longestReason}`}</span>
+        </span>
+      </label>
+      <div className="tv-buttons">
+        <button
+          className="tv-button"
+          type="button"
+          disabled={busy || !reason.trim()}
+          data-track={`${track}.setConfirm`}
+          onClick={() => setAsking(true)}
+        >
+          {translate('撤回待审任务')}
+        </button>
+      </div>
+      {isAsking && latest && (
+        <PublishResumeDialog title="确认撤回待审任务" busy={busy} onCancel={() => setAsking(false)} onConfirm={confirm}>
+          <strong>{task.title || translate('当前任务')}</strong>
+          <p>{`${translate('任务')} ${task.taskId} · ${submissionText(latest, translate)}`}</p>
+          <p>{`${translate('撤回原因：')}${reason.trim()}`}</p>
+          <p>{translate('确认后退出当前人工审核，保留原方案与节点。继续编辑需恢复此任务的发布稿件。')}</p>
+        </PublishResumeDialog>
+      )}
+    </>
+  );
+}
