@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import type { PublishStepProps } from '#web/features/task-publish/entry/publishPage.ts';
 import { AdvancedSettings, BudgetField, DurationField, PublishFormField, TaskText } from '#web/features/task-publish/form/fields.tsx';
+import { TaskMaterials } from '#web/features/task-publish/form/TaskMaterials.tsx';
 import { validateTaskPublishForm } from '#web/features/task-publish/form/validateForm.ts';
 import { isFieldSkipped } from '#web/features/task-publish/taskDraft.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { TaskMaterials } from './panels.tsx';
 import { StepStatus } from './StepStatus.tsx';
 
 /** The files that go with the task, beside what it is. Nothing of the form is written to the account here. */

@@ -8,6 +8,8 @@ import {
   type PublishStepProps,
   type PublishView,
 } from '#web/features/task-publish/entry/publishPage.ts';
+import { NodeForm } from '#web/features/task-publish/plan/NodeForm.tsx';
+import { PlanStep } from '#web/features/task-publish/plan/PlanStep.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
@@ -16,7 +18,6 @@ import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { SessionMessages } from './AccountDraftPanel.tsx';
 import { ChatStep } from './ChatStep.tsx';
 import { MaterialsStep } from './MaterialsStep.tsx';
-import { NodeForm, PlanStep } from './panels.tsx';
 import { queryWithout, viewAddress } from './publishRoutes.ts';
 import { RegularStep } from './RegularStep.tsx';
 import { ReviewStep } from './ReviewStep.tsx';

@@ -1,12 +1,12 @@
 import { useSyncExternalStore } from 'react';
 import { Navigate, useLocation, useNavigate } from 'react-router';
+import { ApprovedTaskEditDialog } from '#web/features/task-lifecycle/publisher/ApprovedTaskEditDialog.tsx';
 import { loadTaskPublishDraft, taskPublishDraftKey } from '#web/features/task-publish/draftStore.ts';
 import type { PublishView } from '#web/features/task-publish/entry/publishPage.ts';
 import { PageShell } from '#web/layouts/PageShell.tsx';
 import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
 import { RoutePort } from '#web/shared/ui/loading/RoutePort.tsx';
 import { PublishBody } from './PublishBody.tsx';
-import { ApprovedTaskEditDialog } from './panels.tsx';
 import { belongsToChat, queryWithout } from './publishRoutes.ts';
 
 const titles: Readonly<Record<PublishView, string>> = {
