@@ -71,7 +71,7 @@ export function releaseEndpoints({ clock, newId, users, family }: Core, sessions
   /** What is taken as a whole, or by its nodes. An internal project has at least one node. */
   function workOf(task: Task, session: PublishSession, nodes: readonly Fields[], deliveryDays?: number): Partial<Task> {
     const days = deliveryDays ?? daysIn(session.form);
-    if (nodes.length > 0) return { claimStrategy: 'by_node', pieces: piecesFrom(nodes, days, newId) };
+    if (nodes.length > 0) return { claimStrategy: 'by_node', formerNodes: undefined, pieces: piecesFrom(nodes, days, newId) };
     const whole = newPiece(wholeOf(task.title, task.standard, days, amountOf(task)), newId);
     return { claimStrategy: task.mode === 'market' ? 'whole_delivery' : 'by_node', pieces: [whole] };
   }
@@ -158,8 +158,7 @@ export function releaseEndpoints({ clock, newId, users, family }: Core, sessions
         approvedEdit,
         latestReview: rows[0],
         reviewHistory: rows,
-        // What an earlier submission agreed on, until the nodes are confirmed anew.
-        previousFormalNodes: rows.length > 0 && placeOf(task) === 'draft' ? nodesOf(task).map(({ title }) => ({ title })) : undefined,
+        previousFormalNodes: rows.length > 0 && placeOf(task) === 'draft' ? formerNodesOf(task).map((title) => ({ title })) : undefined,
       };
     },
     'GET task/:taskId/solution-plan': (call) => {
@@ -258,6 +257,9 @@ export function releaseEndpoints({ clock, newId, users, family }: Core, sessions
     },
   };
 }
+
+/** What an earlier submission agreed on. */
+const formerNodesOf = (task: Task) => task.formerNodes ?? nodesOf(task).map(({ title }) => title);
 
 const hashOf = (value: unknown) =>
   createHash('sha256')

@@ -4,7 +4,7 @@ import { found, refuse } from '#local-service/core/refusal.ts';
 import { perUser, type User } from '#local-service/core/users.ts';
 import { reviewRow, reviews } from '#local-service/families/reviews.ts';
 import { solutionOf } from '#local-service/families/tasks/details.ts';
-import { placeOf, type Task } from '#local-service/families/tasks/records.ts';
+import { newPiece, nodesOf, placeOf, type Task } from '#local-service/families/tasks/records.ts';
 import { tasks } from '#local-service/families/tasks/tasks.ts';
 import { analysisOf } from './assistant.ts';
 import { blankForm, type CreateForm, fileRow, type PublishSession, type SolutionPlan } from './records.ts';
@@ -49,8 +49,11 @@ export function createSessions({ newId, publish, family }: Core) {
     const task = taskOf(session.taskId);
     const { steps, claimStrategy, mode, ...plan } = draft;
     const [piece] = task.pieces;
-    const isWhole = piece && task.claimStrategy === 'whole_delivery';
-    return Object.assign(task, plan, isWhole && { pieces: steps.map((step) => ({ ...piece, ...step })) });
+    if (piece && task.claimStrategy === 'whole_delivery')
+      return Object.assign(task, plan, { pieces: steps.map((step) => ({ ...piece, ...step })) });
+    // The nodes of an earlier submission count no more once the task is written anew, but its publisher may look at them.
+    const formerNodes = nodesOf(task).map(({ title }) => title);
+    return Object.assign(task, plan, { claimStrategy, formerNodes, pieces: steps.map((step) => newPiece(step, newId)) });
   }
 
   return {

@@ -23,6 +23,8 @@ export interface Task extends Plan {
   funded?: boolean;
   /** What its publisher has settled on the way to the market. */
   publishing?: Publishing;
+  /** The names of the nodes of a submission that has come to nothing. */
+  formerNodes?: readonly string[];
   /** How far the platform is with the plan and the nodes that it makes by itself. */
   generation?: Generation;
   /** When a private project was completed, and what its publisher wrote about it. */
