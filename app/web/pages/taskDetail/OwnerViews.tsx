@@ -48,10 +48,12 @@ export const PayPendingView = ({ taskId, detail, task, feedback }: OwnerViewProp
 /** Not sent off yet, under review, or rejected. */
 export function OwnerDraftView({ taskId, detail, task, feedback }: OwnerViewProps) {
   const isPrivate = detail.taskMode === 'private_project';
+  const stage = ownerDraftStage(detail.workflowState, detail.publishReviewStatus);
   return (
     <TaskDetailFrame
       nodes={<TaskNodeBoard task={detail} />}
-      generation={detail.publishGeneration}
+      // What was generated for a review that is over says nothing of how the task stands.
+      generation={stage === 'reviewing' ? detail.publishGeneration : undefined}
       onGenerationCompleted={task.reload}
       feedback={feedback}
     >
@@ -64,12 +66,7 @@ export function OwnerDraftView({ taskId, detail, task, feedback }: OwnerViewProp
         amount={detail.budgetAmount}
       />
       <div className="tv-panels">
-        <OwnerDraftPanel
-          taskId={taskId}
-          stage={ownerDraftStage(detail.workflowState, detail.publishReviewStatus)}
-          internalProject={isPrivate}
-          rejectReason={detail.rejectReason}
-        />
+        <OwnerDraftPanel taskId={taskId} stage={stage} internalProject={isPrivate} rejectReason={detail.rejectReason} />
         {!isPrivate && <TaskPrepayCancelPanel taskId={taskId} ownerDetail={detail} />}
       </div>
     </TaskDetailFrame>
