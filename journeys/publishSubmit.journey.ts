@@ -7,6 +7,7 @@ import { serverNodesToDraftNodes } from '#web/features/task-publish/plan/nodeMap
 import { toPublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { createBlankTaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { checkScreen } from './harness/checkScreen.ts';
+import { fillTaskForm } from './harness/fillTaskForm.ts';
 import { journey } from './harness/journey.ts';
 
 const { linMu, chenYu } = demoUsers;
@@ -14,11 +15,7 @@ const { linMu, chenYu } = demoUsers;
 journey('the service plans a task in the background, which then waits for its review', async ({ openProfile, service, allowError }) => {
   allowError(/submit-async/);
   const page = await openProfile(linMu).openWindow('/tasks/publish/regular');
-  await page.getByLabel('任务名称').fill('商品文案翻译');
-  await page.getByLabel('任务目标').fill('600 个商品的标题和卖点，译成英文');
-  await page.getByLabel('验收标准').fill('抽检 60 条，错误不超过 2 条');
-  await page.getByLabel('任务预算').fill('12800');
-  await page.getByLabel('总体工期数值').fill('14');
+  await fillTaskForm(page);
   await page.getByRole('button', { name: '保存并前往后台生成审核' }).click();
   const submit = page.getByRole('button', { name: '提交审核并后台生成' });
   await submit.waitFor();

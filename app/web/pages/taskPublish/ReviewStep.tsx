@@ -29,7 +29,8 @@ export function ReviewStep({ page }: PublishStepProps) {
   const branch = chosen ?? (account.loading ? undefined : usual);
   /** After a withdrawal everything begins anew. */
   const [round, setRound] = useState(0);
-  const panel = { draft, update: page.applyDraftEdit };
+  const [submissions, setSubmissions] = useState(0);
+  const panel = { draft, update: page.applyDraftEdit, onSubmitted: () => setSubmissions((count) => count + 1) };
   return (
     <>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would bring its own frame. */}
@@ -49,7 +50,9 @@ export function ReviewStep({ page }: PublishStepProps) {
       {!branch && <p role="status">{translate('正在读取账号草稿…')}</p>}
       {branch === 'async' && <TaskSubmissionStatus key={round} {...panel} beforeSubmit={page.keepRecoveryCopy} />}
       {branch === 'nodes' && <TaskPublishReviewPanel key={round} {...panel} beforeConfirm={page.keepRecoveryCopy} />}
-      {draft.serverTaskId && <TaskReviewHistory taskId={draft.serverTaskId} onWithdrawn={() => setRound(round + 1)} />}
+      {draft.serverTaskId && (
+        <TaskReviewHistory taskId={draft.serverTaskId} submissions={submissions} onWithdrawn={() => setRound(round + 1)} />
+      )}
     </>
   );
 }

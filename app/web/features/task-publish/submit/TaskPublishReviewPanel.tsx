@@ -19,12 +19,14 @@ interface TaskPublishReviewPanelProps {
   readonly update: (changes: Partial<TaskPublishDraft>) => void;
   /** Keeps a recovery copy of the draft. Called right before anything is sent. */
   readonly beforeConfirm: () => void;
+  /** Whatever became of it. */
+  readonly onSubmitted?: () => void;
 }
 
 const track = 'features/task-publish/TaskPublishReviewPanel';
 
 /** The last look at plan and nodes made by hand: who will see the task, on which terms, and then its review. */
-export function TaskPublishReviewPanel({ draft, update, beforeConfirm }: TaskPublishReviewPanelProps) {
+export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onSubmitted }: TaskPublishReviewPanelProps) {
   const translate = useTranslate();
   const panel = useRef<HTMLElement>(null);
   const [isAsking, setIsAsking] = useState(false);
@@ -40,6 +42,7 @@ export function TaskPublishReviewPanel({ draft, update, beforeConfirm }: TaskPub
 
   async function submit() {
     await confirm(draft, choices);
+    onSubmitted?.();
     setIsAsking(false);
     // The button that was pressed may be gone.
     focusWhenIdle(panel.current);

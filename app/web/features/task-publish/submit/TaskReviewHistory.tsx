@@ -15,6 +15,8 @@ import { useReviewPoll } from './useReviewPoll.ts';
 
 interface TaskReviewHistoryProps {
   readonly taskId: BusinessId;
+  /** How often the task was submitted beside it. Each time there is something new to read. */
+  readonly submissions: number;
   /** The task can be written again. */
   readonly onWithdrawn: () => void;
 }
@@ -24,15 +26,16 @@ const track = 'features/task-publish/TaskReviewHistory';
 /** What became of each submission of a task, and the way to take back the one that waits for its review. */
 export const TaskReviewHistory = (props: TaskReviewHistoryProps) => <History key={`${useCurrentUserId()}:${props.taskId}`} {...props} />;
 
-function History({ taskId, onWithdrawn }: TaskReviewHistoryProps) {
+function History({ taskId, submissions, onWithdrawn }: TaskReviewHistoryProps) {
   const translate = useTranslate();
   const [history] = useState(() => createReviewHistoryController(taskId));
   const { data, busy, isReading, readError, error, notice, confirmed, ...state } = useController(history);
   const [isWithdrawing, setWithdrawing] = useState(false);
   // While it is on its way, the dialog stands for it.
   const held = isWithdrawing ? undefined : state.held;
-  useEffect(() => void history.refresh(), [history]);
-  useReviewPoll(data?.task.state ?? '', () => !history.getState().busy && history.refresh());
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each submission begins a review.
+  useEffect(() => void history.refresh(), [history, submissions]);
+  useReviewPoll(data?.task.state ?? '', () => !history.getState().busy && history.reread());
   const isEditable = data?.task.state === 'human_editing' && !held;
 
   async function settle(step: Promise<unknown>): Promise<boolean> {

@@ -23,6 +23,8 @@ interface TaskSubmissionStatusProps {
   readonly update: (changes: Partial<TaskPublishDraft>) => void;
   /** Keeps a recovery copy of the draft. Called right before anything is sent. */
   readonly beforeSubmit: () => void;
+  /** Whatever became of it. */
+  readonly onSubmitted?: () => void;
   /** Present when this is a part of the talk. */
   readonly chat?: SubmissionChat | undefined;
 }
@@ -38,7 +40,7 @@ type Asked = 'submit' | 'retry';
 const track = 'features/task-publish/TaskSubmissionStatus';
 
 /** Sends a task to its review, shows how far the service has come with its plan and nodes, and what became of the review. */
-export function TaskSubmissionStatus({ draft, update, beforeSubmit, chat }: TaskSubmissionStatusProps) {
+export function TaskSubmissionStatus({ draft, update, beforeSubmit, onSubmitted, chat }: TaskSubmissionStatusProps) {
   const translate = useTranslate();
   const panel = useRef<HTMLElement>(null);
   const [asked, setAsked] = useState<Asked>();
@@ -60,6 +62,7 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, chat }: Task
   async function carryOut() {
     if (asked === 'submit' && chatReview && chat) update({ chatReview: { ...chatReview, attempted: true } });
     await (asked === 'retry' ? submission.retry() : submission.submit(draft));
+    onSubmitted?.();
     setAsked(undefined);
     // The button that was pressed may be gone.
     focusWhenIdle(panel.current);

@@ -9,6 +9,7 @@ import { failureText } from '#web/shared/commands/failure.ts';
 import { createRecordReader, type SeenRecord } from '#web/shared/commands/recordReader.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
+import { openReviews } from './submitCommand.ts';
 
 export interface ReviewBundle {
   readonly task: PublishTask;
@@ -35,8 +36,6 @@ export const longestReason = 500;
 /** The service writes it before the publisher's own reason. */
 const withdrawalMark = '发布者撤回审核';
 
-const openReviews: readonly unknown[] = [1, 4];
-
 /** The reviews of a task. While one is open its publisher can withdraw the task, once. */
 export function createReviewHistoryController(taskId: BusinessId) {
   const actor = currentUserId() ?? '';
@@ -51,7 +50,7 @@ export function createReviewHistoryController(taskId: BusinessId) {
     },
     tell: toldOf,
     // Whether there is a proof of the command has just been read.
-    reload: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'open' && refresh(),
+    reload: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'open' && readAgain(),
   });
   const { getState, change } = command;
 
@@ -66,7 +65,14 @@ export function createReviewHistoryController(taskId: BusinessId) {
     show: change,
   });
   /** A failure stands in the state. */
-  const refresh = () => read().catch(() => undefined);
+  const readAgain = () => read().catch(() => undefined);
+
+  async function reread() {
+    const { held } = getState();
+    if (held) await command.check();
+    // While another window is at work on the withdrawal, nothing was read.
+    if (!held || !getState().data) await readAgain();
+  }
 
   async function carryOut(wanted: ReviewWithdrawal) {
     const outcome = await command.carryOut(wanted);
@@ -80,7 +86,12 @@ export function createReviewHistoryController(taskId: BusinessId) {
     check: command.check,
     discard: command.discard,
     /** Reads the reviews, and looks whether they show the withdrawal that is open. */
-    refresh: () => (getState().held ? command.check() : refresh()),
+    reread,
+    /** The same for a user who wants to know how things stand now. */
+    refresh() {
+      change({ error: '', notice: '' });
+      return reread();
+    },
     /** Sends the open withdrawal again as it was sent first, unless the reviews show what became of it. */
     async resume() {
       await command.check();
@@ -93,7 +104,7 @@ export function createReviewHistoryController(taskId: BusinessId) {
       if (held || !shown || !canWithdraw(shown)) return;
       change({ error: '', notice: '' });
       if (!reason || reason.length > longestReason) return change({ error: '请填写1至500字的撤回原因。' });
-      const seen = await refresh();
+      const seen = await readAgain();
       if (!seen) return;
       const reviewId = shown.reviews[0]?.id ?? '';
       const isUnchanged = canWithdraw(seen) && seen.reviews[0]?.id === reviewId;

@@ -45,7 +45,8 @@ export const destinationOf = ({ mode, visibility, invite }: SubmitCommand): Publ
 export const hasDestination = (task: PublishTask, { mode, visibility, invite }: SubmitCommand): boolean =>
   task.taskMode === mode && task.publishVisibility === visibility && task.inviteUserIds === invite;
 
-const openReviews: readonly unknown[] = [1, 4];
+/** They still wait for their decision. */
+export const openReviews: readonly unknown[] = [1, 4];
 
 /** The task's latest review if it was decided, or withdrawn. */
 export const decidedReviewOf = ({ latestReview }: PublishTask): string =>
