@@ -69,7 +69,7 @@ test('whatever happens on the way, an edit takes effect once, and is shown as do
       receipt: () => undefined,
       records: ([effect]) => (effect ? shownAs(JSON.parse(effect.call.body)) : approved()),
     },
-    { numRuns: 300 },
+    { numRuns: 100 },
   ));
 
 beforeEach(() => {

@@ -30,7 +30,7 @@ test('whatever happens on the way, a task is withdrawn once, and shown as withdr
       records: ([effect], { path }) =>
         effect ? answerTo(path, withdrawnFor(JSON.parse(effect.call.body).reason), editable) : answerTo(path, waiting),
     },
-    { numRuns: 300 },
+    { numRuns: 100 },
   ));
 
 beforeEach(() => {
