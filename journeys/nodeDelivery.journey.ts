@@ -16,6 +16,16 @@ function nodeUnderWay({ state }: LocalService) {
   throw new Error('The demo has no such node.');
 }
 
+/** A node of Lin Mu's that only an agent can work on. */
+function freeAgentNode({ state }: LocalService) {
+  for (const task of state.tasks.tasks) {
+    const isHers = task.publisherId === linMu.id && task.stage === 'published' && task.claimStrategy === 'by_node';
+    const node = task.pieces.find(({ worker, owner, after }) => isHers && worker === 'ai' && !owner && !after);
+    if (node) return { task, node, path: `/tasks/${task.id}/nodes/${node.id}` };
+  }
+  throw new Error('The demo has no such node.');
+}
+
 journey('a node is delivered by its owner, accepted by its publisher, and paid', async ({ service, openProfile }) => {
   const { node, path } = nodeUnderWay(service);
   const owner = await openProfile(chenYu).openWindow(`${path}/deliver`);
@@ -49,3 +59,44 @@ journey('a node is delivered by its owner, accepted by its publisher, and paid',
   await checkScreen(publisher, 'node-accepted');
   expect(node).toMatchObject({ progress: 'completed', settlement: { sellerId: chenYu.id } });
 });
+
+journey(
+  'what an agent made is sent back once, though the answer is lost, and then delivered anew',
+  async ({ service, openProfile, allowError }) => {
+    allowError(/ERR_EMPTY_RESPONSE/);
+    const { task, node, path } = freeAgentNode(service);
+    service.control.claims.claim(chenYu.id, task.id, node.id);
+    const owner = await openProfile(chenYu).openWindow(`${path}/deliver`);
+    await owner.getByText('请填写交付说明').waitFor();
+    await owner.getByRole('textbox', { name: '补充执行说明' }).fill('按品类分表');
+    service.control.next({ method: 'POST', path: '/agent-runs' }, { lose: 'answer' });
+    await owner.getByRole('button', { name: '派发给绑定智能体' }).click();
+    await owner.getByRole('dialog').getByRole('button', { name: '确认' }).click();
+    const run = owner.getByRole('listitem').filter({ hasText: '取消本次执行' });
+    await run.waitFor();
+    const runId = BigInt(/\d+/.exec((await run.textContent()) ?? '')?.[0] ?? 0);
+    service.control.privateRuns.finish(chenYu.id, runId, '按品类分成 12 张表，附字段说明。', []);
+    await owner.getByRole('button', { name: '核对执行记录' }).click();
+    await owner.getByRole('button', { name: '采用结果并替换交付说明' }).click();
+    await checkScreen(owner, 'node-delivery-agent');
+    await owner.getByRole('button', { name: '提交正式交付' }).click();
+    await owner.getByText('正式交付版本已由服务端回读确认').waitFor();
+
+    const publisher = await openProfile(linMu).openWindow(`${path}/accept`);
+    await publisher.getByRole('button', { name: '退回返工' }).click();
+    await publisher.getByRole('textbox', { name: '验收原因' }).fill('缺少字段说明');
+    service.control.next({ method: 'POST', path: '/review' }, { lose: 'answer' });
+    await publisher.getByRole('button', { name: '提交验收决定' }).click();
+    await publisher.getByRole('dialog').getByRole('button', { name: '确认' }).click();
+    await publisher.getByText('验收结果未确认，原决定与请求已保留').waitFor();
+    await checkScreen(publisher, 'node-acceptance-open');
+    await publisher.reload();
+    await publisher.getByRole('button', { name: '使用原请求确认验收' }).click();
+    await publisher.getByText('验收意见已确认，负责人可按本次意见重新提交新版本。').waitFor();
+    expect(node.deliveries.map(({ review }) => review?.reason)).toEqual(['缺少字段说明']);
+
+    await owner.getByRole('button', { name: '核对服务端状态' }).click();
+    await owner.getByRole('region', { name: '返工意见' }).getByText('缺少字段说明').waitFor();
+    await checkScreen(owner, 'node-returned');
+  },
+);

@@ -38,25 +38,23 @@ export function AgentResults({ agents, adoptedId, output, locked, onAdopt }: Age
       {agents.runs.length === 0 && <p className="tv-hint">{translate('尚无可采用的执行记录。请先完成节点智能体执行。')}</p>}
       <ul className="tv-rows">
         {agents.runs.map((run) => (
-          <li key={run.id} className="tv-stack">
-            <small className="tv-muted">
-              {`${translate(runLabels.get(run.status) ?? run.status)} · ${run.agentName || agents.agentName || translate('绑定智能体')}`}
-            </small>
-            {run.reply && (
-              <details>
-                <summary className="tv-cut">{run.reply.slice(0, previewLength)}</summary>
-                <RichText text={run.reply} />
-              </details>
-            )}
-            {run.status === 'completed' && (
+          <li key={run.id} className="tv-row">
+            <div className="tv-row-main">
+              <small>
+                {`${translate(runLabels.get(run.status) ?? run.status)} · ${run.agentName || agents.agentName || translate('绑定智能体')}`}
+              </small>
+              <RunReply text={run.reply} />
+            </div>
+            {run.id === adoptedId && <span className="tv-tag is-success">{translate('已采用')}</span>}
+            {run.status === 'completed' && run.id !== adoptedId && (
               <button
                 className="tv-button is-small"
                 type="button"
-                disabled={locked || run.id === adoptedId}
+                disabled={locked}
                 data-track="features/task-lifecycle/TaskNodeDelivery.adopt"
                 onClick={() => adopt(run)}
               >
-                {translate(run.id === adoptedId ? '已采用' : '采用结果并替换交付说明')}
+                {translate('采用结果并替换交付说明')}
               </button>
             )}
           </li>
@@ -77,6 +75,18 @@ export function AgentResults({ agents, adoptedId, output, locked, onAdopt }: Age
         </PublishResumeDialog>
       )}
     </section>
+  );
+}
+
+/** A long one is folded, or the form would stand far below. */
+function RunReply({ text }: { readonly text: string }) {
+  if (!text) return null;
+  if (text.length <= previewLength) return <RichText text={text} />;
+  return (
+    <details>
+      <summary>{text.slice(0, previewLength)}…</summary>
+      <RichText text={text} />
+    </details>
   );
 }
 

@@ -23,59 +23,61 @@ export function EvidenceEditor({ items, hasCheckNote, locked, onChange }: Eviden
         <h2>{translate('逐项验收证据')}</h2>
         <small>{translate('每条同时填写标题和结果，最多12条（包含上方核验说明）。')}</small>
       </header>
-      <div className="tv-rows tv-checks">
-        {items.map(({ id, type, label, value }, at) => (
-          <div key={id ?? at}>
-            <select
-              className="tv-select tv-input"
-              aria-label={`${translate('证据类型')} ${at + 1}`}
-              disabled={locked}
-              value={type}
-              data-track={`${track}.select`}
-              onChange={({ target }) => change(at, { type: target.value === 'note' ? 'note' : 'check' })}
-            >
-              {Object.entries(evidenceTypes).map(([name, text]) => (
-                <option key={name} value={name}>
-                  {translate(text)}
-                </option>
-              ))}
-            </select>
-            <input
-              className="tv-input"
-              aria-label={`${translate('证据标题')} ${at + 1}`}
-              aria-invalid={!label.trim() && value.trim() !== ''}
-              placeholder={translate('标题')}
-              maxLength={longest.label}
-              disabled={locked}
-              value={label}
-              data-track={`${track}.input.2`}
-              onChange={({ target }) => change(at, { label: target.value })}
-            />
-            <input
-              className="tv-input"
-              aria-label={`${translate('证据结果')} ${at + 1}`}
-              aria-invalid={!value.trim() && label.trim() !== ''}
-              placeholder={translate('结果')}
-              maxLength={longest.value}
-              disabled={locked}
-              value={value}
-              data-track={`${track}.input.3`}
-              onChange={({ target }) => change(at, { value: target.value })}
-            />
-            <button
-              className="tv-button is-quiet is-icon"
-              type="button"
-              aria-label={`${translate('删除证据')} ${at + 1}`}
-              title={translate('删除')}
-              disabled={locked}
-              data-track={`${track}.edit.2`}
-              onClick={() => onChange(items.toSpliced(at, 1))}
-            >
-              <Trash2 className="tv-icon" aria-hidden />
-            </button>
-          </div>
-        ))}
-      </div>
+      {items.length > 0 && (
+        <div className="tv-rows tv-checks">
+          {items.map(({ id, type, label, value }, at) => (
+            <div key={id ?? at}>
+              <select
+                className="tv-select tv-input"
+                aria-label={`${translate('证据类型')} ${at + 1}`}
+                disabled={locked}
+                value={type}
+                data-track={`${track}.select`}
+                onChange={({ target }) => change(at, { type: target.value === 'note' ? 'note' : 'check' })}
+              >
+                {Object.entries(evidenceTypes).map(([name, text]) => (
+                  <option key={name} value={name}>
+                    {translate(text)}
+                  </option>
+                ))}
+              </select>
+              <input
+                className="tv-input"
+                aria-label={`${translate('证据标题')} ${at + 1}`}
+                aria-invalid={!label.trim() && value.trim() !== ''}
+                placeholder={translate('标题')}
+                maxLength={longest.label}
+                disabled={locked}
+                value={label}
+                data-track={`${track}.input.2`}
+                onChange={({ target }) => change(at, { label: target.value })}
+              />
+              <input
+                className="tv-input"
+                aria-label={`${translate('证据结果')} ${at + 1}`}
+                aria-invalid={!value.trim() && label.trim() !== ''}
+                placeholder={translate('结果')}
+                maxLength={longest.value}
+                disabled={locked}
+                value={value}
+                data-track={`${track}.input.3`}
+                onChange={({ target }) => change(at, { value: target.value })}
+              />
+              <button
+                className="tv-button is-quiet is-icon"
+                type="button"
+                aria-label={`${translate('删除证据')} ${at + 1}`}
+                title={translate('删除')}
+                disabled={locked}
+                data-track={`${track}.edit.2`}
+                onClick={() => onChange(items.toSpliced(at, 1))}
+              >
+                <Trash2 className="tv-icon" aria-hidden />
+              </button>
+            </div>
+          ))}
+        </div>
+      )}
       <div className="tv-buttons">
         <button
           className="tv-button is-small"

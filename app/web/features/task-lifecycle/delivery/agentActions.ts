@@ -70,19 +70,19 @@ export function createAgentActions(nodeId: BusinessId, onRefresh: () => Promise<
     subscribe: command.subscribe,
     check: command.check,
     discard: command.discard,
-    /** Whether it has happened. */
-    async perform(decision: AgentDecision): Promise<boolean> {
+    async perform(decision: AgentDecision) {
       const { busy, held } = command.getState();
-      if (busy || held) return false;
+      if (busy || held) return;
       command.change({ busy: true, error: '', done: undefined });
       try {
         const agents = await taskApi.getNodeAgentRuns(nodeId);
         checkAgentAction(agents, nodeId, decision);
         const knownRunIds = agents.runs.flatMap(({ id }) => id || []);
-        return (await command.carryOut({ ...decision, knownRunIds, requestId: newRequestId() })).kind === 'done';
+        const { kind } = await command.carryOut({ ...decision, knownRunIds, requestId: newRequestId() });
+        // It may have happened, though the answer was lost.
+        if (kind === 'open') await command.check();
       } catch (failure) {
         command.change({ busy: false, error: failureText(failure, '执行记录读取失败') });
-        return false;
       }
     },
   };
