@@ -6,11 +6,11 @@ import { journey } from './harness/journey.ts';
 
 const { linMu, chenYu } = demoUsers;
 
-/** A node that Chen Yu works on for Lin Mu, and for which she pays. */
-function nodeUnderWay({ state }: LocalService) {
+/** A node that Chen Yu has taken of Lin Mu, who pays for it. Without progress it waits for him. */
+function nodeOfChenYu({ state }: LocalService, progress?: 'completed') {
   for (const task of state.tasks.tasks) {
     const isHers = task.publisherId === linMu.id && task.mode === 'market' && task.claimStrategy === 'by_node';
-    const node = task.pieces.find(({ owner, progress }) => isHers && owner?.userId === chenYu.id && !progress);
+    const node = task.pieces.find((piece) => isHers && piece.owner?.userId === chenYu.id && piece.progress === progress);
     if (node) return { task, node, path: `/tasks/${task.id}/nodes/${node.id}` };
   }
   throw new Error('The demo has no such node.');
@@ -27,7 +27,7 @@ function freeAgentNode({ state }: LocalService) {
 }
 
 journey('a node is delivered by its owner, accepted by its publisher, and paid', async ({ service, openProfile }) => {
-  const { node, path } = nodeUnderWay(service);
+  const { node, path } = nodeOfChenYu(service);
   const owner = await openProfile(chenYu).openWindow(`${path}/deliver`);
   await owner.getByRole('textbox', { name: '交付说明' }).fill('五段录音的文字稿都校对过两遍，人名和数字与录音一致。');
   await owner.getByRole('textbox', { name: '交付核验说明（可选）' }).fill('每段抽听十分钟，没有发现错字。');
@@ -43,7 +43,6 @@ journey('a node is delivered by its owner, accepted by its publisher, and paid',
   await checkScreen(owner, 'node-delivery');
   await owner.getByRole('button', { name: '提交正式交付' }).click();
   await owner.getByText('正式交付版本已由服务端回读确认，等待发布方验收。').waitFor();
-  await checkScreen(owner, 'node-delivered');
 
   const publisher = await openProfile(linMu).openWindow(`${path}/accept`);
   await publisher.getByText('五段录音的文字稿都校对过两遍').waitFor();
@@ -56,7 +55,6 @@ journey('a node is delivered by its owner, accepted by its publisher, and paid',
   await publisher.getByRole('button', { name: '提交验收决定' }).click();
   await publisher.getByRole('dialog').getByRole('button', { name: '确认' }).click();
   await publisher.getByText('验收已确认；资金结果请核对结算与渠道记录。').waitFor();
-  await checkScreen(publisher, 'node-accepted');
   expect(node).toMatchObject({ progress: 'completed', settlement: { sellerId: chenYu.id } });
 });
 
@@ -100,3 +98,13 @@ journey(
     await checkScreen(owner, 'node-returned');
   },
 );
+
+journey('both sides find an accepted node as it was delivered and reviewed', async ({ service, openProfile }) => {
+  const { path } = nodeOfChenYu(service, 'completed');
+  const owner = await openProfile(chenYu).openWindow(`${path}/deliver`);
+  await owner.getByText('节点已验收通过，交付记录不再变化。').waitFor();
+  await checkScreen(owner, 'node-delivered');
+  const publisher = await openProfile(linMu).openWindow(`${path}/accept`);
+  await publisher.getByRole('region', { name: '正式验收记录' }).getByText('V1 · 已通过').waitFor();
+  await checkScreen(publisher, 'node-accepted');
+});
