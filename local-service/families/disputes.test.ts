@@ -28,7 +28,9 @@ test('the money of a dispute goes where the decision sends it, and the refund co
   const wechat = state.books.balances.get('wechat') ?? 0n;
   const earned = state.books.balances.get(`available ${sellerId}`) ?? 0n;
 
-  await seller(`POST ${path}/evidence/upload`, { fileUrl: 'https://example.com/a.pdf', evidenceType: 'delivery' });
+  const bring = () => seller(`POST ${path}/evidence/upload`, { fileUrl: 'https://example.com/a.pdf', evidenceType: 'delivery' });
+  const { data: evidence } = await bring();
+  expect(await bring()).toMatchObject({ data: evidence });
   expect(await buyer(`GET ${path}`)).toMatchObject({
     data: {
       workflowState: 'evidence_collecting',

@@ -85,8 +85,10 @@ export function disputes({ clock, newId, inDemo, family }: Core) {
   }
 
   function addEvidence({ evidence }: Dispute, fileUrl: string, description: string, evidenceType: string): Evidence {
-    const evidenceVersion = evidence.filter((known) => known.fileUrl === fileUrl).length + 1;
     const contentHash = createHash('sha256').update([fileUrl, description, evidenceType].join('\n')).digest('hex');
+    const same = evidence.find((known) => known.contentHash === contentHash);
+    if (same) return same;
+    const evidenceVersion = evidence.filter((known) => known.fileUrl === fileUrl).length + 1;
     const added = { id: newId(), fileUrl, description, evidenceType, evidenceVersion, contentHash };
     evidence.push(added);
     return added;
