@@ -1,5 +1,7 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { useParams } from 'react-router';
+import { FinalConfirmation } from '#web/features/task-lifecycle/settlement/FinalConfirmation.tsx';
 
 export default function TaskFinalConfirmationPage() {
-  return <PagePlaceholder />;
+  const { taskId = '' } = useParams();
+  return <FinalConfirmation taskId={taskId} />;
 }

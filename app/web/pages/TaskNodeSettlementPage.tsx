@@ -1,5 +1,7 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { useParams } from 'react-router';
+import { NodeSettlement } from '#web/features/task-lifecycle/settlement/NodeSettlement.tsx';
 
 export default function TaskNodeSettlementPage() {
-  return <PagePlaceholder />;
+  const { taskId = '', nodeId = '' } = useParams();
+  return <NodeSettlement taskId={taskId} nodeId={nodeId} />;
 }

@@ -19,15 +19,29 @@ export const taskLifecycleSteps = [
   { key: 'final', label: '整单确认' },
 ] as const;
 
-export function TaskLifecycleStrip({ active }: { readonly active: LifecycleStep }) {
+export const TaskLifecycleStrip = ({ active }: { readonly active: LifecycleStep }) => (
+  <LifecycleStrip
+    name="任务生命周期"
+    labels={taskLifecycleSteps.map(({ label }) => label)}
+    position={taskLifecycleSteps.findIndex(({ key }) => key === active)}
+  />
+);
+
+interface LifecycleStripProps {
+  readonly name: string;
+  readonly labels: readonly string[];
+  /** The step that is under way. */
+  readonly position: number;
+}
+
+export function LifecycleStrip({ name, labels, position }: LifecycleStripProps) {
   const translate = useTranslate();
-  const position = taskLifecycleSteps.findIndex(({ key }) => key === active);
   return (
-    <nav aria-label={translate('任务生命周期')}>
+    <nav aria-label={translate(name)}>
       <ol className="tv-steps">
-        {taskLifecycleSteps.map(({ key, label }, at) => (
+        {labels.map((label, at) => (
           <li
-            key={key}
+            key={label}
             className={at < position ? 'is-complete' : at === position ? 'is-active' : 'is-upcoming'}
             aria-current={at === position ? 'step' : undefined}
           >

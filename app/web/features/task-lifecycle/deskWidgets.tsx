@@ -136,8 +136,8 @@ export function ConfirmedNotice({ text, children }: { readonly text: string; rea
 }
 
 /** What the user pressed stands far below, and goes with the form: the focus, and with it the page, follows to what became of it. */
-function useFocusOnceShown() {
-  const panel = useRef<HTMLElement>(null);
+export function useFocusOnceShown<Panel extends HTMLElement = HTMLElement>() {
+  const panel = useRef<Panel>(null);
   useEffect(() => panel.current?.focus(), []);
   return panel;
 }

@@ -1,0 +1,184 @@
+import { RefreshCw } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { CommandOutcome, RecordDeskState } from '#web/shared/commands/recordDesk.ts';
+import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { TopbarPageActions } from '#web/shared/ui/TopbarPageActions.tsx';
+import { TaskDetailState, TaskResponsibilityStrip, TaskWorkflowNotice } from './closureWidgets.tsx';
+import { useFocusOnceShown } from './deskWidgets.tsx';
+
+/** What the pages that close a task's life have in common on the screen, from the way back down to the notices. */
+
+interface ClosureFrameProps {
+  readonly state: RecordDeskState<unknown>;
+  readonly back: { readonly to: string; readonly label: string };
+  readonly texts: {
+    readonly reading: { readonly title: string; readonly copy: string };
+    /** Over the reason why there is nothing to show. */
+    readonly unread: string;
+    /** Names the button that reads again, where there is one. */
+    readonly refresh?: string;
+  };
+  /** The page's name in the element codes. */
+  readonly track: string;
+  readonly onRefresh: () => unknown;
+  readonly children: ReactNode;
+}
+
+/** The way back, the button that reads again, and the page itself once there is something to show. */
+export function ClosureFrame({ state, back, texts, track, onRefresh, children }: ClosureFrameProps) {
+  const { data, isReading, readError, busy } = state;
+  return (
+    <div className="tv-stack">
+      <PageBack {...back} />
+      {data !== undefined && texts.refresh && (
+        <TopbarPageActions>
+          <button
+            className="tv-button is-quiet"
+            type="button"
+            aria-label={texts.refresh}
+            title={texts.refresh}
+            aria-busy={isReading}
+            disabled={isReading || busy !== ''}
+            data-track={`${track}.load.2`}
+            onClick={onRefresh}
+          >
+            <RefreshCw className="tv-icon" aria-hidden />
+            <span>{texts.refresh}</span>
+          </button>
+        </TopbarPageActions>
+      )}
+      {data !== undefined && children}
+      {data === undefined && !readError && <TaskDetailState loading {...texts.reading} />}
+      {data === undefined && readError && (
+        <TaskDetailState
+          error
+          title={texts.unread}
+          copy={readError}
+          action={
+            <button className="tv-button" type="button" aria-busy={isReading} data-track={`${track}.load`} onClick={onRefresh}>
+              重新读取
+            </button>
+          }
+        />
+      )}
+    </div>
+  );
+}
+
+export type Tone = 'success' | 'warning' | 'danger';
+
+interface ClosureSubjectProps {
+  readonly eyebrow: string;
+  readonly title: string;
+  readonly text: string;
+  /** How it stands. */
+  readonly mark: { readonly text: string; readonly tone: Tone };
+}
+
+export function ClosureSubject({ eyebrow, title, text, mark }: ClosureSubjectProps) {
+  return (
+    <header className="tv-subject">
+      <div>
+        <small>{eyebrow}</small>
+        <h2>{title}</h2>
+        <p>{text}</p>
+      </div>
+      <strong className={`tv-status is-${mark.tone === 'danger' ? 'error' : mark.tone}`}>{mark.text}</strong>
+    </header>
+  );
+}
+
+/** Who has to act, and where the money is. */
+export const ClosureResponsibilities = (strip: Parameters<typeof TaskResponsibilityStrip>[0]) => (
+  <div className="tv-panels">
+    <div className="tv-panel">
+      <TaskResponsibilityStrip {...strip} />
+    </div>
+  </div>
+);
+
+interface ClosureNoticesProps {
+  readonly state: RecordDeskState<unknown>;
+  /** Another one than the last, where a form tells its own outcome. */
+  readonly outcome?: CommandOutcome | undefined;
+  /** Over what was done, and over what was not. */
+  readonly titles: { readonly done: string; readonly undone: string };
+}
+
+/** What became of the last command, and why the page could not be read again. */
+export const ClosureNotices = ({ state: { readError }, outcome, titles }: ClosureNoticesProps) => (
+  <>
+    {outcome && <OutcomeNotice key={outcome.text} title={outcome.isError ? titles.undone : titles.done} outcome={outcome} />}
+    {readError && <TaskWorkflowNotice error title={titles.undone} copy={readError} />}
+  </>
+);
+
+function OutcomeNotice({ title, outcome: { text, isError } }: { readonly title: string; readonly outcome: CommandOutcome }) {
+  return (
+    <div ref={useFocusOnceShown<HTMLDivElement>()} tabIndex={-1}>
+      <TaskWorkflowNotice error={isError} title={title} copy={text} />
+    </div>
+  );
+}
+
+interface CommandButtonProps {
+  readonly look: 'primary' | 'danger';
+  readonly text: string;
+  readonly busyText: string;
+  readonly isBusy: boolean;
+  readonly disabled: boolean;
+  readonly track: string;
+  readonly onPress: () => unknown;
+}
+
+/** A button that says what runs once it was pressed. */
+export const CommandButton = ({ look, text, busyText, isBusy, disabled, track, onPress }: CommandButtonProps) => (
+  <button
+    className={`tv-button is-${look}`}
+    type="button"
+    aria-busy={isBusy}
+    disabled={disabled || isBusy}
+    data-track={track}
+    onClick={onPress}
+  >
+    {isBusy && <span className="tv-spinner" />}
+    {isBusy ? busyText : text}
+  </button>
+);
+
+interface LongTextProps {
+  readonly label: string;
+  readonly required?: boolean;
+  readonly rows: number;
+  readonly longest: number;
+  readonly placeholder: string;
+  /** How much is written, and what becomes of it. */
+  readonly foot: string;
+  readonly disabled: boolean;
+  readonly value: string;
+  readonly track: string;
+  readonly onChange: (text: string) => void;
+}
+
+export const LongText = ({ label, required, rows, longest, placeholder, foot, disabled, value, track, onChange }: LongTextProps) => (
+  <label className="tv-field">
+    <span className="tv-label">
+      {label}
+      {required && <i aria-hidden>*</i>}
+    </span>
+    <textarea
+      className="tv-input"
+      rows={rows}
+      required={required}
+      maxLength={longest}
+      placeholder={placeholder}
+      disabled={disabled}
+      value={value}
+      data-track={track}
+      onChange={({ target }) => onChange(target.value)}
+    />
+    <span className="tv-field-foot">
+      <span className="tv-count">{foot}</span>
+    </span>
+  </label>
+);
