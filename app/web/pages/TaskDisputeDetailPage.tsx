@@ -1,5 +1,7 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { useParams } from 'react-router';
+import { EvidenceRoom } from '#web/features/task-lifecycle/dispute/EvidenceRoom.tsx';
 
 export default function TaskDisputeDetailPage() {
-  return <PagePlaceholder />;
+  const { disputeId = '' } = useParams();
+  return <EvidenceRoom disputeId={disputeId} />;
 }

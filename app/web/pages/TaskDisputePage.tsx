@@ -1,5 +1,7 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { useParams } from 'react-router';
+import { DisputeForm } from '#web/features/task-lifecycle/dispute/DisputeForm.tsx';
 
 export default function TaskDisputePage() {
-  return <PagePlaceholder />;
+  const { taskId = '', nodeId = '' } = useParams();
+  return <DisputeForm taskId={taskId} nodeId={nodeId} />;
 }

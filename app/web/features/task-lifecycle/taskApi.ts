@@ -98,7 +98,7 @@ export const taskApi = {
   acceptTask: (taskId: BusinessId, body: object, requestId: string) =>
     httpClient.post(`${task(taskId)}/accept`, body, named({ requestId })),
   createDispute: (body: object, requestId: string) => httpClient.post(`${app}/dispute/create`, body, named({ requestId })),
-  getDispute: (disputeId: BusinessId) => httpClient.get(dispute(disputeId)),
+  getDispute: (disputeId: BusinessId, options?: RequestOptions) => httpClient.get(dispute(disputeId), options),
   uploadDisputeEvidence: (disputeId: BusinessId, body: object, requestId: string) =>
     httpClient.post(`${dispute(disputeId)}/evidence/upload`, body, named({ requestId })),
   withdrawDispute: (disputeId: BusinessId, requestId: string) =>
