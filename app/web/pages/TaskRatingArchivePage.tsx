@@ -1,5 +1,7 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { useParams } from 'react-router';
+import { RatingArchive } from '#web/features/task-lifecycle/rating/RatingArchive.tsx';
 
 export default function TaskRatingArchivePage() {
-  return <PagePlaceholder />;
+  const { taskId = '' } = useParams();
+  return <RatingArchive taskId={taskId} />;
 }

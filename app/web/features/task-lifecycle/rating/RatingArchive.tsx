@@ -1,0 +1,207 @@
+import { Check } from 'lucide-react';
+import { closureDateTime } from '#web/features/task-lifecycle/closure.ts';
+import {
+  ClosureFrame,
+  ClosureNotices,
+  ClosureResponsibilities,
+  ClosureSubject,
+  CommandButton,
+} from '#web/features/task-lifecycle/closurePage.tsx';
+import { TaskClosureHeading, TaskLifecycleStrip, TaskWorkflowNotice } from '#web/features/task-lifecycle/closureWidgets.tsx';
+import { useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
+import { pathPart } from '#web/shared/api/apiPath.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { RatingTargetCard } from './RatingTargetCard.tsx';
+import { type ClosedTask, createRatingArchive, ratingCommand, shortHash } from './ratingArchive.ts';
+import type { TaskArchive, TaskCompletion } from './ratingArchiveApi.ts';
+
+const track = 'pages/TaskRatingArchivePage';
+const texts = {
+  reading: { title: '正在读取评价与归档状态', copy: '服务端正在核对已验收任务、真实参与方、评价事实和归档哈希。' },
+  unread: '评价归档暂不可用',
+  refresh: '刷新状态',
+};
+
+/** Where both sides of a finished task rate each other, and seal it. */
+export function RatingArchive({ taskId }: { readonly taskId: string }) {
+  const desk = useDesk(() => createRatingArchive(taskId));
+  const state = useController(desk);
+  const { data, busy, outcome } = state;
+  /** What is wrong with a rating stands at its form. */
+  const isAtForm = outcome?.isError && outcome.of !== 'archive';
+  return (
+    <ClosureFrame
+      state={state}
+      back={{ to: `/tasks/${pathPart(taskId)}`, label: '返回任务详情' }}
+      texts={texts}
+      track={track}
+      onRefresh={desk.refresh}
+    >
+      {data && (
+        <>
+          <Head taskId={taskId} task={data} />
+          <ClosureNotices
+            state={state}
+            outcome={isAtForm ? undefined : outcome}
+            titles={{ done: '闭环操作已确认', undone: '当前操作未完成' }}
+          />
+          {data.archiveError && <TaskWorkflowNotice error title="当前操作未完成" copy={data.archiveError} />}
+          <div className="tv-columns">
+            <div className="tv-panels">
+              <section className="tv-panel">
+                <TaskClosureHeading
+                  eyebrow="双向评价"
+                  title={`${roleOf(data.completion)}待评价对象`}
+                  aside={remainingOf(data.completion) > 0 ? `还有 ${remainingOf(data.completion)} 项可评价` : '我的评价已完成'}
+                />
+              </section>
+              {data.completion.targets.map((target) => (
+                <RatingTargetCard
+                  key={target.key}
+                  target={target}
+                  isSending={busy === ratingCommand(target.key)}
+                  isLocked={busy !== ''}
+                  error={isAtForm && outcome.of === ratingCommand(target.key) ? outcome.text : ''}
+                  track={track}
+                  onObject={(text) => desk.object(ratingCommand(target.key), text)}
+                  onSubmit={(draft) => desk.rate(target.key, draft)}
+                />
+              ))}
+              <Ratings ratings={data.completion.ratings} />
+            </div>
+            <aside className="tv-panels tv-side">
+              <ArchivePanel desk={desk} task={data} />
+              {data.archive && <ArchiveRecord archive={data.archive} />}
+            </aside>
+          </div>
+        </>
+      )}
+    </ClosureFrame>
+  );
+}
+
+const roleOf = ({ isPublisher }: TaskCompletion) => (isPublisher ? '任务发布方' : '节点服务方');
+const remainingOf = ({ targetCount, ratedCount }: TaskCompletion) => Math.max(0, targetCount - ratedCount);
+const isArchived = ({ completion, archive }: ClosedTask) => completion.archived || archive !== undefined;
+
+function Head({ taskId, task }: { readonly taskId: string; readonly task: ClosedTask }) {
+  const { completion } = task;
+  const isSealed = isArchived(task);
+  return (
+    <>
+      <ClosureSubject
+        eyebrow={`任务闭环 / ${completion.taskTitle || `任务 #${taskId}`}`}
+        title="双方评价与完成归档"
+        text="评价目标和双方身份由服务端从真实节点推导。评价可稍后补充，不阻塞任务归档。"
+        mark={{ text: isSealed ? '已完成归档' : '可评价 · 可归档', tone: 'success' }}
+      />
+      <TaskLifecycleStrip active="final" />
+      <ClosureResponsibilities
+        items={[
+          { label: '当前身份', value: roleOf(completion), tone: 'primary' },
+          {
+            label: '我的评价',
+            value: `${completion.ratedCount} / ${completion.targetCount} 已完成`,
+            tone: remainingOf(completion) > 0 ? 'warning' : 'success',
+          },
+          isSealed
+            ? { label: '任务归档', value: '不可变快照已生成', tone: 'success' }
+            : { label: '任务归档', value: '已开放，可独立完成', tone: 'primary' },
+          { label: '资金变化', value: '¥0 · 不重复结算' },
+          { label: '事实保护', value: '命令回执 + SHA-256' },
+        ]}
+      />
+    </>
+  );
+}
+
+const Ratings = ({ ratings }: Pick<TaskCompletion, 'ratings'>) => (
+  <section className="tv-panel">
+    <TaskClosureHeading eyebrow="事实账本" title="双方已提交评价" aside={`${ratings.length} 条不可变事实`} />
+    {ratings.length === 0 && <p className="tv-hint">尚无评价。双方可以独立提交，也可先完成归档。</p>}
+    <ul className="tv-rows">
+      {ratings.map(({ id, isByPublisher, content, stars, createdAt, hash }, index) => (
+        <li key={id || index} className="tv-row">
+          <div className="tv-row-main">
+            <strong>{isByPublisher ? '发布方评价服务方' : '服务方评价发布方'}</strong>
+            <p className="tv-lines">{content || '未填写文字评价'}</p>
+            <small>{`${stars} 星 · ${closureDateTime(createdAt)}${hash && ` · ${shortHash(hash)}`}`}</small>
+          </div>
+        </li>
+      ))}
+    </ul>
+  </section>
+);
+
+interface ArchivePanelProps {
+  readonly desk: ReturnType<typeof createRatingArchive>;
+  readonly task: ClosedTask;
+}
+
+const promises = ['不修改任务 accepted 终态', '不再次放款、退款或结算', '首次归档后不可覆盖或删除'];
+
+function ArchivePanel({ desk, task }: ArchivePanelProps) {
+  const { busy, isReading } = useController(desk);
+  const { completion, archive } = task;
+  const remaining = remainingOf(completion);
+  const hash = archive?.hash || completion.archiveHash;
+  return (
+    <section className="tv-panel">
+      <TaskClosureHeading eyebrow="完成归档" title="封存业务闭环" />
+      <p className="tv-hint">
+        归档包含最终确认、交付命令、验收结果、结算账本和证据快照引用。
+        {remaining > 0 ? `仍有 ${remaining} 项评价未完成，但不会阻塞归档。` : '我的评价已完成。'}
+      </p>
+      <ul className="tv-ticks">
+        {promises.map((promise) => (
+          <li key={promise}>
+            <Check className="tv-icon is-small" aria-hidden />
+            {promise}
+          </li>
+        ))}
+      </ul>
+      {isArchived(task) ? (
+        <>
+          <Facts items={[{ label: '归档快照哈希', value: hash ? shortHash(hash) : '读取中', isWide: true }]} />
+          <button
+            className="tv-button"
+            type="button"
+            aria-busy={isReading}
+            disabled={isReading || busy !== ''}
+            data-track={`${track}.loadArchive`}
+            onClick={desk.readArchive}
+          >
+            {isReading && <span className="tv-spinner" />}
+            {archive ? '刷新归档回读' : '查看归档回读'}
+          </button>
+        </>
+      ) : (
+        <CommandButton
+          look="primary"
+          text="生成不可变归档"
+          busyText="正在生成归档"
+          isBusy={busy === 'archive'}
+          disabled={busy !== '' || !completion.archiveAllowed}
+          track={`${track}.archiveTask`}
+          onPress={desk.archive}
+        />
+      )}
+    </section>
+  );
+}
+
+const ArchiveRecord = ({ archive }: { readonly archive: TaskArchive }) => (
+  <section className="tv-panel">
+    <h3>归档完整性已校验</h3>
+    <Facts
+      look="is-rows"
+      items={[
+        { label: '归档编号', value: `#${archive.id}` },
+        { label: '归档时间', value: closureDateTime(archive.archivedAt) },
+        { label: '证据引用', value: `${archive.referenceCount} 项` },
+        { label: '模式版本', value: archive.version },
+      ]}
+    />
+  </section>
+);

@@ -1,0 +1,93 @@
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { ratingArchiveApi, type TaskArchive, type TaskCompletion } from './ratingArchiveApi.ts';
+
+export interface RatingDraft {
+  readonly rating: number;
+  readonly content: string;
+  readonly tags: readonly string[];
+}
+
+export interface ClosedTask {
+  readonly completion: TaskCompletion;
+  /** Present once the user has asked for it. */
+  readonly archive?: TaskArchive | undefined;
+  /** Why it could not be read. */
+  readonly archiveError: string;
+}
+
+export const ratingTags = ['沟通顺畅', '交付及时', '质量优秀', '专业可靠', '超出预期', '响应待提升'];
+export const mostTags = 5;
+export const shortestRating = 5;
+export const longestRating = 500;
+
+export const ratingCommand = (targetKey: string) => `rating:${targetKey}`;
+
+/** After the end of a task both sides rate each other, once, and either seals the task for good. Neither moves money. */
+export function createRatingArchive(taskId: BusinessId) {
+  let showsArchive = false;
+  const desk = createRecordDesk<ClosedTask>({
+    async read(signal) {
+      if (!taskId) throw new Error('任务 ID 缺失，无法读取评价与归档状态。');
+      const completion = await ratingArchiveApi.getCompletion(taskId, { signal });
+      if (!showsArchive) return { completion, archiveError: '' };
+      return ratingArchiveApi.getArchive(taskId, { signal }).then(
+        (archive) => ({ completion, archive, archiveError: '' }),
+        // The ratings are there all the same.
+        (failure) => ({ completion, archiveError: failureText(failure, '归档快照加载失败') }),
+      );
+    },
+    unread: '任务完成读模加载失败',
+  });
+
+  const readArchive = () => {
+    showsArchive = true;
+    return desk.refresh();
+  };
+
+  return {
+    ...desk,
+    readArchive,
+
+    async rate(targetKey: string, draft: RatingDraft): Promise<void> {
+      const name = ratingCommand(targetKey);
+      const content = draft.content.trim();
+      if (content.length < shortestRating) return desk.object(name, `评价内容至少填写 ${shortestRating} 个字符。`);
+      const body = { targetKey, rating: draft.rating, content, tags: draft.tags };
+      await desk.perform({
+        name,
+        content: body,
+        send: (requestId) => ratingArchiveApi.submitRating(taskId, body, requestId),
+        done: ({ isReplay }) => (isReplay ? '服务端已回放同一评价回执，没有写入重复评价。' : '评价已写入不可变事实，后续不可修改或覆盖。'),
+        refused: '评价提交失败',
+        unknown: (_reason, requestId) => `评价响应暂不确定；再次提交会复用请求键 ${requestId}。`,
+      });
+    },
+
+    async archive(): Promise<void> {
+      if (!desk.getState().data?.completion.archiveAllowed) return;
+      await desk.perform({
+        name: 'archive',
+        content: null,
+        async send(requestId) {
+          const receipt = await ratingArchiveApi.archive(taskId, requestId);
+          showsArchive = true;
+          return receipt;
+        },
+        done: ({ isReplay }) =>
+          isReplay
+            ? '已返回原不可变归档快照；未重复归档，也未产生资金动作。'
+            : '任务交付、验收、结算和证据引用已封存；本操作资金变化为 ¥0。',
+        refused: '任务归档失败',
+        unknown: (_reason, requestId) => `归档响应暂不确定；再次归档会复用请求键 ${requestId}。`,
+      });
+    },
+  };
+}
+
+/** Choosing a tag again takes it back. */
+export const toggleTag = (tags: readonly string[], tag: string): readonly string[] =>
+  tags.includes(tag) ? tags.filter((chosen) => chosen !== tag) : [...tags, tag];
+
+export const shortHash = (hash: string): string => (hash.length > 20 ? `${hash.slice(0, 10)}…${hash.slice(-8)}` : hash);
