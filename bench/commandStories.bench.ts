@@ -11,9 +11,10 @@ const stories = 100_000;
 const testFiles = [
   'app/web/features/task-lifecycle/claim/claimUnderFaults.test.ts',
   'app/web/features/task-lifecycle/lifecycleDesk.test.ts',
+  'app/web/features/task-escrow/escrowUnderFaults.test.ts',
 ];
-/** Claims of a node and of a whole task, and what a desk sends. */
-const commands = 3;
+/** Claims of a node and of a whole task, what a desk sends, and the order for a reward. */
+const commands = 4;
 const title = 'whatever happens on the way';
 
 const cores = availableParallelism();

@@ -1,15 +1,271 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
+import { OpenCommandNotice } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { NativePayDialog } from '#web/shared/payment/NativePayDialog.tsx';
+import { paymentReadinessText } from '#web/shared/payment/paymentReadiness.ts';
+import { usePayDialogCycle } from '#web/shared/payment/usePayDialogCycle.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import type { EscrowOrder } from './escrowApi.ts';
+import { createEscrowController, type EscrowController, type EscrowPanelState } from './escrowController.ts';
+import type { EscrowKind } from './escrowReceipt.ts';
+import { canCancelOrder, escrowOrderStatusLabel } from './escrowStanding.ts';
+import { TaskFundingFillForm } from './TaskFundingFillForm.tsx';
 
 interface TaskEscrowPanelProps {
   readonly taskId: BusinessId;
   readonly heading: ReactNode;
   readonly onPaid: () => void;
   /** The first payment of a task, or one for nodes that were added later. */
-  readonly kind?: 'first' | 'supplement';
+  readonly kind?: EscrowKind;
   /** An order that is left over can only be cancelled. */
   readonly cancelOnly?: boolean;
 }
 
-/** Not built yet: lets the publisher pay the reward of a task into escrow. */
-export const TaskEscrowPanel = (_props: TaskEscrowPanelProps) => null;
+const track = 'features/task-escrow/TaskEscrowPanel';
+
+/** Lets the publisher pay the reward of a task into escrow. */
+export function TaskEscrowPanel({ taskId, heading, onPaid, kind = 'first', cancelOnly = false }: TaskEscrowPanelProps) {
+  const translate = useTranslate();
+  const [escrow] = useState(() => createEscrowController(taskId, kind));
+  const state = useController(escrow);
+  const [question, setQuestion] = useState<Question>();
+  const [isPaying, setPaying] = useState(false);
+  const [isFilling, setFilling] = useState(false);
+  useEffect(() => void escrow.refresh(), [escrow]);
+  useOnceOnline(state.phase === 'error', () => void escrow.refresh());
+  const hadPendingOrder = useOncePaid(state, kind, onPaid);
+
+  const { phase, busy, order, funding, readiness, held } = state;
+  const isFirst = kind === 'first';
+  const mayAct = !cancelOnly && (isFirst || phase !== 'blocked');
+  const isDialogOpen = isPaying && mayAct && (isFirst || phase !== 'complete');
+  const isSettled = phase === 'complete';
+  const seconds = usePayDialogCycle({ desk: escrow.payment, isOpen: isDialogOpen, isSettled, expiresAt: state.payUntil });
+  if (cancelOnly && !hadPendingOrder) return null;
+
+  const unready = mayAct && readiness && !readiness.nativeReady ? paymentReadinessText(readiness) : '';
+  const isPending = order?.paymentState === 'pending';
+  return (
+    <section className="tv-panel" aria-label={translate(isFirst ? '任务托管付款' : '补充任务托管')}>
+      {heading}
+      <p className="tv-hint">{translate(hintFor(kind, mayAct, order))}</p>
+      {order && <OrderFacts order={order} />}
+      <Notice tone="error" text={translate(state.error)} />
+      {held && !busy ? (
+        <OpenCommandNotice
+          label="建单结果未确认"
+          error=""
+          copy="未找到建单结果；保留原请求编号，核对后可明确重试。"
+          busy={busy}
+          actions={[
+            { label: '明确重试原建单请求', track: `${track}.retry`, disabled: !state.canCreate, act: () => setQuestion('create') },
+            { label: '已核对，放弃本次请求', track: `${track}.discard`, act: () => escrow.discard(held) },
+          ]}
+        />
+      ) : (
+        <Notice tone={phase === 'complete' ? 'success' : 'info'} text={translate(state.notice)} />
+      )}
+      {phase === 'fill' && funding && (
+        <div className="tv-notice is-warning">
+          <div>
+            <strong>{translate('托管前需要补齐')}</strong>
+            <ul>
+              {funding.missing.map((message) => (
+                <li key={message}>{message}</li>
+              ))}
+            </ul>
+          </div>
+        </div>
+      )}
+      {unready && (
+        <Notice
+          tone="warning"
+          text={translate('微信扫码支付尚未就绪：') + translate(unready) + translate('订单仍未付款，可稍后重新核对。')}
+        />
+      )}
+      <div className="tv-buttons">
+        <button className="tv-button" type="button" disabled={busy} data-track={`${track}.button`} onClick={escrow.refresh}>
+          {translate('刷新托管状态')}
+        </button>
+        {canCancelOrder(order) && (
+          <button
+            className="tv-button"
+            type="button"
+            disabled={busy}
+            data-track={`${track}.setConfirm.2`}
+            onClick={() => setQuestion('cancel')}
+          >
+            {translate('取消本托管单')}
+          </button>
+        )}
+        {phase === 'fill' && !isFilling && (
+          <button
+            className="tv-button is-primary"
+            type="button"
+            disabled={busy}
+            data-track={`${track}.setFillOpen`}
+            onClick={() => setFilling(true)}
+          >
+            {translate('补齐金额')}
+          </button>
+        )}
+        {mayAct && state.canCreate && !held && (
+          <button
+            className={`tv-button ${isFirst ? 'is-primary' : ''}`}
+            type="button"
+            disabled={busy}
+            data-track={`${track}.setConfirm`}
+            onClick={() => setQuestion('create')}
+          >
+            {translate(isFirst ? (order ? '重新发起托管订单' : '创建托管订单') : '创建补款单')}
+          </button>
+        )}
+        {mayAct && isPending && (
+          <button
+            className={`tv-button ${state.canCreate ? '' : 'is-primary'}`}
+            type="button"
+            disabled={busy || phase === 'terminal' || phase === 'blocked'}
+            data-track={`${track}.setOpen`}
+            onClick={() => setPaying(true)}
+          >
+            {translate('打开微信扫码付款')}
+          </button>
+        )}
+      </div>
+      {mayAct && isPending && readiness?.mockPaidEnabled && (
+        <div className="tv-well">
+          <p className="tv-hint">{translate('本地测试入账：跳过微信，仅验证本地订单与任务流程。不能作为真实付款验收。')}</p>
+          <button
+            className="tv-button is-small"
+            type="button"
+            disabled={busy || phase !== 'pending'}
+            data-track={`${track}.setConfirm.3`}
+            onClick={() => setQuestion('mock')}
+          >
+            {translate('本地测试入账')}
+          </button>
+        </div>
+      )}
+      {isFilling && phase === 'fill' && funding && (
+        <TaskFundingFillForm
+          funding={funding}
+          busy={busy}
+          error={state.fillError}
+          onSave={escrow.saveFunding}
+          onClose={() => setFilling(false)}
+        />
+      )}
+      {question && (
+        <EscrowQuestion question={question} taskId={taskId} kind={kind} escrow={escrow} onClose={() => setQuestion(undefined)} />
+      )}
+      {isDialogOpen && (
+        <NativePayDialog
+          state={state}
+          seconds={seconds}
+          onClose={() => setPaying(false)}
+          onRefresh={escrow.refresh}
+          onQr={escrow.payment.requestQr}
+        />
+      )}
+    </section>
+  );
+}
+
+/**
+ * Tells that the payment has arrived: of the first order also when it was paid before the page opened, of a later one only when it was
+ * seen waiting here. Gives whether an order was seen waiting.
+ */
+function useOncePaid({ phase, order }: EscrowPanelState, kind: EscrowKind, onPaid: () => void): boolean {
+  const awaited = useRef(kind === 'first' ? 'any' : '');
+  const [hadPendingOrder, setHadPendingOrder] = useState(false);
+  const orderId = order?.id ?? '';
+  const isPending = order?.paymentState === 'pending';
+  const tell = useEffectEvent(onPaid);
+  useEffect(() => {
+    if (isPending) setHadPendingOrder(true);
+    if (isPending && awaited.current !== 'any') awaited.current = orderId;
+    if (phase !== 'complete' || !['any', orderId].includes(awaited.current)) return;
+    awaited.current = '';
+    tell();
+  }, [phase, isPending, orderId]);
+  return hadPendingOrder;
+}
+
+function hintFor(kind: EscrowKind, mayAct: boolean, order: EscrowOrder | undefined): string {
+  if (kind === 'first')
+    return '审核通过后，先创建托管订单并扫码付款。订单入账和任务托管状态分别核对，之后按任务池规则开放领取；取消任务会按原支付渠道退回。';
+  if (!mayAct && canCancelOrder(order)) return '任务已离开执行阶段，请取消这张补款单';
+  return '为已确认的新增计费节点补充托管。支付结果以服务端确认为准。';
+}
+
+function OrderFacts({ order }: { readonly order: EscrowOrder }) {
+  const translate = useTranslate();
+  const { id, orderAmount, payDeadlineEpochSecond, orderMemo } = order;
+  return (
+    <>
+      <Facts
+        items={[
+          { label: '订单编号', value: id },
+          { label: '托管金额', value: `¥${orderAmount}` },
+          { label: '订单状态', value: translate(escrowOrderStatusLabel(order)) },
+          {
+            label: '付款截止',
+            value: payDeadlineEpochSecond ? formatBeijingTime(new Date(payDeadlineEpochSecond * 1_000)) : translate('尚未返回'),
+          },
+        ]}
+      />
+      {orderMemo && (
+        <p className="tv-hint">
+          {orderMemo} · {translate('本补款单')} ¥{orderAmount}
+        </p>
+      )}
+    </>
+  );
+}
+
+type Question = keyof typeof questions;
+
+const createText = '建单后读取服务端金额和付款截止；此步骤不会扣款，请在扫码前核对订单与微信扣款金额。';
+const questions = {
+  create: { title: '确认创建托管订单', text: createText, act: 'create' },
+  cancel: { title: '取消托管单', text: '仅取消本托管单，任务仍保留。晚到的支付按服务端规则处理。', act: 'cancelOrder' },
+  mock: { title: '确认本地测试入账', text: '这会更新本地测试订单和任务状态，不发生真实微信付款。', act: 'mock' },
+} as const;
+
+interface EscrowQuestionProps {
+  readonly question: Question;
+  readonly taskId: BusinessId;
+  readonly kind: EscrowKind;
+  readonly escrow: EscrowController;
+  readonly onClose: () => void;
+}
+
+function EscrowQuestion({ question, taskId, kind, escrow, onClose }: EscrowQuestionProps) {
+  const translate = useTranslate();
+  const { busy, detail, order } = useController(escrow);
+  const { title, text, act } = questions[question];
+  return (
+    <PublishResumeDialog
+      title={question === 'create' && kind === 'supplement' ? '确认创建补款单' : title}
+      busy={busy}
+      onCancel={onClose}
+      onConfirm={() => escrow[act]().finally(onClose)}
+    >
+      <p>
+        {translate('任务')} {taskId} · {detail?.title || translate('待核对')}
+      </p>
+      {question === 'cancel' && order && (
+        <p>
+          {translate('订单')} {order.id} · {translate('托管金额')} ¥{order.orderAmount}
+        </p>
+      )}
+      <p>{translate(text)}</p>
+    </PublishResumeDialog>
+  );
+}

@@ -1,3 +1,4 @@
+import { hasSupplementReceipt } from '#web/features/task-escrow/escrowReceipt.ts';
 import { TaskEscrowPanel } from '#web/features/task-escrow/TaskEscrowPanel.tsx';
 import { ProjectInvitePanel } from '#web/features/task-invitation/ProjectInvitePanel.tsx';
 import type { ClaimController } from '#web/features/task-lifecycle/claim/claimController.ts';
@@ -33,6 +34,7 @@ export function PublisherPanels({ view, task, claim, publisher }: PublisherPanel
     (!isPrePublish || detail.cancelRefunds) &&
     !endStates.has(state) &&
     (detail.canCancelTask || detail.cancelBlockHint !== '');
+  const canSupplement = detail.paymentStatus === 1 && supplementStates.has(state);
 
   async function closeProject() {
     claim.closeDialog();
@@ -62,10 +64,11 @@ export function PublisherPanels({ view, task, claim, publisher }: PublisherPanel
       )}
       {runsAsProject && <ProjectClosePanel detail={detail} publisher={publisher} />}
       {isPublisher && !isPrivate && <PublisherListingPanel detail={detail} publisher={publisher} />}
-      {isPublisher && !isPrivate && detail.paymentStatus === 1 && supplementStates.has(state) && (
+      {isPublisher && !isPrivate && (canSupplement || hasSupplementReceipt(taskId)) && (
         <TaskEscrowPanel
           taskId={taskId}
           kind="supplement"
+          cancelOnly={!canSupplement}
           heading={<TaskClosureHeading eyebrow="托管支付" title="补充任务托管" aside="微信扫码" />}
           onPaid={task.reload}
         />

@@ -1,0 +1,56 @@
+import { expect } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import type { LocalService } from '#local-service/server.ts';
+import { checkScreen } from './harness/checkScreen.ts';
+import { journey } from './harness/journey.ts';
+
+/** A reviewed task of one of the accounts whose reward is still to be paid, and its publisher. */
+function unpaidTask({ state }: LocalService) {
+  for (const publisher of Object.values(demoUsers)) {
+    const task = state.tasks.tasks.find(
+      ({ stage, claimStrategy, publisherId }) => stage === 'pending_escrow' && claimStrategy === 'by_node' && publisherId === publisher.id,
+    );
+    if (task) return { task, publisher };
+  }
+  throw new Error('The demo has no such task.');
+}
+
+journey('a reward is paid by QR code, once, though the answer to its order was lost', async ({ service, openProfile, allowError }) => {
+  allowError(/ERR_EMPTY_RESPONSE/);
+  const { task, publisher } = unpaidTask(service);
+  const page = await openProfile(publisher).openWindow(`/tasks/${task.id}`);
+  await page.getByRole('button', { name: '创建托管订单' }).click();
+  await checkScreen(page, 'escrow-question');
+  service.control.next({ method: 'POST', path: '/escrow/create' }, { lose: 'answer' });
+  await page.getByRole('button', { name: '确认', exact: true }).click();
+
+  await page.getByText('待托管', { exact: true }).first().waitFor();
+  await checkScreen(page, 'escrow');
+  await page.getByRole('button', { name: '打开微信扫码付款' }).click();
+  await page.getByRole('img', { name: '微信支付二维码' }).waitFor();
+  await checkScreen(page, 'escrow-code');
+
+  const [order] = [...service.state.payments.orders.values()].filter(({ about }) => about.id === task.id);
+  if (!order) throw new Error('There is no order.');
+  service.control.payments.pay(order.id);
+  await page.getByText('资金门禁已满足').waitFor();
+  expect(service.control.requests({ method: 'POST', path: '/escrow/create' })).toHaveLength(1);
+  await checkScreen(page, 'escrow-paid');
+});
+
+journey('what a task lacks is filled in before its reward is paid', async ({ service, openProfile }) => {
+  const { task, publisher } = unpaidTask(service);
+  const [node] = task.pieces;
+  Object.assign(node ?? {}, { title: '节点 1', amount: 0 });
+  const page = await openProfile(publisher).openWindow(`/tasks/${task.id}`);
+  await page.getByText('节点 1 缺少金额').waitFor();
+  await page.getByRole('button', { name: '补齐金额' }).click();
+  await page.getByRole('button', { name: '保存并检查' }).click();
+  await page.getByText('请填写节点 1 的名称').waitFor();
+  await checkScreen(page, 'escrow-fill');
+  await page.getByLabel('节点名称').fill('选题');
+  await page.getByLabel('金额（元）').first().fill('1250.5');
+  await page.getByRole('button', { name: '保存并检查' }).click();
+  await page.getByRole('button', { name: '创建托管订单' }).waitFor();
+  expect(node).toMatchObject({ title: '选题', amount: 1250.5 });
+});
