@@ -38,6 +38,7 @@ export function PublisherPanels({ view, task, claim, publisher }: PublisherPanel
 
   async function closeProject() {
     claim.closeDialog();
+    publisher.closeEdit();
     await task.showArchived();
   }
 
@@ -74,7 +75,7 @@ export function PublisherPanels({ view, task, claim, publisher }: PublisherPanel
         />
       )}
       {canCancel && <MarketCancelPanel detail={detail} publisher={publisher} />}
-      {publisher.isEditing && <ApprovedTaskEditForm detail={detail} publisher={publisher} />}
+      {publisher.words && <ApprovedTaskEditForm detail={detail} words={publisher.words} publisher={publisher} />}
     </div>
   );
 }

@@ -1,5 +1,17 @@
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
+import { PrePublishStates } from '#web/features/task-lifecycle/taskStates.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { captureSession } from '#web/shared/session/sessionStore.ts';
+import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { EndTaskSection } from './EndTaskSection.tsx';
+import { commandResultText } from './publisherCommands.ts';
+import { lostAnswerText, publisherCommandJournalFor } from './publisherJournal.ts';
+import { cancelCommandSpec } from './publisherSpecs.ts';
 
 interface TaskPrepayCancelPanelProps {
   readonly taskId: BusinessId;
@@ -8,5 +20,85 @@ interface TaskPrepayCancelPanelProps {
   readonly onChanged?: () => void;
 }
 
-/** Not built yet: lets its publisher cancel a task that does not run yet. */
-export const TaskPrepayCancelPanel = (_props: TaskPrepayCancelPanelProps) => null;
+const unpaidStates = ['pending_payment', 'pending_escrow'];
+const PrepayCancelStates = new Set([...PrePublishStates, ...unpaidStates]);
+
+/** Lets its publisher cancel a task that does not run yet. */
+export function TaskPrepayCancelPanel({ taskId, ownerDetail, onChanged }: TaskPrepayCancelPanelProps) {
+  const read = useLatestRead(
+    async (signal) => ownerDetail ?? (await taskApi.getOwnerTaskDetail(taskId, { signal })),
+    [taskId, ownerDetail],
+    {
+      fallback: '',
+      keepOld: true,
+    },
+  );
+  const detail = ownerDetail ?? read.data;
+  const mayEnd = detail && detail.taskMode !== 'private_project' && PrepayCancelStates.has(stateOf(detail));
+  if (!mayEnd || !(detail.canCancelTask || detail.cancelBlockHint)) return null;
+  return <PrepayCancelSection taskId={taskId} detail={detail} onChanged={onChanged ?? read.reload} />;
+}
+
+interface PrepayCancelSectionProps {
+  readonly taskId: BusinessId;
+  readonly detail: TaskDetail;
+  readonly onChanged: () => void;
+}
+
+function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionProps) {
+  const translate = useTranslate();
+  const navigate = useNavigate();
+  const [journal] = useState(() => publisherCommandJournalFor(taskId));
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  const { cancelRefunds: refunds, pendingPaymentCloseHours: hours = 0 } = detail;
+  const spec = cancelCommandSpec(taskId, 'market');
+  const title = refunds ? '取消并退款' : '取消任务';
+
+  async function cancel() {
+    const isCurrent = captureSession();
+    if (!(await businessDialog.confirm(refunds ? questionWithRefund : question, title))) return;
+    setBusy(true);
+    setError('');
+    const outcome = await journal.run(spec, () => setError(lostAnswerText(spec.label)));
+    setBusy(false);
+    if (!outcome || !isCurrent()) return;
+    if (outcome.status === 'done') return navigate('/tasks', { replace: true });
+    setError(commandResultText(outcome, spec.label));
+    if (outcome.status !== 'pending') onChanged();
+  }
+
+  return (
+    <EndTaskSection
+      eyebrow="发布管理"
+      title={title}
+      label="取消任务"
+      text={
+        refunds
+          ? '不想发布了可以取消。取消后任务不再发布，已托管的报酬按原支付渠道原路退回，还没付款的托管单一并作废。'
+          : '不想发布了可以取消。取消后任务不再发布，还没付款的托管单一并作废，不产生任何扣款。'
+      }
+      isAllowed={detail.canCancelTask}
+      blockedText={detail.cancelBlockHint}
+      busy={busy}
+      error={error}
+      track="features/catalog/TaskPrepayCancelPanel.cancel"
+      onEnd={cancel}
+    >
+      {unpaidStates.includes(stateOf(detail)) && hours > 0 && (
+        <p className="tv-hint">超过 {hours} 小时未付款，系统会先提醒再自动关闭任务。</p>
+      )}
+      {!error && !busy && journal.pending(spec) && (
+        <p className="tv-hint" role="status">
+          {translate('上次取消任务的结果待确认。再次提交会沿用同一操作编号，不会重复执行。')}
+        </p>
+      )}
+    </EndTaskSection>
+  );
+}
+
+const stateOf = ({ workflowState, taskWorkflowState }: TaskDetail) => workflowState || taskWorkflowState;
+
+const questionWithRefund =
+  '取消后任务不再发布，不可恢复。已托管的报酬会按原支付渠道原路退回到你付款时使用的账户（微信支付原路退回，通常 1–3 个工作日到账）；还没付款的托管单一并作废。确定取消并退款？';
+const question = '取消后任务不再发布，不可恢复。还没付款的托管单一并作废，不产生任何扣款。确定取消任务？';
