@@ -41,7 +41,7 @@ export function NodeCard({ node, index, view, busy, onClaim, onChanged }: NodeCa
     >
       {view.isArchived && <p className="tv-hint">{translate('项目已归档，节点记录仅供查看。')}</p>}
       {view.isPublisher && !view.isPrivate && (
-        <NodeWithdrawAction node={node} onChanged={(receipt) => receipt?.taskClosed !== 'cancelled' && onChanged()} />
+        <NodeWithdrawAction taskId={view.taskId} node={node} onChanged={(receipt) => receipt?.taskClosed !== 'cancelled' && onChanged()} />
       )}
     </NodeSheet>
   );

@@ -1,10 +1,92 @@
+import { useState } from 'react';
+import { Link } from 'react-router';
+import { lostAnswerText, publisherCommandJournalFor } from '#web/features/task-lifecycle/publisher/publisherJournal.ts';
 import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { RequestError } from '#web/shared/api/requestError.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+import { moneyText } from '#web/shared/format/text.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { captureSession } from '#web/shared/session/sessionStore.ts';
+import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { type NodeWithdrawReceipt, withdrawCommandSpec, withdrawConfirmText, withdrawResultText } from './nodeWithdrawals.ts';
 
 interface NodeWithdrawActionProps {
+  readonly taskId: BusinessId;
   readonly node: TaskDetailNode;
   /** `taskClosed` is `cancelled` when the last node took the task with it. */
-  readonly onChanged: (receipt?: { readonly taskClosed?: string }) => void;
+  readonly onChanged: (receipt?: NodeWithdrawReceipt) => void;
 }
 
-/** Not built yet: lets the publisher take back a node that nobody has claimed. */
-export const NodeWithdrawAction = (_props: NodeWithdrawActionProps) => null;
+/** Lets the publisher take back a node that nobody has claimed. */
+export function NodeWithdrawAction({ taskId, node, onChanged }: NodeWithdrawActionProps) {
+  const translate = useTranslate();
+  const { appNodeId, ownerWithdrawable, withdrawRefundAmount } = node;
+  const [journal] = useState(() => publisherCommandJournalFor(taskId));
+  const [receipt, setReceipt] = useState<NodeWithdrawReceipt>();
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  const isWithdrawn = node.withdrawn || receipt !== undefined;
+  const mayWithdraw = ownerWithdrawable && appNodeId !== '' && !isWithdrawn;
+  if (!mayWithdraw && !isWithdrawn && !error) return null;
+
+  async function withdraw() {
+    const isCurrent = captureSession();
+    if (!(await businessDialog.confirm(withdrawConfirmText(withdrawRefundAmount), '撤回并退款'))) return;
+    setBusy(true);
+    setError('');
+    const spec = withdrawCommandSpec(taskId, appNodeId);
+    const outcome = await journal.run(spec, () => setError(lostAnswerText(spec.label)));
+    setBusy(false);
+    if (!outcome || !isCurrent()) return;
+    if (outcome.status === 'done') {
+      setError('');
+      setReceipt(outcome.receipt);
+      return onChanged(outcome.receipt);
+    }
+    if (outcome.status !== 'rejected') return setError(outcome.message);
+    const { failure } = outcome;
+    const message = failureText(failure, '撤回请求失败');
+    const isOutdated = failure instanceof RequestError && [403, 409].includes(failure.code ?? 0);
+    setError(isOutdated ? `撤回未生效：${message}。页面状态已刷新，请按最新状态操作。` : `撤回未完成：${message}`);
+    if (isOutdated) onChanged();
+  }
+
+  return (
+    <div className="tv-stack">
+      {mayWithdraw && (
+        <div className="tv-buttons">
+          <span className="tv-hint">{`这个节点一直无人领取，可以撤回并原路退回托管的 ${moneyText(withdrawRefundAmount, '报酬')}。`}</span>
+          <button
+            className="tv-button is-danger is-small"
+            type="button"
+            disabled={busy}
+            data-track="features/catalog/NodeWithdrawAction.withdraw"
+            onClick={withdraw}
+          >
+            {translate(busy ? '处理中…' : '撤回并退款')}
+          </button>
+        </div>
+      )}
+      {isWithdrawn && !receipt && (
+        <p className="tv-hint">
+          <span className="tv-tag">{translate('已撤回')}</span>{' '}
+          {withdrawRefundAmount
+            ? `托管的 ${moneyText(withdrawRefundAmount)} 按原支付渠道退回，退款进度见下方撤回记录。`
+            : translate('该节点的托管款按原支付渠道退回，退款进度见下方撤回记录。')}
+        </p>
+      )}
+      {receipt && (
+        <Notice tone="success" text={withdrawResultText(receipt, withdrawRefundAmount)}>
+          {receipt.taskClosed === 'cancelled' && (
+            <Link className="tv-button is-small" to="/tasks" data-track="features/catalog/NodeWithdrawAction.Link">
+              {translate('回到任务列表')}
+            </Link>
+          )}
+        </Notice>
+      )}
+      <Notice tone="error" text={error} />
+    </div>
+  );
+}
