@@ -1,0 +1,84 @@
+import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
+import type { TaskDetailNode, TaskTerms, TermsProgress } from '#web/features/task-lifecycle/taskRecords.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { RequestError } from '#web/shared/api/requestError.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+
+/** What was agreed on one piece of work. */
+export interface TermsRow {
+  readonly title: string;
+  /** Absent when the task is delivered whole. */
+  readonly nodeId?: BusinessId;
+  readonly progress: TermsProgress;
+}
+
+export function termsRows({ whole, nodes: terms }: TaskTerms, nodes: readonly TaskDetailNode[]): readonly TermsRow[] {
+  if (whole) return [{ title: '整单交付', progress: whole }];
+  return terms.map((progress, index) => {
+    const { nodeId } = progress;
+    const node = nodes.find(({ appNodeId }) => appNodeId !== '' && appNodeId === nodeId);
+    return { title: `节点 ${node?.seq ?? index + 1} · ${node?.title || `#${nodeId}`}`, progress, ...(nodeId && { nodeId }) };
+  });
+}
+
+/** How far the work has come, in lines. The first one is what was agreed. */
+export function progressLines({ deliveryDays, revisionUsed, revisionLimit, autoAcceptAt, ...progress }: TermsProgress): readonly string[] {
+  const isTracked = revisionUsed !== undefined;
+  return [
+    deliveryDays === undefined ? '交付时限未约定' : `领取后 ${deliveryDays} 天内交付`,
+    isTracked && progress.dueAt !== '' && !progress.overdue && `交付截止：${progress.dueAt}`,
+    isTracked && revisionLimit !== undefined && `返工：已用 ${revisionUsed} / 共 ${revisionLimit} 次`,
+    autoAcceptAt !== '' && `未处理将于 ${autoAcceptAt} 自动验收通过`,
+  ].filter((line) => line !== false);
+}
+
+/** What needs somebody's attention. */
+export function warningLines({ revisionUsed, overdue, dueAt, reclaim }: TermsProgress): readonly string[] {
+  const when = reclaim?.effectiveAt || '异议期满后';
+  const isObjected = reclaim?.status === 'objected';
+  return [
+    revisionUsed !== undefined && dueAt !== '' && overdue && `已逾期 · 截止 ${dueAt}`,
+    isObjected && `发布方不撤回的话，${when} 按约定收回；期间提交交付仍会自动撤销`,
+    reclaim !== undefined && !isObjected && `发布方已申请收回，${when} 生效；期间提交交付会自动撤销`,
+    Boolean(reclaim?.reason) && `收回原因：${reclaim?.reason}`,
+    isObjected && Boolean(reclaim?.objection) && `服务方异议：${reclaim?.objection}`,
+  ].filter((line) => line !== false);
+}
+
+export type ReclaimStep = keyof typeof reclaimSteps;
+
+interface Step {
+  /** What the user writes. Withdrawing needs no words. */
+  readonly placeholder?: string;
+  readonly explain?: (hours: number) => string;
+  readonly isGranted: (progress: TermsProgress) => boolean;
+  readonly send: (taskId: BusinessId, row: TermsRow, text: string) => Promise<unknown>;
+  readonly said: (hours: number) => string;
+}
+
+export const reclaimSteps = {
+  reclaim: {
+    placeholder: '必填：写明为什么收回，服务方会看到',
+    explain: (hours) => `服务方有 ${hours} 小时异议期，期间交付则自动撤销；到期未交付将收回并记服务方一次违约`,
+    isGranted: ({ canReclaim }) => canReclaim,
+    send: (taskId, { nodeId }, reason) => taskApi.requestTaskReclaim(taskId, { ...(nodeId && { nodeId }), reason }),
+    said: (hours) => `收回申请已发出：服务方有 ${hours} 小时异议期，期间提交交付会自动撤销；到期仍未交付将收回并记服务方一次违约。`,
+  },
+  object: {
+    placeholder: '必填：写明异议理由，会原文发给发布方',
+    explain: () => '异议会原文发给发布方；发布方不撤回的话仍会按期收回，最直接的办法是尽快提交交付',
+    isGranted: ({ canObjectReclaim, reclaim }) => canObjectReclaim && Boolean(reclaim?.id),
+    send: (taskId, { progress }, text) => taskApi.objectTaskReclaim(taskId, progress.reclaim?.id ?? '', text),
+    said: () => '异议已原文发给发布方。发布方不撤回的话仍会按期收回，尽快提交交付是最直接的办法。',
+  },
+  withdraw: {
+    isGranted: ({ canWithdrawReclaim, reclaim }) => canWithdrawReclaim && Boolean(reclaim?.id),
+    send: (taskId, { progress }) => taskApi.withdrawTaskReclaim(taskId, progress.reclaim?.id ?? ''),
+    said: () => '收回申请已撤回，仍由原服务方继续履约。',
+  },
+} satisfies Record<string, Step>;
+
+export function reclaimErrorText(failure: unknown): string {
+  const isOutdated = failure instanceof RequestError && failure.code === 409;
+  return failureText(failure, '操作未完成，请稍后重试') + (isOutdated ? '。状态已刷新，请按最新状态处理。' : '');
+}
