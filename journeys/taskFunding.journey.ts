@@ -54,3 +54,31 @@ journey('what a task lacks is filled in before its reward is paid', async ({ ser
   await page.getByRole('button', { name: '创建托管订单' }).waitFor();
   expect(node).toMatchObject({ title: '选题', amount: 1250.5 });
 });
+
+journey(
+  'a node that came later has an order of its own, and its payment is seen though the code is closed at once',
+  async ({ service, openProfile }) => {
+    const { task, publisher } = unpaidTask(service);
+    const { payments, tasks } = service.control;
+    const newestOrder = () => [...service.state.payments.orders.values()].filter(({ about }) => about.id === task.id).at(-1)?.id ?? 0n;
+    const page = await openProfile(publisher).openWindow(`/tasks/${task.id}`);
+    await page.getByRole('button', { name: '创建托管订单' }).click();
+    await page.getByRole('button', { name: '确认', exact: true }).click();
+    await page.getByRole('button', { name: '打开微信扫码付款' }).waitFor();
+    payments.pay(newestOrder());
+    await page.getByRole('button', { name: '刷新托管状态' }).click();
+    await page.getByText('资金门禁已满足').waitFor();
+
+    tasks.extend(task.id, { title: '补充校对', output: '校对记录', days: 2, amount: 300, worker: 'human' });
+    await page.getByRole('button', { name: '创建补款单' }).click();
+    await page.getByRole('button', { name: '确认', exact: true }).click();
+    await page.getByText('新增「补充校对」').waitFor();
+    await page.getByRole('button', { name: '打开微信扫码付款' }).click();
+    await page.getByRole('img', { name: '微信支付二维码' }).waitFor();
+    payments.pay(newestOrder());
+    await page.keyboard.press('Escape');
+    await page.getByText('服务端已确认本单托管。').waitFor();
+    await page.getByRole('tab', { name: '节点拆分情况' }).click();
+    await page.getByRole('heading', { name: '补充校对' }).waitFor();
+  },
+);

@@ -11,6 +11,7 @@ import { paymentReadinessText } from '#web/shared/payment/paymentReadiness.ts';
 import { usePayDialogCycle } from '#web/shared/payment/usePayDialogCycle.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { showToast } from '#web/shared/ui/toasts.ts';
 import type { EscrowOrder } from './escrowApi.ts';
 import { createEscrowController, type EscrowController, type EscrowPanelState } from './escrowController.ts';
 import type { EscrowKind } from './escrowReceipt.ts';
@@ -39,10 +40,14 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, kind = 'first', cance
   const [isFilling, setFilling] = useState(false);
   useEffect(() => void escrow.refresh(), [escrow]);
   useOnceOnline(state.phase === 'error', () => void escrow.refresh());
-  const hadPendingOrder = useOncePaid(state, kind, onPaid);
-
   const { phase, busy, order, funding, readiness, held } = state;
   const isFirst = kind === 'first';
+  const hadPendingOrder = useOncePaid(state, kind, () => {
+    // The panel goes with the first payment, and its notice with it.
+    if (isFirst) showToast(translate(state.notice), 'success');
+    onPaid();
+  });
+
   const mayAct = !cancelOnly && (isFirst || phase !== 'blocked');
   const isDialogOpen = isPaying && mayAct && (isFirst || phase !== 'complete');
   const isSettled = phase === 'complete';
@@ -57,7 +62,7 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, kind = 'first', cance
       <p className="tv-hint">{translate(hintFor(kind, mayAct, order))}</p>
       {order && <OrderFacts order={order} />}
       <Notice tone="error" text={translate(state.error)} />
-      {held && !busy ? (
+      {held && ['unknown', 'blocked'].includes(phase) ? (
         <OpenCommandNotice
           label="建单结果未确认"
           error=""
@@ -137,6 +142,9 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, kind = 'first', cance
             {translate('打开微信扫码付款')}
           </button>
         )}
+        <span className="tv-hint" role="status">
+          {busy && translate('正在核对托管订单…')}
+        </span>
       </div>
       {mayAct && isPending && readiness?.mockPaidEnabled && (
         <div className="tv-well">

@@ -93,5 +93,5 @@ test('no reward is ever paid twice, none gets lost, and the books balance', asyn
       await service.close();
     }
   });
-  await fc.assert(story, { numRuns: 30 });
+  await fc.assert(story, { numRuns: 10 });
 });

@@ -53,11 +53,12 @@ export function createEscrowController(taskId: BusinessId, kind: EscrowKind) {
     send: (wanted) => askForOrder(kind, taskId, wanted.requestId),
     async readBack(wanted) {
       const seen = await read();
+      if (isAnswered(seen.order, wanted)) return seen;
       show(seen);
-      return isAnswered(seen.order, wanted) ? seen : undefined;
+      return undefined;
     },
     tell(outcome) {
-      if (outcome.kind === 'done') return standingNow(outcome.proof);
+      if (outcome.kind === 'done') return { ...outcome.proof, ...noCode, ...standingNow(outcome.proof) };
       return outcome.kind === 'unsaved' ? { error: '无法保存建单请求，本次尚未建单。请允许本机存储后重试。' } : {};
     },
     async reload(outcome) {

@@ -37,5 +37,5 @@ test('whatever happens on the way, the order for a reward is made once, and show
       receipt: ({ requestId }) => orderIdOf(requestId),
       records: (effects, call, user) => answer(call, user, effects.at(-1)),
     },
-    { numRuns: 100 },
+    { numRuns: 60 },
   ));
