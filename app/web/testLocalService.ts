@@ -1,0 +1,35 @@
+import { vi } from 'vitest';
+// biome-ignore-start lint/style/noRestrictedImports: stories about money are told to the service that keeps the books.
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { type LocalService, openLocalService } from '#local-service/server.ts';
+import { signIn } from '#local-service/testClient.ts';
+// biome-ignore-end lint/style/noRestrictedImports: what follows is the client's own.
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+
+type Task = LocalService['state']['tasks']['tasks'][number];
+
+const realFetch = globalThis.fetch;
+
+/** What can happen to a request on its way. */
+export const requestFaults = [{ lose: 'request' }, { lose: 'answer' }, { status: 500 }, { status: 429 }, { status: 401 }] as const;
+
+/** Tells a story to a service of its own, to which the publisher of such a task is signed in. */
+export async function withPublisher(fits: (task: Task) => boolean, tell: (service: LocalService, task: Task) => Promise<void>) {
+  const service = await openLocalService();
+  try {
+    const publisher = demoUsers.linMu;
+    const task = service.state.tasks.tasks.find((known) => known.publisherId === publisher.id && fits(known));
+    if (!task) throw new Error('The demo has no such task.');
+    vi.stubGlobal('fetch', (address: string, init: RequestInit) => realFetch(new URL(address, service.url), init));
+    localStorage.clear();
+    sessionStorage.clear();
+    saveSignInSession({ ...(await signIn(service, publisher)), userId: String(publisher.id) });
+    await tell(service, task);
+  } finally {
+    vi.unstubAllGlobals();
+    await service.close();
+  }
+}
+
+/** All accounts together: 0, or money was made or lost. */
+export const sumOfBooks = ({ state }: LocalService): bigint => [...state.books.balances.values()].reduce((sum, cents) => sum + cents, 0n);
