@@ -82,6 +82,39 @@ export function DeskFrame({ label, taskId, seen, busy, texts, track, onRefresh, 
   );
 }
 
+interface DeskSubjectProps {
+  /** Translated, as are the title and the values. */
+  readonly eyebrow: string;
+  readonly title: string;
+  /** What is expected. */
+  readonly text: string;
+  readonly figures: readonly { readonly label: string; readonly value: string }[];
+}
+
+/** What a desk is about, and how it stands. */
+export function DeskSubject({ eyebrow, title, text, figures }: DeskSubjectProps) {
+  const translate = useTranslate();
+  return (
+    <header className="tv-subject">
+      <div>
+        <small>{eyebrow}</small>
+        <h2>{title}</h2>
+        {text && <p>{text}</p>}
+      </div>
+      <dl className="tv-figures">
+        {figures
+          .filter(({ value }) => value)
+          .map(({ label, value }) => (
+            <div key={label}>
+              <dt>{translate(label)}</dt>
+              <dd>{value}</dd>
+            </div>
+          ))}
+      </dl>
+    </header>
+  );
+}
+
 interface DeskAction {
   readonly label: string;
   readonly track: string;
@@ -97,10 +130,12 @@ interface OpenCommandNoticeProps {
   readonly busy: boolean;
   /** To look, to send the same again where that may be done, and to let go. */
   readonly actions: readonly DeskAction[];
+  /** What was sent. */
+  readonly children?: ReactNode;
 }
 
 /** A command of which nobody knows what became. Nothing is sent again by itself. */
-export function OpenCommandNotice({ label, error, copy, busy, actions }: OpenCommandNoticeProps) {
+export function OpenCommandNotice({ label, error, copy, busy, actions, children }: OpenCommandNoticeProps) {
   const translate = useTranslate();
   return (
     <section ref={useFocusOnceShown()} className="tv-notice is-warning" aria-label={translate(label)} tabIndex={-1}>
@@ -108,6 +143,7 @@ export function OpenCommandNotice({ label, error, copy, busy, actions }: OpenCom
       <div>
         <strong>{translate(label)}</strong>
         {error && <p role="alert">{translate(error)}</p>}
+        {children}
         <p>{translate(copy)}</p>
         <div className="tv-buttons">
           {actions.map(({ label: name, track, disabled = false, act }) => (

@@ -1,3 +1,4 @@
+import { DeskSubject } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import type { FormalNode, TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { taskStateLabel } from '#web/features/task-lifecycle/taskStates.ts';
 import { moneyText } from '#web/shared/format/text.ts';
@@ -22,22 +23,11 @@ export function NodeSubject({ eyebrow, task, node, text }: NodeSubjectProps) {
     { label: '节点金额', value: task.taskMode === 'private_project' ? translate('不涉及资金') : moneyText(node.allocatedAmount, '') },
   ];
   return (
-    <header className="tv-subject">
-      <div>
-        <small>{[translate(eyebrow), task.title].filter(Boolean).join(' · ')}</small>
-        <h2>{node.title || translate('正式节点')}</h2>
-        {text && <p>{text}</p>}
-      </div>
-      <dl className="tv-figures">
-        {figures
-          .filter(({ value }) => value)
-          .map(({ label, value }) => (
-            <div key={label}>
-              <dt>{translate(label)}</dt>
-              <dd>{value}</dd>
-            </div>
-          ))}
-      </dl>
-    </header>
+    <DeskSubject
+      eyebrow={[translate(eyebrow), task.title].filter(Boolean).join(' · ')}
+      title={node.title || translate('正式节点')}
+      text={text}
+      figures={figures}
+    />
   );
 }

@@ -1,0 +1,110 @@
+import { Undo2 } from 'lucide-react';
+import { ConfirmedNotice, DeskFrame, OpenCommandNotice, useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { WholeDeliveryForm } from './WholeDeliveryForm.tsx';
+import { WholeContent, WholeSubject } from './WholeRecord.tsx';
+import { WholeTerms } from './WholeTerms.tsx';
+import { WholeVersions } from './WholeVersions.tsx';
+import { canSubmitWholeDelivery, type WholeDeliveryBundle } from './wholeBundle.ts';
+import { createWholeDeliveryController } from './wholeDelivery.ts';
+
+const track = 'features/task-lifecycle/TaskWholeDelivery';
+
+/** Where the provider of a task without nodes delivers it, version by version. Its publisher reads the same record. */
+export function WholeDeliveryDesk({ taskId }: { readonly taskId: string }) {
+  const translate = useTranslate();
+  const viewerId = useCurrentUserId() ?? '';
+  const desk = useDesk(() => createWholeDeliveryController(taskId));
+  const state = useController(desk);
+  const { data, draft, held, busy, error, notice } = state;
+  const isOpen = canSubmitWholeDelivery(data, viewerId);
+  return (
+    <DeskFrame
+      label="整单交付工作台"
+      taskId={taskId}
+      seen={state}
+      busy={busy}
+      texts={{ reading: '正在读取整单身份、交付版本与履约约定…', readAgain: '重新读取整单交付' }}
+      track={track}
+      onRefresh={desk.refresh}
+    >
+      {data && draft && (
+        <>
+          <WholeSubject
+            eyebrow={data.whole.viewerRole === 'provider' ? '整单承接方工作台' : '发布方只读交付记录'}
+            data={data}
+            fallback="按任务要求交付并等待发布方验收。"
+          />
+          {notice && <ConfirmedNotice text={notice} />}
+          {held && (
+            <OpenCommandNotice
+              label="本次提交结果待核对"
+              error={error}
+              copy="页面不会自动重发。请先核对正式记录，再决定重试还是放弃；放弃后内容仍保留。"
+              busy={busy}
+              actions={[
+                { label: '核对正式交付结果', track: `${track}.reload.3`, act: desk.refresh },
+                ...(desk.canResume() ? [{ label: '按原内容重试（校验版本）', track: `${track}.button`, act: desk.resume }] : []),
+                {
+                  label: data.version === held.payload.expectedSubmitVersion ? '已核对，放弃本次请求' : '已核对，采用服务端版本',
+                  track: `${track}.button.2`,
+                  act: () => desk.discard(held),
+                },
+              ]}
+            >
+              <p>{`${translate('原交付内容和基础版本')} V${held.payload.expectedSubmitVersion} ${translate('已保留。')}`}</p>
+              {held.receipt && (
+                <p>{`${translate('已收到交付编号')} ${held.receipt.acceptanceId} · V${held.receipt.submitNo}${translate('，仍需核对正式记录。')}`}</p>
+              )}
+            </OpenCommandNotice>
+          )}
+          {data.whole.rejectReason && (
+            <section className="tv-notice is-warning" aria-label={translate('返工意见')}>
+              <Undo2 className="tv-icon" aria-hidden />
+              <div>
+                <strong>{translate('发布方返工意见')}</strong>
+                <p className="tv-lines">{data.whole.rejectReason}</p>
+                <p>{translate('核对意见后提交新版本；原版本的记录不会被覆盖。')}</p>
+              </div>
+            </section>
+          )}
+          <div className="tv-columns">
+            <div className="tv-panels">
+              {isOpen ? <WholeDeliveryForm desk={desk} data={data} draft={draft} /> : <ReadOnly data={data} />}
+              {(data.version > 0 || !isOpen) && <WholeContent data={data} title="当前正式交付" />}
+            </div>
+            <aside className="tv-panels tv-side">
+              <WholeVersions data={data} />
+              <WholeTerms data={data} />
+            </aside>
+          </div>
+          {!held && !isOpen && <Notice tone="error" text={translate(error)} />}
+        </>
+      )}
+    </DeskFrame>
+  );
+}
+
+/** Why nothing can be written now. */
+function ReadOnly({ data: { whole } }: { readonly data: WholeDeliveryBundle }) {
+  const translate = useTranslate();
+  const reason =
+    whole.viewerRole === 'publisher' ? '发布方可查看交付记录，不能代替承接方提交。' : (readOnlyTexts.get(whole.state) ?? closedText);
+  return (
+    <section className="tv-panel" aria-label={translate('整单交付编辑')}>
+      <header className="tv-panel-head">
+        <h2>{translate('交付说明只读')}</h2>
+      </header>
+      <p className="tv-hint">{translate(reason)}</p>
+    </section>
+  );
+}
+
+const closedText = '当前服务端未开放提交，请核对任务、托管、争议和承接状态。';
+const readOnlyTexts = new Map([
+  ['submitted', '当前版本正在等待验收，不能覆盖；被退回后才可提交新版本。'],
+  ['accepted', '整单已验收通过，交付记录不再变化。'],
+]);

@@ -1,0 +1,17 @@
+import { failureText } from '#web/shared/commands/failure.ts';
+
+/** What a desk can do without. */
+export interface Aside<Data> {
+  readonly data?: Data;
+  readonly error: string;
+}
+
+/** Reads something beside the main record: its failure is shown in its place, and the rest works. */
+export async function readAside<Data>(signal: AbortSignal, read: () => Promise<Data>): Promise<Aside<Data>> {
+  try {
+    return { data: await read(), error: '' };
+  } catch (failure) {
+    if (signal.aborted) throw failure;
+    return { error: failureText(failure, '读取失败') };
+  }
+}
