@@ -1,0 +1,87 @@
+import { Link } from 'react-router';
+import { WholeContent, WholeSubject } from '#web/features/task-lifecycle/delivery/WholeRecord.tsx';
+import { WholeVersions } from '#web/features/task-lifecycle/delivery/WholeVersions.tsx';
+import { ConfirmedNotice, DeskFrame, OpenCommandNotice, useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
+import { pathPart } from '#web/shared/api/apiPath.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { WholeDecision } from './WholeDecision.tsx';
+import { createWholeAcceptanceController, wholeDecisionLabels } from './wholeAcceptance.ts';
+
+const track = 'features/task-lifecycle/TaskWholeAcceptance';
+
+/** Where the publisher of a task without nodes accepts what was delivered for it, or returns it. */
+export function WholeAcceptanceDesk({ taskId }: { readonly taskId: string }) {
+  const translate = useTranslate();
+  const desk = useDesk(() => createWholeAcceptanceController(taskId));
+  const state = useController(desk);
+  const { data, draft, held, busy, error, notice } = state;
+  return (
+    <DeskFrame
+      label="整单验收工作台"
+      taskId={taskId}
+      seen={state}
+      busy={busy}
+      texts={{ reading: '正在读取发布方身份与正式交付版本…', readAgain: '重新读取整单验收', check: '核对正式记录' }}
+      track={track}
+      onRefresh={desk.refresh}
+    >
+      {data && draft && (
+        <>
+          <WholeSubject eyebrow="发布方验收工作台" data={data} fallback="请对照任务要求核对完整交付。" />
+          {notice && <ConfirmedNotice text={notice} />}
+          {held && (
+            <OpenCommandNotice
+              label="本次验收结果待核对"
+              error={error}
+              copy={
+                data.version === held.payload.expectedSubmitVersion
+                  ? '原请求已保存，页面不会自动重复验收。版本变化后禁止把原决定发送到新版本。'
+                  : '正式版本已变化，保留原请求，请先核对记录；不会向新版本重发。'
+              }
+              busy={busy}
+              actions={[
+                { label: '核对验收结果', track: `${track}.reload.2`, act: desk.refresh },
+                ...(desk.canResume() ? [{ label: '按原请求核对重试', track: `${track}.button`, act: desk.resume }] : []),
+                { label: '已核对，放弃本次请求', track: `${track}.discard`, act: () => desk.discard(held) },
+              ]}
+            >
+              <p>{`${translate('原决定：')}${translate(wholeDecisionLabels[held.payload.action])} · V${held.payload.expectedSubmitVersion}`}</p>
+              {held.payload.reason && <p className="tv-lines">{held.payload.reason}</p>}
+            </OpenCommandNotice>
+          )}
+          <div className="tv-columns">
+            <div className="tv-panels">
+              <WholeContent data={data} title="正式交付内容" />
+              <WholeDecision desk={desk} data={data} draft={draft} />
+            </div>
+            <aside className="tv-panels tv-side">
+              <WholeVersions data={data} />
+              <section className="tv-panel" aria-label={translate('返工约定')}>
+                <header className="tv-panel-head">
+                  <h2>{translate('返工约定')}</h2>
+                </header>
+                <Facts
+                  look="is-rows"
+                  items={[
+                    {
+                      label: '返工剩余',
+                      value:
+                        data.whole.revisionRemaining === undefined
+                          ? translate('未约定')
+                          : `${data.whole.revisionRemaining} ${translate('次')}`,
+                    },
+                  ]}
+                />
+                <Link className="tv-button is-link" to={`/tasks/${pathPart(taskId)}/whole-delivery`} data-track={`${track}.Link`}>
+                  {translate('查看交付版本与履约约定')}
+                </Link>
+              </section>
+            </aside>
+          </div>
+        </>
+      )}
+    </DeskFrame>
+  );
+}

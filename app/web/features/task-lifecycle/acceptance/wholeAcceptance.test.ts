@@ -1,0 +1,114 @@
+import { beforeEach, expect, test } from 'vitest';
+import { currentUserId, saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { testCommand } from '#web/testCommand.ts';
+import { type Call, json, serve } from '#web/testService.ts';
+import { createWholeAcceptanceController } from './wholeAcceptance.ts';
+
+const settlement = { settlementId: '88', providerUserId: '5', milestoneId: '61', releaseLedgerId: '62', commissionLedgerId: '63' };
+const waiting = {
+  isWholeDelivery: true,
+  viewerRole: 'publisher',
+  state: 'submitted',
+  canReview: true,
+  submitNo: 1,
+  submitContent: '第一稿',
+  submissions: [{ submitNo: 1, status: 1 }],
+};
+const task = { taskId: '9001', nodeCount: 0, publisherUserId: '7', taskWorkflowState: 'reviewing', wholeDelivery: waiting };
+const reviewed = (action: string, rejectReason = '') => {
+  const isApproval = action === 'approve';
+  const submissions = [{ submitNo: 1, status: isApproval ? 2 : 3 }];
+  const whole = { ...waiting, state: isApproval ? 'accepted' : 'claimed', canReview: false, submissions, rejectReason };
+  return { ...task, taskWorkflowState: isApproval ? 'accepted' : 'in_progress', wholeDelivery: whole };
+};
+const receiptFor = (body: string) => ({
+  taskId: '9001',
+  acceptanceId: '771',
+  ...(JSON.parse(body).action === 'approve' ? { workflowState: 'accepted', settlement } : { workflowState: 'in_progress' }),
+});
+const answerFor = ({ path }: Call, row: object, paid: object = settlement) =>
+  path.endsWith('/terms') ? { taskId: '9001' } : path.endsWith('/settlement') ? { taskId: '9001', ...paid } : row;
+
+async function openDesk() {
+  const desk = createWholeAcceptanceController('9001');
+  await desk.refresh();
+  return desk;
+}
+
+beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
+
+test('whatever happens on the way, a whole is reviewed once and said to be so only when read back', () => {
+  const decided = new Map<string | undefined, string>();
+  return testCommand(
+    {
+      open() {
+        const desk = createWholeAcceptanceController('9001');
+        return { ...desk, check: desk.refresh };
+      },
+      async begin(desk, choice) {
+        await desk.refresh();
+        desk.edit({ reason: `返工 ${crypto.randomUUID()}` });
+        await desk.decide(choice === 0 ? 'approve' : 'reject');
+      },
+      isSingle: true,
+      // Whoever lets go of a decision without an answer finds it in the record on the same page.
+      shownDone(desk) {
+        const { confirmed, data } = desk.getState();
+        return confirmed?.requestId ?? decided.get(data?.whole.state === 'accepted' ? 'approve' : data?.whole.rejectReason);
+      },
+      receipt: ({ call }) => receiptFor(call.body),
+      records([review], call) {
+        const { action, reason } = review ? JSON.parse(review.call.body) : {};
+        if (review) decided.set(action === 'approve' ? action : reason, review.requestId);
+        return answerFor(call, { ...(review ? reviewed(action, reason) : task), publisherUserId: currentUserId() });
+      },
+    },
+    { numRuns: 200 },
+  );
+});
+
+test.each([
+  ['is accepted once the money is where the receipt says', 'market', settlement, '整单验收与结算记录已回读确认；实际到账以渠道记录为准。'],
+  ['stays open while another settlement is found', 'market', { ...settlement, settlementId: '89' }, ''],
+  ['stays open while a part of it is missing', 'market', { ...settlement, commissionLedgerId: undefined }, ''],
+  ['needs no money in a private project', 'private_project', {}, '整单已验收通过；内部项目不放款。'],
+])('a whole %s', async (_name, taskMode, paid, notice) => {
+  let row: object = { ...task, taskMode };
+  serve((call) => {
+    if (call.method !== 'POST') return json({ code: 0, data: answerFor(call, row, paid) });
+    row = { ...reviewed('approve'), taskMode };
+    return json({ code: 0, data: receiptFor(call.body) });
+  });
+  const desk = await openDesk();
+  await desk.decide('approve');
+  expect(desk.getState()).toMatchObject({
+    notice,
+    error: notice ? '' : '已收到回执，正式版本或结算记录尚未核对一致，请继续核对。',
+  });
+});
+
+test('a decision that got no answer never goes to a newer version, and the typed reason outlives letting go of it', async () => {
+  let row: object = task;
+  const calls = serve((call) => (call.method === 'POST' ? json({ code: 500 }) : json({ code: 0, data: answerFor(call, row) })));
+  const desk = await openDesk();
+  desk.edit({ reason: '缺少说明' });
+  await desk.decide('reject');
+  row = { ...task, wholeDelivery: { ...waiting, submitNo: 2, submissions: [{ submitNo: 2, status: 1 }] } };
+  await desk.refresh();
+  await desk.resume();
+  expect(calls.filter(({ method }) => method === 'POST')).toHaveLength(1);
+  const { held } = desk.getState();
+  if (held) await desk.discard(held);
+  expect(desk.getState()).toMatchObject({ held: undefined, draft: { reason: '缺少说明' } });
+});
+
+test.each([
+  ['reject', ' ', undefined, '请填写具体返工意见'],
+  ['reject', '缺少说明', 0, '返工次数已用完，请验收通过或申请平台介入'],
+] as const)('a whole is not returned: %s "%s", %s left', async (action, reason, revisionRemaining, error) => {
+  const calls = serve((call) => json({ code: 0, data: answerFor(call, { ...task, wholeDelivery: { ...waiting, revisionRemaining } }) }));
+  const desk = await openDesk();
+  desk.edit({ reason });
+  await desk.decide(action);
+  expect([desk.getState().error, calls.some(({ method }) => method === 'POST')]).toEqual([error, false]);
+});
