@@ -1,13 +1,125 @@
-import { Hourglass } from 'lucide-react';
+import { RefreshCw } from 'lucide-react';
+import { type ReactNode, useEffect, useState } from 'react';
+import type { Page } from '#web/shared/api/answerReaders.ts';
+import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { StepPager } from '#web/shared/ui/StepPager.tsx';
+import type { NodePush } from './nodePushApi.ts';
+import { PushCard } from './PushCard.tsx';
+import { createPushDesk, handledPerPage, mostPending, type PushDesk } from './pushDesk.ts';
 
-/** Not built yet: task nodes that match the user's capabilities, to accept or to reject. `embedded`: without a head of its own. */
+/** Task nodes that match the user's capabilities, to accept or to reject. `embedded`: without a head of its own. */
 export function NodePushes({ embedded = false }: { readonly embedded?: boolean }) {
   const translate = useTranslate();
+  const [desk] = useState(createPushDesk);
+  const { data, isReading, readError, error, notice, pageNo } = useController(desk);
+  useEffect(() => void desk.refresh(), [desk]);
+  useOnceOnline(readError !== '', () => void desk.refresh());
   return (
-    <div className={`tv-empty${embedded ? ' tv-contact-matches' : ''}`}>
-      <Hourglass className="tv-icon" aria-hidden />
-      <p>{translate('节点推送还没有开放。')}</p>
+    <div className="tv-stack">
+      {!embedded && (
+        <header className="tv-subject">
+          <div>
+            <small>{translate('能力匹配')}</small>
+            <h2>{translate('节点推送')}</h2>
+            <p>
+              {translate(
+                '系统按你的能力卡把任务节点推给你。接受即领取该节点，拒绝后节点回到任务池；节点被别人先领走或推送过期时，服务端会直接回绝，这里如实显示原因。',
+              )}
+            </p>
+          </div>
+        </header>
+      )}
+      <Notice tone="error" text={translate(error || readError)} />
+      <Notice tone="success" text={translate(notice)} />
+      <PushSection
+        desk={desk}
+        title="待我处理"
+        summary={data && `${data.pending.total} 条待处理（含已查看但未回复的）。`}
+        pushes={data?.pending}
+        texts={{
+          reading: '正在读取推送',
+          none: '暂无待处理的节点推送',
+          noneHint: '只有系统按能力卡匹配到合适节点时才会推送，这里不会有占位数据。',
+        }}
+        tool={
+          <button
+            className="tv-button is-small"
+            type="button"
+            disabled={isReading}
+            aria-busy={isReading}
+            data-track="pages/NodePushesPage.load"
+            onClick={desk.refresh}
+          >
+            <RefreshCw className="tv-icon is-small" aria-hidden />
+            {translate('刷新')}
+          </button>
+        }
+      >
+        {data && data.pending.total > mostPending && (
+          <p className="tv-hint">{`待处理共 ${data.pending.total} 条，本页显示最近 ${mostPending} 条。`}</p>
+        )}
+      </PushSection>
+      <PushSection
+        desk={desk}
+        title="已处理"
+        summary={data && `已接受、已拒绝、已忽略或已失效的推送，共 ${data.handled.total} 条。`}
+        pushes={data?.handled}
+        texts={{ reading: '正在读取历史推送', none: '还没有处理过的推送', noneHint: '接受、拒绝或已过期的推送会归档到这里。' }}
+      >
+        <StepPager
+          track="pages/NodePushesPage.setHandledPage"
+          pageNo={pageNo}
+          pageCount={Math.ceil((data?.handled.total ?? 0) / handledPerPage)}
+          busy={isReading}
+          onOpen={desk.openPage}
+        />
+      </PushSection>
+      <p className="tv-hint">{translate('匹配状态以平台最新记录为准；接受前请核对任务要求与当前工作负荷。')}</p>
     </div>
+  );
+}
+
+interface PushSectionProps {
+  readonly desk: PushDesk;
+  readonly title: string;
+  readonly summary: string | undefined;
+  /** Absent until they are read. */
+  readonly pushes: Page<NodePush> | undefined;
+  readonly texts: { readonly reading: string; readonly none: string; readonly noneHint: string };
+  readonly tool?: ReactNode;
+  /** Below the list. */
+  readonly children: ReactNode;
+}
+
+function PushSection({ desk, title, summary, pushes, texts, tool, children }: PushSectionProps) {
+  const translate = useTranslate();
+  const { isReading } = useController(desk);
+  return (
+    <section className="tv-stack" aria-label={translate(title)}>
+      <header className="tv-panel-head">
+        <h2>{translate(title)}</h2>
+        {summary && <p>{summary}</p>}
+        {tool}
+      </header>
+      {!pushes && isReading && <LoadingSkeleton variant="cards" count={2} text={texts.reading} />}
+      {pushes?.list.length === 0 && (
+        <div className="tv-empty">
+          <p>{translate(texts.none)}</p>
+          <small>{translate(texts.noneHint)}</small>
+        </div>
+      )}
+      {pushes && pushes.list.length > 0 && (
+        <ul className="tv-stack">
+          {pushes.list.map((push) => (
+            <PushCard key={push.id} desk={desk} push={push} />
+          ))}
+        </ul>
+      )}
+      {children}
+    </section>
   );
 }
