@@ -129,7 +129,9 @@ export function invitations({ users, clock, newId, inHistory, family }: Core) {
       const groups = { invited: [], alreadyMember: [], duplicated: [], notFriend: [] } as Record<ReturnType<typeof groupOf>, bigint[]>;
       for (const userId of invitees) groups[groupOf(userId)].push(userId);
       for (const userId of groups.invited) invite(publisherId, userId, { type: 'task', id, title, status: '履约中' });
-      return { taskId: id, ...groups };
+      // The client keeps the digits of long ids in fields, but not in lists.
+      const inText = Object.entries(groups).map(([name, userIds]) => [name, userIds.map(String)]);
+      return { taskId: id, ...Object.fromEntries(inText) };
     },
     'GET task/:id/invitations': (call) => {
       const status = call.query.text('status', null);

@@ -61,7 +61,7 @@ test('friends are invited into a private project once each, and are members when
   const invite = (inviteeUserIds: readonly bigint[]) => lin(`POST task/${id}/invitations`, { inviteeUserIds });
   expect(await invite([linMu.id])).toMatchObject({ code: 400 });
   expect(await invite([chenYu.id, zhouYining.id, wangLan.id])).toMatchObject({
-    data: { taskId: id, alreadyMember: [chenYu.id], duplicated: [zhouYining.id], invited: [wangLan.id], notFriend: [] },
+    data: { taskId: id, alreadyMember: [`${chenYu.id}`], duplicated: [`${zhouYining.id}`], invited: [`${wangLan.id}`], notFriend: [] },
   });
   const wang = await signIn(service, wangLan);
   await wang(`POST task/${id}/invitations/accept`);

@@ -1,10 +1,139 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { formatMessageTime } from '#web/shared/format/serviceTime.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { type ProjectPeople, projectInviteStatusLabel } from './projectInvite.ts';
+import { createProjectInviteController } from './projectInviteController.ts';
 
 interface ProjectInvitePanelProps {
   readonly taskId: BusinessId;
   readonly heading: ReactNode;
 }
 
-/** Not built yet: lets the publisher of a private project invite friends into it. */
-export const ProjectInvitePanel = (_props: ProjectInvitePanelProps) => null;
+const track = 'features/task-invitation/ProjectInvitePanel';
+
+/** Lets the publisher of a private project invite friends into it. */
+export const ProjectInvitePanel = (props: ProjectInvitePanelProps) => <Panel key={`${useCurrentUserId()}:${props.taskId}`} {...props} />;
+
+function Panel({ taskId, heading }: ProjectInvitePanelProps) {
+  const translate = useTranslate();
+  const [controller] = useState(() => createProjectInviteController(taskId));
+  const { data, held, busy, isReading, error, readError, notice } = useController(controller);
+  const [chosen, choose] = useState<readonly BusinessId[]>([]);
+  useEffect(() => void controller.refresh(), [controller]);
+  useOnceOnline(readError !== '', () => void controller.refresh());
+
+  const friends = data?.friends ?? [];
+  // Whoever is no friend any more cannot be chosen either.
+  const selected = chosen.filter((id) => friends.some(({ key }) => key === id));
+  const isLocked = busy || held !== undefined || readError !== '';
+  const toggle = (id: BusinessId) => choose(selected.includes(id) ? selected.filter((one) => one !== id) : [...selected, id]);
+  const invite = async () => (await controller.invite(selected)) && choose([]);
+  return (
+    <section className="tv-panel" aria-label={translate('项目成员邀请')}>
+      {heading}
+      <p className="tv-hint">{translate('从好友中选择参与者。对方在消息「联系人 → 项目邀请」接受后，才加入项目并获得成员权限。')}</p>
+      <Notice tone="error" text={translate(error || readError)}>
+        {held && (
+          <button
+            className="tv-button is-small"
+            type="button"
+            disabled={busy}
+            data-track={`${track}.discard`}
+            onClick={() => controller.discard(held)}
+          >
+            {translate('已核对，放弃本次请求')}
+          </button>
+        )}
+      </Notice>
+      <Notice tone="success" text={translate(notice)} />
+      {!data && !readError && <LoadingSkeleton variant="rows" count={2} text="正在核对好友与邀请进展…" />}
+      {friends.length > 0 && (
+        // biome-ignore lint/a11y/useSemanticElements: a fieldset is no flex container in every browser.
+        <div className="tv-chips" role="group" aria-label={translate('可邀请的好友')}>
+          <span className="tv-chips-label">{translate('好友')}</span>
+          {friends.map(({ key, name }) => (
+            <button
+              key={key}
+              className="tv-chip"
+              type="button"
+              aria-pressed={selected.includes(key)}
+              disabled={isLocked}
+              data-track={`${track}.setSelection`}
+              onClick={() => toggle(key)}
+            >
+              {name}
+            </button>
+          ))}
+        </div>
+      )}
+      {data && friends.length === 0 && <p className="tv-hint">{translate('还没有可邀请的好友，请先在消息「联系人」中添加好友。')}</p>}
+      <div className="tv-buttons">
+        <button
+          className="tv-button is-primary"
+          type="button"
+          disabled={isLocked || selected.length === 0}
+          aria-busy={busy}
+          data-track={`${track}.invite`}
+          onClick={invite}
+        >
+          {busy && <span className="tv-spinner" />}
+          {selected.length > 0 ? `邀请 ${selected.length} 位好友` : translate('邀请好友参与')}
+        </button>
+        <button
+          className="tv-button"
+          type="button"
+          disabled={busy || isReading}
+          aria-busy={isReading}
+          data-track={`${track}.button`}
+          onClick={controller.refresh}
+        >
+          {translate('刷新好友与邀请进展')}
+        </button>
+      </div>
+      {data && <Progress people={data} />}
+    </section>
+  );
+}
+
+function Progress({ people: { friends, invitations } }: { readonly people: ProjectPeople }) {
+  const translate = useTranslate();
+  const nameOf = (id: BusinessId) => friends.find(({ key }) => key === id)?.name ?? `用户 ${id}`;
+  return (
+    <>
+      <header className="tv-panel-head">
+        <h3>{translate('本项目的邀请进展')}</h3>
+        <span>{`共 ${invitations.length} 条`}</span>
+      </header>
+      {invitations.length === 0 && <p className="tv-hint">{translate('尚未发出邀请。接受后的成员才会出现在项目名单中。')}</p>}
+      {invitations.length > 0 && (
+        <ul className="tv-rows">
+          {invitations.map(({ id, inviteeUserId, inviteeName, inviteRound, inviteStatus, createTime, respondedAt }) => (
+            <li key={id} className="tv-row">
+              <div className="tv-row-main">
+                <strong>{inviteeName || nameOf(inviteeUserId)}</strong>
+                <small>
+                  {`第 ${inviteRound} 轮 · 邀请于 ${createTime ? formatMessageTime(createTime) : translate('时间待确认')}`}
+                  {respondedAt && ` · 应答于 ${formatMessageTime(respondedAt)}`}
+                </small>
+              </div>
+              <span className={`tv-tag ${tones.get(inviteStatus) ?? ''}`} data-status={inviteStatus}>
+                {translate(projectInviteStatusLabel(inviteStatus))}
+              </span>
+            </li>
+          ))}
+        </ul>
+      )}
+    </>
+  );
+}
+
+const tones = new Map([
+  ['pending', 'is-info'],
+  ['accepted', 'is-success'],
+]);
