@@ -1,4 +1,22 @@
+import { MessagesSquare } from 'lucide-react';
+import { Link } from 'react-router';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { imApi } from './imApi.ts';
 
-/** Not built yet: leads to the group conversation of a task. */
-export const TaskGroupEntry = (_props: { readonly taskId: BusinessId }) => null;
+/** Leads to the group conversation of a task; nothing for whoever is not in it. */
+export function TaskGroupEntry({ taskId }: { readonly taskId: BusinessId }) {
+  const translate = useTranslate();
+  const { data } = useLatestRead(() => imApi.getTaskConversation(taskId), [taskId], { fallback: '' });
+  if (!data) return null;
+  return (
+    <Link
+      to={`/messages?conversationId=${encodeURIComponent(data.conversationId)}`}
+      title={translate(data.readOnly ? '任务已结束，群聊仅可查看历史消息' : '和任务参与方在群里沟通进度')}
+      data-track="features/messaging/TaskGroupEntry.Link"
+    >
+      <MessagesSquare className="tv-icon is-small" aria-hidden /> {translate('进入任务群')}
+    </Link>
+  );
+}

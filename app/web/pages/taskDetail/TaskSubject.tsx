@@ -25,7 +25,9 @@ export function TaskSubject({ taskId, detail, eyebrow, summary, state, amount, r
     <header className="tv-subject">
       <div>
         <small>
-          {translate(eyebrow)} · {translate('任务 ID')} {detail.taskId || taskId} <TaskGroupEntry taskId={taskId} />
+          {translate(eyebrow)} · {translate('任务 ID')} {detail.taskId || taskId}{' '}
+          {/* Whoever takes the task, or a part of it, joins the group. */}
+          <TaskGroupEntry key={`${state} ${detail.claimRelease.scope}`} taskId={taskId} />
         </small>
         <h2>{detail.title || `任务 #${taskId}`}</h2>
         {summary && summary !== detail.title && <p>{summary}</p>}
