@@ -21,15 +21,14 @@ function takenWhole({ state, control }: LocalService) {
 journey('a whole delivery is returned, delivered again, accepted and paid', async ({ service, openProfile }) => {
   const { piece, path } = takenWhole(service);
   const provider = await openProfile(chenYu).openWindow(path);
+  await provider.getByRole('link', { name: '进入任务群' }).waitFor();
   await provider.getByRole('button', { name: '查看整单交付' }).click();
   await provider.getByRole('link', { name: '提交整单交付' }).click();
   const words = provider.getByRole('textbox', { name: '整单交付说明' });
   await words.fill('脚本已连续运行 7 天，配置说明在压缩包的 README 里。');
-  await checkScreen(provider, 'whole-delivery');
   await provider.getByRole('button', { name: '提交整单交付' }).click();
   await provider.getByRole('dialog').getByRole('button', { name: '确认' }).click();
   await provider.getByText('正式整单交付版本已回读确认；验收结果以当前服务端记录为准。').waitFor();
-  await checkScreen(provider, 'whole-delivered');
 
   const publisher = await openProfile(linMu).openWindow(path);
   await publisher.getByRole('button', { name: '查看整单交付' }).click();

@@ -28,13 +28,14 @@ export function WholeDecision({ desk, data, draft }: WholeDecisionProps) {
   const isAsked = asked?.version === version;
   const isLocked = busy || held !== undefined || isAsked;
   const ask = (action: WholeReviewAction) => setAsked({ action, version });
+  const idleText = data.whole.state === 'accepted' ? '整单已验收通过。' : '当前没有可验收的版本，或任务状态尚未满足条件。';
   if (!canReviewWholeDelivery(data, viewerId))
     return (
       <section className="tv-panel" aria-label={translate('验收决定')}>
         <header className="tv-panel-head">
           <h2>{translate('验收决定')}</h2>
         </header>
-        <p className="tv-hint">{translate('当前没有可验收的版本，或任务状态尚未满足条件。')}</p>
+        <p className="tv-hint">{translate(idleText)}</p>
         {!held && <Notice tone="error" text={translate(error)} />}
       </section>
     );
@@ -64,6 +65,7 @@ export function WholeDecision({ desk, data, draft }: WholeDecisionProps) {
       {!canReturnWhole(data) && <p className="tv-hint">{translate('返工次数已用完，请验收通过或申请平台介入')}</p>}
       {!held && <Notice tone="error" text={translate(error)} />}
       <div className="tv-formfoot">
+        <p className="tv-hint">{translate(isPrivate(data) ? '内部项目验收通过后不放款。' : '验收通过会结算款项，到账需核对渠道记录。')}</p>
         <button
           className="tv-button"
           type="button"

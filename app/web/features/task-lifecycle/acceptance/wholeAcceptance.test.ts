@@ -37,9 +37,8 @@ async function openDesk() {
 
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
 
-test('whatever happens on the way, a whole is reviewed once and said to be so only when read back', () => {
-  const decided = new Map<string | undefined, string>();
-  return testCommand(
+test('whatever happens on the way, a whole is reviewed once and said to be so only when read back', () =>
+  testCommand(
     {
       open() {
         const desk = createWholeAcceptanceController('9001');
@@ -47,25 +46,20 @@ test('whatever happens on the way, a whole is reviewed once and said to be so on
       },
       async begin(desk, choice) {
         await desk.refresh();
-        desk.edit({ reason: `返工 ${crypto.randomUUID()}` });
+        desk.edit({ reason: `返工${choice}` });
         await desk.decide(choice === 0 ? 'approve' : 'reject');
       },
       isSingle: true,
-      // Whoever lets go of a decision without an answer finds it in the record on the same page.
-      shownDone(desk) {
-        const { confirmed, data } = desk.getState();
-        return confirmed?.requestId ?? decided.get(data?.whole.state === 'accepted' ? 'approve' : data?.whole.rejectReason);
-      },
+      isFoundByReceipt: true,
+      shownDone: (desk) => desk.getState().confirmed?.requestId,
       receipt: ({ call }) => receiptFor(call.body),
       records([review], call) {
         const { action, reason } = review ? JSON.parse(review.call.body) : {};
-        if (review) decided.set(action === 'approve' ? action : reason, review.requestId);
         return answerFor(call, { ...(review ? reviewed(action, reason) : task), publisherUserId: currentUserId() });
       },
     },
     { numRuns: 200 },
-  );
-});
+  ));
 
 test.each([
   ['is accepted once the money is where the receipt says', 'market', settlement, '整单验收与结算记录已回读确认；实际到账以渠道记录为准。'],
