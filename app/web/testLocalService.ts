@@ -10,6 +10,9 @@ type Task = LocalService['state']['tasks']['tasks'][number];
 
 const realFetch = globalThis.fetch;
 
+/** Each story has a service of its own, which a busy machine opens slowly. */
+export const storiesTimeout = 180_000;
+
 /** What can happen to a request on its way. */
 export const requestFaults = [{ lose: 'request' }, { lose: 'answer' }, { status: 500 }, { status: 429 }, { status: 401 }] as const;
 

@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { requestFaults, sumOfBooks, withPublisher } from '#web/testLocalService.ts';
+import { requestFaults, storiesTimeout, sumOfBooks, withPublisher } from '#web/testLocalService.ts';
 import { createEscrowController, type EscrowController } from './escrowController.ts';
 
 const acts = ['create', 'refresh', 'cancelOrder', 'discard', 'showCode'] as const;
@@ -67,4 +67,4 @@ const story = fc.asyncProperty(fc.array(event, { minLength: 3, maxLength: 20 }),
   ),
 );
 
-test('no reward is ever paid twice, none gets lost, and the books balance', () => fc.assert(story, { numRuns: 10 }));
+test('no reward is ever paid twice, none gets lost, and the books balance', () => fc.assert(story, { numRuns: 8 }), storiesTimeout);

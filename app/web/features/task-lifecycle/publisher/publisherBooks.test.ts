@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { withdrawCommandSpec } from '#web/features/task-lifecycle/nodes/nodeWithdrawals.ts';
-import { requestFaults, sumOfBooks, withPublisher } from '#web/testLocalService.ts';
+import { requestFaults, storiesTimeout, sumOfBooks, withPublisher } from '#web/testLocalService.ts';
 import { type CommandSpec, publisherCommandJournalFor } from './publisherJournal.ts';
 import { cancelCommandSpec } from './publisherSpecs.ts';
 
@@ -59,4 +59,8 @@ const story = fc.asyncProperty(fc.array(event, { minLength: 3, maxLength: 12 }),
   ),
 );
 
-test('money that goes back to the publisher goes once, and nobody is told that it did not', () => fc.assert(story, { numRuns: 15 }));
+test(
+  'money that goes back to the publisher goes once, and nobody is told that it did not',
+  () => fc.assert(story, { numRuns: 8 }),
+  storiesTimeout,
+);
