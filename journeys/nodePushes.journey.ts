@@ -16,5 +16,7 @@ journey('a node that was offered is taken, another one is declined', async ({ op
 
   await open.first().getByRole('button', { name: '接受并领取节点' }).click();
   await page.getByText('已归到你名下').waitFor();
-  await checkScreen(page, 'pushes-taken');
+  await page.goto(new URL('/messages?section=contacts&contactView=matches', page.url()).href);
+  await page.getByRole('region', { name: '已处理' }).getByText('已接受').first().waitFor();
+  await checkScreen(page, 'pushes-contacts');
 });

@@ -1,5 +1,5 @@
 import { CircleCheck, History, RefreshCw } from 'lucide-react';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react';
 import { useLocation } from 'react-router';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
@@ -176,4 +176,55 @@ export function useFocusOnceShown<Panel extends HTMLElement = HTMLElement>() {
   const panel = useRef<Panel>(null);
   useEffect(() => panel.current?.focus(), []);
   return panel;
+}
+
+interface DeskTextProps extends Pick<ComponentProps<'textarea'>, 'rows' | 'required' | 'disabled' | 'placeholder'> {
+  readonly label: string;
+  /** Where the label alone does not tell it from others. */
+  readonly name?: string;
+  readonly longest: number;
+  readonly hint: string;
+  readonly value: string;
+  readonly track: string;
+  readonly onChange: (value: string) => void;
+}
+
+/** A long text, and how long it is. No key in it sends anything. */
+export function DeskText({ label, name = label, longest, hint, value, track, onChange, ...field }: DeskTextProps) {
+  const translate = useTranslate();
+  return (
+    <label className="tv-field">
+      <span className="tv-label">
+        {translate(label)}
+        {field.required && <i aria-hidden="true">*</i>}
+      </span>
+      <textarea
+        {...field}
+        className="tv-input"
+        aria-label={translate(name)}
+        placeholder={field.placeholder && translate(field.placeholder)}
+        maxLength={longest}
+        value={value}
+        data-track={track}
+        onChange={({ target }) => onChange(target.value)}
+      />
+      <span className="tv-field-foot">
+        <span className="tv-hint">{translate(hint)}</span>
+        <span className="tv-count">{`${value.length}/${longest}`}</span>
+      </span>
+    </label>
+  );
+}
+
+/** The draft was made for a version that another one has replaced. */
+export function OutdatedDraft({ text, action }: { readonly text: string; readonly action: DeskAction }) {
+  const translate = useTranslate();
+  return (
+    <div className="tv-notice is-warning" role="alert">
+      <p>{translate(text)}</p>
+      <button className="tv-button is-small" type="button" disabled={action.disabled} data-track={action.track} onClick={action.act}>
+        {translate(action.label)}
+      </button>
+    </div>
+  );
 }

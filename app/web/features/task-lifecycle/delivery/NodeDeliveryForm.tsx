@@ -1,3 +1,4 @@
+import { DeskText, OutdatedDraft } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -35,39 +36,22 @@ export function NodeDeliveryForm({ desk, files, data, draft }: NodeDeliveryFormP
           {version > 0 && <span>{`${translate('基于')} V${draft.expectedVersion}`}</span>}
         </header>
         {isOutdated && (
-          <div className="tv-notice is-warning" role="alert">
-            <p>{translate('版本已变化，草稿保留。')}</p>
-            <button
-              className="tv-button is-small"
-              type="button"
-              disabled={isLocked}
-              data-track={`${track}.edit.4`}
-              onClick={desk.adoptLatest}
-            >
-              {translate('采用最新版本继续编辑')}
-            </button>
-          </div>
-        )}
-        <label className="tv-field">
-          <span className="tv-label">
-            {translate('交付说明')}
-            <i aria-hidden="true">*</i>
-          </span>
-          <textarea
-            className="tv-input"
-            rows={8}
-            required
-            maxLength={longest.output}
-            disabled={isLocked}
-            value={draft.output}
-            data-track={`${track}.textarea`}
-            onChange={({ target }) => desk.edit({ output: target.value })}
+          <OutdatedDraft
+            text="版本已变化，草稿保留。"
+            action={{ label: '采用最新版本继续编辑', track: `${track}.edit.4`, disabled: isLocked, act: desk.adoptLatest }}
           />
-          <span className="tv-field-foot">
-            <span className="tv-hint">{translate('内容在本机按账号、任务和节点分别保存。')}</span>
-            <span className="tv-count">{`${draft.output.length}/${longest.output}`}</span>
-          </span>
-        </label>
+        )}
+        <DeskText
+          label="交付说明"
+          rows={8}
+          required
+          longest={longest.output}
+          disabled={isLocked}
+          hint="内容在本机按账号、任务和节点分别保存。"
+          value={draft.output}
+          track={`${track}.textarea`}
+          onChange={(output) => desk.edit({ output })}
+        />
         <label className="tv-field">
           <span className="tv-label">{translate('版本说明（可选）')}</span>
           <input
