@@ -34,7 +34,6 @@ journey('a whole delivery is returned, delivered again, accepted and paid', asyn
   await publisher.getByRole('button', { name: '查看整单交付' }).click();
   await publisher.getByRole('link', { name: '核对整单交付并验收' }).click();
   await publisher.getByRole('textbox', { name: '整单返工意见' }).fill('第 3 天缺了一行订单，请补上原因。');
-  await checkScreen(publisher, 'whole-acceptance');
   await publisher.getByRole('button', { name: '退回重交' }).click();
   await publisher.getByRole('dialog').getByRole('button', { name: '确认' }).click();
   await publisher.getByText('本版已退回，承接方可按意见提交新版本。').waitFor();
@@ -71,6 +70,8 @@ journey('lost answers neither deliver nor pay a whole task twice, and leave a wa
   expect(piece.deliveries).toHaveLength(1);
 
   const publisher = await openProfile(linMu).openWindow(`${path}/whole-acceptance`);
+  await publisher.getByRole('button', { name: '验收并结算' }).waitFor();
+  await checkScreen(publisher, 'whole-acceptance');
   service.control.next({ method: 'POST', path: '/review' }, { lose: 'answer' });
   await publisher.getByRole('button', { name: '验收并结算' }).click();
   await publisher.getByRole('dialog').getByRole('button', { name: '确认' }).click();
