@@ -1,3 +1,4 @@
+import { Paperclip } from 'lucide-react';
 import { useState } from 'react';
 import { useAttachmentBlob, useObjectUrl } from './attachmentFetch.ts';
 import { attachmentDownloadPath } from './attachments.ts';
@@ -13,10 +14,12 @@ interface ImageAttachmentPreviewProps {
 /** An image that only the user sees so far: about to be sent, or part of a private run. */
 export function ImageAttachmentPreview({ attachmentId, localFile }: ImageAttachmentPreviewProps) {
   const [isEnlarged, setEnlarged] = useState(false);
+  const [isShowable, setShowable] = useState(true);
   const local = useObjectUrl(localFile);
   const remote = useAttachmentBlob(attachmentDownloadPath(attachmentId), !localFile);
   const url = local || remote.url;
 
+  if (!isShowable) return <Paperclip className="tv-icon" aria-hidden />;
   if (remote.error) {
     return (
       <button
@@ -46,7 +49,7 @@ export function ImageAttachmentPreview({ attachmentId, localFile }: ImageAttachm
         data-track="features/messaging/ImageAttachmentPreview.setEnlarged"
         onClick={() => setEnlarged(true)}
       >
-        <img src={url} alt="待发送或私密消息中的图片" />
+        <img src={url} alt="待发送或私密消息中的图片" onError={() => setShowable(false)} />
       </button>
       {isEnlarged && (
         <ImageViewer

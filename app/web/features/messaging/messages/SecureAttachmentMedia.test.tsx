@@ -46,6 +46,16 @@ test('without a thumbnail the picture can still be opened, and fetched again the
   await screen.findByRole('img', { name: 'a:b.bin' });
 });
 
+test.each(['image', 'video'])('of a format that the window cannot show, the %s can be saved', async (contentType) => {
+  serve(() => new Response('x'));
+  const { container } = render(attached(contentType, { attachmentId: 5 }));
+  await act(async () => undefined);
+  if (contentType === 'video') fireEvent.click(screen.getByRole('button', { name: '播放' }));
+  await waitFor(() => expect(container.querySelector('img, video')).toBeTruthy());
+  fireEvent.error(container.querySelector('img, video') as Element);
+  expect(screen.getByRole('button', { name: '下载' })).toBeTruthy();
+});
+
 test('a film is fetched when it is played, and then kept', async () => {
   const calls = serve((_call, count) => new Response('x', { status: count === 1 ? 403 : 200 }));
   const { container, unmount } = render(attached('video'));

@@ -22,6 +22,11 @@ interface AttachmentProps {
   readonly attachment: MessageAttachment;
 }
 
+interface ShownAttachmentProps extends AttachmentProps {
+  /** The window cannot show what is in the file. */
+  readonly onUnknownFormat: () => void;
+}
+
 interface InlineAttachmentProps extends AttachmentProps {
   readonly contentType: string;
 }
@@ -30,6 +35,8 @@ interface InlineAttachmentProps extends AttachmentProps {
 export function InlineAttachment({ attachment, contentType }: InlineAttachmentProps) {
   const translate = useTranslate();
   const { attachmentId, name, scanStatus } = attachment;
+  const [isShowable, setShowable] = useState(true);
+  const onUnknownFormat = () => setShowable(false);
   if (isScanBlocked(scanStatus)) {
     return (
       <FileRow mark={<ShieldX className="tv-icon" aria-hidden />} name={name}>
@@ -44,9 +51,12 @@ export function InlineAttachment({ attachment, contentType }: InlineAttachmentPr
       </FileRow>
     );
   }
-  if (attachmentId && contentType === 'image') return <ImageAttachment attachment={attachment} />;
-  if (attachmentId && (contentType === 'audio' || contentType === 'video')) {
-    return <PlayableAttachment attachment={attachment} player={contentType} />;
+  // The photos and films of many phones are in formats that only other programs know. They can still be saved.
+  if (attachmentId && isShowable && contentType === 'image') {
+    return <ImageAttachment attachment={attachment} onUnknownFormat={onUnknownFormat} />;
+  }
+  if (attachmentId && isShowable && (contentType === 'audio' || contentType === 'video')) {
+    return <PlayableAttachment attachment={attachment} player={contentType} onUnknownFormat={onUnknownFormat} />;
   }
   return (
     <FileRow mark={isPdf(attachment) ? pdfMark : <Paperclip className="tv-icon" aria-hidden />} name={name}>
@@ -81,7 +91,7 @@ function AttachmentStatusLine({ attachment }: AttachmentProps) {
   return <small>{attachmentStatusTexts(attachment).map(translate).join(' · ')}</small>;
 }
 
-function ImageAttachment({ attachment }: AttachmentProps) {
+function ImageAttachment({ attachment, onUnknownFormat }: ShownAttachmentProps) {
   const translate = useTranslate();
   const [isPreviewing, setPreviewing] = useState(false);
   const { url, loading } = useAttachmentBlob(attachmentThumbnailPath(attachment.attachmentId));
@@ -94,7 +104,7 @@ function ImageAttachment({ attachment }: AttachmentProps) {
         onClick={() => setPreviewing(true)}
       >
         {url ? (
-          <img src={url} alt={attachment.name} />
+          <img src={url} alt={attachment.name} onError={onUnknownFormat} />
         ) : (
           <>
             {loading ? <span className="tv-spinner" aria-hidden="true" /> : <Paperclip className="tv-icon" aria-hidden />}
@@ -103,12 +113,14 @@ function ImageAttachment({ attachment }: AttachmentProps) {
         )}
       </button>
       <AttachmentStatusLine attachment={attachment} />
-      {isPreviewing && <AttachmentImageViewer attachment={attachment} onClose={() => setPreviewing(false)} />}
+      {isPreviewing && (
+        <AttachmentImageViewer attachment={attachment} onUnknownFormat={onUnknownFormat} onClose={() => setPreviewing(false)} />
+      )}
     </div>
   );
 }
 
-function AttachmentImageViewer({ attachment, onClose }: AttachmentProps & { readonly onClose: () => void }) {
+function AttachmentImageViewer({ attachment, onUnknownFormat, onClose }: ShownAttachmentProps & { readonly onClose: () => void }) {
   const translate = useTranslate();
   const { url, error, retry } = useAttachmentBlob(attachmentDownloadPath(attachment.attachmentId));
   return (
@@ -128,7 +140,7 @@ function AttachmentImageViewer({ attachment, onClose }: AttachmentProps & { read
           </button>
         </div>
       ) : url ? (
-        <img src={url} alt={attachment.name} data-track="features/messaging/SecureAttachmentMedia.img" />
+        <img src={url} alt={attachment.name} data-track="features/messaging/SecureAttachmentMedia.img" onError={onUnknownFormat} />
       ) : (
         <span className="tv-spinner" role="status" aria-label={translate('正在加载媒体')} />
       )}
@@ -136,7 +148,11 @@ function AttachmentImageViewer({ attachment, onClose }: AttachmentProps & { read
   );
 }
 
-function PlayableAttachment({ attachment, player: Player }: AttachmentProps & { readonly player: 'audio' | 'video' }) {
+function PlayableAttachment({
+  attachment,
+  player: Player,
+  onUnknownFormat,
+}: ShownAttachmentProps & { readonly player: 'audio' | 'video' }) {
   const translate = useTranslate();
   const [isWanted, setWanted] = useState(false);
   const [isPlaying, setPlaying] = useState(false);
@@ -166,6 +182,7 @@ function PlayableAttachment({ attachment, player: Player }: AttachmentProps & { 
             aria-label={attachment.name}
             onPlay={() => setPlaying(true)}
             onPause={() => setPlaying(false)}
+            onError={onUnknownFormat}
           />
         ) : isWanted ? (
           <>
