@@ -107,7 +107,7 @@ async function request(options: Request): Promise<unknown> {
 
   const message = envelopeMessage(answer.body);
   if (answer.ok && message?.includes('实名认证') && !sent.path.includes('/identity/'))
-    window.dispatchEvent(new Event(identityRequiredEvent));
+    window.dispatchEvent(new CustomEvent(identityRequiredEvent));
   throw requestError(message ?? (answer.ok ? `请求失败：${code}` : '网络请求失败'), sent, answer);
 }
 
