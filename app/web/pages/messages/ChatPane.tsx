@@ -77,7 +77,7 @@ export function ChatPane({ inbox, chat, composer, runs, actions, timeline, ...pa
         pendingMessageIds={actions.pendingMessageIds}
         onForwarded={readAgain}
       />
-      <ErrorLine chat={chat} composer={composer} />
+      <ErrorLine chat={chat} composer={composer} runsError={runs.error} />
       <Composer
         composer={composer}
         detail={detail}
@@ -93,14 +93,20 @@ export function ChatPane({ inbox, chat, composer, runs, actions, timeline, ...pa
   );
 }
 
-/** What went wrong last, the user's own doing first. */
-function ErrorLine({ chat, composer }: { readonly chat: Chat; readonly composer: ComposerController }) {
+interface ErrorLineProps {
+  readonly chat: Chat;
+  readonly composer: ComposerController;
+  readonly runsError: string;
+}
+
+/** What went wrong last, the user's own doing first. One line: a lost connection is the reason for all of it. */
+function ErrorLine({ chat, composer, runsError }: ErrorLineProps) {
   const translate = useTranslate();
   const { error: sendError } = useController(composer);
   const { messages, error, actionError, receiptError } = useController(chat);
   // Without messages, the reason stands in their place.
   const readError = messages.length > 0 && (error || (receiptError && `${translate('已读状态未同步：')}${receiptError}`));
-  const text = sendError || actionError || readError;
+  const text = sendError || actionError || readError || (!error && runsError);
   return (
     text && (
       <p className="messages-bar is-error" role="alert">

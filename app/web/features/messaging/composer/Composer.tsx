@@ -43,6 +43,7 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
   const [isDirectoryBusy, setDirectoryBusy] = useState(false);
   /** Why the text cannot go out as it stands. */
   const [refusal, setRefusal] = useState('');
+  const isSendingLong = useLasting(sending);
   const field = useRef<HTMLTextAreaElement>(null);
   const mentions = useRef<HTMLDivElement>(null);
 
@@ -172,11 +173,6 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
             }}
           />
         )}
-        {runs.error && (
-          <p className="messages-bar is-error" role="alert">
-            {runs.error}
-          </p>
-        )}
         {mentionOpen && (
           <MentionList
             ref={mentions}
@@ -225,7 +221,7 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
           canSchedule={canChat && !agent}
           canSend={canSend}
           sendText={isWaiting && !saysSomething(draft) ? '重新发送' : '发送'}
-          busyText={instructing ? '正在处理…' : sending && !saysSomething(draft) ? '正在读取回执' : ''}
+          busyText={instructing ? '正在处理…' : isSendingLong && !saysSomething(draft) ? '正在读取回执' : ''}
           mentionOpen={mentionOpen}
           onMentionOpen={(open) => {
             onMentionOpen(open);
@@ -238,4 +234,18 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
       </ComposerPane>
     </>
   );
+}
+
+/** Whether it has gone on for a second. Most messages arrive at once, and the button would change its size with each of them. */
+function useLasting(isGoingOn: boolean): boolean {
+  const [isLasting, setLasting] = useState(false);
+  useEffect(() => {
+    if (!isGoingOn) return;
+    const timer = setTimeout(() => setLasting(true), 1_000);
+    return () => {
+      clearTimeout(timer);
+      setLasting(false);
+    };
+  }, [isGoingOn]);
+  return isLasting;
 }
