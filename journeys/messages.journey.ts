@@ -142,6 +142,8 @@ journey(
     await page.getByRole('button', { name: /条新消息/ }).waitFor();
     await look(true);
     await messages.getByText('以下是未读消息').waitFor();
+    // What lies below needs no way back.
+    expect(await page.getByRole('button', { name: '回到未读' }).count()).toBe(0);
     await page.getByRole('button', { name: /条新消息/ }).click();
     await messages.getByText('第 40 句').waitFor();
     await page.getByRole('button', { name: '回到未读' }).click();

@@ -141,13 +141,12 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
   const unread = isUnreadBeginKnown ? firstUnread(messages, unreadAfter) : undefined;
   const rows = list.getVirtualItems();
 
-  /** Where the user goes on reading. What lies right below what they have read needs no way back. */
+  /** Where the user goes on reading. Only what lies above the view needs a way back: to the rest they scroll anyway. */
   const next = unreadAfter === undefined ? undefined : firstUnread(messages, confirmedReadSeq);
-  const leadsToUnread = next !== undefined && backToUnreadVisible(0, newest, confirmedReadSeq) && !isAtHand(next);
-  function isAtHand(message: ChatMessage): boolean {
+  const leadsToUnread = next !== undefined && backToUnreadVisible(0, newest, confirmedReadSeq) && isAbove(next);
+  function isAbove(message: ChatMessage): boolean {
     const row = list.measurementsCache[entries.findIndex((entry) => entry.kind === 'public' && entry.message === message)];
-    const top = list.scrollOffset ?? 0;
-    return row !== undefined && row.end > top && (row.start < top + height.current || message !== unread);
+    return row === undefined || row.end <= (list.scrollOffset ?? 0);
   }
   return (
     <>
