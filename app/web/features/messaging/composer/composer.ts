@@ -45,7 +45,7 @@ const composers = new Map<string, Composer>();
 
 /**
  * The composer of a conversation. It stays while the user is elsewhere, with its text and with all that is on its way;
- * what has not been sent also outlasts a reload of the window.
+ * what has not been sent also outlasts the window.
  */
 export function composerOf(conversationId: string): Composer {
   const owner = currentUserId();
@@ -62,7 +62,7 @@ export const localFileOf = (attachment: UploadReceipt): File | undefined => loca
 let uploadCount = 0;
 
 function createComposer(conversationId: string, owner: string | null) {
-  const stored = storedRecord('session', `telvaro-message-draft-v1:${owner}:${conversationId}`, readUnsent);
+  const stored = storedRecord('local', `telvaro-message-draft-v1:${owner}:${conversationId}`, readUnsent);
   const { getState, subscribe, update } = createControllerFrame<ComposerState>({
     initial: {
       ...(stored.read() ?? { draft: emptyDraft, outgoing: [] }),

@@ -67,7 +67,7 @@ export interface Unsent {
   readonly outgoing: readonly ConfirmedMessage[];
 }
 
-/** As this window stored it. An earlier release stored the draft alone. */
+/** As it was stored. An earlier release stored the draft alone. */
 export function readUnsent(value: unknown): Unsent | undefined {
   const { draft, outgoing, text } = recordOrEmpty(value);
   if (typeof text === 'string') return { draft: { ...emptyDraft, text }, outgoing: [] };
