@@ -165,6 +165,9 @@ function createComposer(conversationId: string, owner: string | null) {
       await sendOutgoing();
     },
 
+    /** Tries again to send what has failed, and leaves alone what is being written. */
+    resend: sendOutgoing,
+
     /** What stands in the conversation has arrived, though the answer to its sending was lost. */
     recognise(messages: Iterable<Pick<ChatMessage, 'clientMessageId'>>): void {
       const { outgoing, sending } = getState();
