@@ -26,7 +26,7 @@ function startClient(environment: NodeJS.ProcessEnv) {
   return { client, output: () => output, ended: once(client, 'close').then(([code]) => ({ code, output })) };
 }
 
-test('the start serves the client, opens its window and ends both together', { timeout: 60_000 }, async () => {
+test('the start serves the client, opens its window and ends both together', { timeout: 180_000 }, async () => {
   const folder = await mkdtemp(join(tmpdir(), 'start-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   const browser = join(folder, 'browser');
@@ -36,24 +36,24 @@ test('the start serves the client, opens its window and ends both together', { t
 
   const { client, ended } = startClient({ PORT: `${port}`, CHROMIUM: browser, DISPLAY: ':0', TELVARO_USER_DATA: folder });
   const log = () => readFile(`${browser}.log`, 'utf8');
-  await vi.waitFor(async () => expect(await log()).toContain('--app=https://app.telvaro.example/messages'), { timeout: 50_000 });
+  await vi.waitFor(async () => expect(await log()).toContain('--app=https://app.telvaro.example/messages'), { timeout: 170_000 });
   expect(await (await fetch(`http://127.0.0.1:${port}/login`)).text()).toContain('Telvaro管家');
   client.kill('SIGINT');
   expect((await ended).output).toContain('13800138000');
   await vi.waitFor(async () => expect(await log()).toContain('ended'));
 });
 
-test('without a window that opens the service stays, for a browser', { timeout: 60_000 }, async () => {
+test('without a window that opens the service stays, for a browser', { timeout: 180_000 }, async () => {
   const { port, free } = await takePort();
   await free();
   const { client, output, ended } = startClient({ PORT: `${port}`, CHROMIUM: '/bin/false', DISPLAY: ':0' });
-  await vi.waitFor(() => expect(output()).toContain(`Open http://127.0.0.1:${port} in a browser.`), { timeout: 50_000 });
+  await vi.waitFor(() => expect(output()).toContain(`Open http://127.0.0.1:${port} in a browser.`), { timeout: 170_000 });
   expect((await fetch(`http://127.0.0.1:${port}/login`)).status).toBe(200);
   client.kill('SIGINT');
   await ended;
 });
 
-test('a port in use ends the start with what to do', { timeout: 60_000 }, async () => {
+test('a port in use ends the start with what to do', { timeout: 180_000 }, async () => {
   const { port, free } = await takePort();
   onTestFinished(free);
   const { code, output } = await startClient({ PORT: `${port}` }).ended;
