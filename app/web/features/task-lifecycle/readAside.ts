@@ -4,6 +4,8 @@ import { failureText } from '#web/shared/commands/failure.ts';
 export interface Aside<Data> {
   readonly data?: Data;
   readonly error: string;
+  /** What it failed with, for whoever concludes something from what is missing. */
+  readonly failure?: unknown;
 }
 
 /** Reads something beside the main record: its failure is shown in its place, and the rest works. */
@@ -12,6 +14,6 @@ export async function readAside<Data>(signal: AbortSignal, read: () => Promise<D
     return { data: await read(), error: '' };
   } catch (failure) {
     if (signal.aborted) throw failure;
-    return { error: failureText(failure, '读取失败') };
+    return { error: failureText(failure, '读取失败'), failure };
   }
 }

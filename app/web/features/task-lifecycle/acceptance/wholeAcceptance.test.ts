@@ -81,6 +81,21 @@ test.each([
   });
 });
 
+test('an acceptance whose money could not be looked up is not let go of', async () => {
+  let row: object = task;
+  serve((call) => {
+    if (call.path.endsWith('/settlement')) return json({ code: 500 });
+    if (call.method !== 'POST') return json({ code: 0, data: answerFor(call, row) });
+    row = reviewed('approve');
+    return json({ code: 0, data: receiptFor(call.body) });
+  });
+  const desk = await openDesk();
+  await desk.decide('approve');
+  const { held } = desk.getState();
+  if (held) await desk.discard(held);
+  expect(desk.getState().held).toMatchObject({ payload: { action: 'approve' }, receipt: { settlement } });
+});
+
 test('a decision that got no answer never goes to a newer version, and the typed reason outlives letting go of it', async () => {
   let row: object = task;
   const calls = serve((call) => (call.method === 'POST' ? json({ code: 500 }) : json({ code: 0, data: answerFor(call, row) })));

@@ -123,7 +123,9 @@ function showsWholeReview(seen: ReviewedWhole, { payload: { action, reason, expe
   return isPrivate(seen) || (workflowStateOf(task) === 'accepted' && isSettledAs(seen, receipt));
 }
 
+/** Fails when nobody knows where the money is: an acceptance that has come true would be let go of. */
 function isSettledAs({ task, settlement }: ReviewedWhole, receipt: WholeReviewReceipt): boolean {
+  if (settlement?.failure) throw settlement.failure;
   const found = settlement?.data;
   const { taskId: _task, ...ids } = receipt.settlement;
   return found?.taskId === task.taskId && Object.entries(ids).every(([name, id]) => id !== '' && found[name as keyof typeof ids] === id);
