@@ -4,7 +4,7 @@ import { AgreementGateHost } from './features/agreement/AgreementGateHost.tsx';
 import { AuthProvider } from './features/auth/AuthProvider.tsx';
 import { CodexAuthDialog } from './features/codex/CodexAuthDialog.tsx';
 import { CodexNetworkDialog } from './features/codex/CodexNetworkDialog.tsx';
-import { IdentityRequiredDialog } from './features/profile/IdentityRequiredDialog.tsx';
+import { IdentityRequiredDialog } from './features/profile/identity/IdentityRequiredDialog.tsx';
 import { CommandPalette } from './layouts/CommandPalette.tsx';
 import { DesktopTitleBar } from './layouts/DesktopTitleBar.tsx';
 import { AppRoutes } from './routes/AppRoutes.tsx';

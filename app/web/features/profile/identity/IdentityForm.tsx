@@ -1,0 +1,132 @@
+import { type FormEvent, type ReactNode, useId } from 'react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import type { IdentityClaim } from './identityApi.ts';
+import { idCardValid, isValidRealName } from './identityNumber.ts';
+
+const fields = {
+  realName: {
+    label: '真实姓名',
+    length: 16,
+    placeholder: '与身份证一致',
+    isValid: isValidRealName,
+    fault: '请填写与身份证一致的中文姓名（2–16 个字）。',
+    track: 'pages/IdentityVerifyPage.input',
+  },
+  idCard: {
+    label: '身份证号',
+    length: 18,
+    placeholder: '18 位身份证号',
+    isValid: (text: string) => idCardValid(text),
+    fault: '身份证号格式、出生日期或校验位不正确，请核对。',
+    track: 'pages/IdentityVerifyPage.input.2',
+  },
+} as const;
+
+type FieldName = keyof typeof fields;
+
+interface Entry {
+  readonly text: string;
+  /** The user takes it for finished: now its faults are shown. */
+  readonly isLeft: boolean;
+}
+
+export type TypedIdentity = Readonly<Record<FieldName, Entry>>;
+
+const emptyEntry: Entry = { text: '', isLeft: false };
+export const nothingTyped: TypedIdentity = { realName: emptyEntry, idCard: emptyEntry };
+
+interface IdentityFormProps {
+  readonly typed: TypedIdentity;
+  readonly isVerifying: boolean;
+  /** The service can check nobody at the moment. */
+  readonly isClosed: boolean;
+  readonly onType: (typed: TypedIdentity) => void;
+  readonly onSubmit: (claim: IdentityClaim) => void;
+  /** Stands before the submit button. */
+  readonly children: ReactNode;
+}
+
+export function IdentityForm({ typed, isVerifying, isClosed, onType, onSubmit, children }: IdentityFormProps) {
+  const translate = useTranslate();
+  const isDisabled = isVerifying || isClosed;
+  const { realName, idCard } = typed;
+  const canSubmit = !isDisabled && fields.realName.isValid(realName.text) && fields.idCard.isValid(idCard.text);
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (!canSubmit) return;
+    const claim = { realName: realName.text, idCard: idCard.text };
+    onSubmit(claim);
+    // Whoever still holds it has no use for it.
+    claim.realName = claim.idCard = '';
+  };
+  const field = (name: FieldName) => (
+    <IdentityField name={name} entry={typed[name]} disabled={isDisabled} onChange={(entry) => onType({ ...typed, [name]: entry })} />
+  );
+  return (
+    <form className="tv-panels" onSubmit={submit} noValidate>
+      <div className="tv-panel">
+        {field('realName')}
+        {field('idCard')}
+        <div className="tv-buttons is-end">
+          {children}
+          <button
+            className="tv-button is-primary"
+            type="submit"
+            aria-busy={isVerifying}
+            disabled={!canSubmit}
+            data-track="pages/IdentityVerifyPage.button.4"
+          >
+            {isVerifying && <span className="tv-spinner" aria-hidden />}
+            {translate(isVerifying ? '正在核验…' : '提交认证')}
+          </button>
+        </div>
+      </div>
+    </form>
+  );
+}
+
+interface IdentityFieldProps {
+  readonly name: FieldName;
+  readonly entry: Entry;
+  readonly disabled: boolean;
+  readonly onChange: (entry: Entry) => void;
+}
+
+function IdentityField({ name, entry, disabled, onChange }: IdentityFieldProps) {
+  const translate = useTranslate();
+  const id = useId();
+  const { label, length, placeholder, isValid, fault, track } = fields[name];
+  const isFaulty = entry.isLeft && !isValid(entry.text);
+  const leave = () => onChange({ ...entry, isLeft: true });
+  return (
+    <div className="tv-field">
+      <label className="tv-label" htmlFor={id}>
+        {translate(label)}
+      </label>
+      <input
+        id={id}
+        className="tv-input"
+        maxLength={length}
+        autoComplete="off"
+        spellCheck={false}
+        placeholder={translate(placeholder)}
+        value={entry.text}
+        disabled={disabled}
+        aria-invalid={isFaulty}
+        aria-describedby={isFaulty ? `${id}-fault` : undefined}
+        data-track={track}
+        onChange={({ target }) => onChange({ ...entry, text: name === 'idCard' ? target.value.trim().toUpperCase() : target.value })}
+        onBlur={leave}
+        onKeyDown={({ key, nativeEvent }) => {
+          // Enter submits only what is complete. Whoever presses it before wants to know what is missing.
+          if (key === 'Enter' && !nativeEvent.isComposing) leave();
+        }}
+      />
+      {isFaulty && (
+        <span className="tv-error" id={`${id}-fault`} role="alert">
+          {translate(fault)}
+        </span>
+      )}
+    </div>
+  );
+}
