@@ -47,6 +47,9 @@ journey('a publisher has her task split into nodes, changes one, and looks at it
   const composer = page.getByRole('textbox', { name: '描述任务或补充需求' });
   await composer.fill('整理 600 条商品数据，预算 9000 元，两周内完成，中等强度，验收标准：抽检 60 条，错误不超过 2 条');
   await press('发送');
+  await page.getByRole('button', { name: '精控通道' }).waitFor();
+  await page.getByLabel('上传账号任务材料').setInputFiles({ name: '样表.txt', mimeType: 'text/plain', buffer: Buffer.from('商品名称') });
+  await page.getByText('已上传 样表.txt，资源编号及状态已回读。').waitFor();
   await press('精控通道');
   await press('确认这份方案');
   await press('拆分任务节点');

@@ -69,6 +69,12 @@ test('a list that has changed elsewhere is shown before anything is done with it
   expect(materials.getState()).toMatchObject({ phase: 'blocked', error: '材料或发布进度已在其他页面变化，请重新读取后再操作。' });
 });
 
+test('files go up while the talk about the task goes on', async () => {
+  const { account, upload, rows } = await openMaterials();
+  account.put({ createForm: { title: '官网' } });
+  expect([await upload('a.txt'), rows()]).toEqual([true, ['a.txt']]);
+});
+
 test('another session’s files are not shown', async () => {
   const { materials } = await openMaterials(['a.txt'], '');
   expect(materials.getState()).toMatchObject({

@@ -75,7 +75,7 @@ export function createMaterialsController(sessionId: BusinessId | '') {
     return session;
   }
 
-  const panel = createSessionPanel<Upload | Removal>({ fallback: '操作失败，请重新读取。', read, relevant: materialsOf, moved });
+  const panel = createSessionPanel<Upload | Removal>({ fallback: '操作失败，请重新读取。', read, relevant: idsOf, moved });
   const { getState, change, pending, run, succeeds, readUnmoved, isShown, isOpen, refuse } = panel;
 
   function accept(session: PublishSession, notice: string) {
@@ -181,13 +181,7 @@ export function createMaterialsController(sessionId: BusinessId | '') {
   };
 }
 
-const materialsOf = ({ sessionId, taskId, publishRevision, attachments }: PublishSession) => ({
-  sessionId,
-  taskId,
-  publishRevision,
-  attachments,
-});
-
+/** The talk and the form go on beside the files, which rest on nothing but themselves. */
 const idsOf = ({ attachments }: PublishSession): readonly string[] => attachments.map(({ resourceId }) => resourceId);
 
 const isSameFile = (one: ChosenFile, other: ChosenFile) => one.name === other.name && one.size === other.size;
