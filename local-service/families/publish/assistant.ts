@@ -9,10 +9,14 @@ type Changes = { readonly [Field in keyof CreateForm]?: CreateForm[Field] };
 export function understand(text: string, form: CreateForm): Changes {
   const named = namedFields.find(([prefix]) => text.startsWith(prefix));
   if (named) return named[1](text.slice(named[0].length).trim());
-  const found = { ...budgetIn(text), ...timeIn(text), ...intensityIn(text), ...criteriaIn(text) };
+  if (form.goal && isAside.test(text.trim())) return {};
+  const found = { ...budgetIn(text), ...budgetStepIn(text, form), ...timeIn(text), ...intensityIn(text), ...criteriaIn(text) };
   if (form.goal) return Object.keys(found).length > 0 ? found : { goal: `${form.goal}\n${text.trim()}` };
   return { title: titleFrom(text), goal: text.trim(), ...found };
 }
+
+/** A question or a courtesy changes nothing of the task. */
+const isAside = /[?？吗呢]$|^(?:谢谢|多谢|好的?|嗯|可以|明白|[，。！了啊])+$/;
 
 const namedFields: readonly (readonly [prefix: string, read: (value: string) => Changes])[] = [
   ['任务名称改为：', (title) => ({ title })],
@@ -34,6 +38,15 @@ function budgetIn(text: string): Changes {
     [];
   const yuan = Number(number.replaceAll(',', '')) * (factors[unit] ?? 1);
   return yuan > 0 ? { budget: String(Math.round(yuan * 100) / 100) } : {};
+}
+
+/** What is put on top of the budget, or taken off it. */
+function budgetStepIn(text: string, { budget }: CreateForm): Changes {
+  const [, subject = '', verb = '', step = '', currency = ''] =
+    /(预算|报酬|价格)?[^\d，。；]{0,3}([加减降])[^\d，。；到至成为]{0,2}([\d,.]+\s*[万千]?)\s*([元块]?)/.exec(text) ?? [];
+  const { budget: cash } = subject || currency ? budgetIn(`预算${step}`) : {};
+  const changed = Number(budget) + (verb === '加' ? 1 : -1) * Number(cash);
+  return changed > 0 ? { budget: String(Math.round(changed * 100) / 100) } : {};
 }
 
 const numerals = '零一二三四五六七八九';
@@ -116,7 +129,8 @@ export function respond(text: string, before: CreateForm): { readonly form: Crea
     changes.criteria && '验收标准',
   ].filter(Boolean);
   const [next] = missingIn(form);
-  return { form, reply: `已记下${noted.join('、')}。${next?.ask ?? '核心资料齐了，可以直接送审，也可以先看方案。'}` };
+  const begin = noted.length > 0 ? `已记下${noted.join('、')}。` : '任务没有改动，想改什么可以直接说。';
+  return { form, reply: `${begin}${next?.ask ?? '核心资料齐了，可以直接送审，也可以先看方案。'}` };
 }
 
 /** What is still open, with quick answers where the budget, the time or the effort is asked for. */

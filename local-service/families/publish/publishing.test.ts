@@ -164,3 +164,13 @@ test.each([
   const { goal, ...found } = understand(text, text.startsWith('预算改') ? { ...blankForm, goal: '译文' } : blankForm);
   expect(found).toMatchObject(changes);
 });
+
+test.each([
+  ['预算再加 2000', { budget: '17000' }],
+  ['报酬降 0.5 万', { budget: '10000' }],
+  ['再加 3 个页面，预算加到 2 万', { budget: '20000' }],
+  ['3000 元够吗？', {}],
+  ['好的，谢谢', {}],
+])('what "%s" changes of a task that costs 15,000', (text, changes) => {
+  expect(understand(text, { ...blankForm, goal: '译文', budget: '15000' })).toEqual(changes);
+});
