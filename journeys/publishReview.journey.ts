@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { signIn } from '#local-service/testClient.ts';
 import { checkScreen } from './harness/checkScreen.ts';
@@ -28,7 +29,12 @@ journey('a task is taken back from its review, written on and submitted again', 
 
   await reviews.getByRole('link', { name: '继续编辑此任务' }).click();
   await page.getByRole('button', { name: '恢复指定任务' }).click();
+  await page.waitForURL('**/tasks/publish/regular');
+  await page.getByText('保存后可在此账号继续填写。').waitFor();
   await page.getByLabel('任务预算').fill('9800');
+  await page.reload();
+  await page.getByText('保存后可在此账号继续填写。').waitFor();
+  expect(await page.getByLabel('任务预算').inputValue()).toBe('9800');
   await submit(page);
   await reviews.getByText('第 2 次提交 · 重新送审').waitFor();
 });

@@ -80,12 +80,19 @@ function ChatView(step: PublishStepProps) {
 
 /** The views that write to the account settle first which of its sessions they work on. */
 function useDraftSession(page: PublishPage): DraftSession {
-  const { search } = useLocation();
-  const [session] = useState(() => createDraftSession(page, { targetTaskId: new URLSearchParams(search).get('resumeTaskId') ?? '' }));
+  const { pathname, search } = useLocation();
+  const navigate = useNavigate();
+  const targetTaskId = new URLSearchParams(search).get('resumeTaskId') ?? '';
+  const [session] = useState(() => createDraftSession(page, { targetTaskId }));
   useEffect(() => {
     void session.read();
     return session.stop;
   }, [session]);
+  // Once the task is resumed, its address asks for that no more: opened again, it would put the account's text over what is typed here.
+  const isResumed = useController(session).phase === 'ready' && targetTaskId !== '';
+  useEffect(() => {
+    if (isResumed) navigate(pathname + queryWithout(search, 'node', 'resumeTaskId'), { replace: true });
+  }, [isResumed, navigate, pathname, search]);
   return session;
 }
 
