@@ -74,7 +74,7 @@ journey('a publisher has her task split into nodes, changes one, and looks at it
   await page.getByText('需求已变化，请修改方案或按当前需求重新生成。').waitFor();
 });
 
-journey('the service plans a task by itself and sends it to its review', async ({ openProfile }) => {
+journey('the service plans a task by itself and sends it to its review', async ({ openProfile, service }) => {
   const page = await openProfile(linMu).openWindow('/tasks/publish/chat');
   const press = (name: string) => page.getByRole('button', { name }).click();
   await page.getByRole('textbox', { name: '描述任务或补充需求' }).fill('写三篇产品推文，预算 3000 元，一周内完成，中等强度');
@@ -83,4 +83,11 @@ journey('the service plans a task by itself and sends it to its review', async (
   await press('提交审核并后台生成');
   await press('确认异步送审');
   await page.getByText('后台方案与节点已生成，任务仍等待人工审核，尚未公开。').waitFor();
+
+  const text = await page.getByText(/^任务 \d+ \/ 会话/).textContent();
+  const taskId = /\d+/.exec(text ?? '')?.[0] ?? '';
+  await page.goto(`/tasks/${taskId}`);
+  await page.getByRole('button', { name: '撤回待审任务' }).waitFor();
+  service.control.reviews.reject('task', BigInt(taskId), '请写明字数。');
+  await page.getByText('驳回原因：请写明字数。').waitFor();
 });

@@ -57,7 +57,6 @@ journey('the page of a task tells its publisher what its way to the market waits
   await page.getByText('方案与节点已生成，等待人工审核').waitFor();
 
   service.control.reviews.reject('task', taskId, '请写明文件格式。');
-  await page.reload();
   await page.getByText('驳回原因：请写明文件格式。').waitFor();
   await checkScreen(page, 'task-rejected');
   await page.getByRole('button', { name: '回发布页修改' }).click();

@@ -9,6 +9,7 @@ import { TaskPrepayCancelPanel } from '#web/features/task-lifecycle/publisher/Ta
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { ownerDraftStage } from '#web/features/task-lifecycle/taskStates.ts';
 import { OwnerDraftPanel } from '#web/features/task-publish/submit/OwnerDraftPanel.tsx';
+import { TaskReviewHistory } from '#web/features/task-publish/submit/TaskReviewHistory.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { TaskDetailFrame } from './TaskDetailFrame.tsx';
@@ -67,6 +68,8 @@ export function OwnerDraftView({ taskId, detail, task, feedback }: OwnerViewProp
       />
       <div className="tv-panels">
         <OwnerDraftPanel taskId={taskId} stage={stage} internalProject={isPrivate} rejectReason={detail.rejectReason} />
+        {/* Whoever waits for the review may want to take the task back from it. */}
+        {stage === 'reviewing' && <TaskReviewHistory taskId={taskId} onWithdrawn={task.reload} />}
         {!isPrivate && <TaskPrepayCancelPanel taskId={taskId} ownerDetail={detail} />}
       </div>
     </TaskDetailFrame>

@@ -16,7 +16,7 @@ import { useReviewPoll } from './useReviewPoll.ts';
 interface TaskReviewHistoryProps {
   readonly taskId: BusinessId;
   /** How often the task was submitted beside it. Each time there is something new to read. */
-  readonly submissions: number;
+  readonly submissions?: number;
   /** The task can be written again. */
   readonly onWithdrawn: () => void;
 }
