@@ -5,10 +5,10 @@ import type { PlanStepDesk } from './usePlanStep.ts';
 const excerptLength = 240;
 
 /** Asks before the plan is written anew or confirmed. */
-export function PlanDialogs({ draft, plan, dialog, setDialog, confirm, regenerate, switchToChat }: PlanStepDesk) {
+export function PlanDialogs({ draft, plan, dialog, closeDialog, confirm, regenerate, switchToChat }: PlanStepDesk) {
   const translate = useTranslate();
   const { planMarkdown } = draft;
-  const props = { busy: plan.busy, onCancel: () => setDialog(undefined) };
+  const props = { busy: plan.busy, onCancel: closeDialog };
   if (dialog === 'regenerate') {
     return (
       <PublishResumeDialog title="重新生成任务方案" {...props} onConfirm={regenerate}>

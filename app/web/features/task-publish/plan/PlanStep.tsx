@@ -74,7 +74,7 @@ export function PlanStep(props: PlanStepProps) {
           title={translate('按已保存的任务信息原地重新生成方案，当前正文先保留副本')}
           disabled={!isPlanOpen}
           data-track="pages/TaskPublishPages.setRegenerateOpen"
-          onClick={() => step.setDialog('regenerate')}
+          onClick={step.askToRegenerate}
         >
           {translate(plan.busy && step.dialog === 'regenerate' ? '正在生成…' : '重新生成')}
         </button>

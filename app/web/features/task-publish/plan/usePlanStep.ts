@@ -67,6 +67,12 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
     }
   }
 
+  /** What was missing for the last step says nothing of this one. */
+  function ask(question: NonNullable<typeof dialog>) {
+    page.setErrors([]);
+    setDialog(question);
+  }
+
   function edit(changes: Partial<TaskPublishDraft>) {
     plan.edited();
     nodes.edited();
@@ -82,7 +88,8 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
     isExpanded,
     setExpanded,
     dialog,
-    setDialog,
+    closeDialog: () => setDialog(undefined),
+    askToRegenerate: () => ask('regenerate'),
     goToView,
     edit,
 
@@ -117,10 +124,7 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
 
     askToConfirm() {
       const isSaved = draft.planMarkdown.trim() !== '' && draft.planMarkdown === planTextOf(plan.active);
-      if (isSaved) {
-        setDialog('confirm');
-        return;
-      }
+      if (isSaved) return ask('confirm');
       page.setErrors(['请先展开并保存方案正文到账号，再人工确认。']);
       setExpanded(true);
     },
