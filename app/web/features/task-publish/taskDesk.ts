@@ -15,7 +15,7 @@ const texts: PublishTexts = {
   reading: '正在读取账号草稿…',
   choosing: '正在核对…',
   read: '',
-  restored: '修改已在本机备份，尚未保存到账号。',
+  restored: '',
   landed: '草稿已保存到账号，已重新读取确认。任务尚未发布。',
   missing: '尚未确认完整保存结果，输入已保留。请核对后再次保存。',
   conflict: '活动草稿已在其他页面变化，输入已保留。请先选择要继续的草稿。',

@@ -89,12 +89,14 @@ test('what was typed before there was a session goes into the one that its save 
   expect(shown()).toMatchObject({ phase: 'ready', notice: '草稿已保存到账号，已重新读取确认。任务尚未发布。' });
 
   session.edit({ title: '改过的名称' });
-  const next = await openView();
+  const next = await openView('plan');
   expect(next.shown()).toMatchObject({
     phase: 'ready',
+    isUnsaved: true,
     draft: { serverSessionId: '1', title: '改过的名称', goal: filledDraft.goal, materialsNote: '术语表' },
   });
   expect(await next.session.save()).toBe(true);
+  expect(next.shown().isUnsaved).toBe(false);
   expect(service.sessions.get(1)?.createForm).toMatchObject({ title: '改过的名称' });
 });
 

@@ -28,6 +28,8 @@ export interface DraftSessionState {
   readonly relaxation: PublishRelaxation | undefined;
   /** What was typed here rests on the session as it is, so that going on loses neither side. */
   readonly isInStep: boolean;
+  /** The account does not hold all that was typed. */
+  readonly isUnsaved: boolean;
   /** The task that the page was opened to go on with, once it is read. */
   readonly target: Pick<PublishTask, 'taskId' | 'title'> | undefined;
 }
@@ -131,6 +133,7 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
       notice: notice || form.notice,
       relaxation,
       isInStep: isInStep(),
+      isUnsaved: desk.isEdited(),
       target,
     };
   }

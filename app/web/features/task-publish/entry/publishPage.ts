@@ -23,8 +23,10 @@ export interface PublishPageState {
   readonly errors: readonly string[];
 }
 
+export const unsavedText = '修改已在本机备份，尚未保存到账号。';
+
 const unsavedTexts: Partial<Record<PublishView, string>> = {
-  regular: '修改已在本机备份，尚未保存到账号。',
+  regular: unsavedText,
   plan: '修改已保留在本机，账号方案仍以回读正文为准。',
 };
 

@@ -1,4 +1,5 @@
 import { ChevronDown } from 'lucide-react';
+import { unsavedText } from '#web/features/task-publish/entry/publishPage.ts';
 import { PublishFormField } from '#web/features/task-publish/form/fields.tsx';
 import { isPlanConfirmedIn } from '#web/features/task-publish/publishRecords.ts';
 import {
@@ -11,6 +12,7 @@ import {
 import { parseMoneyToCents } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NodeTable } from './NodeTable.tsx';
 import { PlanDialogs } from './PlanDialogs.tsx';
 import { TaskNodeDraftEditor } from './TaskNodeDraftEditor.tsx';
@@ -22,7 +24,7 @@ import './PlanStep.css';
 export function PlanStep(props: PlanStepProps) {
   const translate = useTranslate();
   const step = usePlanStep(props);
-  const { draft, recoveryCopy, plan, nodes, goToView, edit } = step;
+  const { draft, recoveryCopy, account, plan, nodes, goToView, edit } = step;
   const isWhole = isFieldSkipped(draft, 'nodes');
   const isConfirmed = isPlanConfirmedIn(plan.active);
   const next = isConfirmed ? 'review' : draft.planMarkdown ? 'confirm' : 'generate';
@@ -30,6 +32,19 @@ export function PlanStep(props: PlanStepProps) {
   const isPlanOpen = plan.phase === 'ready' && !plan.busy;
   return (
     <>
+      {account.phase === 'ready' && account.isUnsaved && (
+        <Notice tone="warning" text={translate(unsavedText)}>
+          <button
+            className="tv-button is-small"
+            type="button"
+            disabled={account.busy || plan.busy}
+            data-track="pages/TaskPublishPages.saveAccountDraft.3"
+            onClick={step.saveFields}
+          >
+            {translate('保存草稿')}
+          </button>
+        </Notice>
+      )}
       <div className="tv-panels">
         <PlanSummary step={step} />
         <section className="tv-panel" aria-label={translate('任务方案')}>

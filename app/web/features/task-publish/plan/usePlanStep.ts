@@ -93,6 +93,11 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
     goToView,
     edit,
 
+    /** Brings to the account what was typed on an earlier step. The plan has to be looked at again. */
+    async saveFields() {
+      if (await session.save()) await plan.read();
+    },
+
     /** Has the task delivered as a whole, or in nodes again. */
     async toggleWhole() {
       const isWhole = !isFieldSkipped(draft, 'nodes');

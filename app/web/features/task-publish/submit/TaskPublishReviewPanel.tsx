@@ -102,6 +102,11 @@ export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onSubmitt
               {translate('重新读取账号状态')}
             </button>
           )}
+          {!isComplete && (
+            <Link className="tv-button" to="/tasks/publish/regular" data-track={`${track}.Link.2`}>
+              {translate('返回任务信息保存')}
+            </Link>
+          )}
           {detail && (
             <Link
               className={`tv-button ${isComplete ? 'is-primary' : ''}`}
