@@ -8,25 +8,27 @@ type Changes = { readonly [Field in keyof CreateForm]?: CreateForm[Field] };
 /** What a text says of the task. Answers to the assistant's questions begin with the name of the field. */
 export function understand(text: string, form: CreateForm): Changes {
   const named = namedFields.find(([prefix]) => text.startsWith(prefix));
-  if (named) return named[1](text.slice(named[0].length).trim());
-  if (form.goal && isAside.test(text.trim())) return {};
-  const found = { ...budgetIn(text), ...budgetStepIn(text, form), ...timeIn(text), ...intensityIn(text), ...criteriaIn(text) };
-  if (form.goal) return Object.keys(found).length > 0 ? found : { goal: `${form.goal}\n${text.trim()}` };
-  return { title: titleFrom(text), goal: text.trim(), ...found };
+  if (named) return { [named[1]]: text.slice(named[0].length).trim() };
+  if (/^(?:预算|截止时间|工期|任务强度)：/.test(text)) return termsIn(text);
+  const found = { ...termsIn(text), ...budgetStepIn(text, form), ...criteriaIn(text) };
+  if (!form.goal) return { title: titleFrom(text), goal: text.trim(), ...found };
+  if (isAside.test(text.trim())) return {};
+  const wishes = text.split(/[，。；\n]/).filter((clause) => !isAside.test(clause.trim()) && !isTerm(clause));
+  return { ...found, ...(wishes.length > 0 && { goal: `${form.goal}\n${wishes.join('，').trim()}` }) };
 }
 
-/** A question or a courtesy changes nothing of the task. */
-const isAside = /[?？吗呢]$|^(?:谢谢|多谢|好的?|嗯|可以|明白|[，。！了啊])+$/;
+const isTerm = (clause: string) => Object.keys({ ...termsIn(clause), ...criteriaIn(clause) }).length > 0;
 
-const namedFields: readonly (readonly [prefix: string, read: (value: string) => Changes])[] = [
-  ['任务名称改为：', (title) => ({ title })],
-  ['目标改为：', (goal) => ({ goal })],
-  ['验收标准：', (criteria) => ({ criteria })],
-  ['预算：', budgetIn],
-  ['截止时间：', timeIn],
-  ['工期：', timeIn],
-  ['任务强度：', intensityIn],
+/** A question or a courtesy changes nothing of the task. */
+const isAside = /[?？吗呢]$|^(?:谢谢|多谢|好的?|嗯|可以|明白|[，。！了啊])*$/;
+
+const namedFields: readonly (readonly [prefix: string, field: keyof CreateForm])[] = [
+  ['任务名称改为：', 'title'],
+  ['目标改为：', 'goal'],
+  ['验收标准：', 'criteria'],
 ];
+
+const termsIn = (text: string): Changes => ({ ...budgetIn(text), ...timeIn(text), ...intensityIn(text) });
 
 const factors: Readonly<Record<string, number>> = { 万: 10_000, 千: 1_000 };
 

@@ -168,7 +168,8 @@ test.each([
 test.each([
   ['预算再加 2000', { budget: '17000' }],
   ['报酬降 0.5 万', { budget: '10000' }],
-  ['再加 3 个页面，预算加到 2 万', { budget: '20000' }],
+  ['再加 3 个页面，预算加到 2 万', { budget: '20000', goal: '译文\n再加 3 个页面' }],
+  ['预算：9000元，工期：5天', { budget: '9000', deadline: '', durationValue: 5, durationUnit: 'day' }],
   ['3000 元够吗？', {}],
   ['好的，谢谢', {}],
 ])('what "%s" changes of a task that costs 15,000', (text, changes) => {
