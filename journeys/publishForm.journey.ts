@@ -24,7 +24,11 @@ journey('a task is written by hand from its name to its last node, and sent to i
   await press(page, '下一步：任务材料');
   await page.getByText('暂无账号材料，选择文件后上传。').waitFor();
   await checkScreen(page, 'publish-materials');
+  await page.getByLabel('验收标准').fill('抽检 60 条，错误不超过 1 条');
   await press(page, '下一步：任务方案');
+  await page.getByText('修改已在本机备份，尚未保存到账号。').waitFor();
+  await press(page, '保存草稿');
+  await page.getByText('草稿已保存到账号，已重新读取确认。任务尚未发布。').waitFor();
 
   await press(page, '编辑任务方案：跨境电商独立站商品文案整理与翻译');
   await page.getByLabel('任务方案正文').fill('1. 统一中文标题与规格\n2. 翻译并抽检');

@@ -41,7 +41,8 @@ export function PublishEntryPrompt(props: PublishEntryPromptProps) {
       {subject && <strong>{subject}</strong>}
       {explanation && <p>{translate(explanation)}</p>}
       {children}
-      <Notice tone="error" text={error}>
+      {/* That a task has gone on is no failure. */}
+      <Notice tone={phase === 'moved' ? 'warning' : 'error'} text={error}>
         <button className="tv-button is-small" type="button" disabled={busy} data-track={`${track}.button`} onClick={onRead}>
           {translate('重新读取')}
         </button>
