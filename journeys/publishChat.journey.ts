@@ -58,6 +58,8 @@ journey('a publisher has her task split into nodes, changes one, and looks at it
   await page.getByText('1. 数据口径确认').last().click();
   await page.getByLabel('节点名称').first().fill('口径与样表确认');
   await checkScreen(page, 'publish-chat-nodes');
+  await page.reload();
+  await page.getByText('1. 口径与样表确认').waitFor();
   await press('保存节点修改');
   await page.getByText('保存修改后的任务节点。').waitFor();
   await press('采用这些节点');

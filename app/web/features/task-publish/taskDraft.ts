@@ -65,7 +65,16 @@ interface TaskPublishDraftLinks {
   readonly chatReview?: ChatReview | undefined;
   /** The plan for which the talk has turned to its nodes. */
   readonly chatNodePlan?: string | undefined;
+  /** What was changed in the talk and not saved. */
+  readonly unsavedPlan?: Unsaved<string> | undefined;
+  readonly unsavedNodes?: Unsaved<readonly TaskPublishDraftNode[]> | undefined;
   readonly chatDecisions?: readonly ChatDecisionEntry[];
+}
+
+/** Edits hold for what they were made on: once that has changed elsewhere, they would write over it. */
+interface Unsaved<Value> {
+  readonly base: Value;
+  readonly edited: Value;
 }
 
 interface DurationInput {

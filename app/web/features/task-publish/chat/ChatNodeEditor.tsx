@@ -28,7 +28,9 @@ const track = 'features/task-publish/TaskChatDecisions';
 export function ChatNodeEditor({ chat, draft, session, onLock, onClose, onProceed }: ChatNodeEditorProps) {
   const translate = useTranslate();
   /** The nodes since they were changed here. */
-  const [edited, setEdited] = useState<readonly TaskPublishDraftNode[]>();
+  const edited = draft.unsavedNodes && isEqual(draft.unsavedNodes.base, draft.nodes) ? draft.unsavedNodes.edited : undefined;
+  const setEdited = (changed?: readonly TaskPublishDraftNode[]) =>
+    chat.decide({ unsavedNodes: changed && { base: draft.nodes, edited: changed } });
   const nodes = edited ?? draft.nodes;
   const isDirty = edited !== undefined && !isEqual(edited, draft.nodes);
   const { sessionId, taskId } = session;
@@ -39,7 +41,7 @@ export function ChatNodeEditor({ chat, draft, session, onLock, onClose, onProcee
     beforeReplace: chat.keepRecoveryCopy,
     accepted(accepted, change) {
       chat.accept(accepted, change === 'save' ? '保存修改后的任务节点。' : undefined);
-      setEdited(undefined);
+      setEdited();
     },
   });
   const { busy, phase, notice, error } = editor;
