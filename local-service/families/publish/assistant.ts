@@ -261,6 +261,7 @@ export function nodesFor(form: CreateForm, newId: () => bigint): readonly NodeDr
     nodeType: type,
     expectedOutput: output,
     acceptanceCriteria: `${output}齐全，可以打开并逐项核对。`,
+    deliveryDays: days,
     timeRequirement: `领取后 ${days} 天内交付`,
     allocatedAmount: cents > 0 ? (cents / 100).toFixed(2) : undefined,
     difficulty: 'medium',

@@ -81,7 +81,7 @@ test('a written task passes the review, is paid for, and stands in the market', 
     workflowState: 'pending_publish_review',
     publishReviewStatus: 1,
     latestReview: { taskId: session.taskId, reviewStatus: 1 },
-    nodes: [{ seq: 1, revisionLimit: 3 }, { dependsOn: [1] }, { dependsOn: [2] }],
+    nodes: [{ seq: 1, revisionLimit: 3 }, { dependsOn: [1], deliveryDays: 5 }, { dependsOn: [2] }],
   });
   expect(await wang(`PUT ${flow}/session/${session.sessionId}/create`, form)).toMatchObject({ code: 500 });
 
