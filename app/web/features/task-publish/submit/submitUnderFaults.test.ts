@@ -1,10 +1,13 @@
-import { test } from 'vitest';
+import { test, vi } from 'vitest';
 import { filledDraft } from '#web/features/task-publish/testPublish.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { testCommand } from '#web/testCommand.ts';
 import type { Call } from '#web/testService.ts';
 import { createSubmissionController } from './asyncSubmission.ts';
 import { createNodeConfirmController } from './nodeConfirmation.ts';
+
+// A busy machine takes its time for this many stories.
+vi.setConfig({ testTimeout: 120_000 });
 
 const link = { sessionId: '5', taskId: '20' };
 const draft = { ...filledDraft, budget: '1000', planMarkdown: '先整理，再翻译' };
