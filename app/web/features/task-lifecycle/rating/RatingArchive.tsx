@@ -59,6 +59,7 @@ export function RatingArchive({ taskId }: { readonly taskId: string }) {
               {data.completion.targets.map((target) => (
                 <RatingTargetCard
                   key={target.key}
+                  taskId={taskId}
                   target={target}
                   isSending={busy === ratingCommand(target.key)}
                   isLocked={busy !== ''}

@@ -22,10 +22,22 @@ test('whom one can rate is named, though the service leaves out the names', asyn
   expect([completion.targetCount, completion.ratedCount]).toEqual([4, 1]);
 });
 
-test('a rating has at most five tags, and stars that one can choose', async () => {
+test('a rating has at most five tags, stars that one can choose, and words that wait for their writer', async () => {
   const [onObject, onSubmit] = [vi.fn(), vi.fn()];
   const target = { key: 'a', title: '任务发布方', review: undefined };
-  render(<RatingTargetCard target={target} isSending={false} isLocked={false} error="" track="" onObject={onObject} onSubmit={onSubmit} />);
+  const card = (
+    <RatingTargetCard
+      taskId="5"
+      target={target}
+      isSending={false}
+      isLocked={false}
+      error=""
+      track=""
+      onObject={onObject}
+      onSubmit={onSubmit}
+    />
+  );
+  const page = render(card);
   for (const tag of ratingTags) await userEvent.click(screen.getByRole('button', { name: tag }));
   expect(onObject).toHaveBeenCalledWith('每个评价最多选择 5 个标签。');
   await userEvent.click(screen.getByRole('button', { name: '沟通顺畅' }));
@@ -36,6 +48,10 @@ test('a rating has at most five tags, and stars that one can choose', async () =
   await userEvent.type(screen.getByRole('textbox'), '吧');
   await userEvent.click(submit);
   expect(onSubmit).toHaveBeenCalledWith({ rating: 2, content: '  四个字了 吧', tags: ratingTags.slice(1, 5) });
+  // The page was left, or loaded again by mistake.
+  page.unmount();
+  render(card);
+  expect(screen.getByRole('textbox')).toHaveProperty('value', '  四个字了 吧');
 });
 
 test('a task stays sealed though its archive cannot be read, and says why', async () => {
