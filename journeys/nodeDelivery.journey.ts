@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import type { LocalService } from '#local-service/server.ts';
@@ -25,6 +26,9 @@ function freeAgentNode({ state }: LocalService) {
   }
   throw new Error('The demo has no such node.');
 }
+
+/** The user looks at this window again. */
+const comeBackTo = (page: Page) => page.evaluate(() => window.dispatchEvent(new Event('focus')));
 
 journey('a node is delivered by its owner, accepted by its publisher, and paid', async ({ service, openProfile }) => {
   const { node, path } = nodeOfChenYu(service);
@@ -56,6 +60,9 @@ journey('a node is delivered by its owner, accepted by its publisher, and paid',
   await publisher.getByRole('dialog').getByRole('button', { name: '确认' }).click();
   await publisher.getByText('验收已确认；资金结果请核对结算与渠道记录。').waitFor();
   expect(node).toMatchObject({ progress: 'completed', settlement: { sellerId: chenYu.id } });
+
+  await comeBackTo(owner);
+  await owner.getByText('节点已验收通过，交付记录不再变化。').waitFor();
 });
 
 journey(
@@ -93,7 +100,7 @@ journey(
     await publisher.getByText('验收意见已确认，负责人可按本次意见重新提交新版本。').waitFor();
     expect(node.deliveries.map(({ review }) => review?.reason)).toEqual(['缺少字段说明']);
 
-    await owner.getByRole('button', { name: '核对服务端状态' }).click();
+    await comeBackTo(owner);
     await owner.getByRole('region', { name: '返工意见' }).getByText('缺少字段说明').waitFor();
     await checkScreen(owner, 'node-returned');
   },

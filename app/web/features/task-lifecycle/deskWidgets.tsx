@@ -2,6 +2,7 @@ import { CircleCheck, History, RefreshCw } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react';
 import { useLocation } from 'react-router';
 import { pathPart } from '#web/shared/api/apiPath.ts';
+import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
@@ -14,14 +15,14 @@ import { TopbarPageActions } from '#web/shared/ui/TopbarPageActions.tsx';
 /** What the four desks share on the screen. They take their texts in Chinese. */
 
 interface Desk {
-  getState(): SeenRecord<unknown>;
+  getState(): SeenRecord<unknown> & { readonly held?: unknown; readonly busy: unknown };
   subscribe(listener: () => void): () => void;
   refresh(): Promise<unknown>;
 }
 
 /**
- * The desk of a page, read when the page opens, when its address asks for something else, and when the network is back. The route mounts
- * the page afresh for each task and each account. A command that is on its way when the page is left goes on to its end.
+ * The desk of a page, read when the page opens, when its address asks for something else, and again and again for what the other side has
+ * done. The route mounts the page afresh for each task and each account. A command that is on its way when the page is left goes on to its end.
  */
 export function useDesk<Opened extends Desk>(open: () => Opened): Opened {
   const [desk] = useState(open);
@@ -30,6 +31,8 @@ export function useDesk<Opened extends Desk>(open: () => Opened): Opened {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a notice leads to the same page with another query when something is new.
   useEffect(() => void desk.refresh(), [desk, search]);
   useOnceOnline(readError !== '', () => void desk.refresh());
+  // An open command is looked for when the user asks for it.
+  useKeptFresh(desk.refresh, () => !desk.getState().busy && !desk.getState().held);
   return desk;
 }
 

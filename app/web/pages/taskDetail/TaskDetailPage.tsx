@@ -8,6 +8,7 @@ import { createTaskPage } from '#web/features/task-lifecycle/overview/taskPage.t
 import { viewTask } from '#web/features/task-lifecycle/overview/taskView.ts';
 import { usePublisherCommands } from '#web/features/task-lifecycle/publisher/publisherCommands.ts';
 import { TaskCancelledView } from '#web/features/task-lifecycle/publisher/TaskCancelledView.tsx';
+import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { FailedView, OwnerDraftView, PayPendingView } from './OwnerViews.tsx';
@@ -30,6 +31,7 @@ export default function TaskDetailPage() {
     return task.stop;
   }, [task]);
   useOnceOnline(page.view === 'failed' || (page.view === 'market' && page.nextStepError !== ''), () => void task.reload());
+  useKeptFresh(task.reload, () => page.view === 'market' && !claimState.busy && !publisher.busy);
 
   if (publisher.cancelled) return <TaskCancelledView receipt={publisher.cancelled} />;
 
