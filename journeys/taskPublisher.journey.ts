@@ -55,7 +55,8 @@ journey(
   },
 );
 
-journey('late work is asked back, and its provider objects', async ({ service, openProfile }) => {
+journey('late work is asked back, and its provider objects, though both answers are lost', async ({ service, openProfile, allowError }) => {
+  allowError(/ERR_EMPTY_RESPONSE/);
   const task = taskWhere(service, isUntouched);
   const [node] = task.pieces;
   if (!node) throw new Error('The task has no nodes.');
@@ -64,6 +65,7 @@ journey('late work is asked back, and its provider objects', async ({ service, o
   const page = await openProfile(linMu).openWindow(`/tasks/${task.id}`);
   await page.getByRole('button', { name: '收回节点', exact: true }).click();
   await page.getByLabel('必填：写明为什么收回，服务方会看到').fill('已经逾期');
+  service.control.next({ method: 'POST', path: '/reclaim' }, { lose: 'answer' });
   await page.getByRole('button', { name: '确认收回节点' }).click();
   await page.getByText('收回申请已发出：').waitFor();
 
@@ -71,7 +73,9 @@ journey('late work is asked back, and its provider objects', async ({ service, o
   await provider.getByRole('button', { name: '提出异议' }).click();
   await provider.getByLabel('必填：写明异议理由，会原文发给发布方').fill('素材昨天才到');
   await checkScreen(provider, 'reclaim');
+  service.control.next({ method: 'POST', path: '/objection' }, { lose: 'answer' });
   await provider.getByRole('button', { name: '提交异议' }).click();
+  await provider.getByText('异议已原文发给发布方。').waitFor();
   await provider.getByText('服务方异议：素材昨天才到').waitFor();
 });
 
