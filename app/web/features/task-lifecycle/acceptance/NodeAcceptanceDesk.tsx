@@ -3,6 +3,7 @@ import { FormalDelivery } from '#web/features/task-lifecycle/delivery/FormalDeli
 import { ConfirmedNotice, DeskFrame, OpenCommandNotice, useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { NodeSubject } from '#web/features/task-lifecycle/nodes/NodeSubject.tsx';
 import { timeLeftText } from '#web/features/task-lifecycle/overview/nextStep.ts';
+import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -121,7 +122,7 @@ function ReceiptLine({ receipt }: { readonly receipt: ReviewReceipt }) {
 function ReviewDeadline({ data: { node, terms } }: { readonly data: ReviewedNode }) {
   const translate = useTranslate();
   const { autoAcceptAt = '' } = terms.data ?? {};
-  const leftMs = parseServiceTime(autoAcceptAt) - Date.now();
+  const leftMs = parseServiceTime(autoAcceptAt) - serviceNow();
   return (
     <section className="tv-notice is-info" aria-label={translate('验收时限')}>
       <Clock className="tv-icon" aria-hidden />

@@ -11,6 +11,7 @@ import { LifecycleStrip, TaskClosureHeading, TaskLifecycleStrip } from '#web/fea
 import { useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { timeLeftText } from '#web/features/task-lifecycle/overview/nextStep.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
+import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
@@ -146,7 +147,7 @@ function Head({ disputeId, dispute }: { readonly disputeId: string; readonly dis
 
 /** Until when both sides can bring something. */
 function EvidenceDeadline({ time }: { readonly time: string }) {
-  const leftMs = parseServiceTime(time) - Date.now();
+  const leftMs = parseServiceTime(time) - serviceNow();
   return (
     <section className="tv-notice is-warning" aria-label="举证时限">
       <Clock className="tv-icon" aria-hidden />

@@ -1,5 +1,6 @@
 import { ArrowRight } from 'lucide-react';
 import { Link } from 'react-router';
+import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { claimBlockText, deadlineOf, stepTexts, timeLeftText } from './nextStep.ts';
 import type { TaskView } from './taskView.ts';
@@ -17,7 +18,7 @@ interface NextStepPanelProps {
 export function NextStepPanel({ view, busy, onClaimTask, onOpenNodes }: NextStepPanelProps) {
   const translate = useTranslate();
   const { title, text, status, isReady } = stepTexts[view.nextStep](view);
-  const deadline = deadlineOf(view, Date.now());
+  const deadline = deadlineOf(view, serviceNow());
   const isOwnTurn = view.nextStep !== view.strategy;
   return (
     <section
