@@ -38,7 +38,7 @@ export function ClosureFrame({ state, back, texts, track, onRefresh, children }:
             aria-label={texts.refresh}
             title={texts.refresh}
             aria-busy={isReading}
-            disabled={isReading || busy !== ''}
+            disabled={busy !== ''}
             data-track={`${track}.load.2`}
             onClick={onRefresh}
           >

@@ -55,7 +55,7 @@ export function DeskFrame({ label, taskId, seen, busy, texts, track, onRefresh, 
   const { data, isReading, readError } = seen;
   const check = translate(texts.check ?? '核对服务端状态');
   const readAgain = (
-    <button className="tv-button" type="button" disabled={busy || isReading} data-track={`${track}.reload.2`} onClick={onRefresh}>
+    <button className="tv-button" type="button" disabled={busy} data-track={`${track}.reload.2`} onClick={onRefresh}>
       {translate(texts.readAgain)}
     </button>
   );
@@ -69,7 +69,7 @@ export function DeskFrame({ label, taskId, seen, busy, texts, track, onRefresh, 
           aria-label={check}
           title={check}
           aria-busy={isReading}
-          disabled={busy || isReading}
+          disabled={busy}
           data-track={`${track}.reload`}
           onClick={onRefresh}
         >

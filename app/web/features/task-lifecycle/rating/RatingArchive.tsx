@@ -169,7 +169,7 @@ function ArchivePanel({ desk, task }: ArchivePanelProps) {
             className="tv-button"
             type="button"
             aria-busy={isReading}
-            disabled={isReading || busy !== ''}
+            disabled={busy !== ''}
             data-track={`${track}.loadArchive`}
             onClick={desk.readArchive}
           >

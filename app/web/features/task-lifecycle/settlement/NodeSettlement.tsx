@@ -216,14 +216,7 @@ function Progress({ data, taskPath, isReading, onRefresh }: ProgressProps) {
           进入整单最终确认
         </Link>
       ) : (
-        <button
-          className="tv-button is-primary"
-          type="button"
-          disabled={isReading}
-          aria-busy={isReading}
-          data-track={`${track}.load.3`}
-          onClick={onRefresh}
-        >
+        <button className="tv-button is-primary" type="button" aria-busy={isReading} data-track={`${track}.load.3`} onClick={onRefresh}>
           {isReading ? '正在读取' : '查看资金处理进度'}
         </button>
       )}
