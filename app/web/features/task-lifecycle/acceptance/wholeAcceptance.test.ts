@@ -111,6 +111,26 @@ test('a decision that got no answer never goes to a newer version, and the typed
   expect(desk.getState()).toMatchObject({ held: undefined, draft: { reason: '缺少说明' } });
 });
 
+test('the reason of a return whose answer was lost does not wait for the next version', async () => {
+  let row: object = task;
+  serve((call) => {
+    if (call.method !== 'POST') return json({ code: 0, data: answerFor(call, row) });
+    row = reviewed('reject', '缺少说明');
+    throw new TypeError();
+  });
+  const desk = await openDesk();
+  desk.edit({ reason: ' 缺少说明' });
+  await desk.decide('reject');
+  const submissions = [
+    { submitNo: 1, status: 3 },
+    { submitNo: 2, status: 1 },
+  ];
+  row = { ...task, wholeDelivery: { ...waiting, submitNo: 2, submissions } };
+  const { held } = desk.getState();
+  if (held) await desk.discard(held);
+  expect(desk.getState()).toMatchObject({ held: undefined, draft: { reason: '' } });
+});
+
 test.each([
   ['reject', ' ', undefined, '请填写具体返工意见'],
   ['reject', '缺少说明', 0, '返工次数已用完，请验收通过或申请平台介入'],
