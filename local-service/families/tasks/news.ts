@@ -24,7 +24,12 @@ export function createNews({ users, clock, family }: Core) {
   return function tell({ id, title: taskTitle }: Task, { actorId = 0n, to, title, what, isPrivate = false }: News) {
     const line = `${users.get(actorId)?.profile.nickname ?? '平台'}${what}`;
     for (const userId of to.filter((id) => id !== actorId))
-      notify(userId, { noticeTitle: title, noticeBody: `「${taskTitle}」：${line}。`, refBizType: 'task_progress', refBizId: id });
+      notify(userId, {
+        noticeTitle: title,
+        noticeBody: `「${taskTitle}」：${line}${/[。！？.!?]$/.test(line) ? '' : '。'}`,
+        refBizType: 'task_progress',
+        refBizId: id,
+      });
     const group = isPrivate ? undefined : conversations.about('task', id);
     // What was said before the start has been written down already.
     if (group && clock.now() >= (group.messages.at(-1)?.createdAt ?? 0)) conversations.tell(group, actorId, line);
