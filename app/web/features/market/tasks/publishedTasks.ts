@@ -35,6 +35,7 @@ const moneyStates = ['pending_payment', 'pending_escrow', 'escrow_paid'];
 const taskWorkflowStateLabels = new Map([
   ['draft', '待完善'],
   ['ai_decomposing', 'AI拆解中'],
+  ['validating', '校验中'],
   ['decompose_ready', '待审核'],
   ['human_editing', '待修改'],
   ['human_planning', '待人工策划'],
@@ -44,6 +45,8 @@ const taskWorkflowStateLabels = new Map([
   ['pending_escrow', '待托管'],
   ['escrow_paid', '已托管'],
   ['in_progress', '进行中'],
+  ['reviewing', '待验收'],
+  ['settling', '结算中'],
   ['accepted', '已完成'],
   ['completed_with_dispute', '争议后完成'],
   ['internal_completed', '已完成归档'],
