@@ -97,6 +97,8 @@ export function invitations({ users, clock, newId, inHistory, family }: Core) {
         '邀请不存在',
       );
       if (invitation.status !== before) refuse(409, '邀请状态已变化，请刷新');
+      if (type === 'task' && after === 'accepted' && family(tasks).taskOf(entityId).stage !== 'published')
+        refuse(409, '项目已结束，不能再加入');
       Object.assign(invitation, { status: after, answeredAt: clock.now() });
       const conversation = conversations.about(type, entityId);
       if (conversation && after === 'accepted') {

@@ -71,6 +71,8 @@ test('a private project is there for those who joined it', async () => {
   expect(await read()).not.toHaveProperty('data.rewardAmount');
   await lin(`POST task/${id}/invitations/leave`);
   expect(await read()).toMatchObject({ code: 404 });
+  service.control.tasks.close(id);
+  expect(await chen(`POST task/${id}/invitations/accept`)).toMatchObject({ code: 409 });
 });
 
 test('the market is searched, filtered, sorted and paged', async () => {
