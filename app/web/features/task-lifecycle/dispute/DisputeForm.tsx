@@ -1,4 +1,4 @@
-import { useNavigate } from 'react-router';
+import { Link, useNavigate } from 'react-router';
 import {
   ClosureFrame,
   ClosureNotices,
@@ -21,6 +21,7 @@ import {
   isNodePaid,
   longestReason,
   nodeStateOf,
+  openDisputeOf,
   shortestReason,
 } from './disputeCreation.ts';
 
@@ -43,6 +44,7 @@ export function DisputeForm({ taskId, nodeId }: DisputeFormProps) {
   const words = nodeId ? nodeWords : wholeWords;
   const isOpen = data !== undefined && isDisputable(data, nodeId);
   const isLocked = !isOpen || busy !== '';
+  const openDispute = data && !isOpen ? openDisputeOf(data, nodeId) : '';
   const texts = {
     reading: { title: '正在核对争议创建门禁', copy: words.reading },
     unread: '争议入口不可用',
@@ -122,15 +124,21 @@ export function DisputeForm({ taskId, nodeId }: DisputeFormProps) {
                     { label: '请求键', value: state.open.create || '提交时生成' },
                   ]}
                 />
-                <CommandButton
-                  look="danger"
-                  text={isOpen ? words.button : '当前状态不可发起争议'}
-                  busyText="正在冻结并生成快照"
-                  isBusy={busy !== ''}
-                  disabled={!isOpen || reason.trim().length < shortestReason}
-                  track={`${track}.createDispute`}
-                  onPress={create}
-                />
+                {openDispute ? (
+                  <Link className="tv-button is-primary" to={`/disputes/${pathPart(openDispute)}`} data-track={`${track}.Link`}>
+                    查看争议证据室
+                  </Link>
+                ) : (
+                  <CommandButton
+                    look="danger"
+                    text={isOpen ? words.button : '当前状态不可发起争议'}
+                    busyText="正在冻结并生成快照"
+                    isBusy={busy !== ''}
+                    disabled={!isOpen || reason.trim().length < shortestReason}
+                    track={`${track}.createDispute`}
+                    onPress={create}
+                  />
+                )}
               </section>
             </aside>
           </div>

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { toFormalNodePage, toTaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
-import { createDisputeCreation, type DisputedWork, isDisputable } from './disputeCreation.ts';
+import { createDisputeCreation, type DisputedWork, isDisputable, openDisputeOf } from './disputeCreation.ts';
 import { canWithdraw, frozenText, isEvidenceAddress, stageOf, timelineOf, toDispute } from './disputeRecord.ts';
 import { createEvidenceRoom } from './evidenceRoom.ts';
 
@@ -23,6 +23,14 @@ test.each([
   ['unknown', { task: toTaskDetail({}) }, false],
 ])('a node that is %s', (_name, work, isOpen) => {
   expect(isDisputable(work, '2')).toBe(isOpen);
+});
+
+test.each([
+  ['a node', nodeWork({ activeDisputeId: 12 }), '2', '12'],
+  ['a whole', { task: toTaskDetail({ wholeDelivery: { disputeId: 12, disputeState: 'evidence_collecting' } }) }, '', '12'],
+  ['a whole whose dispute was taken back', { task: toTaskDetail({ wholeDelivery: { disputeId: 12, disputeState: 'withdrawn' } }) }, '', ''],
+])('the open dispute about %s', (_name, work, nodeId, disputeId) => {
+  expect(openDisputeOf(work, nodeId)).toBe(disputeId);
 });
 
 test('a dispute is sent with what was written, trimmed, and only once there is a reason', async () => {
