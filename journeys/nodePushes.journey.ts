@@ -15,7 +15,8 @@ journey('a node that was offered is taken, another one is declined', async ({ op
   await page.getByRole('region', { name: '已处理' }).getByText('拒绝理由：这周排满了').waitFor();
 
   await open.first().getByRole('button', { name: '接受并领取节点' }).click();
-  await page.getByText('已归到你名下').waitFor();
+  // The card that was pressed is gone, and what became of it stands far above.
+  await page.locator(':focus').getByText('已归到你名下').waitFor();
   await page.goto(new URL('/messages?section=contacts&contactView=matches', page.url()).href);
   await page.getByRole('region', { name: '已处理' }).getByText('已接受').first().waitFor();
   await checkScreen(page, 'pushes-contacts');

@@ -7,6 +7,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
+import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 import type { NodePush } from './nodePushApi.ts';
 import { PushCard } from './PushCard.tsx';
 import { createPushDesk, handledPerPage, mostPending, type PushDesk } from './pushDesk.ts';
@@ -33,8 +34,8 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
           </div>
         </header>
       )}
-      <Notice tone="error" text={translate(error || readError)} />
-      <Notice tone="success" text={translate(notice)} />
+      <Notice tone="error" text={translate(readError)} />
+      {(error || notice) && <Outcome tone={error ? 'error' : 'success'} text={translate(error || notice)} />}
       <PushSection
         desk={desk}
         title="待我处理"
@@ -82,6 +83,13 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
     </div>
   );
 }
+
+/** What became of the last answer. */
+const Outcome = (notice: { readonly tone: 'error' | 'success'; readonly text: string }) => (
+  <div ref={useFocusOnceShown<HTMLDivElement>()} tabIndex={-1}>
+    <Notice {...notice} />
+  </div>
+);
 
 interface PushSectionProps {
   readonly desk: PushDesk;

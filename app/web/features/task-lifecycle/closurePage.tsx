@@ -3,8 +3,8 @@ import type { ReactNode } from 'react';
 import type { CommandOutcome, RecordDeskState } from '#web/shared/commands/recordDesk.ts';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { TopbarPageActions } from '#web/shared/ui/TopbarPageActions.tsx';
+import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 import { TaskDetailState, TaskResponsibilityStrip, TaskWorkflowNotice } from './closureWidgets.tsx';
-import { useFocusOnceShown } from './deskWidgets.tsx';
 
 /** What the pages that close a task's life have in common on the screen, from the way back down to the notices. */
 

@@ -1,5 +1,5 @@
 import { CircleCheck, History, RefreshCw } from 'lucide-react';
-import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useState } from 'react';
 import { useLocation } from 'react-router';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
@@ -11,6 +11,7 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { TopbarPageActions } from '#web/shared/ui/TopbarPageActions.tsx';
+import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 
 /** What the four desks share on the screen. They take their texts in Chinese. */
 
@@ -172,13 +173,6 @@ export function ConfirmedNotice({ text, children }: { readonly text: string; rea
       </div>
     </section>
   );
-}
-
-/** What the user pressed stands far below, and goes with the form: the focus, and with it the page, follows to what became of it. */
-export function useFocusOnceShown<Panel extends HTMLElement = HTMLElement>() {
-  const panel = useRef<Panel>(null);
-  useEffect(() => panel.current?.focus(), []);
-  return panel;
 }
 
 interface DeskTextProps extends Pick<ComponentProps<'textarea'>, 'rows' | 'required' | 'disabled' | 'placeholder'> {
