@@ -15,6 +15,11 @@ export async function readTaskDetail(taskId: unknown, { signal }: { readonly sig
 }
 
 const isHiddenFromMarket = (failure: unknown): boolean =>
+  hasLeftMarket(failure) ||
+  (failure instanceof RequestError && (failure.code === 409 || failure.code === 500) && failure.message.includes('尚未审核通过或支付发布'));
+
+/** Its publisher has taken the task off the market, or it is closed. Work on it may go on. */
+export const hasLeftMarket = (failure: unknown): boolean =>
   failure instanceof RequestError &&
-  (((failure.code === 409 || failure.code === 500) && failure.message.includes('尚未审核通过或支付发布')) ||
-    (failure.code === 409 && ['任务当前未上架，暂不可查看市场详情', '任务已关闭，请查看本人历史详情'].includes(failure.message)));
+  failure.code === 409 &&
+  ['任务当前未上架，暂不可查看市场详情', '任务已关闭，请查看本人历史详情'].includes(failure.message);

@@ -16,3 +16,23 @@ test('a task stays on screen when the service fails, and goes when it is gone', 
   await page.reload();
   expect(page.getState()).toMatchObject({ view: 'failed' });
 });
+
+test.each([
+  ['who works on it, still finds the work', { code: 0, data: { id: '9', nodes: [{ id: '31', nodeTitle: '文字校对' }] } }, 'market'],
+  ['has nothing to do with it, learns why', { code: 403, msg: '无权查看该任务' }, 'failed'],
+])('once a task has left the market, whoever %s', async (_who, own, view) => {
+  saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
+  const unlisted = '任务当前未上架，暂不可查看市场详情';
+  serve(({ path }) => {
+    if (path.endsWith('/task-detail')) return json({ code: 409, msg: unlisted });
+    if (path.endsWith('/9/detail')) return json(own);
+    return json({ code: 0, data: { list: [{ id: '31', taskId: '9', workflowState: 'running' }] } });
+  });
+  const page = createTaskPage('9');
+  await page.load();
+  expect(page.getState()).toMatchObject(
+    view === 'market'
+      ? { view, detail: { decomposeDraftNodes: [{ appNodeId: '31', title: '文字校对', workflowState: 'running' }] } }
+      : { view, error: unlisted },
+  );
+});

@@ -1,6 +1,7 @@
 import { readNodeMine } from '#web/features/task-lifecycle/nodes/scanNodeMine.ts';
+import { hasLeftMarket } from '#web/features/task-lifecycle/readTaskDetail.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
-import type { FormalNode, TaskDetail, TaskTerms } from '#web/features/task-lifecycle/taskRecords.ts';
+import { type FormalNode, type TaskDetail, type TaskTerms, toTaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
 import { DraftStates } from '#web/features/task-lifecycle/taskStates.ts';
 import type { Row } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -88,7 +89,7 @@ export function createTaskPage(taskId: BusinessId) {
 async function loadTaskDetailPage(taskId: BusinessId, viewerId: string, signal: AbortSignal): Promise<TaskPage> {
   if (!taskId) return { view: 'failed', error: '任务 ID 缺失，无法读取详情。', isUnclear: false };
   const [market, mine, waiting, reviewed, terms] = await Promise.allSettled([
-    taskApi.getTaskDetail(taskId, { signal }),
+    readShownDetail(taskId, signal),
     readNodeMine(taskId, { signal }),
     readNodeMine(taskId, { signal, group: 'owner_review' }),
     readNodeMine(taskId, { signal, group: 'owner_review_done' }),
@@ -96,7 +97,7 @@ async function loadTaskDetailPage(taskId: BusinessId, viewerId: string, signal: 
   ]);
   if (market.status === 'rejected') return (await readOwnerView(taskId, market.reason, signal)) ?? failedPage(market.reason);
 
-  const detail = market.value;
+  const detail = withNodes(market.value, rowsOf(mine));
   const [gate] = await Promise.allSettled([awaitsFinalStep(detail, viewerId) && taskApi.getTaskFinalConfirmation(taskId, { signal })]);
   const unread = [
     mine.status === 'rejected' && '负责人节点',
@@ -113,6 +114,35 @@ async function loadTaskDetailPage(taskId: BusinessId, viewerId: string, signal: 
     finalGate: (gate.status === 'fulfilled' && gate.value) || undefined,
     nextStepError: unread.length > 0 ? `${unread.join('、')}回读失败；已隐藏执行动作，请刷新后重试。` : '',
   };
+}
+
+/** What the market shows. Once a task has left it, those who take part in the task still find their work. */
+async function readShownDetail(taskId: BusinessId, signal: AbortSignal): Promise<TaskDetail> {
+  try {
+    return await taskApi.getTaskDetail(taskId, { signal });
+  } catch (refusal) {
+    if (!hasLeftMarket(refusal)) throw refusal;
+    return taskApi.getOwnerTaskDetail(taskId, { signal }).catch((failure) => {
+      // Others are told why the market does not show it.
+      throw outcomeOf(failure, 'desk') === 'unconfirmed' ? failure : refusal;
+    });
+  }
+}
+
+/** Outside the market the nodes of a task come without their states: those of the viewer's own are known. */
+function withNodes(detail: TaskDetail, own: readonly FormalNode[]): TaskDetail {
+  if (detail.decomposeDraftNodes.length > 0) return detail;
+  const decomposeDraftNodes = detail.nodes.map(({ id, nodeSeq, nodeTitle, dependsOnCsv, ...node }) =>
+    toTaskDetailNode({
+      ...node,
+      appNodeId: id,
+      seq: nodeSeq,
+      title: nodeTitle,
+      dependsOn: dependsOnCsv.split(',').filter(Boolean),
+      workflowState: own.find((formal) => formal.id === id)?.workflowState,
+    }),
+  );
+  return { ...detail, decomposeDraftNodes };
 }
 
 const rowsOf = (nodes: PromiseSettledResult<readonly FormalNode[]>) => (nodes.status === 'fulfilled' ? nodes.value : []);
