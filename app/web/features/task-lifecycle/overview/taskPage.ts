@@ -142,7 +142,7 @@ function withNodes(detail: TaskDetail, own: readonly FormalNode[]): TaskDetail {
       workflowState: own.find((formal) => formal.id === id)?.workflowState,
     }),
   );
-  return { ...detail, decomposeDraftNodes };
+  return { ...detail, decomposeDraftNodes, claimSummaryMode: detail.claimSummaryMode || (own.length > 0 ? 'by_node' : '') };
 }
 
 const rowsOf = (nodes: PromiseSettledResult<readonly FormalNode[]>) => (nodes.status === 'fulfilled' ? nodes.value : []);
