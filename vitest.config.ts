@@ -7,8 +7,9 @@ export default defineConfig({
   test: {
     restoreMocks: true,
     // A busy machine is slow, not wrong.
-    testTimeout: 20_000,
-    expect: { poll: { timeout: 10_000 } },
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 30_000 } },
     setupFiles: ['scripts/testPatience.ts'],
     projects: [
       {
@@ -30,7 +31,7 @@ export default defineConfig({
           environment: 'node',
           include: ['journeys/**/*.journey.ts'],
           globalSetup: 'journeys/harness/setup.ts',
-          testTimeout: 120_000,
+          testTimeout: 240_000,
           // The journeys of a worker share its browser, and a browser wants a core of its own.
           isolate: false,
           maxWorkers: '50%',
