@@ -42,6 +42,7 @@ test('a task leaves the market and comes back, and its money goes home when it i
   const chen = askAs(chenYu);
   expect(await chen(`POST task/${task.id}/cancel`)).toMatchObject({ code: 403 });
   expect(await ask(`POST task/${task.id}/cancel`)).toMatchObject({ data: { refunded: true, workflowState: 'cancelled' } });
+  expect(await detail()).toMatchObject({ poolListed: 0 });
   service.control.payments.refundArrives(task.orderId ?? 0n);
   expect(escrowOf(task)).toBe(0n);
   expect(await ask(`GET task/${task.id}/cancel-status`)).toMatchObject({ data: { cancelled: true, refunds: [{}] } });

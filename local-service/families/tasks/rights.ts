@@ -93,7 +93,7 @@ export interface Command {
 }
 
 const isMarket = ({ mode }: Task) => mode === 'market';
-const isLive = (task: Task) => placeOf(task) === 'market' && !finishedStates.includes(stateOf(task));
+export const isLive = (task: Task) => placeOf(task) === 'market' && !finishedStates.includes(stateOf(task));
 const finishedStates = ['pending_acceptance', 'accepted', 'completed_with_dispute', 'internal_completed'];
 const notPublisher: Rule<Command> = [403, '只有任务发布者可以操作', ({ task, userId }) => !isPublisher(task, userId)];
 
