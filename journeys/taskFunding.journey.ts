@@ -82,3 +82,12 @@ journey(
     await page.getByRole('heading', { name: '补充校对' }).waitFor();
   },
 );
+
+journey('whoever cancels a task before it is paid for is told that it is done', async ({ service, openProfile }) => {
+  const { task, publisher } = unpaidTask(service);
+  const page = await openProfile(publisher).openWindow(`/tasks/${task.id}`);
+  await page.getByRole('button', { name: '取消任务' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: '取消任务' }).click();
+  await page.getByText('任务已取消', { exact: true }).waitFor();
+  expect(task.stage).toBe('cancelled');
+});

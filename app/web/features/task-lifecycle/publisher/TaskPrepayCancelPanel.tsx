@@ -8,10 +8,11 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { showToast } from '#web/shared/ui/toasts.ts';
 import { EndTaskSection } from './EndTaskSection.tsx';
 import { commandResultText } from './publisherCommands.ts';
 import { lostAnswerText, publisherCommandJournalFor } from './publisherJournal.ts';
-import { cancelCommandSpec } from './publisherSpecs.ts';
+import { cancelCommandSpec, cancelledText } from './publisherSpecs.ts';
 
 interface TaskPrepayCancelPanelProps {
   readonly taskId: BusinessId;
@@ -63,7 +64,11 @@ function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionP
     const outcome = await journal.run(spec, () => setError(lostAnswerText(spec.label)));
     setBusy(false);
     if (!outcome || !isCurrent()) return;
-    if (outcome.status === 'done') return navigate('/tasks', { replace: true });
+    if (outcome.status === 'done') {
+      // The page goes, and nothing on the next one speaks of this task.
+      showToast(translate(cancelledText(outcome.receipt)), 'success');
+      return navigate('/tasks', { replace: true });
+    }
     setError(commandResultText(outcome, spec.label));
     if (outcome.status !== 'pending') onChanged();
   }

@@ -9,6 +9,8 @@ export interface CancelReceipt {
   readonly voidedPaymentOrderIds: readonly BusinessId[];
 }
 
+export const cancelledText = ({ refunded }: CancelReceipt): string => (refunded ? '任务已取消，退款已发起' : '任务已取消');
+
 /** Ends a task of the market, or a private project. */
 export function cancelCommandSpec(taskId: BusinessId, mode: 'market' | 'internal'): CommandSpec<CancelReceipt> {
   const isMarket = mode === 'market';
