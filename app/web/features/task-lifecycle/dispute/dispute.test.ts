@@ -45,6 +45,21 @@ test('a dispute is sent with what was written, trimmed, and only once there is a
   ]);
 });
 
+test('whoever is slower to open a dispute finds that of the other side', async () => {
+  const whole = { isWholeDelivery: true, canDispute: true };
+  let task: object = { wholeDelivery: whole };
+  serve(({ method }) => {
+    if (method === 'GET') return json({ code: 0, data: task });
+    task = { wholeDelivery: { ...whole, canDispute: false, disputeId: 12, disputeState: 'open' } };
+    return json({ code: 409, msg: '已有进行中的争议' });
+  });
+  const creation = createDisputeCreation('5', '');
+  await creation.refresh();
+  await creation.create({ reason: '交付缺少约定的一半内容', remark: '' });
+  const { data, outcome } = creation.getState();
+  expect([outcome?.text, data && openDisputeOf(data, '')]).toEqual(['活动争议门禁已阻断重复创建：已有进行中的争议', '12']);
+});
+
 test.each([
   ['结算完成，状态不允许', '节点结算门禁已阻断争议：'],
   ['已有进行中的争议', '活动争议门禁已阻断重复创建：'],

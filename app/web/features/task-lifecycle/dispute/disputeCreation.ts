@@ -43,7 +43,8 @@ export function createDisputeCreation(taskId: BusinessId, nodeId: BusinessId | '
         done: (answer) => (disputeIdOf(answer) ? '' : '争议命令已返回，但服务端未提供 disputeId；请返回任务详情刷新状态。'),
         refused: '争议请求失败',
         unknown: (why, requestId) => `${why} 当前结果不确定；保持原因和说明不变再次提交，将复用请求键 ${requestId}。`,
-        rereads: [],
+        // The other side may have been faster: then the page leads to their dispute.
+        rereads: ['refused'],
       });
       return disputeIdOf(reply);
     },
