@@ -130,11 +130,17 @@ test('a whole delivery goes back as often as agreed, and its acceptance names th
   expect(stateOf(task)).toBe('accepted');
 });
 
-test('what nobody reviews in time is accepted', async () => {
-  const { piece, chen } = await takenBy('by_node');
+test('what nobody reviews in time is accepted, and both sides hear of it', async () => {
+  const { task, piece, chen } = await takenBy('by_node');
   await chen(`POST node/${piece.id}/submit`, deliveryOf(0));
   service.control.moveClock(71 * 3_600_000);
   expect(piece.progress).toBe('submitted');
   service.control.moveClock(3_600_000);
   expect(piece).toMatchObject({ progress: 'completed', settlement: expect.anything() });
+  for (const side of people.filter(({ id }) => id === task.publisherId || id === chenYu.id)) {
+    // The sign-ins from before have run out.
+    const { data } = await (await signIn(service, side))('GET notification/page?pageSize=100');
+    const { list } = data as { list: readonly object[] };
+    expect(list).toContainEqual(expect.objectContaining({ noticeTitle: '交付已验收', refBizId: task.id }));
+  }
 });

@@ -53,7 +53,8 @@ export function createWork({ clock, newId, family }: Core, tell: TellNews) {
     if (isPaid) piece.settlement = payment.settle(orderOf(task, piece), centsOf(piece.amount), ownerOf(piece));
     piece.progress = 'completed';
     const what = `验收通过了${nameOf(task, piece)}的交付${isPaid ? '，款项已结算' : ''}`;
-    tell(task, { actorId: decision.reviewerId, to: [ownerOf(piece)], title: '交付已验收', what });
+    // Where the time ran out it was not the publisher who accepted it, and the money is theirs.
+    tell(task, { actorId: decision.reviewerId, to: [ownerOf(piece), task.publisherId], title: '交付已验收', what });
     return review(piece, true, decision);
   }
 
