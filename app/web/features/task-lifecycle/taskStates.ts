@@ -72,6 +72,9 @@ export const FundedStates: ReadonlySet<string> = new Set([
   'completed_with_dispute',
 ]);
 
+/** The task ended before it was done: nobody works on it any more. */
+export const EndedStates: ReadonlySet<string> = new Set(['cancelled', 'closed', 'expired']);
+
 export const ClosedDisputeStates: ReadonlySet<string> = new Set(['resolved', 'withdrawn']);
 
 export const isArchivedProject = (mode: string, state: string): boolean => mode === 'private_project' && state === 'internal_completed';

@@ -32,6 +32,7 @@ export function nodeNextAction(node: TaskDetailNode, view: TaskView): NodeAction
     if (!disputeId) return { kind: 'notice', text: disputedText };
     return { kind: 'link', text: '查看争议证据室', to: `/disputes/${encodeURIComponent(disputeId)}`, track: 'pages/TaskDetailPage.Link.8' };
   }
+  if (view.hasEnded && state !== 'completed') return undefined;
   if (isPublisher && review?.workflowState === 'submitted') {
     return { kind: 'link', text: '验收本次提交', to: pageOf('accept'), track: 'pages/TaskDetailPage.Link.9', disputeTo };
   }

@@ -52,13 +52,17 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
     status: detail.wholeDelivery.stateText || '整单交付',
     isReady: detail.wholeDelivery.canClaim,
   }),
-  by_node: ({ claimableCount }) => ({
+  by_node: ({ claimableCount, hasEnded }) => ({
     title: claimStrategyLabels.by_node,
-    text: '该任务按节点领取，请在「节点拆分情况」中选择服务端标记为“可领取”的正式节点。',
-    status: claimableCount > 0 ? `有 ${claimableCount} 个节点可领取` : '当前没有可领取节点',
+    text: hasEnded
+      ? '各节点的记录可在「节点拆分情况」中回看。'
+      : '该任务按节点领取，请在「节点拆分情况」中选择服务端标记为“可领取”的正式节点。',
+    status: claimableCount > 0 ? `有 ${claimableCount} 个节点可领取` : hasEnded ? endedText : '当前没有可领取节点',
     isReady: claimableCount > 0,
   }),
 };
+
+const endedText = '任务已结束，不再开放领取';
 
 const splitText = (claimableCount: number) =>
   claimableCount > 0
@@ -66,11 +70,11 @@ const splitText = (claimableCount: number) =>
     : '整单已被拆开：回到大厅的节点当前都不可领取';
 
 /** Why the whole task cannot be taken; empty when it can. */
-export function claimBlockText({ detail, state }: TaskView): string {
+export function claimBlockText({ detail, state, hasEnded }: TaskView): string {
   if (detail.poolClaimable) return '';
   if (detail.claimBlockHint) return detail.claimBlockHint;
   if (['accepted', 'completed_with_dispute', 'internal_completed'].includes(state)) return '任务已完成，不再开放领取';
-  if (['cancelled', 'closed'].includes(state)) return '任务已结束，不再开放领取';
+  if (hasEnded) return endedText;
   if (detail.workloadBlocked) return detail.workloadText || '当前承接负荷已达上限';
   return detail.publishReviewStatus === 2 ? '当前整单不可领取' : '人工审核未通过';
 }

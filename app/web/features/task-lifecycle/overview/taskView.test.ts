@@ -100,6 +100,7 @@ test.each<[string, Story, object | undefined]>([
     { own: { workflowState: 'running' } },
     { text: '进入执行并提交', to: `/tasks/7/nodes/${nodeId}/deliver`, disputeTo: undefined },
   ],
+  ['is not done though its task has ended', { task: { taskWorkflowState: 'closed' }, own: { workflowState: 'running' } }, undefined],
   ['came back', { own: { workflowState: 'revision_requested' } }, { text: '按反馈重新提交', disputeTo: disputable }],
   ['was delivered', { own: { workflowState: 'submitted' } }, { text: '已提交，等待发布方验收', disputeTo: disputable }],
   [

@@ -2,6 +2,7 @@ import { isFinalConfirmable } from '#web/features/task-lifecycle/closure.ts';
 import {
   type ClaimStrategy,
   claimStrategyOf,
+  EndedStates,
   FundedStates,
   isArchivedProject,
   PrePublishStates,
@@ -20,15 +21,16 @@ export function viewTask(taskId: BusinessId, { detail, mineNodes, reviewNodes, f
   const state = detail.taskWorkflowState || detail.workflowState;
   const isPublisher = viewerId !== '' && viewerId === detail.publisherUserId;
   const isPrivate = detail.taskMode === 'private_project';
+  const hasEnded = EndedStates.has(state);
   const strategy = claimStrategyOf(detail.claimStrategy);
   const nodes = detail.decomposeDraftNodes;
   const formalNodeIds = new Set<string>(nodes.map(({ appNodeId }) => appNodeId).filter(Boolean));
   const ofThisTask = (node: { taskId: string; id: string }) => node.taskId === taskId && formalNodeIds.has(node.id);
 
   const ownNodes = mineNodes.filter(ofThisTask);
-  const toDeliver = isPublisher ? [] : ownNodes.filter(({ workflowState }) => deliverableStates.has(workflowState));
+  const toDeliver = isPublisher || hasEnded ? [] : ownNodes.filter(({ workflowState }) => deliverableStates.has(workflowState));
   const reviews = reviewNodes.filter(ofThisTask);
-  const toReview = isPublisher ? reviews.filter(({ workflowState }) => workflowState === 'submitted') : [];
+  const toReview = isPublisher && !hasEnded ? reviews.filter(({ workflowState }) => workflowState === 'submitted') : [];
   const participates = isPublisher || detail.wholeDelivery.viewerRole === 'provider' || ownNodes.length > 0;
 
   function nextStep(): NextStep {
@@ -45,6 +47,7 @@ export function viewTask(taskId: BusinessId, { detail, mineNodes, reviewNodes, f
     state,
     isPublisher,
     isPrivate,
+    hasEnded,
     isArchived: isArchivedProject(detail.taskMode, state),
     isPrePublish: PrePublishStates.has(detail.workflowState),
     strategy,
