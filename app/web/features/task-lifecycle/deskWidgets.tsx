@@ -15,8 +15,15 @@ import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 
 /** What the four desks share on the screen. They take their texts in Chinese. */
 
+interface DeskState extends SeenRecord<unknown> {
+  readonly busy: unknown;
+  /** The command whose outcome is open, or on pages with several buttons the id of each such command. */
+  readonly held?: unknown;
+  readonly open?: Readonly<Record<string, string>>;
+}
+
 interface Desk {
-  getState(): SeenRecord<unknown> & { readonly held?: unknown; readonly busy: unknown };
+  getState(): DeskState;
   subscribe(listener: () => void): () => void;
   refresh(): Promise<unknown>;
 }
@@ -33,9 +40,11 @@ export function useDesk<Opened extends Desk>(open: () => Opened): Opened {
   useEffect(() => void desk.refresh(), [desk, search]);
   useOnceOnline(readError !== '', () => void desk.refresh());
   // An open command is looked for when the user asks for it.
-  useKeptFresh(desk.refresh, () => !desk.getState().busy && !desk.getState().held);
+  useKeptFresh(desk.refresh, () => isAtRest(desk.getState()));
   return desk;
 }
+
+const isAtRest = ({ busy, held, open = {} }: DeskState) => !busy && !held && Object.keys(open).length === 0;
 
 interface DeskFrameProps {
   readonly label: string;

@@ -33,6 +33,8 @@ export function FinalConfirmation({ taskId }: { readonly taskId: string }) {
   const { data } = state;
   const taskPath = `/tasks/${pathPart(taskId)}`;
   const isAccepted = (receipt?.workflowState || data?.state) === 'accepted';
+  // A confirmation whose answer was lost has come true all the same.
+  const outcome = isAccepted && state.outcome?.isError ? undefined : state.outcome;
   const confirm = async () => {
     const given = await desk.confirm();
     if (given) setReceipt(given);
@@ -42,7 +44,7 @@ export function FinalConfirmation({ taskId }: { readonly taskId: string }) {
       {data && (
         <>
           <Head taskId={taskId} data={data} isAccepted={isAccepted} />
-          <ClosureNotices state={state} outcome={state.outcome} titles={{ done: '整单确认回执已写入', undone: '整单确认未完成' }} />
+          <ClosureNotices state={state} outcome={outcome} titles={{ done: '整单确认回执已写入', undone: '整单确认未完成' }} />
           <div className="tv-columns">
             <div className="tv-panels">
               <Totals data={data} isAccepted={isAccepted} />
