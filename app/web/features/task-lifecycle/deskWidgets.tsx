@@ -1,4 +1,4 @@
-import { CircleCheck, History, RefreshCw } from 'lucide-react';
+import { CircleCheck, History, RefreshCw, TriangleAlert } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useEffect, useState } from 'react';
 import { useLocation } from 'react-router';
 import { pathPart } from '#web/shared/api/apiPath.ts';
@@ -227,6 +227,7 @@ export function OutdatedDraft({ text, action }: { readonly text: string; readonl
   const translate = useTranslate();
   return (
     <div className="tv-notice is-warning" role="alert">
+      <TriangleAlert className="tv-icon" aria-hidden />
       <p>{translate(text)}</p>
       <button className="tv-button is-small" type="button" disabled={action.disabled} data-track={action.track} onClick={action.act}>
         {translate(action.label)}
