@@ -199,7 +199,8 @@ function createChat(summary: ConversationSummary, inbox: Inbox) {
       const last = getState().messages.at(-1);
       if (last && isSeqAfter(last.seq, newest)) inbox.showNewest(id, last, getState().detail.members.length > 2);
     } catch {
-      await refresh();
+      // Its user may have been removed from it, which the list tells.
+      await Promise.all([refresh(), inbox.refresh()]);
     }
   });
 
