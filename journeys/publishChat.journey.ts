@@ -90,6 +90,7 @@ journey('the service plans a task by itself and sends it to its review', async (
   const taskId = /\d+/.exec(text ?? '')?.[0] ?? '';
   await page.goto(`/tasks/${taskId}`);
   await page.getByRole('button', { name: '撤回待审任务' }).waitFor();
+  await expect.poll(() => service.control.openSockets(linMu.id)).toBeGreaterThan(0);
   service.control.reviews.reject('task', BigInt(taskId), '请写明字数。');
   await page.getByText('驳回原因：请写明字数。').waitFor();
 });

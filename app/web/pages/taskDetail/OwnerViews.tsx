@@ -68,10 +68,10 @@ export function OwnerDraftView({ taskId, detail, task, feedback }: OwnerViewProp
       />
       <div className="tv-panels">
         <OwnerDraftPanel taskId={taskId} stage={stage} internalProject={isPrivate} rejectReason={detail.rejectReason} />
-        {/* Whoever waits for the review may want to take the task back from it. */}
-        {stage === 'reviewing' && <TaskReviewHistory taskId={taskId} onWithdrawn={task.reload} />}
         {!isPrivate && <TaskPrepayCancelPanel taskId={taskId} ownerDetail={detail} />}
       </div>
+      {/* Whoever waits for the review may want to take the task back from it. The list may hear of the decision before the page does. */}
+      {stage === 'reviewing' && <TaskReviewHistory taskId={taskId} onWithdrawn={task.reload} onDecided={task.reload} />}
     </TaskDetailFrame>
   );
 }

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react';
-import { useEffect, useId, useState } from 'react';
+import { useEffect, useEffectEvent, useId, useState } from 'react';
 import { Link } from 'react-router';
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
 import { ConfirmedNotice, OpenCommandNotice } from '#web/features/task-lifecycle/deskWidgets.tsx';
@@ -19,6 +19,8 @@ interface TaskReviewHistoryProps {
   readonly submissions?: number;
   /** The task can be written again. */
   readonly onWithdrawn: () => void;
+  /** The review that was open when this was shown is over, one way or another. */
+  readonly onDecided?: () => void;
 }
 
 const track = 'features/task-publish/TaskReviewHistory';
@@ -26,7 +28,7 @@ const track = 'features/task-publish/TaskReviewHistory';
 /** What became of each submission of a task, and the way to take back the one that waits for its review. */
 export const TaskReviewHistory = (props: TaskReviewHistoryProps) => <History key={`${useCurrentUserId()}:${props.taskId}`} {...props} />;
 
-function History({ taskId, submissions, onWithdrawn }: TaskReviewHistoryProps) {
+function History({ taskId, submissions, onWithdrawn, onDecided }: TaskReviewHistoryProps) {
   const translate = useTranslate();
   const [history] = useState(() => createReviewHistoryController(taskId));
   const { data, busy, isReading, readError, error, notice, confirmed, ...state } = useController(history);
@@ -37,6 +39,11 @@ function History({ taskId, submissions, onWithdrawn }: TaskReviewHistoryProps) {
   useEffect(() => void history.refresh(), [history, submissions]);
   useReviewPoll(data?.task.state ?? '', () => !history.getState().busy && history.reread());
   const isEditable = data?.task.state === 'human_editing' && !held;
+  const isDecided = data !== undefined && data.task.state !== 'pending_publish_review';
+  const tellDecision = useEffectEvent(() => onDecided?.());
+  useEffect(() => {
+    if (isDecided) tellDecision();
+  }, [isDecided]);
 
   async function settle(step: Promise<unknown>): Promise<boolean> {
     await step;
