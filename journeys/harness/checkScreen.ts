@@ -32,6 +32,7 @@ export async function checkScreen(page: Page, name: string): Promise<void> {
   const take = async (size: { readonly width: number; readonly height: number }, mode: Mode, theme = themeBefore) => {
     await page.setViewportSize(size);
     await paint(page, mode, theme);
+    await page.evaluate(untilStill);
   };
 
   await mkdir(folder, { recursive: true });
@@ -65,6 +66,12 @@ export async function checkScreen(page: Page, name: string): Promise<void> {
   await style.evaluate((element) => element.parentNode?.removeChild(element));
   await paint(page, modeBefore, themeBefore);
   if (sizeBefore) await page.setViewportSize(sizeBefore);
+}
+
+/** What a page shows or hides for the size of its window it hears of with the next frame, and draws some time after that. */
+async function untilStill(): Promise<void> {
+  for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+  await new Promise<unknown>((idle) => requestIdleCallback(idle, { timeout: 2_000 }));
 }
 
 const inWords = ([fault, where]: [string, Set<string>]) =>
