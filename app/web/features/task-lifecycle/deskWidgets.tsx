@@ -13,7 +13,7 @@ import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { TopbarPageActions } from '#web/shared/ui/TopbarPageActions.tsx';
 import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 
-/** What the four desks share on the screen. They take their texts in Chinese. */
+/** What the desks and the closing pages of a task share on the screen. They take their texts in Chinese. */
 
 interface DeskState extends SeenRecord<unknown> {
   readonly busy: unknown;
@@ -189,14 +189,26 @@ interface DeskTextProps extends Pick<ComponentProps<'textarea'>, 'rows' | 'requi
   /** Where the label alone does not tell it from others. */
   readonly name?: string;
   readonly longest: number;
-  readonly hint: string;
+  readonly hint?: string;
+  /** How much is written, where it is not simply all of it. */
+  readonly count?: string;
   readonly value: string;
   readonly track: string;
   readonly onChange: (value: string) => void;
 }
 
 /** A long text, and how long it is. No key in it sends anything. */
-export function DeskText({ label, name = label, longest, hint, value, track, onChange, ...field }: DeskTextProps) {
+export function DeskText({
+  label,
+  name = label,
+  longest,
+  hint,
+  value,
+  count = `${value.length}/${longest}`,
+  track,
+  onChange,
+  ...field
+}: DeskTextProps) {
   const translate = useTranslate();
   return (
     <label className="tv-field">
@@ -215,8 +227,8 @@ export function DeskText({ label, name = label, longest, hint, value, track, onC
         onChange={({ target }) => onChange(target.value)}
       />
       <span className="tv-field-foot">
-        <span className="tv-hint">{translate(hint)}</span>
-        <span className="tv-count">{`${value.length}/${longest}`}</span>
+        {hint && <span className="tv-hint">{translate(hint)}</span>}
+        <span className="tv-count">{count}</span>
       </span>
     </label>
   );

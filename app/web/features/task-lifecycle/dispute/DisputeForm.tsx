@@ -5,10 +5,9 @@ import {
   ClosureResponsibilities,
   ClosureSubject,
   CommandButton,
-  LongText,
 } from '#web/features/task-lifecycle/closurePage.tsx';
 import { TaskClosureHeading, TaskLifecycleStrip, TaskWorkflowNotice } from '#web/features/task-lifecycle/closureWidgets.tsx';
-import { useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
+import { DeskText, useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
@@ -82,24 +81,24 @@ export function DisputeForm({ taskId, nodeId }: DisputeFormProps) {
               <Impact nodeId={nodeId} data={data} />
               <section className="tv-panel">
                 <TaskClosureHeading eyebrow="结构化争议原因" title="说明无法继续验收或返工的事实" />
-                <LongText
+                <DeskText
                   label="争议原因"
                   required
                   rows={5}
                   longest={longestReason}
                   placeholder="至少 10 个字。说明争议对应的验收项、交付版本、双方分歧和期望处理范围。"
-                  foot={`${reason.trim().length}/${longestReason}；原因将进入不可变争议快照。`}
+                  count={`${reason.trim().length}/${longestReason}；原因将进入不可变争议快照。`}
                   disabled={isLocked}
                   value={reason}
                   track={`${track}.textarea`}
                   onChange={writeReason}
                 />
-                <LongText
+                <DeskText
                   label="补充说明（可选）"
                   rows={3}
                   longest={longestReason}
                   placeholder="补充时间线、已沟通方案或希望仲裁员重点核对的证据。"
-                  foot={`${remark.trim().length}/${longestReason}`}
+                  count={`${remark.trim().length}/${longestReason}`}
                   disabled={isLocked}
                   value={remark}
                   track={`${track}.textarea.2`}

@@ -1,5 +1,5 @@
 import { type FormEvent, useState } from 'react';
-import { LongText } from '#web/features/task-lifecycle/closurePage.tsx';
+import { DeskText } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -77,12 +77,12 @@ export function EvidenceForm({ room, disputeId, isOpen, track }: EvidenceFormPro
           )}
         </label>
       </div>
-      <LongText
+      <DeskText
         label="证据说明（可选）"
         rows={3}
         longest={longestDescription}
         placeholder="说明材料来源、对应争议点和需要仲裁员核对的内容。"
-        foot={`${description.trim().length}/${longestDescription}`}
+        count={`${description.trim().length}/${longestDescription}`}
         disabled={isLocked}
         value={description}
         track={`${track}.textarea`}
