@@ -1,5 +1,4 @@
-import { Check, X } from 'lucide-react';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { StepList } from '#web/shared/ui/StepList.tsx';
 
 const steps = [
   { id: 'queued', label: '已入队列' },
@@ -22,22 +21,11 @@ export function publishProgressSteps(state: string): readonly { readonly id: str
   return steps.map((step, at) => ({ ...step, state: stateAt(at) }));
 }
 
-const looks = { pending: '', active: 'is-active', done: 'is-complete', failed: 'is-terminated' };
-const marks = { pending: undefined, active: undefined, done: Check, failed: X };
+const looks = { pending: 'upcoming', active: 'active', done: 'complete', failed: 'terminated' } as const;
 
-export function AiPublishProgressCard({ state }: { readonly state: string }) {
-  const translate = useTranslate();
-  return (
-    <ol className="tv-steps" aria-label={translate('后台智能生成进度')}>
-      {publishProgressSteps(state).map((step, at) => {
-        const Mark = marks[step.state];
-        return (
-          <li key={step.id} className={looks[step.state]} aria-current={step.state === 'active' ? 'step' : undefined}>
-            <span className="tv-step-mark">{Mark ? <Mark className="tv-icon" aria-hidden /> : at + 1}</span>
-            {translate(step.label)}
-          </li>
-        );
-      })}
-    </ol>
-  );
-}
+export const AiPublishProgressCard = ({ state }: { readonly state: string }) => (
+  <StepList
+    label="后台智能生成进度"
+    steps={publishProgressSteps(state).map(({ id, label, state }) => ({ key: id, label, status: looks[state] }))}
+  />
+);

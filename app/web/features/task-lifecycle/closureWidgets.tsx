@@ -1,8 +1,11 @@
-import { Check, CircleAlert, CircleCheck, type LucideIcon } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { LucideIcon } from 'lucide-react';
+import type { ComponentProps } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
-import '#web/shared/ui/loading/loading.css';
+import { type Fact, Facts } from '#web/shared/ui/Facts.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageState } from '#web/shared/ui/PageState.tsx';
+import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
+import { StepList, stepsUntil } from '#web/shared/ui/StepList.tsx';
 import './closureWidgets.css';
 
 /** Pieces that the pages of a task's life share. They take their texts in Chinese. */
@@ -36,64 +39,24 @@ interface LifecycleStripProps {
 
 export function LifecycleStrip({ name, labels, position }: LifecycleStripProps) {
   const translate = useTranslate();
+  const steps = labels.map((label) => ({ key: label, label }));
   return (
     <nav aria-label={translate(name)}>
-      <ol className="tv-steps">
-        {labels.map((label, at) => (
-          <li
-            key={label}
-            className={at < position ? 'is-complete' : at === position ? 'is-active' : 'is-upcoming'}
-            aria-current={at === position ? 'step' : undefined}
-          >
-            <span className="tv-step-mark">{at < position ? <Check className="tv-icon" aria-hidden /> : at + 1}</span>
-            {translate(label)}
-          </li>
-        ))}
-      </ol>
+      <StepList steps={stepsUntil(steps, position)} />
     </nav>
   );
 }
 
-interface Responsibility {
-  readonly label: string;
-  readonly value: string;
-  readonly tone?: 'success' | 'warning' | 'danger' | 'primary';
-}
-
-export function TaskResponsibilityStrip({ items }: { readonly items: readonly Responsibility[] }) {
+export function TaskResponsibilityStrip({ items }: { readonly items: readonly Fact[] }) {
   const translate = useTranslate();
   return (
     <section aria-label={translate('当前责任与资金状态')}>
-      <dl className="tv-facts">
-        {items.map(({ label, value, tone = 'plain' }) => (
-          <div key={label}>
-            <dt>{translate(label)}</dt>
-            <dd className={`closure-tone is-${tone}`}>{translate(value)}</dd>
-          </div>
-        ))}
-      </dl>
+      <Facts items={items.map((item) => ({ tone: 'plain', ...item, value: translate(item.value) }))} />
     </section>
   );
 }
 
-interface TaskClosureHeadingProps {
-  readonly icon?: LucideIcon;
-  readonly eyebrow: string;
-  readonly title: string;
-  readonly aside?: string;
-}
-
-export function TaskClosureHeading({ icon: Icon, eyebrow, title, aside }: TaskClosureHeadingProps) {
-  const translate = useTranslate();
-  return (
-    <header className="tv-panel-head">
-      <small>{translate(eyebrow)}</small>
-      {Icon && <Icon className="tv-icon closure-icon" aria-hidden />}
-      <h3>{translate(title)}</h3>
-      {aside && <span>{translate(aside)}</span>}
-    </header>
-  );
-}
+export const TaskClosureHeading = PanelHead;
 
 interface TaskClosureMetricProps {
   readonly icon: LucideIcon;
@@ -116,34 +79,10 @@ export function TaskClosureMetric({ icon: Icon, label, value, detail }: TaskClos
   );
 }
 
-interface TaskDetailStateProps {
-  readonly title: string;
-  readonly copy: string;
-  readonly action?: ReactNode;
-  readonly error?: boolean;
-  readonly loading?: boolean;
-}
-
 /** Takes the place of a whole page. */
-export function TaskDetailState({ title, copy, action, error = false, loading = false }: TaskDetailStateProps) {
-  const translate = useTranslate();
-  if (loading) {
-    return (
-      <LoadingSkeleton variant="detail" text={title}>
-        <p>{translate(copy)}</p>
-      </LoadingSkeleton>
-    );
-  }
-  const Mark = error ? CircleAlert : CircleCheck;
-  return (
-    <section className={`tv-empty${error ? ' is-error' : ''}`}>
-      <Mark className="tv-icon" aria-hidden />
-      <h2>{translate(title)}</h2>
-      <p>{translate(copy)}</p>
-      {action}
-    </section>
-  );
-}
+export const TaskDetailState = ({ copy, ...state }: { readonly copy: string } & Omit<ComponentProps<typeof PageState>, 'detail'>) => (
+  <PageState {...state} detail={copy} />
+);
 
 interface TaskWorkflowNoticeProps {
   readonly title: string;
@@ -153,14 +92,5 @@ interface TaskWorkflowNoticeProps {
 
 export function TaskWorkflowNotice({ title, copy, error = false }: TaskWorkflowNoticeProps) {
   const translate = useTranslate();
-  const Mark = error ? CircleAlert : CircleCheck;
-  return (
-    <div className={`tv-notice ${error ? 'is-error' : 'is-success'}`} role={error ? 'alert' : 'status'}>
-      <Mark className="tv-icon" aria-hidden />
-      <div>
-        <strong>{translate(title)}</strong>
-        <p>{translate(copy)}</p>
-      </div>
-    </div>
-  );
+  return <Notice tone={error ? 'error' : 'success'} title={translate(title)} text={translate(copy)} />;
 }

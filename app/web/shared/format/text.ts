@@ -11,6 +11,9 @@ export function firstText(...values: readonly unknown[]): string {
   return values.map((value) => textOr(value)).find(Boolean) ?? '';
 }
 
+/** A state or an action as the service means it, however it is written: "Open-Dispute" is "open_dispute". */
+export const statusWord = (value: unknown): string => textOr(value).toLowerCase().replaceAll('-', '_');
+
 /** One line of at most so many characters, and "…" for the rest. */
 export function clampText(value: unknown, fallback = '', max = 110): string {
   const line = textOr(value, fallback).replace(/\s+/g, ' ');

@@ -1,9 +1,12 @@
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import './facts.css';
 
 export interface Fact {
   readonly label: string;
   readonly value: string;
   readonly isWide?: boolean;
+  /** For what the eye should find first. */
+  readonly tone?: 'success' | 'warning' | 'danger' | 'primary' | 'blue' | 'plain';
 }
 
 /** Facts about a record. `is-rows` suits side columns, `is-inline` a line of text. */
@@ -11,10 +14,10 @@ export function Facts({ items, look = '' }: { readonly items: readonly Fact[]; r
   const translate = useTranslate();
   return (
     <dl className={`tv-facts ${look}`}>
-      {items.map(({ label, value, isWide }) => (
+      {items.map(({ label, value, isWide, tone }) => (
         <div key={label} className={isWide ? 'is-wide' : undefined}>
           <dt>{translate(label)}</dt>
-          <dd>{value}</dd>
+          <dd className={tone && `is-toned is-${tone}`}>{value}</dd>
         </div>
       ))}
     </dl>

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 
 interface NoticeProps {
   readonly tone: keyof typeof icons;
+  readonly title?: string;
   /** Empty for no notice. */
   readonly text: string;
   /** A way out. */
@@ -12,13 +13,20 @@ interface NoticeProps {
 const icons = { info: Info, success: CircleCheck, warning: TriangleAlert, error: CircleAlert } satisfies Record<string, LucideIcon>;
 
 /** Stays in the page, where it concerns, until the matter is settled. */
-export function Notice({ tone, text, children }: NoticeProps) {
+export function Notice({ tone, title, text, children }: NoticeProps) {
   if (!text) return null;
   const Icon = icons[tone];
   return (
     <div className={`tv-notice is-${tone}`} role={tone === 'error' ? 'alert' : 'status'}>
       <Icon className="tv-icon" aria-hidden />
-      <p>{text}</p>
+      {title ? (
+        <div>
+          <strong>{title}</strong>
+          <p>{text}</p>
+        </div>
+      ) : (
+        <p>{text}</p>
+      )}
       {children}
     </div>
   );

@@ -1,0 +1,23 @@
+import type { LucideIcon } from 'lucide-react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import './panelHead.css';
+
+interface PanelHeadProps {
+  readonly icon?: LucideIcon;
+  readonly eyebrow: string;
+  readonly title: string;
+  readonly aside?: string;
+}
+
+/** What a panel is about, with what belongs to it at the end of the line. */
+export function PanelHead({ icon: Icon, eyebrow, title, aside }: PanelHeadProps) {
+  const translate = useTranslate();
+  return (
+    <header className="tv-panel-head">
+      <small>{translate(eyebrow)}</small>
+      {Icon && <Icon className="tv-icon panel-head-icon" aria-hidden />}
+      <h3>{translate(title)}</h3>
+      {aside && <span>{translate(aside)}</span>}
+    </header>
+  );
+}

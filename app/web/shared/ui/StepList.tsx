@@ -1,0 +1,32 @@
+import { Check, X } from 'lucide-react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+
+export interface Step {
+  readonly key: string;
+  readonly label: string;
+  readonly status: 'complete' | 'active' | 'upcoming' | 'terminated';
+}
+
+const marks = { complete: Check, active: undefined, upcoming: undefined, terminated: X };
+
+/** How far something is on its way. */
+export function StepList({ steps, label }: { readonly steps: readonly Step[]; readonly label?: string }) {
+  const translate = useTranslate();
+  return (
+    <ol className="tv-steps" aria-label={label && translate(label)}>
+      {steps.map(({ key, label, status }, at) => {
+        const Mark = marks[status];
+        return (
+          <li key={key} className={`is-${status}`} aria-current={status === 'active' ? 'step' : undefined}>
+            <span className="tv-step-mark">{Mark ? <Mark className="tv-icon" aria-hidden /> : at + 1}</span>
+            {translate(label)}
+          </li>
+        );
+      })}
+    </ol>
+  );
+}
+
+/** The steps before the given position are complete. */
+export const stepsUntil = (steps: readonly Omit<Step, 'status'>[], position: number): readonly Step[] =>
+  steps.map((step, at) => ({ ...step, status: at < position ? 'complete' : at === position ? 'active' : 'upcoming' }));
