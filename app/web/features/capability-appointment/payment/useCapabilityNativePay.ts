@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react';
-import { type Appointment, capabilityAppointmentApi } from '#web/features/capability-appointment/capabilityAppointmentApi.ts';
+import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { capabilityAppointmentApi } from '#web/features/capability-appointment/capabilityAppointmentApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';

@@ -1,0 +1,160 @@
+import { Check, Clock, TriangleAlert, X } from 'lucide-react';
+import { type ReactNode, useId } from 'react';
+import { moneyText } from '#web/shared/format/text.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
+import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
+import { type Fact, Facts } from '#web/shared/ui/Facts.tsx';
+import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
+import { StepList } from '#web/shared/ui/StepList.tsx';
+import { type AppointmentDeadline, deadlineTone, remainingText, useAppointmentCountdown } from './appointmentDeadline.ts';
+import { type AppointmentCourse, appointmentProgressSteps } from './appointmentProgress.ts';
+import { deliveryDaysText, revisionLimitText, type ServiceTerms } from './serviceTerms.ts';
+
+/** What every page about an appointment shows the same way. */
+
+const noticeLooks = { danger: 'is-error', warning: 'is-warning', blue: 'is-info' };
+const tagLooks = { danger: '', warning: 'is-warning', blue: 'is-info' };
+
+interface DeadlineCardProps {
+  readonly deadline: AppointmentDeadline | undefined;
+  readonly extra?: string;
+}
+
+export function AppointmentDeadlineCard({ deadline, extra }: DeadlineCardProps) {
+  const translate = useTranslate();
+  const seconds = useAppointmentCountdown(deadline);
+  if (!deadline) return null;
+  const tone = deadlineTone(deadline, seconds);
+  const Mark = tone === 'danger' ? TriangleAlert : Clock;
+  return (
+    <section className={`tv-notice ${noticeLooks[tone]}`} aria-label={translate('预约下一步时限')}>
+      <Mark className="tv-icon" aria-hidden />
+      <div>
+        <strong>{`${translate('下一步')} · ${translate(deadline.limit)}：${translate(deadline.title)}`}</strong>
+        <p>{[`${translate('截止')} ${deadline.at}`, deadline.consequence].filter(Boolean).join(' · ')}</p>
+        {extra && <p>{translate(extra)}</p>}
+      </div>
+      <span className={`tv-tag ${tagLooks[tone]} tv-countdown`}>{remainingText(deadline, seconds)}</span>
+    </section>
+  );
+}
+
+interface ServiceTermsPanelProps {
+  readonly terms: ServiceTerms | undefined;
+  readonly eyebrow: string;
+  readonly title: string;
+  readonly aside?: string;
+  /** Also tells how many revisions are used. */
+  readonly withUsed?: boolean;
+  readonly footnote?: string;
+}
+
+export function ServiceTermsPanel({ terms, eyebrow, title, aside, withUsed, footnote }: ServiceTermsPanelProps) {
+  const translate = useTranslate();
+  if (!terms) return null;
+  const lists = [
+    { name: '交付物', items: terms.deliverables },
+    { name: '验收标准', items: terms.acceptanceCriteria },
+    { name: '需求方需提供', items: terms.buyerRequirements },
+    { name: '不包含', items: terms.exclusions, isExcluded: true },
+  ].filter(({ items }) => items.length > 0);
+  return (
+    <section className="tv-panel">
+      <PanelHead eyebrow={eyebrow} title={title} aside={aside} />
+      {terms.packageDesc && <p>{terms.packageDesc}</p>}
+      <Facts
+        items={[
+          { label: '价格', value: moneyText(terms.price) },
+          { label: '交付天数', value: deliveryDaysText(terms) },
+          { label: '可修改次数', value: revisionLimitText(terms, withUsed) },
+        ]}
+      />
+      <div className="tv-pair">
+        {lists.map(({ name, items, isExcluded }) => (
+          <div key={name}>
+            <h4 className="tv-label">{translate(name)}</h4>
+            <TermItems items={items} isExcluded={isExcluded} />
+          </div>
+        ))}
+      </div>
+      {lists.length === 0 && <p className="tv-hint">{translate('本单没有约定交付物与验收标准，验收以双方在预约群内的沟通记录为准。')}</p>}
+      {footnote && <p className="tv-hint">{translate(footnote)}</p>}
+    </section>
+  );
+}
+
+function TermItems({ items, isExcluded = false }: { readonly items: readonly string[]; readonly isExcluded?: boolean }) {
+  const Mark = isExcluded ? X : Check;
+  return (
+    <ul className={`tv-ticks${isExcluded ? ' is-excluded' : ''}`}>
+      {[...new Set(items)].map((item) => (
+        <li key={item}>
+          <Mark className="tv-icon is-small" aria-hidden />
+          {item}
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+export function AppointmentLifecycleStepper(course: AppointmentCourse) {
+  const translate = useTranslate();
+  return (
+    <nav className="tv-panel" aria-label={translate('能力预约生命周期')}>
+      <StepList steps={appointmentProgressSteps(course)} />
+    </nav>
+  );
+}
+
+export function AppointmentResponsibilityStrip({ items }: { readonly items: readonly Fact[] }) {
+  const translate = useTranslate();
+  return (
+    <section className="tv-panel" aria-label={translate('预约责任和资金状态')}>
+      <Facts items={items} />
+    </section>
+  );
+}
+
+interface AppointmentDialogProps {
+  readonly open: boolean;
+  readonly eyebrow: string;
+  readonly title: string;
+  readonly description?: string;
+  /** What it does cannot be undone. */
+  readonly danger?: boolean;
+  readonly busy?: boolean;
+  readonly onClose: () => void;
+  readonly children: ReactNode;
+  readonly footer: ReactNode;
+}
+
+export function AppointmentDialog(props: AppointmentDialogProps) {
+  const { open, eyebrow, title, description, danger, busy, onClose, children, footer } = props;
+  const translate = useTranslate();
+  const descriptionId = useId();
+  return (
+    <ModalDialog
+      open={open}
+      label={translate(title)}
+      describedBy={description && descriptionId}
+      className={danger ? 'is-danger' : ''}
+      busy={busy}
+      cancelOnBackdrop
+      onCancel={onClose}
+    >
+      <DialogHead
+        eyebrow={translate(eyebrow)}
+        title={translate(title)}
+        closeLabel={translate('关闭对话框')}
+        track="features/capability-appointment/CapabilityAppointmentUi.onClose"
+        disabled={busy}
+        onClose={onClose}
+      >
+        {description && <span id={descriptionId}>{translate(description)}</span>}
+      </DialogHead>
+      <div className="tv-dialog-body">{children}</div>
+      <footer className="tv-dialog-foot">{footer}</footer>
+    </ModalDialog>
+  );
+}

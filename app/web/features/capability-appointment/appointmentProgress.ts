@@ -1,0 +1,100 @@
+import { moneyText } from '#web/shared/format/text.ts';
+import { type Step, stepsUntil } from '#web/shared/ui/StepList.tsx';
+import { terminationTypeLabel } from './appointmentLabels.ts';
+import type { Appointment } from './appointmentRecords.ts';
+
+type Fund = Pick<Appointment, 'paymentStatus' | 'settlementStatus'>;
+
+/** The first row that has the payment's code or the state of the money. */
+const fundWords: readonly [codes: string, settlement: string, words: string][] = [
+  ['5', '', '部分退款 · 余额已结算'],
+  ['', 'settled', '已结算'],
+  ['3', 'refunded', '已退款'],
+  ['2', 'refunding', '退款中'],
+  ['4', 'cancelled', '已取消 · 未扣款'],
+  ['1', 'locked', '已支付托管'],
+  ['0', 'unpaid', '待支付'],
+];
+
+/** The amount, and where the money is. */
+export function appointmentFundText({ paymentStatus, settlementStatus }: Fund, amount: string): string {
+  const row = fundWords.find(([code, settlement]) => (code && code === paymentStatus) || (settlement && settlement === settlementStatus));
+  return `${moneyText(amount)} ${row?.[2] ?? '· 资金状态待回读'}`;
+}
+
+const mainSteps = [
+  { key: 'payment', label: '付款' },
+  { key: 'confirmation', label: '确认' },
+  { key: 'delivery', label: '交付' },
+  { key: 'acceptance', label: '验收' },
+  { key: 'settlement', label: '结算' },
+  { key: 'completed', label: '完成' },
+];
+const stepOfState = new Map([
+  ['awaiting_provider', 1],
+  ['pending', 1],
+  ['reschedule_proposed', 1],
+  ['confirmed', 2],
+  ['supplement_requested', 2],
+  ['delivered', 3],
+  ['completed', mainSteps.length],
+]);
+
+export type AppointmentCourse = Pick<Appointment, 'state'> & Partial<Pick<Appointment, 'terminationType' | 'rescheduleFromStatus'>>;
+
+export function appointmentProgressSteps({ state, terminationType = '', rescheduleFromStatus }: AppointmentCourse): readonly Step[] {
+  const done = (key: string, label: string): Step => ({ key, label, status: 'complete' });
+  const end = (key: string, label: string): Step => ({ key, label, status: 'terminated' });
+  // A proposal for another time leaves the appointment where it was.
+  const stateBefore = state === 'reschedule_proposed' && rescheduleFromStatus === 'confirmed' ? 'confirmed' : state;
+  const isRefunded = state === 'refunded' || state === 'partially_refunded';
+  switch (state) {
+    case 'refund_pending':
+    case 'refunded':
+      return [
+        done('payment', '付款'),
+        end('terminated', terminationTypeLabel(terminationType) || '预约终止'),
+        { key: 'refunding', label: '退款处理', status: isRefunded ? 'complete' : 'active' },
+        { key: 'refunded', label: '退款完成', status: isRefunded ? 'complete' : 'upcoming' },
+      ];
+    case 'partial_refund_pending':
+    case 'partially_refunded':
+      return [
+        done('payment', '付款'),
+        done('negotiated', '协商达成'),
+        { key: 'refunding', label: '部分退款', status: isRefunded ? 'complete' : 'active' },
+        { key: 'settlement', label: '余额结算', status: isRefunded ? 'complete' : 'upcoming' },
+      ];
+    case 'cancelled':
+      return [done('created', '创建预约'), end('cancelled', '已取消')];
+    default:
+      return stepsUntil(mainSteps, stepOfState.get(stateBefore) ?? 0);
+  }
+}
+
+const responsibilities = new Map([
+  ['pending_payment', '需求方完成微信扫码支付'],
+  ['reschedule_proposed', '需求方确认新的预约时间'],
+  ['awaiting_provider', '服务者确认预约'],
+  ['pending', '服务者确认预约'],
+  ['confirmed', '服务者提交交付'],
+  ['supplement_requested', '服务者提交交付'],
+  ['delivered', '需求方验收或提出补充要求'],
+  ['refund_pending', '支付渠道与平台完成退款核对'],
+  ['refunded', '退款已完成，流程结束'],
+  ['partial_refund_pending', '支付渠道完成协商退款，余额已结算'],
+  ['partially_refunded', '协商退款与余额结算均已完成'],
+  ['cancelled', '流程已终止'],
+]);
+
+/** Who has to act next, and how. */
+export function nextResponsibilityText({
+  state,
+  negotiation,
+  reviewTime,
+  nextAction,
+}: Pick<Appointment, 'state' | 'negotiation' | 'reviewTime' | 'nextAction'>): string {
+  if (negotiation?.status === 'pending') return negotiation.isMine ? '等待对方答复协商退款方案' : '答复对方的协商退款方案';
+  if (state === 'completed') return reviewTime ? '业务已闭环' : '需求方评价';
+  return responsibilities.get(state) ?? (nextAction || '等待服务端更新责任人');
+}
