@@ -3,6 +3,8 @@ import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { account } from './account/account.ts';
+import { appointments } from './capabilities/appointments.ts';
+import { isEnded } from './capabilities/bookings.ts';
 import { iconReview, projectSpace } from './im/demo/talks.ts';
 import { im } from './im/im.ts';
 import type { Business } from './im/records.ts';
@@ -66,13 +68,22 @@ export function invitations({ users, clock, newId, inHistory, family }: Core) {
 
   const to = (userId: bigint, type: string) => all.filter(({ business, inviteeId }) => business.type === type && inviteeId === userId);
 
-  const row = ({ id, business, inviterId, at, status }: Invitation) => ({
+  function appointmentFacts(appointmentId: bigint) {
+    const { state, requesterId, providerId, expectedTime } = family(appointments).appointmentOf(appointmentId);
+    return { appointmentId, appointmentStatus: state, requesterUserId: requesterId, providerUserId: providerId, expectedTime };
+  }
+
+  const row = ({ id, business, inviterId, inviteeId, round, at, answeredAt, status }: Invitation) => ({
     id,
-    [business.type === 'task' ? 'taskId' : 'appointmentId']: business.id,
+    ...(business.type === 'task' ? { taskId: business.id } : appointmentFacts(business.id)),
     title: business.title,
     inviterUserId: inviterId,
     inviterName: users.get(inviterId)?.profile.nickname,
+    inviteeUserId: inviteeId,
+    inviteeName: users.get(inviteeId)?.profile.nickname,
+    inviteRound: round,
     createTime: timeText(at),
+    respondedAt: answeredAt && timeText(answeredAt),
     inviteStatus: status,
     conversationId: status === 'accepted' ? conversations.about(business.type, business.id)?.id : undefined,
   });
@@ -88,6 +99,11 @@ export function invitations({ users, clock, newId, inHistory, family }: Core) {
       };
     };
 
+  function expectOpen(type: string, id: bigint) {
+    if (type === 'task' && family(tasks).taskOf(id).stage !== 'published') refuse(409, '项目已结束，不能再加入');
+    if (type === 'appointment' && isEnded(family(appointments).appointmentOf(id))) refuse(409, '预约已结束，不能再加入');
+  }
+
   const answer =
     (type: string, before: Invitation['status'], after: Invitation['status']) =>
     ({ user, path }: Call) => {
@@ -97,8 +113,7 @@ export function invitations({ users, clock, newId, inHistory, family }: Core) {
         '邀请不存在',
       );
       if (invitation.status !== before) refuse(409, '邀请状态已变化，请刷新');
-      if (type === 'task' && after === 'accepted' && family(tasks).taskOf(entityId).stage !== 'published')
-        refuse(409, '项目已结束，不能再加入');
+      if (after === 'accepted') expectOpen(type, entityId);
       Object.assign(invitation, { status: after, answeredAt: clock.now() });
       const conversation = conversations.about(type, entityId);
       if (conversation && after === 'accepted') {
@@ -116,39 +131,65 @@ export function invitations({ users, clock, newId, inHistory, family }: Core) {
     return task.mode === 'private_project' && task.stage === 'published' ? task : refuse(403, '仅本人进行中的内部项目可以邀请成员');
   }
 
+  type Group = 'invited' | 'alreadyMember' | 'duplicated' | 'notFriend';
+
+  /** Invites whom the request names, and says who was there or was asked before. */
+  function inviteAll(
+    { user, body }: Call,
+    business: Business,
+    isMember: (userId: bigint) => boolean,
+    mayCome: (userId: bigint) => boolean,
+  ) {
+    const invitees = new Set(body.ids('inviteeUserIds'));
+    if (invitees.size === 0 || invitees.size > 50 || invitees.has(user.id)) refuse(400, '请选择 1 至 50 位好友');
+    const isWaiting = (userId: bigint) => about(business).some(({ inviteeId, status }) => inviteeId === userId && status === 'pending');
+    const groups: Record<Group, bigint[]> = { invited: [], alreadyMember: [], duplicated: [], notFriend: [] };
+    for (const userId of invitees) {
+      if (isMember(userId)) groups.alreadyMember.push(userId);
+      else if (isWaiting(userId)) groups.duplicated.push(userId);
+      else groups[mayCome(userId) ? 'invited' : 'notFriend'].push(userId);
+    }
+    for (const userId of groups.invited) invite(user.id, userId, business);
+    // The client keeps the digits of long ids in fields, but not in lists.
+    return Object.fromEntries(Object.entries(groups).map(([name, userIds]) => [name, userIds.map(String)]));
+  }
+
+  function listOf({ query }: Call, business: Pick<Business, 'type' | 'id'>) {
+    const status = query.text('status', null);
+    return {
+      list: about(business)
+        .filter((invitation) => !status || invitation.status === status)
+        .map(row),
+    };
+  }
+
   const endpoints: Endpoints = {
     'POST task/:id/invitations': (call) => {
       const { id, title, publisherId, memberIds } = projectIn(call);
-      const invitees = new Set(call.body.ids('inviteeUserIds'));
-      if (invitees.size === 0 || invitees.size > 50 || invitees.has(publisherId)) refuse(400, '请选择 1 至 50 位好友');
-      const known = about({ type: 'task', id });
-      const isWaiting = (userId: bigint) => known.some(({ inviteeId, status }) => inviteeId === userId && status === 'pending');
-      const groupOf = (userId: bigint) => {
-        if (memberIds.has(userId)) return 'alreadyMember';
-        if (isWaiting(userId)) return 'duplicated';
-        return people.friendsOf(publisherId).has(userId) ? 'invited' : 'notFriend';
-      };
-      const groups = { invited: [], alreadyMember: [], duplicated: [], notFriend: [] } as Record<ReturnType<typeof groupOf>, bigint[]>;
-      for (const userId of invitees) groups[groupOf(userId)].push(userId);
-      for (const userId of groups.invited) invite(publisherId, userId, { type: 'task', id, title, status: '履约中' });
-      // The client keeps the digits of long ids in fields, but not in lists.
-      const inText = Object.entries(groups).map(([name, userIds]) => [name, userIds.map(String)]);
-      return { taskId: id, ...Object.fromEntries(inText) };
+      const business = { type: 'task', id, title, status: '履约中' };
+      const groups = inviteAll(
+        call,
+        business,
+        (userId) => memberIds.has(userId),
+        (userId) => people.friendsOf(publisherId).has(userId),
+      );
+      return { taskId: id, ...groups };
     },
-    'GET task/:id/invitations': (call) => {
-      const status = call.query.text('status', null);
-      return {
-        list: about({ type: 'task', id: family(tasks).publishedBy(call.user, call.path.id('id')).id })
-          .filter((invitation) => !status || invitation.status === status)
-          .map((invitation) => ({
-            ...row(invitation),
-            inviteeUserId: invitation.inviteeId,
-            inviteeName: users.get(invitation.inviteeId)?.profile.nickname,
-            inviteRound: invitation.round,
-            respondedAt: invitation.answeredAt && timeText(invitation.answeredAt),
-          })),
-      };
+    'GET task/:id/invitations': (call) => listOf(call, { type: 'task', id: family(tasks).publishedBy(call.user, call.path.id('id')).id }),
+    'POST capability/appointment/:id/invitations': (call) => {
+      const appointment = family(appointments).appointmentFor(call.user.id, call.path.id('id'));
+      const group = conversations.about('appointment', appointment.id);
+      if (!group || isEnded(appointment)) return refuse(409, '预约群未开放，暂不能邀请成员');
+      const business = { type: 'appointment', id: appointment.id, title: appointment.capability.snapshot.capabilityName };
+      return inviteAll(
+        call,
+        business,
+        (userId) => group.members.has(userId),
+        (userId) => users.has(userId),
+      );
     },
+    'GET capability/appointment/:id/invitations': (call) =>
+      listOf(call, { type: 'appointment', id: family(appointments).appointmentFor(call.user.id, call.path.id('id')).id }),
     'GET task/invitations/mine': mine('task'),
     'POST task/:id/invitations/accept': answer('task', 'pending', 'accepted'),
     'POST task/:id/invitations/reject': answer('task', 'pending', 'rejected'),

@@ -62,7 +62,7 @@ export function payments({ clock, newId, inDemo, family }: Core) {
   const settlements: Settlement[] = [];
   const refunds: Refund[] = [];
   /** How payments are made now. */
-  const channel = { nativeReady: true, payEnabled: true, liveMode: true, mockPaidEnabled: false, reason: '' };
+  const channel = { nativeReady: true, payEnabled: true, liveMode: true, mockPaidEnabled: false, mockRefundEnabled: false, reason: '' };
 
   const orderOf = (id: bigint) => found(orders.get(id), '支付单不存在');
   /** All orders for one thing, the newest last. */
@@ -168,23 +168,28 @@ export function payments({ clock, newId, inDemo, family }: Core) {
     return order.payerId === user.id ? order : refuse(403, '无权操作该支付单');
   };
 
+  /** The code that the payer scans. */
+  function codeOf(order: Order) {
+    const { id, cents } = order;
+    if (!isPayable(order)) refuse(409, '支付单已关闭，请重新发起');
+    // Whoever is shown the code scans it.
+    inDemo(10_000, () => isPayable(order) && pay(id));
+    const amounts = { amount: yuanText(cents), payAmountYuan: yuanText(cents) };
+    return { orderId: id, tradeType: 'NATIVE', ...amounts, code_url: `weixin://wxpay/bizpayurl?pr=${id}` };
+  }
+  const payMocked = (call: Call) => {
+    if (!channel.mockPaidEnabled) refuse(403, '当前未开放本地测试入账');
+    pay(orderIn(call).id, 'mock_paid');
+  };
+
   const endpoints: Endpoints = {
     'GET capability/appointment/payment/readiness': () => channel,
+    'GET capability/appointment/payment/order/:orderId/pay-params': (call) => codeOf(orderIn(call)),
+    'POST capability/appointment/payment/order/:orderId/mock-paid': payMocked,
     'GET payment/order/:orderId': (call) => rowOf(orderIn(call)),
-    'GET payment/order/:orderId/pay-params': (call) => {
-      const order = orderIn(call);
-      const { id, cents } = order;
-      if (!isPayable(order)) refuse(409, '支付单已关闭，请重新发起');
-      // Whoever is shown the code scans it.
-      inDemo(10_000, () => isPayable(order) && pay(id));
-      const amounts = { amount: yuanText(cents), payAmountYuan: yuanText(cents) };
-      return { orderId: id, tradeType: 'NATIVE', ...amounts, code_url: `weixin://wxpay/bizpayurl?pr=${id}` };
-    },
+    'GET payment/order/:orderId/pay-params': (call) => codeOf(orderIn(call)),
     'POST payment/order/:orderId/cancel': (call) => cancel(orderIn(call)),
-    'POST payment/escrow/order/:orderId/mock-paid': (call) => {
-      if (!channel.mockPaidEnabled) refuse(403, '当前未开放本地测试入账');
-      pay(orderIn(call).id, 'mock_paid');
-    },
+    'POST payment/escrow/order/:orderId/mock-paid': payMocked,
   };
 
   /** An order as its payer reads it. */
@@ -207,6 +212,9 @@ export function payments({ clock, newId, inDemo, family }: Core) {
 
   return {
     endpoints,
+    /** How payments are made now. */
+    channel,
+    codeOf,
     open,
     orderOf,
     ordersFor,

@@ -1,5 +1,6 @@
 import type { User } from '#local-service/core/users.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
+import { demoAppointments } from '#local-service/families/capabilities/demo/appointmentNames.ts';
 import type { Business, Collaboration, Conversation, Role } from '#local-service/families/im/records.ts';
 import { demoTasks } from '#local-service/families/tasks/demo/stories.ts';
 import { glossary, screenSketch, translations } from './files.ts';
@@ -40,7 +41,7 @@ const taskOf = ({ id, title }: (typeof demoTasks)[keyof typeof demoTasks], statu
 
 /** What the accounts are invited to, with a conversation of its own. */
 export const projectSpace: Business = taskOf(demoTasks.elderCare, '进行中');
-export const iconReview: Business = { type: 'appointment', id: 1_961_204_882_017_450_031n, title: '图标评审（1 小时）', status: '待开始' };
+export const iconReview: Business = { type: 'appointment', ...demoAppointments.iconReview };
 
 export const talks: readonly Talk[] = [
   {
@@ -176,7 +177,7 @@ export const talks: readonly Talk[] = [
   {
     bridgeType: 'appointment',
     title: 'AP-1024 预约群',
-    business: { type: 'appointment', id: 1_961_204_882_017_450_024n, title: '品牌界面走查（2 小时）', status: '待验收' },
+    business: { type: 'appointment', ...demoAppointments.interfaceReview },
     members: [[linMu], [wangLan, 'owner']],
     ended: 1_460,
     lines: [

@@ -1,0 +1,153 @@
+import fc from 'fast-check';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { User } from '#local-service/core/users.ts';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { type LocalService, openLocalService } from '#local-service/server.ts';
+import { type Ask, signIn } from '#local-service/testClient.ts';
+
+const { linMu, wangLan } = demoUsers;
+const sides = { requester: linMu, provider: wangLan };
+let service: LocalService;
+let ask: { requester: Ask; provider: Ask };
+beforeAll(async () => {
+  service = await openLocalService();
+  ask = { requester: await stayingSignedIn(linMu), provider: await stayingSignedIn(wangLan) };
+});
+afterAll(() => service.close());
+
+/** Sessions end while the clock is moved on. */
+async function stayingSignedIn(user: User): Promise<Ask> {
+  let current = await signIn(service, user);
+  return async (...request) => {
+    const answer = await current(...request);
+    if (answer.code !== 401) return answer;
+    current = await signIn(service, user);
+    return current(...request);
+  };
+}
+
+const base = 'capability/appointment';
+const cardOf = (name: string) => {
+  const card = service.state.capabilities.capabilities.find(({ snapshot }) => snapshot.capabilityName.includes(name));
+  if (!card) throw new Error(`no card ${name}`);
+  return card;
+};
+
+async function book() {
+  const { data } = await ask.requester(`POST ${base}/create`, {
+    capabilityId: cardOf('图标评审').id,
+    contactName: '林沐',
+    contactMobile: '13800138000',
+    expectedTime: '2027-01-08T14:00',
+    serviceMode: 'online',
+  });
+  return data as { appointmentId: bigint; orderId: bigint; amount: string };
+}
+const read = async (id: bigint, side: keyof typeof sides = 'requester') =>
+  (await ask[side](`GET ${base}/${id}`)).data as Record<string, unknown> & { allowedActions: readonly string[] };
+
+test('a booking goes from its payment to its review, and each side sees what is theirs to do', async () => {
+  const { appointmentId: id, orderId, amount } = await book();
+  expect([amount, (await read(id)).allowedActions]).toEqual(['300.00', ['pay', 'cancel']]);
+  service.control.payments.pay(orderId);
+  expect((await read(id, 'provider')).allowedActions).toEqual(['confirm', 'reject', 'propose_reschedule']);
+  await ask.provider(`POST ${base}/${id}/confirm`);
+  await ask.provider(`POST ${base}/${id}/deliver`, {
+    deliveryNote: '评审记录',
+    deliveryEvidence: { attachmentUrls: [], evidenceItems: [] },
+  });
+  await ask.requester(`POST ${base}/${id}/supplement-request`, { reason: '请补两处' });
+  await ask.provider(`POST ${base}/${id}/deliver`, { deliveryNote: '已补', deliveryEvidence: { attachmentUrls: [], evidenceItems: [] } });
+  const before = service.state.books.balances.get(`available ${wangLan.id}`) ?? 0n;
+  await ask.requester(`POST ${base}/${id}/accept`);
+  expect(await read(id)).toMatchObject({ status: 'completed', settlementStatus: 'settled', currentDeliveryVersion: 2 });
+  expect((service.state.books.balances.get(`available ${wangLan.id}`) ?? 0n) - before).toBe(28_500n);
+  expect(await ask.requester(`POST ${base}/${id}/accept`)).toMatchObject({ code: 409 });
+});
+
+test('whoever misses their time loses it: unpaid bookings go, and deliveries are accepted for the requester', async () => {
+  const unpaid = await book();
+  const { appointmentId: id, orderId } = await book();
+  service.control.payments.pay(orderId);
+  await ask.provider(`POST ${base}/${id}/confirm`);
+  await ask.provider(`POST ${base}/${id}/deliver`, { deliveryNote: '评审记录', deliveryEvidence: {} });
+  service.control.moveClock(3 * 24 * 3_600_000);
+  expect(await read(unpaid.appointmentId)).toMatchObject({ status: 'cancelled', terminationType: 'payment_timeout' });
+  expect(await read(id)).toMatchObject({ status: 'completed', settlement: { settlementType: 'auto_accept' } });
+});
+
+test('a part goes back by agreement: the rest is settled, and it is over once channel and books agree', async () => {
+  const { appointmentId: id, orderId } = await book();
+  service.control.payments.pay(orderId);
+  await ask.provider(`POST ${base}/${id}/confirm`);
+  await ask.requester(`POST ${base}/${id}/negotiation`, { refundAmount: 100, reason: '只完成了一部分' });
+  const { negotiation } = await read(id, 'provider');
+  const { id: negotiationId } = negotiation as { id: bigint };
+  expect(await ask.requester(`POST ${base}/${id}/negotiation/${negotiationId}/accept`, {})).toMatchObject({ code: 409 });
+  await ask.provider(`POST ${base}/${id}/negotiation/${negotiationId}/accept`, {});
+  expect(await read(id)).toMatchObject({ status: 'partial_refund_pending', settlement: { providerAmount: '190.00' } });
+  service.control.payments.refundArrives(orderId);
+  expect((await ask.requester(`GET ${base}/${id}/refund`)).data).toMatchObject({ refundStatus: 'channel_succeeded_reconciling' });
+  service.control.appointments.reconcile(id);
+  expect(await read(id)).toMatchObject({ status: 'partially_refunded', paymentStatus: 5 });
+});
+
+const texts = { reason: '一些具体的原因', reasonCode: 'other', proposedExpectedTime: '2027-01-09T10:00', refundAmount: 120, rating: 4 };
+const paths: Readonly<Record<string, string>> = {
+  accept: 'accept',
+  cancel: 'cancel',
+  confirm: 'confirm',
+  reject: 'reject',
+  deliver: 'deliver',
+  review: 'review',
+  terminate: 'terminate',
+  request_supplement: 'supplement-request',
+  propose_reschedule: 'reschedule',
+  accept_reschedule: 'reschedule/accept',
+  reject_reschedule: 'reschedule/reject',
+  withdraw_reschedule: 'reschedule/withdraw',
+  overdue_cancel: 'overdue-cancel',
+  extend_accept: 'accept/extend',
+  propose_refund: 'negotiation',
+  accept_refund_proposal: 'negotiation/:id/accept',
+  reject_refund_proposal: 'negotiation/:id/reject',
+  withdraw_refund_proposal: 'negotiation/:id/withdraw',
+};
+
+test('whatever the two do, each offered action works, and no cent is lost', async () => {
+  const story = fc.array(
+    fc.record({ side: fc.constantFrom('requester' as const, 'provider' as const), which: fc.nat(), hours: fc.nat(60) }),
+    {
+      minLength: 4,
+      maxLength: 14,
+    },
+  );
+  await fc.assert(
+    fc.asyncProperty(story, async (steps) => {
+      const { appointmentId: id, orderId } = await book();
+      service.control.payments.pay(orderId);
+      for (const { side, which, hours } of steps) {
+        const { allowedActions, negotiation } = await read(id, side);
+        const offered = allowedActions.filter((action) => action in paths);
+        const action = offered[which % (offered.length || 1)];
+        if (action) {
+          const negotiationId = String((negotiation as { id?: bigint } | undefined)?.id ?? '');
+          const path = paths[action]?.replace(':id', negotiationId);
+          const body = { ...texts, deliveryNote: '完成', deliveryEvidence: {} };
+          expect(await ask[side](`POST ${base}/${id}/${path}`, body), action).toMatchObject({ code: 0 });
+        }
+        service.control.moveClock(hours * 3_600_000);
+        if (which % 3 === 0) service.control.payments.refundArrives(orderId);
+        service.control.appointments.reconcile(id);
+      }
+      service.control.payments.refundArrives(orderId);
+      service.control.appointments.reconcile(id);
+      const order = service.state.payments.orders.get(orderId);
+      const inEscrow = service.state.books.balances.get(`escrow ${orderId}`) ?? 0n;
+      expect(order && order.settled + order.refunded + inEscrow).toBe(order?.cents);
+      const { status } = await read(id);
+      if (['completed', 'refunded', 'partially_refunded'].includes(String(status))) expect(inEscrow).toBe(0n);
+    }),
+    { numRuns: 60 },
+  );
+});

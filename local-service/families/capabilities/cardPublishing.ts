@@ -1,0 +1,234 @@
+import { eventAnswer } from '#local-service/core/answers.ts';
+import { timeText } from '#local-service/core/clock.ts';
+import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
+import { found, refuse } from '#local-service/core/refusal.ts';
+import { perUser, type User } from '#local-service/core/users.ts';
+import { capabilities } from './capabilities.ts';
+import { nextQuestionOf, readinessOf, respond } from './cardAssistant.ts';
+import { blankSnapshot, type Capability, missingIn, type Snapshot } from './records.ts';
+
+/** The talk in which somebody writes a card. Each user has one that is active. */
+interface CardTalk {
+  readonly id: bigint;
+  readonly owner: User;
+  revision: number;
+  capability?: Capability;
+  snapshot: Snapshot;
+  status: 'active' | 'draft_saved' | 'submitted' | 'abandoned';
+  changedAt: number;
+  readonly messages: Message[];
+  readonly turns: Turn[];
+}
+
+interface Message {
+  readonly id: bigint;
+  readonly sequenceNo: number;
+  readonly role: 'user' | 'assistant';
+  readonly content: string;
+  readonly extractedFields?: object;
+}
+
+interface Turn {
+  readonly id: bigint;
+  readonly content: string;
+  readonly patch?: Readonly<Record<string, unknown>>;
+  status: 'running' | 'completed' | 'cancelled';
+}
+
+const turnTime = 900;
+
+/** How a card comes to be: by its fields, or in a talk with the assistant. */
+export function cardPublishing({ clock, newId, publish, family }: Core) {
+  const { add, capabilityOf, editableIn, sendToReview } = family(capabilities);
+  const all: CardTalk[] = [];
+  const activeOf = perUser((): { talk?: CardTalk } => ({}));
+
+  function open(owner: User, capability?: Capability): CardTalk {
+    const start = { id: newId(), owner, capability, revision: 1, changedAt: clock.now(), messages: [], turns: [] };
+    const talk: CardTalk = { ...start, snapshot: capability?.snapshot ?? blankSnapshot, status: capability ? 'draft_saved' : 'active' };
+    all.push(talk);
+    activeOf(owner.id).talk = talk;
+    return talk;
+  }
+
+  const talkIn = ({ user, path }: Call) =>
+    found(
+      all.find(({ id, owner }) => id === path.id('sessionId') && owner === user),
+      '发布会话不存在或已失效',
+    );
+
+  /** The talk that a write names, while nobody else has changed it. */
+  function writableIn(call: Call): CardTalk {
+    const talk = talkIn(call);
+    const { expectedRevision } = call.body.values;
+    if (talk.status === 'abandoned') refuse(409, '发布会话已放弃');
+    if (String(expectedRevision) !== String(talk.revision)) refuse(409, '草稿版本已更新，请重新读取后再编辑');
+    return talk;
+  }
+
+  function change(talk: CardTalk, fields: Partial<CardTalk>) {
+    Object.assign(talk, fields, { revision: talk.revision + 1, changedAt: clock.now() });
+  }
+
+  /** Takes over what can still be changed; the rest is under review or approved. */
+  function written({ capability, snapshot }: CardTalk, sent: Snapshot): Snapshot {
+    const editable = capability ? editableIn(capability) : { card: true, pack: true };
+    const { servicePackage } = editable.pack ? sent : snapshot;
+    return { ...(editable.card ? sent : snapshot), servicePackage };
+  }
+  const sentIn = ({ body }: Call) => body.record('snapshot').values as unknown as Snapshot;
+
+  function row(talk: CardTalk) {
+    const { id, revision, capability, snapshot, status, changedAt, messages } = talk;
+    const editable = capability ? editableIn(capability) : { card: true, pack: true };
+    return {
+      sessionId: id,
+      publishRevision: revision,
+      capabilityId: capability?.id,
+      capabilityEditable: editable.card,
+      servicePackageEditable: editable.pack,
+      editScope: editable.card ? 'all' : 'package_only',
+      status,
+      updateTime: timeText(changedAt),
+      snapshot: { ...snapshot, servicePackage: { ...snapshot.servicePackage, id: capability?.pack.id } },
+      messages,
+      analysis: messages.length > 0 ? { dynamicChips: [], readiness: readinessOf(snapshot) } : undefined,
+      missingFields: missingIn(snapshot),
+      nextQuestion: nextQuestionOf(snapshot),
+    };
+  }
+
+  function answer(talk: CardTalk, content: string, patch?: Turn['patch']) {
+    const { snapshot, reply } = respond(content, patch, talk.snapshot);
+    const sequenceNo = talk.messages.length + 1;
+    talk.messages.push(
+      { id: newId(), sequenceNo, role: 'user', content },
+      { id: newId(), sequenceNo: sequenceNo + 1, role: 'assistant', content: reply, extractedFields: { readiness: readinessOf(snapshot) } },
+    );
+    change(talk, { snapshot: written(talk, snapshot), status: 'active' });
+  }
+
+  const turnIn = (call: Call) => {
+    const talk = talkIn(call);
+    const turnId = call.path.id('turnId');
+    return {
+      talk,
+      turn: found(
+        talk.turns.find(({ id }) => id === turnId),
+        '这一轮整理不存在',
+      ),
+    };
+  };
+  const turnRow = ({ talk, turn }: ReturnType<typeof turnIn>) => ({
+    turnId: turn.id,
+    status: turn.status,
+    ...(turn.status === 'completed' && { readiness: readinessOf(talk.snapshot), conversation: row(talk) }),
+  });
+
+  async function* turnEvents(about: ReturnType<typeof turnIn>) {
+    const { talk, turn } = about;
+    yield ['turn_stage', { text: '能力助手正在整理服务方案…' }] as const;
+    const { reply } = respond(turn.content, turn.patch, talk.snapshot);
+    for (let shown = 4; turn.status === 'running'; shown += 6) {
+      await clock.wait(60);
+      yield ['delta', { text: reply.slice(0, shown) }] as const;
+    }
+    yield [turn.status === 'cancelled' ? 'error' : 'turn_done', turnRow(about)] as const;
+  }
+
+  const base = 'user/capability/conversation';
+  const endpoints: Endpoints = {
+    [`GET ${base}/active`]: ({ user }) => {
+      const { talk } = activeOf(user.id);
+      return talk && row(talk);
+    },
+    [`POST ${base}/start`]: ({ user, body }) => {
+      const { talk } = activeOf(user.id);
+      const capabilityId = body.id('capabilityId', null);
+      if (capabilityId) {
+        const capability = capabilityOf(capabilityId);
+        if (capability.owner !== user) refuse(403, '只能编辑自己的能力卡');
+        return row(open(user, capability));
+      }
+      if ('expectedActiveSessionId' in body.values && body.id('expectedActiveSessionId', null) !== (talk?.id ?? null)) {
+        refuse(409, '发布会话已变化，请重新读取');
+      }
+      return row(talk && body.flag('resume', true) ? talk : open(user));
+    },
+    [`GET ${base}/:sessionId`]: (call) => row(talkIn(call)),
+    [`POST ${base}/:sessionId/abandon`]: (call) => {
+      const talk = talkIn(call);
+      change(talk, { status: 'abandoned' });
+      const active = activeOf(call.user.id);
+      if (active.talk === talk) active.talk = undefined;
+    },
+    [`PUT ${base}/:sessionId/draft`]: (call) => {
+      const talk = writableIn(call);
+      change(talk, { snapshot: written(talk, sentIn(call)), status: 'active' });
+      return row(talk);
+    },
+    [`POST ${base}/:sessionId/save`]: (call) => {
+      const talk = writableIn(call);
+      const snapshot = written(talk, sentIn(call));
+      if (!snapshot.capabilityName.trim()) refuse(400, '请填写能力名称');
+      const submitForReview = call.body.flag('submitForReview');
+      if (submitForReview && missingIn(snapshot).length > 0) refuse(400, '服务约定尚未完整，暂不能送审');
+      const capability = talk.capability ?? add(call.user, snapshot);
+      Object.assign(capability, { snapshot, revisedFrom: undefined });
+      const editable = submitForReview ? sendToReview(capability) : undefined;
+      change(talk, { capability, snapshot, status: editable ? 'submitted' : 'draft_saved' });
+      return {
+        capabilityId: capability.id,
+        submitted: editable !== undefined,
+        submissionScope: editable && !editable.card ? 'package_only' : 'all',
+      };
+    },
+    [`POST ${base}/:sessionId/message`]: (call) => {
+      const talk = writableIn(call);
+      answer(talk, call.body.text('content').trim(), call.body.record('patch', undefined)?.values);
+      return row(talk);
+    },
+    [`POST ${base}/:sessionId/turns`]: once('clientTurnId', (call) => {
+      const talk = writableIn(call);
+      const patch = call.body.record('patch', undefined)?.values;
+      const turn: Turn = { id: newId(), content: call.body.text('content').trim(), patch, status: 'running' };
+      talk.turns.push(turn);
+      clock.after(turnTime, () => {
+        if (turn.status !== 'running') return;
+        answer(talk, turn.content, turn.patch);
+        turn.status = 'completed';
+        tell(talk, 'publish.turn_done', { turnId: turn.id, state: 'completed', publishRevision: String(talk.revision) });
+      });
+      return { turnId: turn.id };
+    }),
+    [`GET ${base}/:sessionId/turns/:turnId`]: (call) => turnRow(turnIn(call)),
+    [`GET ${base}/:sessionId/turns/:turnId/stream`]: (call) => eventAnswer(turnEvents(turnIn(call))),
+    [`POST ${base}/:sessionId/turns/:turnId/cancel`]: (call) => {
+      const { turn } = turnIn(call);
+      if (turn.status === 'running') turn.status = 'cancelled';
+    },
+    [`POST ${base}/:sessionId/precheck`]: (call) => {
+      const talk = talkIn(call);
+      const readiness = readinessOf(talk.snapshot);
+      if (call.query.flag('deep', false)) {
+        clock.after(turnTime, () => tell(talk, 'publish.precheck_done', { riskLevel: readiness.riskLevel }));
+      }
+      return readiness;
+    },
+  };
+
+  function tell({ id, owner, capability }: CardTalk, type: `publish.${string}`, fields: object) {
+    publish(owner.id, { type, bizType: 'capability', sessionId: id, capabilityId: capability?.id, ...fields, authoritative: false });
+  }
+
+  return {
+    endpoints,
+    control: {
+      /** The owner changes the card's name in another window. */
+      rename(userId: bigint, capabilityName: string) {
+        const { talk } = activeOf(userId);
+        if (talk) change(talk, { snapshot: { ...talk.snapshot, capabilityName } });
+      },
+    },
+  };
+}
