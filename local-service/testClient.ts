@@ -36,6 +36,17 @@ export async function signIn(service: { readonly url: string }, { mobile, passwo
   return Object.assign(clientOf(service, tokens.accessToken), tokens);
 }
 
+/** For stories in which the clock is moved on, and sessions end. */
+export async function staySignedIn(service: { readonly url: string }, user: User): Promise<Ask> {
+  let ask: Ask = await signIn(service, user);
+  return async (...request) => {
+    const answer = await ask(...request);
+    if (answer.code !== 401) return answer;
+    ask = await signIn(service, user);
+    return ask(...request);
+  };
+}
+
 /** Opens the realtime socket as a window does, and keeps what comes. */
 export function listen(service: { readonly url: string }, accessToken: string) {
   const protocols = ['vizid-im-v1', `vizid-im-auth.${accessToken}`, 'vizid-im-device.test-device'];

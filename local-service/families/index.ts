@@ -1,6 +1,7 @@
 export { account } from './account/account.ts';
 export { agentFlow } from './agentFlow.ts';
-export { agents } from './agents.ts';
+export { agents } from './agents/agents.ts';
+export { listings } from './agents/listings.ts';
 export { agreements } from './agreements.ts';
 export { analytics } from './analytics.ts';
 export { auth } from './auth.ts';
@@ -24,6 +25,7 @@ export { wallet } from './money/wallet.ts';
 export { privateRuns } from './privateRuns.ts';
 export { publishing } from './publish/publishing.ts';
 export { reviews } from './reviews.ts';
+export { serviceOrders } from './service-orders/serviceOrders.ts';
 export { agentRuns } from './tasks/agentRuns.ts';
 export { claims } from './tasks/claims.ts';
 export { closing } from './tasks/closing.ts';

@@ -3,7 +3,7 @@ import { type Call, type Core, type Endpoints, once } from '#local-service/core/
 import { found, refuse } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
-import { agents } from './agents.ts';
+import { agents } from './agents/agents.ts';
 import { type Attachment, files } from './files.ts';
 import { im } from './im/im.ts';
 

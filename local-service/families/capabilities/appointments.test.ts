@@ -1,9 +1,8 @@
 import fc from 'fast-check';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { User } from '#local-service/core/users.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { type LocalService, openLocalService } from '#local-service/server.ts';
-import { type Ask, signIn } from '#local-service/testClient.ts';
+import { type Ask, staySignedIn } from '#local-service/testClient.ts';
 
 const { linMu, wangLan } = demoUsers;
 const sides = { requester: linMu, provider: wangLan };
@@ -11,20 +10,9 @@ let service: LocalService;
 let ask: { requester: Ask; provider: Ask };
 beforeAll(async () => {
   service = await openLocalService();
-  ask = { requester: await stayingSignedIn(linMu), provider: await stayingSignedIn(wangLan) };
+  ask = { requester: await staySignedIn(service, linMu), provider: await staySignedIn(service, wangLan) };
 });
 afterAll(() => service.close());
-
-/** Sessions end while the clock is moved on. */
-async function stayingSignedIn(user: User): Promise<Ask> {
-  let current = await signIn(service, user);
-  return async (...request) => {
-    const answer = await current(...request);
-    if (answer.code !== 401) return answer;
-    current = await signIn(service, user);
-    return current(...request);
-  };
-}
 
 const base = 'capability/appointment';
 const cardOf = (name: string) => {

@@ -1,6 +1,6 @@
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { refuse } from '#local-service/core/refusal.ts';
-import { agents } from '#local-service/families/agents.ts';
+import { agents } from '#local-service/families/agents/agents.ts';
 import { files } from '#local-service/families/files.ts';
 import { isGoingOn, privateRuns, rowOf } from '#local-service/families/privateRuns.ts';
 import type { Piece } from './records.ts';

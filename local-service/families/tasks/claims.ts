@@ -1,6 +1,6 @@
 import { type Call, type Core, type Endpoints, receipt } from '#local-service/core/family.ts';
 import { refuse } from '#local-service/core/refusal.ts';
-import { agents } from '#local-service/families/agents.ts';
+import { agents } from '#local-service/families/agents/agents.ts';
 import { identity } from '#local-service/families/identity.ts';
 import { im } from '#local-service/families/im/im.ts';
 import { free, nodesOf, type Task, workOf } from './records.ts';

@@ -1,6 +1,6 @@
 import type { Core } from '#local-service/core/family.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
-import { agents } from '#local-service/families/agents.ts';
+import { agents } from '#local-service/families/agents/agents.ts';
 import { disputes } from '#local-service/families/disputes.ts';
 import { files } from '#local-service/families/files.ts';
 import { payments } from '#local-service/families/money/payments.ts';

@@ -1,0 +1,173 @@
+import { randomUUID } from 'node:crypto';
+import { page } from '#local-service/core/answers.ts';
+import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
+import type { Fields } from '#local-service/core/fields.ts';
+import { expectVersion, found, refuse } from '#local-service/core/refusal.ts';
+import { perUser } from '#local-service/core/users.ts';
+import { demoUsers } from '#local-service/demoUsers.ts';
+
+const enabled = 1;
+const disabled = 2;
+const disabledByPlatform = 3;
+
+export interface Agent {
+  readonly id: bigint;
+  readonly ownerUserId: bigint;
+  /** `codex_local` runs on its owner's computer, `coze` and `dify` with somebody else. */
+  readonly executionType: string;
+  agentStatus: number;
+  /** Rises when the agent would run in another way. */
+  revision: number;
+  hostedDevices: readonly HostedDevice[];
+  agentCode: string;
+  displayName: string;
+  codexModel: string;
+  publicDesc: string;
+  sandboxMode: string;
+  declaredAuthMode: string;
+  reasoningEffort: string;
+}
+
+/** A computer on which an agent takes work: anybody's, or only its owner's from elsewhere. */
+interface HostedDevice {
+  readonly deviceId: string;
+  readonly machineName: string;
+  readonly allowCommercial: boolean;
+}
+
+const textFields = ['agentCode', 'displayName', 'codexModel', 'publicDesc', 'sandboxMode', 'declaredAuthMode', 'reasoningEffort'] as const;
+type Config = Pick<Agent, (typeof textFields)[number]>;
+const runtimeFields = ['codexModel', 'sandboxMode', 'declaredAuthMode', 'reasoningEffort'] as const;
+
+const blankConfig: Config = {
+  agentCode: '',
+  displayName: '',
+  codexModel: 'gpt-5-codex',
+  publicDesc: '',
+  sandboxMode: 'workspace-write',
+  declaredAuthMode: 'chatgpt',
+  reasoningEffort: 'medium',
+};
+
+const demoIds = new Set(Object.values(demoUsers).map(({ id }) => id));
+
+/** The agents that a user has registered. */
+export function agents({ newId }: Core) {
+  let facts: (agent: Agent) => object = () => ({});
+  const agentsOf = perUser((userId): Agent[] =>
+    demoIds.has(userId)
+      ? [
+          demoAgent(userId, 'xiao-zhushou', '小助手', enabled, 'read-only', 'medium'),
+          demoAgent(userId, 'biaoge-zhengli', '表格整理', disabled, 'workspace-write', 'high'),
+          demoAgent(userId, 'jiuban-fanyi', '旧版翻译', disabledByPlatform, 'read-only', 'low'),
+        ]
+      : [],
+  );
+
+  function newAgent(ownerUserId: bigint, config: Partial<Config>, executionType = 'codex_local'): Agent {
+    const start = { agentStatus: enabled, revision: 0, hostedDevices: [] };
+    return { id: newId(), ownerUserId, executionType, ...start, ...blankConfig, ...config };
+  }
+  function demoAgent(
+    userId: bigint,
+    agentCode: string,
+    displayName: string,
+    agentStatus: number,
+    sandboxMode: string,
+    reasoningEffort: string,
+  ): Agent {
+    return { ...newAgent(userId, { agentCode, displayName, sandboxMode, reasoningEffort }), agentStatus, revision: 1 };
+  }
+
+  function add(ownerUserId: bigint, config: Partial<Config>, executionType?: string): Agent {
+    const isTaken = agentsOf(ownerUserId).some(({ agentCode }) => agentCode === config.agentCode);
+    if (isTaken) refuse(409, '唯一代号已被使用，请更换');
+    const agent = newAgent(ownerUserId, config, executionType);
+    agentsOf(ownerUserId).push(agent);
+    return agent;
+  }
+
+  /** Those that could take on work now. */
+  const readyAgentsOf = (userId: bigint) => agentsOf(userId).filter(({ agentStatus }) => agentStatus === enabled);
+
+  const agentOf = (userId: bigint, agentId: bigint) =>
+    found(
+      agentsOf(userId).find(({ id }) => id === agentId),
+      '智能体不存在，或不属于当前账号',
+    );
+  const agentIn = ({ user, path }: Call) => agentOf(user.id, path.id('id'));
+  /** An agent that the platform has disabled stays as it is. */
+  const changeableIn = (call: Call) => {
+    const agent = agentIn(call);
+    return agent.agentStatus === disabledByPlatform ? refuse(403, '该智能体已被平台停用') : agent;
+  };
+
+  /** An agent as its owner reads it, with what its listing says. */
+  const row = (agent: Agent) => ({ ...agent, localConnected: false, ...facts(agent) });
+
+  const endpoints: Endpoints = {
+    'GET aiagent/agent/page': ({ user, query }) => page(agentsOf(user.id).map(row), query),
+    'GET node/agent/claimable-agents': ({ user }) => ({
+      list: readyAgentsOf(user.id).map(({ id, displayName, codexModel }) => ({ agentId: id, agentName: displayName, codexModel })),
+    }),
+    'POST aiagent/agent/create': ({ user, body }) => row(add(user.id, configIn(body))),
+    'GET aiagent/agent/:id': (call) => row(agentIn(call)),
+    'PUT aiagent/agent/:id': (call) => {
+      const agent = changeableIn(call);
+      const config = configIn(call.body);
+      expectVersion(agent.revision, call.body.number('revision'));
+      if (config.agentCode !== agent.agentCode) refuse(400, '唯一代号创建后不能修改');
+      const runsOtherwise = runtimeFields.some((field) => config[field] !== agent[field]);
+      return row(Object.assign(agent, config, { revision: agent.revision + (runsOtherwise ? 1 : 0) }));
+    },
+    'DELETE aiagent/agent/:id': (call) => {
+      const agent = changeableIn(call);
+      const own = agentsOf(call.user.id);
+      own.splice(own.indexOf(agent), 1);
+    },
+    'POST aiagent/agent/:id/enable': (call) => void Object.assign(changeableIn(call), { agentStatus: enabled }),
+    'POST aiagent/agent/:id/disable': (call) => void Object.assign(changeableIn(call), { agentStatus: disabled, hostedDevices: [] }),
+    'POST aiagent/agent/:id/disconnect': (call) => {
+      const agent = agentIn(call);
+      const deviceId = call.body.text('deviceId', undefined);
+      agent.hostedDevices = agent.hostedDevices.filter((device) => deviceId !== undefined && device.deviceId !== deviceId);
+    },
+    /** The connector reads from the ticket whom it admits. */
+    'POST aiagent/agent/:id/runner-ticket': (call) => {
+      const agent = agentIn(call);
+      const deviceId = call.body.text('deviceId', '');
+      if (deviceId) {
+        const allowCommercial = call.body.flag('allowCommercial', true);
+        const device = { deviceId, machineName: call.body.text('machineName', ''), allowCommercial };
+        agent.hostedDevices = [...agent.hostedDevices.filter((one) => one.deviceId !== deviceId), device];
+      }
+      return { ticket: `${call.user.id}.${agent.id}.${randomUUID()}` };
+    },
+    'POST aiagent/agent/:id/runner-scope': (call) => {
+      const agent = agentIn(call);
+      const [deviceId, allowCommercial] = [call.body.text('deviceId'), call.body.flag('allowCommercial')];
+      const isHosted = agent.hostedDevices.some((device) => device.deviceId === deviceId);
+      if (!isHosted) refuse(404, '该智能体未在这台电脑托管');
+      agent.hostedDevices = agent.hostedDevices.map((device) => (device.deviceId === deviceId ? { ...device, allowCommercial } : device));
+    },
+  };
+  return {
+    endpoints,
+    add,
+    agentOf,
+    agentsOf,
+    readyAgentsOf,
+    /** Whoever holds the listings says where an agent stands in the market. */
+    tellBy(tell: typeof facts) {
+      facts = tell;
+    },
+  };
+}
+
+function configIn(body: Fields): Config {
+  const config = Object.fromEntries(textFields.map((field) => [field, body.text(field, '')])) as unknown as Config;
+  if (!/^[a-z0-9][a-z0-9_-]{2,63}$/.test(config.agentCode)) refuse(400, '唯一代号格式无效');
+  if (!config.displayName.trim() || config.displayName.length > 64) refuse(400, '请填写不超过 64 字的名称');
+  if (!config.codexModel.trim() || config.publicDesc.length > 1_000) refuse(400, '配置内容无效');
+  return config;
+}
