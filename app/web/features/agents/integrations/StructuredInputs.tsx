@@ -1,0 +1,95 @@
+import { type ReactNode, useId } from 'react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+
+/** One thing that an outside service has to be told. */
+export interface ServiceInputField {
+  readonly name: string;
+  readonly label: string;
+  /** `string`, `number`, `boolean` or `enum`. */
+  readonly type: string;
+  readonly required: boolean;
+  readonly options: readonly string[];
+}
+
+/** What was told, by the names of the fields. A field without a value is absent. */
+export type InputValues = Readonly<Record<string, string | number | boolean>>;
+type InputValue = InputValues[string] | undefined;
+
+interface StructuredInputsProps {
+  readonly fields: readonly ServiceInputField[];
+  readonly value: InputValues;
+  readonly onChange: (value: InputValues) => void;
+  readonly disabled?: boolean;
+}
+
+export function StructuredInputs({ fields, value, onChange, disabled = false }: StructuredInputsProps) {
+  function set(name: string, entered: InputValue) {
+    const { [name]: _, ...others } = value;
+    onChange(entered === undefined ? others : { ...others, [name]: entered });
+  }
+  return fields.map((field) => (
+    <InputField
+      key={field.name}
+      field={field}
+      value={value[field.name]}
+      disabled={disabled}
+      onEnter={(entered) => set(field.name, entered)}
+    />
+  ));
+}
+
+interface InputFieldProps {
+  readonly field: ServiceInputField;
+  readonly value: InputValue;
+  readonly disabled: boolean;
+  readonly onEnter: (value: InputValue) => void;
+}
+
+function InputField({ field: { type, label, required, options }, value, disabled, onEnter }: InputFieldProps) {
+  const translate = useTranslate();
+  const id = useId();
+  const shared = { id, className: 'tv-input', required, disabled };
+  const choice = (choices: ReactNode, read: (text: string) => InputValue) => (
+    <select {...shared} className="tv-select" value={String(value ?? '')} onChange={({ target }) => onEnter(read(target.value))}>
+      <option value="">{translate('请选择')}</option>
+      {choices}
+    </select>
+  );
+  const controls: Readonly<Record<string, () => ReactNode>> = {
+    boolean: () =>
+      choice(
+        <>
+          <option value="true">{translate('是')}</option>
+          <option value="false">{translate('否')}</option>
+        </>,
+        (text) => (text ? text === 'true' : undefined),
+      ),
+    enum: () =>
+      choice(
+        options.map((option) => (
+          <option key={option} value={option}>
+            {option}
+          </option>
+        )),
+        (text) => text,
+      ),
+    number: () => (
+      <input
+        {...shared}
+        type="number"
+        step="any"
+        value={String(value ?? '')}
+        onChange={({ target }) => onEnter(target.value === '' ? undefined : Number(target.value))}
+      />
+    ),
+  };
+  const control = Object.hasOwn(controls, type) ? controls[type] : undefined;
+  return (
+    <div className="tv-field">
+      <label className="tv-label" htmlFor={id}>
+        {required ? `${label} *` : label}
+      </label>
+      {control?.() ?? <input {...shared} maxLength={6000} value={String(value ?? '')} onChange={({ target }) => onEnter(target.value)} />}
+    </div>
+  );
+}

@@ -1,0 +1,73 @@
+import { asRecord, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { type BusinessId, idCheck } from '#web/shared/api/businessId.ts';
+import { httpClient } from '#web/shared/api/httpClient.ts';
+import { type AgentConfig, agentConfigFields, isSafeCount, validateAgentConfig } from './agentConfig.ts';
+
+/** An agent as its owner has registered it. */
+export interface Agent extends AgentConfig {
+  readonly id: BusinessId;
+  /** What an update is based on. */
+  readonly revision: number;
+  readonly agentStatus: number;
+  readonly ownerUserId?: BusinessId;
+  /** Everything that the service says of it, such as how its listing stands. */
+  readonly raw: Row;
+}
+
+const unreadId = '智能体 ID 无效，请重新读取';
+const validAgentId = idCheck({ inexact: unreadId, malformed: unreadId, range: unreadId });
+
+function check(isSound: unknown, fault: string): asserts isSound {
+  if (!isSound) throw new Error(fault);
+}
+
+/** With an id it must be that agent; with a viewer it must be theirs. */
+export function normalizeAgent(answer: unknown, { id, viewerId }: { readonly id?: BusinessId; readonly viewerId?: string } = {}): Agent {
+  const raw = asRecord(answer);
+  check(raw, '智能体详情回执不完整，请重新读取');
+  const agentId = validAgentId(raw.id);
+  const revision = validRevision(raw.revision);
+  check(id === undefined || agentId === validAgentId(id), '智能体详情 ID 不匹配，请重新读取');
+  const ownerUserId = raw.ownerUserId === undefined || raw.ownerUserId === null ? undefined : validAgentId(raw.ownerUserId);
+  check(!viewerId || !ownerUserId || ownerUserId === viewerId, '智能体不属于当前账号');
+  const { agentStatus } = raw;
+  check(isSafeCount(agentStatus) && agentStatus <= 3, '智能体状态回执不完整');
+  const config = validateAgentConfig({ ...raw, publicDesc: raw.publicDesc ?? '' });
+  // What would read otherwise once it is trimmed could never be saved as it stands.
+  const isClean = agentConfigFields.every((field) => field === 'publicDesc' || config[field] === raw[field]);
+  check(isClean, '智能体字段回执不完整，请重新读取');
+  return { ...config, id: agentId, revision, agentStatus, ownerUserId, raw };
+}
+
+function validRevision(value: unknown): number {
+  check(isSafeCount(value), '配置版本无效，请重新读取');
+  return value;
+}
+
+const base = '/app-api/vizid/app/aiagent/agent';
+
+export const agentRegistryApi = {
+  create: async (config: AgentConfig, signal?: AbortSignal) =>
+    normalizeAgent(await httpClient.post(`${base}/create`, validateAgentConfig(config), { signal })),
+  update: async (id: BusinessId, config: AgentConfig, revision: number, signal?: AbortSignal) => {
+    const body = { ...validateAgentConfig(config), revision: validRevision(revision) };
+    return normalizeAgent(await httpClient.put(`${base}/${validAgentId(id)}`, body, { signal }), { id });
+  },
+  detail: async (id: BusinessId, signal?: AbortSignal) =>
+    normalizeAgent(await httpClient.get(`${base}/${validAgentId(id)}`, { signal }), { id }),
+
+  /** The agents that run on the owner's computer. Of others, which have no such configuration, only the code is known here. */
+  async page({ pageNo, pageSize }: { readonly pageNo: number; readonly pageSize: number }, signal?: AbortSignal) {
+    const isPage = Number.isInteger(pageNo) && pageNo >= 1 && pageNo <= 100_000;
+    check(isPage && Number.isInteger(pageSize) && pageSize >= 1 && pageSize <= 100, '智能体分页参数无效');
+    const { list, total } = recordOrEmpty(await httpClient.get(`${base}/page`, { params: { pageNo, pageSize }, signal }));
+    check(Array.isArray(list) && isSafeCount(total) && total >= list.length, '智能体列表回执不完整');
+    return { list: list.map(toListed), total };
+  },
+};
+
+function toListed(row: unknown): Pick<Agent, 'id' | 'agentCode'> & Partial<Agent> {
+  const raw = recordOrEmpty(row);
+  const isLocal = [undefined, null, '', 'codex_local'].includes(raw.executionType as string);
+  return isLocal ? normalizeAgent(raw) : { id: validAgentId(raw.id), agentCode: String(raw.agentCode ?? ''), raw };
+}
