@@ -10,6 +10,8 @@ export { gateway } from './call/gateway.ts';
 export { appointments } from './capabilities/appointments.ts';
 export { capabilities } from './capabilities/capabilities.ts';
 export { cardPublishing } from './capabilities/cardPublishing.ts';
+export { community } from './community/community.ts';
+export { postPublishing } from './community/postPublishing.ts';
 export { contacts } from './contacts.ts';
 export { disputes } from './disputes.ts';
 export { fde } from './fde.ts';

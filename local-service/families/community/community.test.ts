@@ -1,0 +1,57 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { type LocalService, openLocalService } from '#local-service/server.ts';
+import { type Ask, signIn } from '#local-service/testClient.ts';
+
+let service: LocalService;
+let lin: Ask;
+let wang: Ask;
+beforeAll(async () => {
+  service = await openLocalService();
+  lin = await signIn(service, demoUsers.linMu);
+  wang = await signIn(service, demoUsers.wangLan);
+});
+afterAll(() => service.close());
+
+type Row = Readonly<Record<string, unknown>>;
+const flow = 'community/publish-flow';
+const feedOf = async (ask: Ask) => ((await ask('GET community/feed?pageSize=50')).data as { list: Row[] }).list;
+
+async function writePost(content: string) {
+  const { data } = await lin(`POST ${flow}/session/ensure`, { sourceChannel: 'telvaro-web', reset: true });
+  const { sessionId, sessionVersion } = data as Row;
+  const snapshot = { postType: 'text', content, mediaUrls: [], refProjectId: '', refCapabilityId: '', visibility: 'public' };
+  const saved = (await lin(`PUT ${flow}/session/${sessionId}/draft`, { sessionVersion, snapshot })).data as Row;
+  return { ...saved, snapshot } as Row & { readonly snapshot: object };
+}
+
+test('a post is saved, reviewed and read by others, and a stale write is refused', async () => {
+  const { sessionId, sessionVersion, postVersion, postId, snapshot } = await writePost('第一次发帖');
+  const stale = { sessionVersion: Number(sessionVersion) - 1, postVersion, snapshot };
+  expect(await lin(`PUT ${flow}/session/${sessionId}/draft`, stale)).toMatchObject({ code: 409, msg: '帖子版本已变化' });
+  await lin(`POST ${flow}/session/${sessionId}/submit`, { sessionVersion, postVersion });
+  expect((await feedOf(wang)).some((post) => post.postId === postId)).toBe(false);
+  service.control.reviews.approve('post', postId as bigint);
+  expect((await feedOf(wang)).find((post) => post.postId === postId)).toMatchObject({ content: '第一次发帖', status: 'published' });
+  expect(await lin(`GET ${flow}/session/${sessionId}`)).toMatchObject({ data: { currentStage: 'completed' } });
+});
+
+test('a comment is seen once it is approved, and one that is reported and upheld is gone', async () => {
+  const [post] = await feedOf(wang);
+  const { data } = await wang(`POST community/post/${post?.postId}/comment`, { content: '受教了' });
+  const { id } = data as { id: bigint };
+  const shown = async () =>
+    ((await lin(`GET community/post/${post?.postId}/comments`)).data as { list: Row[] }).list.some((row) => row.id === id);
+  expect(await shown()).toBe(false);
+  service.control.reviews.approve('comment', id);
+  expect(await shown()).toBe(true);
+  const report = { targetType: 'comment', targetId: id, reasonCode: 'spam' };
+  expect(await lin('POST community/report', report)).toMatchObject({ data: { duplicate: false, hidden: false } });
+  expect(await lin('POST community/report', report)).toMatchObject({ data: { duplicate: true } });
+  const [reported] = service.state.community.reports;
+  if (reported) service.control.community.decide(reported.id, true, '确认为广告，已下架。');
+  expect(await shown()).toBe(false);
+  expect(await lin('GET community/my/reports')).toMatchObject({
+    data: { list: [{ reportStatus: 'upheld', reporterReply: '确认为广告，已下架。' }] },
+  });
+});

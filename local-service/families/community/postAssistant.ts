@@ -1,0 +1,43 @@
+import type { PostForm } from './records.ts';
+
+/** The assistant in small: it orders what somebody has written, and never puts its own words in their place. */
+export function polished({ content }: PostForm): string {
+  const lines = content
+    .split(/\n+/)
+    .map((line) => line.trim().replace(/([。！？])\1+/g, '$1'))
+    .filter(Boolean);
+  const [first = '', ...rest] = lines;
+  const opening = /[。！？…]$/.test(first) ? first : `${first}。`;
+  return [opening, ...rest].join('\n\n');
+}
+
+export const titleFor = ({ content }: PostForm): string => `【${(/^[^，。！？\n]{2,18}/.exec(content.trim())?.[0] ?? '分享').trim()}】`;
+
+const outsideContact = /微信号|加微信|vx|QQ|1\d{10}/i;
+
+export function readinessOf({ content, mediaUrls }: PostForm) {
+  const isEmpty = !content.trim() && mediaUrls.length === 0;
+  const blockers = outsideContact.test(content) ? ['正文里有站外联系方式，请改为在平台内沟通。'] : [];
+  const isShort = !isEmpty && content.trim().length < 20;
+  return {
+    riskLevel: blockers.length > 0 ? 'red' : isEmpty || isShort ? 'yellow' : 'green',
+    readinessScore: blockers.length > 0 ? 40 : isEmpty ? 50 : isShort ? 75 : 95,
+    checklist: [
+      { key: 'content', label: '正文', passed: !isEmpty, detail: isEmpty ? '写下想分享的内容，或添加图片与视频。' : '' },
+      { key: 'contact', label: '没有站外联系方式', passed: blockers.length === 0, detail: blockers[0] ?? '' },
+    ],
+    blockers,
+    warnings: isShort ? ['再多写一两句，读的人更容易接上话。'] : [],
+    rewriteSuggestions: [],
+  };
+}
+
+/** What can be asked for next with one press. */
+export const chipsFor = ({ content, mediaUrls, refProjectId, refCapabilityId }: PostForm) =>
+  [
+    content.trim() && { id: 'polish', label: '整理正文', value: '请把正文整理得更好读', kind: 'polish', immediate: true },
+    content.trim() && { id: 'title', label: '起个标题', value: '请给正文起一个标题', kind: 'title', immediate: true },
+    mediaUrls.length === 0 && { id: 'media', label: '添加图片或视频', value: '__action:addAttachment', kind: 'slot' },
+    !refProjectId && { id: 'task', label: '关联任务', value: '__action:pickTask', kind: 'slot' },
+    !refCapabilityId && { id: 'card', label: '关联能力卡', value: '__action:pickCapability', kind: 'slot' },
+  ].filter(Boolean);

@@ -1,0 +1,287 @@
+import { eventAnswer } from '#local-service/core/answers.ts';
+import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
+import type { Fields } from '#local-service/core/fields.ts';
+import { found, refuse } from '#local-service/core/refusal.ts';
+import { perUser, type User } from '#local-service/core/users.ts';
+import { capabilities } from '#local-service/families/capabilities/capabilities.ts';
+import { reviewRow, reviews } from '#local-service/families/reviews.ts';
+import { placeOf } from '#local-service/families/tasks/records.ts';
+import { tasks } from '#local-service/families/tasks/tasks.ts';
+import { community } from './community.ts';
+import { chipsFor, polished, readinessOf, titleFor } from './postAssistant.ts';
+import { blankPost, type Post, type PostForm, versionText } from './records.ts';
+
+/** The talk in which somebody writes a post. Each user has one that is active. */
+interface PostTalk {
+  readonly id: bigint;
+  readonly owner: User;
+  version: number;
+  post?: Post;
+  form: PostForm;
+  isAbandoned: boolean;
+  readonly messages: Message[];
+  readonly turns: Turn[];
+}
+
+interface Message {
+  readonly id: bigint;
+  readonly clientMessageId?: string;
+  readonly role: 'user' | 'assistant';
+  readonly messageType: string;
+  readonly content: string;
+  readonly snapshotVersion: number;
+  readonly fieldPatch?: object;
+}
+
+interface Turn {
+  readonly id: bigint;
+  readonly content: string;
+  readonly action: string;
+  readonly patch: PostForm;
+  status: 'running' | 'completed' | 'cancelled';
+}
+
+const turnTime = 900;
+const longestPost = 20_000;
+const postTypes = ['text', 'photo', 'video', 'project', 'capability', 'mixed'];
+const visibilities = ['public', 'friends', 'collaborators'];
+
+/** How a post comes to be: written by hand, or with the assistant. */
+export function postPublishing({ clock, newId, publish, family }: Core) {
+  const { write, change, submit, withdraw, postOf, postRow } = family(community);
+  const { historyOf } = family(reviews);
+  const all: PostTalk[] = [];
+  const activeOf = perUser((): { talk?: PostTalk } => ({}));
+
+  function open(owner: User, post?: Post): PostTalk {
+    const form = post?.form ?? blankPost;
+    const talk: PostTalk = { id: newId(), owner, version: 1, post, form, isAbandoned: false, messages: [], turns: [] };
+    all.push(talk);
+    activeOf(owner.id).talk = talk;
+    return talk;
+  }
+  const raise = (talk: PostTalk, fields: Partial<PostTalk> = {}) => Object.assign(talk, fields, { version: talk.version + 1 });
+
+  const talkIn = ({ user, path }: Call) =>
+    found(
+      all.find(({ id, owner }) => id === path.id('sessionId') && owner === user),
+      '社区发布会话不存在',
+    );
+  /** The talk that a write names, as its writer has read it. */
+  function currentIn(call: Call): PostTalk {
+    const talk = talkIn(call);
+    if (talk.isAbandoned) refuse(500, '社区发布会话已放弃');
+    if (call.body.number('sessionVersion') !== talk.version) refuse(409, versionText);
+    const postVersion = call.body.number('postVersion', null);
+    if (postVersion !== null && postVersion !== talk.post?.version) refuse(409, versionText);
+    return talk;
+  }
+  const isWritable = ({ post }: PostTalk) => !post || post.status === 'draft' || post.status === 'rejected';
+
+  function formIn(body: Fields): PostForm {
+    const form: PostForm = {
+      postType: body.text('postType', 'text'),
+      content: body.text('content', ''),
+      mediaUrls: body.texts('mediaUrls', []),
+      // No choice comes as an empty text, which is no id.
+      refProjectId: body.values.refProjectId ? String(body.id('refProjectId')) : '',
+      refCapabilityId: body.values.refCapabilityId ? String(body.id('refCapabilityId')) : '',
+      visibility: body.text('visibility', 'public'),
+    };
+    if (!postTypes.includes(form.postType)) refuse(500, '不支持的 postType');
+    if (!visibilities.includes(form.visibility)) refuse(500, '不支持的 visibility');
+    return form.content.length <= longestPost ? form : refuse(400, `正文最多 ${longestPost} 字`);
+  }
+  /** Both must be the writer's own, and open to all. */
+  function expectLinks(user: User, { refProjectId, refCapabilityId }: PostForm) {
+    const isOffered = (options: readonly { readonly id: bigint }[], id: string) => !id || options.some((one) => String(one.id) === id);
+    if (!isOffered(optionsOf.task(user), refProjectId)) refuse(500, '关联任务必须由当前用户发布且已审核、已支付并公开');
+    if (!isOffered(optionsOf.capability(user), refCapabilityId)) refuse(500, '关联能力卡必须属于当前用户且已审核公开发布');
+  }
+  const optionsOf = {
+    task: (user: User) =>
+      family(tasks)
+        .state.tasks.filter((task) => task.publisherId === user.id && placeOf(task) === 'market')
+        .map(({ id, title }) => ({ id, title })),
+    capability: (user: User) =>
+      family(capabilities)
+        .state.capabilities.filter(({ owner, state }) => owner === user && state === 'listed')
+        .map(({ id, snapshot }) => ({ id, title: snapshot.capabilityName })),
+  };
+
+  const stageOf = ({ post }: PostTalk) =>
+    post?.status === 'pending_review' ? 'review' : post?.status === 'published' ? 'completed' : 'collecting';
+
+  function row(talk: PostTalk) {
+    const { id, owner, version, post, form, isAbandoned, messages } = talk;
+    const [review] = post ? historyOf('post', post.id) : [];
+    return {
+      sessionId: id,
+      ownerUserId: owner.id,
+      sessionVersion: version,
+      postId: post?.id,
+      postVersion: post?.version,
+      post: post && postRow(post, owner),
+      snapshot: form,
+      currentStage: stageOf(talk),
+      abandoned: isAbandoned ? 1 : 0,
+      messages,
+      latestReview: review && { ...reviewRow(review), reviewStatus: review.state },
+      analysis: messages.length > 0 ? { readiness: readinessOf(form), dynamicChips: chipsFor(form) } : undefined,
+    };
+  }
+
+  const say = (talk: PostTalk, message: Omit<Message, 'id' | 'snapshotVersion'>) =>
+    void talk.messages.push({ ...message, id: newId(), snapshotVersion: talk.version });
+
+  /** A body that its writer may take over. What they have written stays. */
+  function suggest(talk: PostTalk, content: string) {
+    const originalContent = talk.form.content;
+    const fieldPatch = { byModel: true, originalContent, summary: '已整理段落与标点，没有改动事实。', readiness: readinessOf(talk.form) };
+    say(talk, { role: 'assistant', messageType: 'polish', content, fieldPatch });
+  }
+
+  function answer(talk: PostTalk, { content, action, patch }: Turn) {
+    raise(talk, { form: patch });
+    say(talk, { role: 'user', messageType: 'manual', content });
+    if (!patch.content.trim()) suggest(talk, polished({ ...patch, content }));
+    else suggest(talk, action === 'title' ? `${titleFor(patch)}\n\n${patch.content}` : polished(patch));
+  }
+
+  const turnIn = (call: Call) => {
+    const talk = talkIn(call);
+    const turnId = call.path.id('turnId');
+    return {
+      talk,
+      turn: found(
+        talk.turns.find(({ id }) => id === turnId),
+        '这一轮整理不存在',
+      ),
+    };
+  };
+  const turnRow = ({ talk, turn }: ReturnType<typeof turnIn>) => ({
+    turnId: turn.id,
+    status: turn.status,
+    ...(turn.status === 'completed' && { readiness: readinessOf(talk.form), session: row(talk) }),
+  });
+  async function* turnEvents(about: ReturnType<typeof turnIn>) {
+    const { turn } = about;
+    yield ['turn_stage', { text: '发帖助手正在整理建议…' }] as const;
+    const draft = polished({ ...turn.patch, content: turn.patch.content || turn.content });
+    for (let shown = 6; turn.status === 'running'; shown += 8) {
+      await clock.wait(60);
+      yield ['delta', { text: draft.slice(0, shown) }] as const;
+    }
+    yield [turn.status === 'cancelled' ? 'error' : 'turn_done', turnRow(about)] as const;
+  }
+
+  function tell({ id, owner, post }: PostTalk, type: `publish.${string}`, fields: object) {
+    publish(owner.id, { type, bizType: 'community', sessionId: id, postId: post?.id, ...fields, authoritative: false });
+  }
+
+  const flow = 'community/publish-flow';
+  const endpoints: Endpoints = {
+    [`GET ${flow}/active`]: ({ user }) => {
+      const { talk } = activeOf(user.id);
+      return talk && row(talk);
+    },
+    [`POST ${flow}/session/ensure`]: ({ user, body }) => {
+      const { talk } = activeOf(user.id);
+      const postId = body.id('postId', null);
+      if (postId) {
+        const post = postOf(postId);
+        if (post.author !== user) refuse(403, '帖子不存在或无权操作');
+        return row(talk?.post === post ? talk : open(user, post));
+      }
+      return row(talk && !body.flag('reset', false) ? talk : open(user));
+    },
+    [`GET ${flow}/session/:sessionId`]: (call) => row(talkIn(call)),
+    [`POST ${flow}/session/:sessionId/message/analyze`]: once('clientMessageId', (call) => {
+      const talk = currentIn(call);
+      const patch = call.body.record('patch', undefined);
+      raise(talk, patch && { form: formIn(patch) });
+      const clientMessageId = call.body.text('clientMessageId');
+      say(talk, { role: 'user', messageType: 'manual', content: call.body.text('content'), clientMessageId });
+      return row(talk);
+    }),
+    [`PUT ${flow}/session/:sessionId/draft`]: (call) => {
+      const talk = currentIn(call);
+      if (!isWritable(talk)) refuse(500, '帖子当前正在审核或已完成，不能修改');
+      const form = formIn(call.body.record('snapshot'));
+      expectLinks(call.user, form);
+      const post = talk.post ?? write(call.user);
+      change(post, { form });
+      raise(talk, { form, post });
+      return row(talk);
+    },
+    [`POST ${flow}/session/:sessionId/submit`]: (call) => {
+      const talk = currentIn(call);
+      const { post, form } = talk;
+      if (!post) return refuse(500, '请先保存帖子草稿');
+      if (!form.content.trim() && form.mediaUrls.length === 0 && !form.refProjectId && !form.refCapabilityId)
+        refuse(500, '帖子正文、媒体或关联业务至少填写一项');
+      submit(post);
+      raise(talk);
+      return row(talk);
+    },
+    [`POST ${flow}/session/:sessionId/withdraw`]: (call) => {
+      const talk = currentIn(call);
+      if (!talk.post) return refuse(500, '只有待审核帖子可以撤回');
+      withdraw(talk.post);
+      raise(talk);
+      return row(talk);
+    },
+    [`POST ${flow}/session/:sessionId/polish`]: (call) => {
+      const talk = currentIn(call);
+      if (!talk.form.content.trim()) refuse(500, '还没有正文，先说说想发什么');
+      raise(talk);
+      suggest(talk, polished(talk.form));
+      return row(talk);
+    },
+
+    [`POST ${flow}/session/:sessionId/turns`]: once('clientTurnId', (call) => {
+      const talk = currentIn(call);
+      const patch = formIn(call.body.record('patch'));
+      const texts = { content: call.body.text('content').trim(), action: call.body.text('action', '') };
+      const turn: Turn = { id: newId(), ...texts, patch, status: 'running' };
+      talk.turns.push(turn);
+      clock.after(turnTime, () => {
+        if (turn.status !== 'running') return;
+        answer(talk, turn);
+        turn.status = 'completed';
+        tell(talk, 'publish.turn_done', { turnId: turn.id, state: 'completed', publishRevision: String(talk.version) });
+      });
+      return { turnId: turn.id };
+    }),
+    [`GET ${flow}/session/:sessionId/turns/:turnId`]: (call) => turnRow(turnIn(call)),
+    [`GET ${flow}/session/:sessionId/turns/:turnId/stream`]: (call) => eventAnswer(turnEvents(turnIn(call))),
+    [`POST ${flow}/session/:sessionId/turns/:turnId/cancel`]: (call) => {
+      const { turn } = turnIn(call);
+      if (turn.status === 'running') turn.status = 'cancelled';
+    },
+    [`POST ${flow}/session/:sessionId/precheck`]: (call) => {
+      const talk = talkIn(call);
+      const readiness = readinessOf(talk.form);
+      if (call.query.flag('deep', false)) {
+        clock.after(turnTime, () => tell(talk, 'publish.precheck_done', { riskLevel: readiness.riskLevel }));
+      }
+      return readiness;
+    },
+    'GET community/reference-options': ({ user, query }) =>
+      query.text('type') === 'task' ? optionsOf.task(user) : optionsOf.capability(user),
+  };
+
+  return {
+    endpoints,
+    control: {
+      /** The writer changes the text in another window. */
+      rewrite(userId: bigint, content: string) {
+        const { talk } = activeOf(userId);
+        if (!talk) return;
+        const form = { ...talk.form, content };
+        if (talk.post) change(talk.post, { form });
+        raise(talk, { form });
+      },
+    },
+  };
+}
