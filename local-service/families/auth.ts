@@ -4,6 +4,7 @@ import { found, refuse } from '#local-service/core/refusal.ts';
 import type { User } from '#local-service/core/users.ts';
 import { agreements } from './agreements.ts';
 import { humanVerification } from './humanVerification.ts';
+import { invites } from './personal/invites.ts';
 
 type Purpose = 'login' | 'register' | 'reset';
 
@@ -78,6 +79,7 @@ export function auth(core: Core) {
       const user = newUser(newId(), mobile, body.text('password'));
       users.set(user.id, user);
       acceptAll(user.id);
+      core.family(invites).bind(user.id, body.text('inviteCode', ''));
     }),
 
     // Whoever asks does not learn whether the number has an account.

@@ -33,6 +33,7 @@ export function identity({ users, clock }: Core) {
 
   return {
     endpoints,
+    statusOf,
     /** The client offers to verify when it reads these words in a refusal. */
     requireVerified({ id }: User) {
       if (!verifiedAt.has(id)) refuse(403, '当前操作需要实名认证');

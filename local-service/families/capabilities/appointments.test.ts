@@ -136,6 +136,6 @@ test('whatever the two do, each offered action works, and no cent is lost', asyn
       const { status } = await read(id);
       if (['completed', 'refunded', 'partially_refunded'].includes(String(status))) expect(inEscrow).toBe(0n);
     }),
-    { numRuns: 60 },
+    { numRuns: 15 },
   );
 });

@@ -22,6 +22,8 @@ export function capabilities(core: Core) {
   const all: Capability[] = [];
   let standingOf: (capability: Capability) => Standing = () => ({ deliveredCount: 0, ratings: [] });
 
+  let reputationOf: (userId: bigint) => object = () => ({});
+
   const capabilityOf = (id: bigint) =>
     found(
       all.find((capability) => capability.id === id),
@@ -164,15 +166,7 @@ export function capabilities(core: Core) {
         servicePackages: capability.pack.isActive ? [packRowOf(capability)] : [],
         stats: { viewCount, deliveredCount, ratingAvg },
         publisher: { publisherName: nickname, publisherBio: bio },
-        reputation: {
-          levelName: '可靠',
-          reputationScore: 96,
-          onTimeRateText: '100%',
-          firstPassRateText: '100%',
-          violationCount: 0,
-          terminationCount: 0,
-          disputeLostCount: 0,
-        },
+        reputation: reputationOf(capability.owner.id),
         certification: { certificationLevelName: card.certificationLevelName },
       };
     }),
@@ -246,6 +240,10 @@ export function capabilities(core: Core) {
     /** Whoever holds the bookings counts them. */
     countBy(count: typeof standingOf) {
       standingOf = count;
+    },
+    /** Whoever counts what people have done says how their owners stand. */
+    rateBy(rate: typeof reputationOf) {
+      reputationOf = rate;
     },
     state: { capabilities: all },
   };

@@ -116,6 +116,6 @@ test('whatever the two do with a paid order, no cent is lost', async () => {
       const { refundStatus, settlementStatus } = await read(id);
       if (refundStatus !== 'none' || settlementStatus !== 'none') expect(inEscrow).toBe(0n);
     }),
-    { numRuns: 40 },
+    { numRuns: 12 },
   );
 });

@@ -147,6 +147,7 @@ export function closing({ clock, newId, inHistory, family }: Core) {
       const made = { taskAcceptanceReceiptId: newId(), requestKey: call.requestId };
       confirmations.set(task.id, made);
       task.stage = 'accepted';
+      course.ended(task);
       const owners = [...new Set(workOf(task).flatMap(({ owner }) => owner?.userId ?? []))];
       course.tell(task, { actorId: call.user.id, to: owners, title: '整单已最终确认', what: '完成了整单确认，可以进入双方评价与归档' });
       return { ...made, workflowState: 'accepted', idempotentReplay: false };
@@ -191,7 +192,21 @@ export function closing({ clock, newId, inHistory, family }: Core) {
     }),
   );
 
-  return { endpoints, state: { ratings, archives } };
+  /** What the publisher has said of this work. */
+  const ratingOf = (task: Task, piece: Piece) => ratings.find(({ taskId, targetKey }) => taskId === task.id && targetKey === keyOf(piece));
+
+  return {
+    endpoints,
+    ratingOf,
+    /** What others have said of somebody, as a publisher and as an owner. */
+    ratingsOf: (userId: bigint) =>
+      ratings.filter(({ taskId, targetKey }) => {
+        const task = taskOf(taskId);
+        const owner = task.pieces.find((piece) => keyOf(piece) === targetKey)?.owner;
+        return (owner?.userId ?? task.publisherId) === userId;
+      }),
+    state: { ratings, archives },
+  };
 }
 
 const keyOf = ({ id }: Piece) => `piece-${id}`;

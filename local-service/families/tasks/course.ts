@@ -19,6 +19,11 @@ export function createCourse(core: Core) {
   const payment = family(payments);
   const tell = createNews(core);
   const whenPublished: ((task: Task) => void)[] = [];
+  const whenEnded: ((task: Task) => void)[] = [];
+  /** All of its work is accepted or decided. */
+  const ended = (task: Task) => {
+    for (const act of whenEnded) act(task);
+  };
   const approvedWords = new Map<bigint, (task: Task) => void>();
 
   /** An order for these pieces. An older one that is still open is closed, or both could be paid. */
@@ -66,8 +71,11 @@ export function createCourse(core: Core) {
   }
 
   return {
-    ...createWork(core, tell),
+    ...createWork(core, tell, ended),
     tell,
+    ended,
+    /** Calls this for every task that comes to its end. */
+    whenEnded: (act: (task: Task) => void) => void whenEnded.push(act),
     /** Calls this for every task that comes into the market. */
     whenPublished: (act: (task: Task) => void) => void whenPublished.push(act),
 

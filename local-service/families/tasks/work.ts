@@ -10,7 +10,7 @@ import { autoAcceptHours } from './rights.ts';
 type Decision = Partial<Omit<Review, 'passed'>>;
 
 /** What happens to a piece between its owner and the publisher. */
-export function createWork({ clock, newId, family }: Core, tell: TellNews) {
+export function createWork({ clock, newId, family }: Core, tell: TellNews, ended: (task: Task) => void) {
   const payment = family(payments);
   const { open: openDispute } = family(disputes);
 
@@ -84,6 +84,7 @@ export function createWork({ clock, newId, family }: Core, tell: TellNews) {
       onDecision({ settlement }) {
         piece.progress = 'completed';
         piece.settlement = settlement;
+        ended(task);
       },
       onWithdrawn() {
         piece.progress = progress;
