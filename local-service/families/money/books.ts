@@ -5,9 +5,10 @@ import { perUser } from '#local-service/core/users.ts';
 
 /**
  * Where money can be: in the world outside, with the platform, in the escrow of an order, or with a user, who can spend it,
- * is having it paid out (`frozen`), or may still have to give it back (`held`).
+ * is having it paid out (`frozen`), or may still have to give it back (`held`). A bought point is a cent: it can be spent
+ * (`points`), is set aside for work under way (`pledged`), or was earned with service (`earned`).
  */
-export type Account = 'wechat' | 'platform' | `${'escrow' | 'available' | 'frozen' | 'held'} ${bigint}`;
+export type Account = 'wechat' | 'platform' | `${'escrow' | 'available' | 'frozen' | 'held' | 'points' | 'pledged' | 'earned'} ${bigint}`;
 
 /** What money is moved for. The title tells its owner. */
 export interface About {
@@ -63,7 +64,7 @@ export function books({ clock, newId }: Core) {
     /** Takes back what a user has earned. The platform lends what the user no longer has. */
     takeBack(userId: bigint, to: Account, cents: bigint, about: About) {
       let missing = cents;
-      for (const from of [`held ${userId}`, `available ${userId}`] as const) {
+      for (const from of [`earned ${userId}`, `held ${userId}`, `available ${userId}`] as const) {
         const part = smaller(missing, balanceOf(from));
         if (part > 0n) move(from, to, part, about);
         missing -= part;
@@ -72,6 +73,13 @@ export function books({ clock, newId }: Core) {
       debtOf(userId).cents += missing;
     },
     owedBy: (userId: bigint) => debtOf(userId).cents,
+    /** Somebody gives back what they owe, out of what they can spend. */
+    repay(userId: bigint, cents: bigint) {
+      const debt = debtOf(userId);
+      if (cents > debt.cents) refuse(400, '归还金额超出待归还金额');
+      move(`available ${userId}`, 'platform', cents, { type: 'debt', id: userId, title: '归还已退款的收入' });
+      debt.cents -= cents;
+    },
 
     /** What touched the money of a user, the newest first. */
     entriesOf: (userId: bigint) =>
@@ -79,6 +87,16 @@ export function books({ clock, newId }: Core) {
         .filter(({ from, to }) => isOwn(from, userId) || isOwn(to, userId))
         .toReversed()
         .sort((one, other) => other.at - one.at),
+    /** What was moved for these matters from or to any account of a user, the newest first. */
+    entriesAbout: (types: readonly string[], userId: bigint) =>
+      entries
+        .filter(({ from, to, about }) => types.includes(about.type) && [from, to].some((one) => one.endsWith(` ${userId}`)))
+        .toReversed(),
+    control: {
+      /** Money comes to a user from outside, to spend here. */
+      give: (userId: bigint, cents: bigint) =>
+        void move('wechat', `available ${userId}`, cents, { type: 'gift', id: userId, title: '转入' }),
+    },
     state: { balances },
   };
 }

@@ -1,0 +1,81 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
+import { type LocalService, openLocalService } from '#local-service/server.ts';
+import { type Ask, staySignedIn } from '#local-service/testClient.ts';
+
+const [customer, provider] = [demoPeople.xuNuo, demoUsers.zhouYining];
+let service: LocalService;
+let ask: { customer: Ask; provider: Ask };
+beforeAll(async () => {
+  service = await openLocalService();
+  ask = { customer: await staySignedIn(service, customer), provider: await staySignedIn(service, provider) };
+});
+afterAll(() => service.close());
+
+type Row = Readonly<Record<string, unknown>>;
+let requests = 0;
+const send = async (side: 'customer' | 'provider', path: string, body: object = {}) => {
+  requests += 1;
+  return ask[side](`POST ${path}`, { requestId: `fde-${requests}`, ...body });
+};
+const balanceOf = (account: string) => service.state.books.balances.get(account as 'platform') ?? 0n;
+const sumOfAll = () => [...service.state.books.balances.values()].reduce((sum, cents) => sum + cents, 0n);
+
+test('points pay for plans and jobs, and what is not used goes back', async () => {
+  service.control.books.give(customer.id, 100_000n);
+  const account = { accountId: String(customer.id) };
+  const order = { ...account, productType: 'recharge', sku: '200', paymentMethod: 'wallet' };
+  const { data: offer } = await send('customer', 'billing/orders/preview', order);
+  await send('customer', 'billing/orders', { ...order, priceVersion: (offer as Row).priceVersion });
+  const plan = { ...account, productType: 'plan', sku: 'starter', paymentMethod: 'points', priceVersion: (offer as Row).priceVersion };
+  await send('customer', 'billing/orders', plan);
+  const home = async () => (await ask.customer('GET billing/home')).data as Row & { orders: Row[]; jobs: Row[] };
+  expect(await home()).toMatchObject({ purchasedBalance: 17_100, packageBalance: 3_000, subscription: { planCode: 'starter' } });
+  const job = { ...account, instruction: '整理纪要', tier: 'standard', maxPoints: 400, allowPurchased: true };
+  expect(await send('customer', 'billing/jobs/preview', job)).toMatchObject({
+    data: { packagePoints: 300, purchasedPoints: 100, canPay: true },
+  });
+  await send('customer', 'billing/jobs', job);
+  service.control.moveClock(2_000);
+  expect(await home()).toMatchObject({
+    packageBalance: 2_840,
+    purchasedBalance: 17_100,
+    jobs: [{ status: 'completed', actualPoints: 160 }],
+  });
+  const [planOrder] = (await home()).orders;
+  await send('customer', `billing/orders/${planOrder?.id}/refund`, account);
+  expect(await home()).toMatchObject({ packageBalance: 0, purchasedBalance: 19_845, orders: [{ status: 'refunded' }, {}] });
+  expect(sumOfAll()).toBe(0n);
+});
+
+test('a need becomes a project, is paid with points after its acceptance, and a refund comes from both sides', async () => {
+  const { data } = await send('customer', 'fde/reception/open');
+  const { conversationId } = data as Row;
+  const source = service.control.im.say(customer.id, conversationId as bigint, '想每天自动汇总订单');
+  const { data: queue } = await ask.provider('GET fde/reception/queue');
+  const waiting = (queue as { list: Row[] }).list.find((row) => row.conversation_id === conversationId);
+  await send('provider', `fde/reception/conversations/${conversationId}/claim`, { expectedVersion: waiting?.version });
+  const reception = (await ask.provider(`GET fde/reception/conversations/${conversationId}`)).data as Row;
+  const draft = { title: '订单汇总', goal: '每天一张表', deliverables: '汇总表', acceptance: '连续三天正确' };
+  const organise = { ...draft, expectedVersion: reception.version, sourceMessageIds: [String(source)] };
+  const made = (await send('provider', `fde/reception/conversations/${conversationId}/projects`, organise)).data as Row;
+
+  const read = async () => (await ask.customer(`GET fde/cases/${made.caseId}`)).data as Row;
+  const step = async (side: 'customer' | 'provider', name: string, body: object = { content: '按约定完成' }) =>
+    send(side, `fde/cases/${made.caseId}/${name}`, { expectedVersion: (await read()).version, ...body });
+  await step('provider', 'quote', { plan: '方案', acceptance: '三天正确', servicePoints: 4_900, executionPoints: 0, budgetCap: 6_000 });
+  await step('customer', 'confirm', {});
+  expect(await read()).toMatchObject({ state: 'active', reserved_points: 6_000 });
+  await step('provider', 'deliver');
+  await step('customer', 'trial');
+  await step('provider', 'followup');
+  await step('customer', 'accept');
+  expect(await read()).toMatchObject({ state: 'completed', net_charge_points: 4_900, reserved_points: 0 });
+  service.control.moveClock(8 * 24 * 3_600_000);
+  expect(balanceOf(`earned ${provider.id}`)).toBe(3_920n);
+  await step('customer', 'refunds', { points: 700, reason: '少一天', remainderSettlementAccepted: true });
+  service.control.fde.decideRefund(made.caseId as bigint, true, '按依据退回');
+  expect(await read()).toMatchObject({ refunded_points: 700, net_charge_points: 4_200 });
+  expect(balanceOf(`earned ${provider.id}`)).toBe(3_360n);
+  expect(sumOfAll()).toBe(0n);
+});
