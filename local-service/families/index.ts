@@ -18,6 +18,7 @@ export { contacts } from './contacts.ts';
 export { disputes } from './disputes.ts';
 export { fde } from './fde/fde.ts';
 export { files } from './files.ts';
+export { health } from './health/health.ts';
 export { humanVerification } from './humanVerification.ts';
 export { identity } from './identity.ts';
 export { im } from './im/im.ts';

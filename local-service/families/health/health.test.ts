@@ -1,0 +1,37 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { openLocalService } from '#local-service/server.ts';
+import { staySignedIn } from '#local-service/testClient.ts';
+
+const { linMu, chenYu } = demoUsers;
+
+test('a day begins with an assessment, and its plan ends with it', async () => {
+  const service = await openLocalService();
+  onTestFinished(() => service.close());
+  const lin = await staySignedIn(service, linMu);
+  const answers = { answerSleep: 'poor', answerExercise: 'mid', answerDiet: 'good', answerStress: 'mid', answerFocus: 'long' };
+  expect(await lin('POST health/assessment/submit', { ...answers, answerFocus: 'maybe' })).toMatchObject({ code: 400 });
+  await lin('POST health/assessment/submit', { ...answers, assessmentNote: '' });
+  const { data } = await lin('GET health/plan/today');
+  const plan = data as { id: bigint; items: { id: bigint; key: string }[] };
+  expect(plan.items[0]?.key).toBe('sleep');
+  const checkin = { planId: plan.id, planItemIds: [plan.items[0]?.id], checkinKind: 'daily', moodScore: 4, activities: ['sleep'] };
+  const { data: made } = await lin('POST health/checkin', checkin);
+  expect(await lin(`GET health/report/${(made as { reportId: bigint }).reportId}`)).toMatchObject({ data: { exists: true } });
+  service.control.moveClock(24 * 3_600_000);
+  expect(await lin('GET health/assessment/today')).toMatchObject({ data: { todayCompleted: false, latestResult: {} } });
+  expect(await lin('POST health/checkin', checkin)).toMatchObject({ code: 409 });
+});
+
+test('an alarm reaches the contacts, who may confirm that all is well', async () => {
+  const service = await openLocalService();
+  onTestFinished(() => service.close());
+  const [lin, chen] = [await staySignedIn(service, linMu), await staySignedIn(service, chenYu)];
+  const contact = { contactName: '陈屿', contactPhone: chenYu.mobile, relationship: '朋友', priority: 1, status: 1 };
+  await lin('POST health/emergency-contact', contact);
+  const alertId = service.control.health.raise(linMu.id);
+  expect(await chen('GET notification/page?pageSize=1')).toMatchObject({ data: { list: [{ refBizType: 'emergency_contact_alert' }] } });
+  expect(await chen(`GET risk/event/${alertId}/contact-view`)).toMatchObject({ data: { canConfirm: true, title: 'SOS 紧急报警' } });
+  await chen(`POST risk/event/${alertId}/confirm-safe`, {});
+  expect(await lin(`GET risk/event/${alertId}/contact-view`)).toMatchObject({ data: { status: 'resolved' } });
+});

@@ -1,0 +1,87 @@
+import { page } from '#local-service/core/answers.ts';
+import { timeText } from '#local-service/core/clock.ts';
+import { type Core, type Endpoints, receipt } from '#local-service/core/family.ts';
+import { found, refuse } from '#local-service/core/refusal.ts';
+import { demoPeople } from '#local-service/demoUsers.ts';
+
+interface Summary {
+  readonly id: bigint;
+  readonly userId: bigint;
+  readonly requestKey: string;
+  readonly alias: string;
+  readonly title: string;
+  readonly summary: string;
+  readonly at: number;
+  isRevoked: boolean;
+}
+
+const templates = [
+  { code: 'rest', title: '今天早点休息', preview: '今天把休息放在前面，一切都可以慢一点。' },
+  { code: 'walk', title: '走了一段路', preview: '今天走了一段路，身体轻了一些。' },
+  { code: 'water', title: '记得喝水', preview: '今天喝够了水，下午没有那么累。' },
+];
+const tones: Readonly<Record<string, string>> = { steady: '平稳地过完了这一天。', cheerful: '心情不错！', gentle: '对自己温柔一点。' };
+const aliases = ['晨雾', '松果', '小满', '青石', '微风', '麦田', '远山', '白鹭'];
+
+/** Short texts about a good day, from people whom nobody can name. */
+export function createPlaza({ clock, newId }: Core) {
+  const all: Summary[] = [];
+
+  function publish(userId: bigint, requestKey: string, templateCode: string, toneCode: string, at = clock.now()): Summary {
+    const template = templates.find(({ code }) => code === templateCode);
+    const tone = tones[toneCode];
+    if (!template || !tone) return refuse(422, '模板或语气无效');
+    const alias = aliases[Number(userId % BigInt(aliases.length))] ?? '松果';
+    const made = {
+      id: newId(),
+      userId,
+      requestKey,
+      alias,
+      title: template.title,
+      summary: `${template.preview}${tone}`,
+      at,
+      isRevoked: false,
+    };
+    all.unshift(made);
+    return made;
+  }
+  for (const [index, { id }] of Object.values(demoPeople).slice(0, 5).entries()) {
+    const template = templates[index % templates.length]?.code ?? 'rest';
+    publish(id, `demo-${index}`, template, Object.keys(tones)[index % 3] ?? 'steady', clock.now() - (6 - index) * 5 * 3_600_000);
+  }
+
+  const row = ({ id, alias, at, title, summary, isRevoked }: Summary) => ({
+    ...{ summaryId: id, anonymousAlias: alias, publishedAt: timeText(at), title, summary },
+    publishStatus: isRevoked ? 'revoked' : 'published',
+  });
+  const shown = () => all.filter(({ isRevoked }) => !isRevoked);
+  const dayOf = (at: number) => timeText(at).slice(0, 10);
+
+  const endpoints: Endpoints = {
+    'GET health/plaza/overview': ({ user }) => ({
+      templates,
+      publishedSummaryCount: shown().length,
+      todaySummaryCount: shown().filter(({ at }) => dayOf(at) === dayOf(clock.now())).length,
+      anonymousParticipantCount: new Set(shown().map(({ userId }) => userId)).size,
+      myPublishedCount: shown().filter(({ userId }) => userId === user.id).length,
+      notAvailable: ['评论', '私信'],
+    }),
+    'GET health/plaza/feed': ({ query }) => page(shown().map(row), query),
+    'GET health/plaza/my-summaries': ({ user, query }) => page(all.filter(({ userId }) => userId === user.id).map(row), query),
+    'POST health/plaza/summary': receipt('idempotentReplay', ({ user, body }) => {
+      const requestKey = body.text('requestKey');
+      const known = all.find((summary) => summary.userId === user.id && summary.requestKey === requestKey);
+      if (known) return { summaryId: known.id, idempotentReplay: true };
+      if (!body.flag('consentGranted', false)) refuse(422, '请先确认匿名公开');
+      return { summaryId: publish(user.id, requestKey, body.text('templateCode'), body.text('toneCode')).id };
+    }),
+    'DELETE health/plaza/summary/:id': ({ user, path }) => {
+      const own = found(
+        all.find(({ id, userId }) => id === path.id('id') && userId === user.id),
+        '摘要不存在',
+      );
+      own.isRevoked = true;
+    },
+  };
+  return endpoints;
+}
