@@ -150,13 +150,16 @@ test.each([
 test('media keep their place in the list of the service', () => {
   const files = [
     'https://cdn.test/a.PNG?x=1.pdf',
-    { url: '/relative.png' },
+    { url: 'bare.png' },
+    '//elsewhere.test/c.png',
     null,
+    '/app-api/files/d.png',
     { fileUrl: 'http://cdn.test/b', type: 'video/mp4', name: '样片' },
   ];
   const items = [
     { index: 0, src: files[0], kind: 'image', poster: '', cover: files[0], alt: '能力案例' },
-    { index: 2, src: 'http://cdn.test/b', kind: 'video', poster: '', cover: '', alt: '样片' },
+    { index: 3, src: files[4], kind: 'image', poster: '', cover: files[4], alt: '能力案例' },
+    { index: 4, src: 'http://cdn.test/b', kind: 'video', poster: '', cover: '', alt: '样片' },
   ];
   expect(liveCatalog.media(files)).toEqual(items);
   expect(liveCatalog.media(JSON.stringify(files))).toEqual(items);

@@ -13,14 +13,14 @@ export interface CatalogMediaItem {
   readonly alt: string;
 }
 
-/** Files come as a list or as the JSON text of one. Only those with a web address can be shown. */
+/** Files come as a list or as the JSON text of one. Only those with a web address, or a path of the service's own, can be shown. */
 export function mediaItems(value: unknown): CatalogMediaItem[] {
   const files = parseJsonKeepingLongIds(value);
   if (!Array.isArray(files)) return [];
   return files
     .filter((file) => asRecord(file) || (typeof file === 'string' && file))
     .map(mediaItem)
-    .filter(({ src }) => /^https?:\/\//.test(src));
+    .filter(({ src }) => /^(https?:\/\/|\/(?!\/))/.test(src));
 }
 
 function mediaItem(entry: unknown, index: number): CatalogMediaItem {
