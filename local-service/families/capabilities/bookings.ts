@@ -134,10 +134,11 @@ interface Look {
   readonly userId: bigint;
   readonly now: number;
 }
-/** What can be done, by whom, and in which states. The rest of the condition stands beside it. */
+/**
+ * What can be done, by whom, and in which states, the usual next step before the ways out. The rest of the condition stands beside it.
+ */
 const rights: Readonly<Record<string, readonly [side: Side | 'both', states: readonly State[], also?: (look: Look) => boolean]>> = {
   pay: ['requester', ['pending_payment']],
-  cancel: ['requester', ['pending_payment', 'awaiting_provider']],
   confirm: ['provider', ['awaiting_provider']],
   reject: ['provider', ['awaiting_provider']],
   propose_reschedule: ['provider', ['awaiting_provider', 'confirmed'], isSettledBetween],
@@ -145,9 +146,10 @@ const rights: Readonly<Record<string, readonly [side: Side | 'both', states: rea
   reject_reschedule: ['requester', ['reschedule_proposed']],
   withdraw_reschedule: ['provider', ['reschedule_proposed']],
   deliver: ['provider', ['confirmed', 'supplement_requested'], isSettledBetween],
-  request_supplement: ['requester', ['delivered'], (look) => isSettledBetween(look) && hasRevisions(look)],
   accept: ['requester', ['delivered'], isSettledBetween],
+  request_supplement: ['requester', ['delivered'], (look) => isSettledBetween(look) && hasRevisions(look)],
   extend_accept: ['requester', ['delivered'], ({ appointment }) => !appointment.isExtended && !isDisputed(appointment)],
+  cancel: ['requester', ['pending_payment', 'awaiting_provider']],
   overdue_cancel: [
     'requester',
     ['confirmed', 'supplement_requested'],
