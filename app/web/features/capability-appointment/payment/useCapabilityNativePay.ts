@@ -80,12 +80,23 @@ export function useCapabilityNativePay({ orderId, appointmentId, onPaid, onClose
   } as const;
 }
 
-const createAppointmentPayment = (orderId: BusinessId | '', appointmentId: BusinessId | '') =>
-  createNativePayment<'paid' | ClosedState>({
-    requestCode: async () => ({ code: nativePayCodeUrl(await capabilityAppointmentApi.getPayParams(orderId)) }),
-    readOutcome: async () => (appointmentId ? outcomeOfPayment(await capabilityAppointmentApi.getDetail(appointmentId)) : undefined),
+function createAppointmentPayment(orderId: BusinessId | '', appointmentId: BusinessId | '') {
+  const readOutcome = async () => (appointmentId ? outcomeOfPayment(await capabilityAppointmentApi.getDetail(appointmentId)) : undefined);
+  return createNativePayment<'paid' | ClosedState>({
+    async requestCode() {
+      try {
+        return { code: nativePayCodeUrl(await capabilityAppointmentApi.getPayParams(orderId)) };
+      } catch (failure) {
+        // An order that has been paid or closed has no code any more.
+        const outcome = await readOutcome().catch(() => undefined);
+        if (outcome) return { outcome };
+        throw failure;
+      }
+    },
+    readOutcome,
     texts: { failed: '拉起微信扫码支付失败', withoutCode: '微信未返回可扫码的 code_url，请稍后重试。' },
   });
+}
 
 const paidStates = ['awaiting_provider', 'confirmed', 'reschedule_proposed', 'delivered', 'supplement_requested', 'completed'];
 
