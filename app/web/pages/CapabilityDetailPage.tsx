@@ -1,5 +1,7 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { useParams } from 'react-router';
+import { CapabilityDetail } from '#web/features/capability-appointment/detail/CapabilityDetail.tsx';
 
 export default function CapabilityDetailPage() {
-  return <PagePlaceholder />;
+  const { capabilityId = '' } = useParams();
+  return <CapabilityDetail capabilityId={capabilityId} />;
 }

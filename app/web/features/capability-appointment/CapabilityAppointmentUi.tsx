@@ -84,7 +84,7 @@ export function ServiceTermsPanel({ terms, eyebrow, title, aside, withUsed, foot
   );
 }
 
-function TermItems({ items, isExcluded = false }: { readonly items: readonly string[]; readonly isExcluded?: boolean }) {
+export function TermItems({ items, isExcluded = false }: { readonly items: readonly string[]; readonly isExcluded?: boolean }) {
   const Mark = isExcluded ? X : Check;
   return (
     <ul className={`tv-ticks${isExcluded ? ' is-excluded' : ''}`}>

@@ -1,0 +1,9 @@
+import { pathPart } from '#web/shared/api/apiPath.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+
+/** Where the pages about capabilities and appointments stand. */
+export const capabilityPath = (capabilityId: BusinessId) => `/capabilities/${pathPart(capabilityId)}`;
+export const bookingPath = (capabilityId: BusinessId) => `${capabilityPath(capabilityId)}/appointment`;
+export const appointmentPath = (appointmentId: BusinessId) => `/appointments/${pathPart(appointmentId)}`;
+/** The group chat of an appointment. */
+export const appointmentChatPath = (conversationId: BusinessId) => `/messages?conversationId=${encodeURIComponent(conversationId)}`;
