@@ -1,0 +1,205 @@
+import { type ReactNode, useId, useState } from 'react';
+import { ServiceTermsPanel, TermItems } from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
+import type { CapabilityOffer, PublicCapability } from '#web/features/capability-appointment/publicCapability.ts';
+import { deliveryDaysText, revisionLimitText } from '#web/features/capability-appointment/serviceTerms.ts';
+import { serviceNow } from '#web/shared/api/serviceClock.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';
+import { moneyText } from '#web/shared/format/text.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
+import type { BookingDesk } from './bookingDesk.ts';
+import { type BookingForm, missingIn, serviceModes } from './bookingForm.ts';
+
+const track = 'pages/CapabilityAppointmentCreatePage';
+const longestMessage = 1000;
+
+interface BookingPanelsProps {
+  readonly desk: BookingDesk;
+  readonly capability: PublicCapability;
+  readonly offer: CapabilityOffer;
+  /** What is booked, in words. */
+  readonly name: string;
+}
+
+/** What the requester fills in, beside what both sides will be bound to. */
+export function BookingPanels({ desk, capability, offer, name }: BookingPanelsProps) {
+  const { form } = useController(desk);
+  const { terms } = offer;
+  const checks = terms?.acceptanceCriteria ?? [];
+  return (
+    <div className="tv-columns">
+      <div className="tv-panels">
+        <BookingRequest desk={desk} capability={capability} offer={offer} />
+        <ServiceTermsPanel
+          terms={terms}
+          eyebrow="本单约定"
+          title="下单后将锁定的服务条款"
+          aside={terms?.isDefined ? '已约定交付物与验收标准' : '未约定交付物与验收标准'}
+          footnote="以上条款在创建预约时快照留存，服务者之后修改能力卡不会影响本单；验收与争议都以本单快照为准。"
+        />
+      </div>
+      <aside className="tv-panels tv-side">
+        <section className="tv-panel">
+          <PanelHead eyebrow="预约摘要" title={terms?.packageName || name} />
+          <Facts
+            look="is-rows"
+            items={[
+              { label: '价格', value: moneyText(terms?.price) },
+              { label: '交付周期', value: deliveryDaysText(terms) },
+              { label: '可修改次数', value: revisionLimitText(terms) },
+              { label: '服务方式', value: serviceModes[form.serviceMode] },
+            ]}
+          />
+        </section>
+        <section className="tv-panel">
+          <header className="tv-panel-head">
+            <h3>验收前请确认</h3>
+          </header>
+          <TermItems items={checks.length > 0 ? checks : usualChecks} />
+        </section>
+      </aside>
+    </div>
+  );
+}
+
+const usualChecks = ['交付内容与预约目标一致', '必要附件和验证证据可读取', '补充要求应在验收前提出'];
+
+function BookingRequest({ desk, capability, offer }: Omit<BookingPanelsProps, 'name'>) {
+  const translate = useTranslate();
+  const { form, busy } = useController(desk);
+  const missing = missingIn(form);
+  return (
+    <form
+      className="tv-panel"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void desk.book(capability, offer);
+      }}
+    >
+      <PanelHead eyebrow="第 1 步" title="确认预约信息" />
+      <fieldset className="tv-stack" disabled={busy}>
+        <BookingFields form={form} edit={desk.edit} />
+      </fieldset>
+      <div className="tv-formfoot">
+        <p>
+          {translate('创建后待支付')} <strong className="tv-money is-large">{moneyText(offer.terms?.price)}</strong>
+        </p>
+        {missing && !capability.closedReason && <span className="tv-hint">{translate(missing)}</span>}
+        <button
+          className="tv-button is-primary"
+          type="submit"
+          disabled={!desk.canBook(capability)}
+          aria-busy={busy}
+          data-track={`${track}.submit`}
+        >
+          {busy && <span className="tv-spinner" aria-hidden />}
+          {translate(capability.closedReason || '创建预约单')}
+        </button>
+      </div>
+      <p className="tv-hint">{translate('创建仅生成待支付预约单；服务者只有在微信支付成功回调后才能确认预约。')}</p>
+    </form>
+  );
+}
+
+function BookingFields({ form, edit }: { readonly form: BookingForm; readonly edit: BookingDesk['edit'] }) {
+  const translate = useTranslate();
+  const modeId = useId();
+  // Both sides mean the hours of the platform.
+  const [earliest] = useState(() => formatBeijingTime(new Date(serviceNow())).slice(0, 16).replace(' ', 'T'));
+  return (
+    <>
+      <div className="tv-pair">
+        <Field label="联系人" isRequired>
+          <input
+            className="tv-input"
+            required
+            maxLength={64}
+            placeholder={translate('请输入真实联系人')}
+            value={form.contactName}
+            data-track={`${track}.setContactName`}
+            onChange={({ target }) => edit({ contactName: target.value })}
+          />
+        </Field>
+        <Field label="联系电话" isRequired>
+          <input
+            className="tv-input"
+            required
+            type="tel"
+            maxLength={32}
+            placeholder={translate('用于服务确认和履约联系')}
+            value={form.contactMobile}
+            data-track={`${track}.setContactMobile`}
+            onChange={({ target }) => edit({ contactMobile: target.value })}
+          />
+        </Field>
+        <Field label="期望服务时间" isRequired>
+          <input
+            className="tv-input"
+            required
+            type="datetime-local"
+            min={earliest}
+            max="9999-12-31T23:59"
+            value={form.expectedTime}
+            data-track={`${track}.setExpectedTime`}
+            onChange={({ target }) => edit({ expectedTime: target.value })}
+          />
+        </Field>
+        <div className="tv-field">
+          <span className="tv-label" id={modeId}>
+            {translate('服务方式')}
+          </span>
+          <div className="tv-choice" role="radiogroup" aria-labelledby={modeId}>
+            {(['online', 'offline'] as const).map((mode) => (
+              <label key={mode}>
+                <input
+                  type="radio"
+                  name={modeId}
+                  checked={form.serviceMode === mode}
+                  data-track={`${track}.setServiceMode`}
+                  onChange={() => edit({ serviceMode: mode })}
+                />
+                {translate(serviceModes[mode])}
+              </label>
+            ))}
+          </div>
+        </div>
+      </div>
+      <Field label="需求说明（可选）">
+        <textarea
+          className="tv-input"
+          rows={4}
+          maxLength={longestMessage}
+          placeholder={translate('补充业务目标、现状、交付偏好和需要服务者提前了解的信息。')}
+          value={form.message}
+          data-track={`${track}.setMessage`}
+          onChange={({ target }) => edit({ message: target.value })}
+        />
+        <span className="tv-field-foot">
+          <span className="tv-count">{`${form.message.trim().length} / ${longestMessage}`}</span>
+        </span>
+      </Field>
+    </>
+  );
+}
+
+interface FieldProps {
+  readonly label: string;
+  readonly isRequired?: boolean;
+  readonly children: ReactNode;
+}
+
+function Field({ label, isRequired, children }: FieldProps) {
+  const translate = useTranslate();
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the control is its child.
+    <label className="tv-field">
+      <span className="tv-label">
+        {translate(label)}
+        {isRequired && <i aria-hidden>*</i>}
+      </span>
+      {children}
+    </label>
+  );
+}
