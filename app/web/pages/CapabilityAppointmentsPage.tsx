@@ -1,5 +1,5 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { AppointmentLists } from '#web/features/capability-appointment/list/AppointmentLists.tsx';
 
 export default function CapabilityAppointmentsPage() {
-  return <PagePlaceholder />;
+  return <AppointmentLists />;
 }

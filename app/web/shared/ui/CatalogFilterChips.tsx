@@ -2,6 +2,8 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface CatalogFilterChipsProps {
   readonly label: string;
+  /** Where the label alone does not say what is filtered. */
+  readonly name?: string;
   readonly options: readonly { readonly value: string; readonly label: string }[];
   readonly selected: string;
   readonly onPick: (value: string) => void;
@@ -11,6 +13,7 @@ interface CatalogFilterChipsProps {
 
 export function CatalogFilterChips({
   label,
+  name = label,
   options,
   selected,
   onPick,
@@ -18,7 +21,7 @@ export function CatalogFilterChips({
 }: CatalogFilterChipsProps) {
   const translate = useTranslate();
   return (
-    <fieldset className="tv-chips" aria-label={translate(label)}>
+    <fieldset className="tv-chips" aria-label={translate(name)}>
       <span className="tv-chips-label">{translate(label)}</span>
       {options.map((option) => (
         <button

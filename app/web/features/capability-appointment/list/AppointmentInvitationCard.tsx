@@ -1,0 +1,104 @@
+import { Link } from 'react-router';
+import {
+  appointmentStateLabel,
+  invitationStatusLabel,
+  invitationStatusTone,
+} from '#web/features/capability-appointment/appointmentLabels.ts';
+import { appointmentChatPath } from '#web/features/capability-appointment/appointmentLinks.ts';
+import type { AppointmentInvitation } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import type { createInvitationDesk, InvitationAnswer } from './invitationDesk.ts';
+import './appointmentCards.css';
+
+const track = 'pages/CapabilityAppointmentsPage';
+const tagLooks = { success: 'is-success', muted: '', warning: 'is-warning' };
+
+interface InvitationCardProps {
+  readonly invitation: AppointmentInvitation;
+  readonly desk: ReturnType<typeof createInvitationDesk>;
+  readonly onAnswer: (invitation: AppointmentInvitation, action: InvitationAnswer) => unknown;
+}
+
+/** Somebody wants the user in the group chat of an appointment. */
+export function AppointmentInvitationCard({ invitation, desk, onAnswer }: InvitationCardProps) {
+  const translate = useTranslate();
+  const { appointmentId, status, round, appointmentState, inviterName, inviterUserId, createTime, respondedTime } = invitation;
+  return (
+    <li className="tv-card appointment-card">
+      <header className="tv-panel-head">
+        <small>{`AP-${appointmentId || '待回读'} · 第 ${round} 轮邀请`}</small>
+        <h3>{`${translate('预约群邀请')} · ${translate(appointmentStateLabel(appointmentState))}`}</h3>
+        <span className={`tv-tag ${tagLooks[invitationStatusTone(status)]}`}>{translate(invitationStatusLabel(status, 'invitee'))}</span>
+      </header>
+      <p>
+        {[
+          `邀请人 ${inviterName || numbered(inviterUserId)}`,
+          `需求方 ${numbered(invitation.requesterUserId)}`,
+          `服务者 ${numbered(invitation.providerUserId)}`,
+        ].join(' · ')}
+      </p>
+      <p className="tv-muted">
+        {[
+          `约定时间 ${invitation.expectedTime || '双方待约定'}`,
+          `邀请于 ${createTime || '时间待回读'}`,
+          ...(respondedTime ? [`响应于 ${respondedTime}`] : []),
+        ].join(' · ')}
+      </p>
+      <footer>
+        <small>{translate(hints.get(status) ?? '本次邀请已结束，如需重新进群请让预约双方再次邀请。')}</small>
+        <InvitationActions invitation={invitation} desk={desk} onAnswer={onAnswer} />
+      </footer>
+    </li>
+  );
+}
+
+const numbered = (userId: string) => `#${userId || '待回读'}`;
+
+const hints = new Map([
+  ['pending', '接受后进入预约群，只参与沟通，不承担交付与验收责任。'],
+  ['accepted', '已在预约群内，可随时退出，退出不影响预约双方履约。'],
+]);
+
+const actions = {
+  accept: { label: '接受并进群', look: 'is-primary' },
+  reject: { label: '拒绝邀请', look: '' },
+  leave: { label: '退出预约群', look: 'is-danger' },
+};
+
+const offered = new Map<string, readonly InvitationAnswer[]>([
+  ['pending', ['reject', 'accept']],
+  ['accepted', ['leave']],
+]);
+
+function InvitationActions({ invitation, desk, onAnswer }: InvitationCardProps) {
+  const translate = useTranslate();
+  const { busy } = useController(desk);
+  const { appointmentId, status, conversationId } = invitation;
+  return (
+    <div className="tv-buttons">
+      {offered.get(status)?.map((action) => {
+        const isSending = busy?.appointmentId === appointmentId && busy.action === action;
+        return (
+          <button
+            key={action}
+            className={`tv-button ${actions[action].look}`}
+            type="button"
+            disabled={busy !== undefined}
+            aria-busy={isSending}
+            data-track={`${track}.${action}`}
+            onClick={() => onAnswer(invitation, action)}
+          >
+            {isSending && <span className="tv-spinner" aria-hidden />}
+            {translate(actions[action].label)}
+          </button>
+        );
+      })}
+      {status === 'accepted' && (
+        <Link className="tv-button" to={conversationId ? appointmentChatPath(conversationId) : '/messages'} data-track={`${track}.Link.3`}>
+          {translate(conversationId ? '进入预约群' : '在消息中心打开')}
+        </Link>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,81 @@
+import { ArrowRight } from 'lucide-react';
+import { Link } from 'react-router';
+import { appointmentDeadlineText, deadlineTone } from '#web/features/capability-appointment/appointmentDeadline.ts';
+import { appointmentActionLabel, appointmentStateLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
+import { appointmentFundText } from '#web/features/capability-appointment/appointmentProgress.ts';
+import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import type { AppointmentScope } from './appointmentFilters.ts';
+import './appointmentCards.css';
+
+const stateTones = new Map([
+  ['completed', 'is-success'],
+  ['cancelled', ''],
+  ['refunded', ''],
+  ['partially_refunded', ''],
+  ['delivered', 'is-warning'],
+  ['supplement_requested', 'is-warning'],
+  ['refund_pending', 'is-warning'],
+  ['partial_refund_pending', 'is-warning'],
+]);
+
+interface AppointmentListCardProps {
+  readonly appointment: Appointment;
+  readonly scope: AppointmentScope;
+}
+
+/** One appointment, and what is to be done about it. */
+export function AppointmentListCard({ appointment, scope }: AppointmentListCardProps) {
+  const translate = useTranslate();
+  const { id, state, capabilityName, packageName, expectedTime, amount, allowed, nextAction, deadline, createTime, updateTime } =
+    appointment;
+  const isProvider = (appointment.viewerRole || scope) === 'provider';
+  const [firstAction = ''] = allowed;
+  const time = updateTime ? `更新于 ${updateTime}` : createTime ? `创建于 ${createTime}` : '时间待回读';
+  return (
+    <li className="tv-card appointment-card">
+      <header className="tv-panel-head">
+        <small>{`AP-${id || '待回读'} · ${isProvider ? '服务者视角' : '需求方视角'}`}</small>
+        <h3>{capabilityName || `能力预约 #${id}`}</h3>
+        <span className={`tv-tag ${stateTones.get(state) ?? 'is-info'}`}>{translate(appointmentStateLabel(state))}</span>
+      </header>
+      <p className="tv-muted">
+        {packageName || translate('能力服务预约')} · {translate('对方：')}
+        {otherSide(appointment, isProvider)}
+      </p>
+      <Facts
+        look="is-rows"
+        items={[
+          { label: '期望时间', value: expectedTime || '双方待约定' },
+          { label: '资金状态', value: appointmentFundText(appointment, amount) },
+          { label: '当前动作', value: firstAction ? appointmentActionLabel(firstAction) : nextAction || '查看最新状态' },
+          // As it was when the list was read: it does not count down.
+          ...(deadline
+            ? [
+                {
+                  label: '下一步时限',
+                  value: appointmentDeadlineText(deadline),
+                  tone: deadlineTone(deadline, deadline.remainingSeconds),
+                },
+              ]
+            : []),
+        ]}
+      />
+      <footer>
+        <small>{time}</small>
+        {id && (
+          <Link className="tv-button is-link" to={appointmentPath(id)} data-track="pages/CapabilityAppointmentsPage.Link.2">
+            {translate('查看履约详情')}
+            <ArrowRight className="tv-icon is-small" aria-hidden />
+          </Link>
+        )}
+      </footer>
+    </li>
+  );
+}
+
+function otherSide({ requesterName, requesterUserId, providerName, providerUserId }: Appointment, isProvider: boolean): string {
+  return isProvider ? requesterName || `需求方 #${requesterUserId || '待回读'}` : providerName || `服务者 #${providerUserId || '待回读'}`;
+}

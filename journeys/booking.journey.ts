@@ -1,0 +1,101 @@
+import { expect } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import type { LocalService } from '#local-service/server.ts';
+import { checkScreen } from './harness/checkScreen.ts';
+import { journey } from './harness/journey.ts';
+
+const { linMu, chenYu, wangLan } = demoUsers;
+
+/** What Chen Yu offers to everybody. */
+function cardOfChenYu({ state }: LocalService) {
+  const card = state.capabilities.capabilities.find(({ owner, state }) => owner.id === chenYu.id && state === 'listed');
+  if (!card) throw new Error('The demo has no such card.');
+  return card;
+}
+
+const bookingsOf = ({ state }: LocalService, capabilityId: bigint) =>
+  state.appointments.appointments.filter(({ capability, requesterId }) => capability.id === capabilityId && requesterId === linMu.id);
+
+journey(
+  'a capability is booked once, though the answer is lost and the window reloaded, and paid by QR code',
+  async ({ service, openProfile, allowError }) => {
+    allowError(/ERR_EMPTY_RESPONSE/);
+    const card = cardOfChenYu(service);
+    const page = await openProfile(linMu).openWindow(`/capabilities/${card.id}`);
+    await page.getByRole('heading', { name: '服务内容与交付规则' }).waitFor();
+    await checkScreen(page, 'capability');
+    await page.getByRole('link', { name: '发起预约' }).click();
+
+    await page.getByText('请选择期望服务时间').waitFor();
+    expect(await page.getByLabel('联系人').inputValue()).toBe('林沐');
+    await page.getByLabel('期望服务时间').fill('2030-01-07T14:00');
+    await page.getByLabel('需求说明（可选）').fill('收纳类目 200 条，英文用美式拼写。');
+    await checkScreen(page, 'booking');
+    service.control.next({ method: 'POST', path: '/appointment/create' }, { lose: 'answer' });
+    await page.getByRole('button', { name: '创建预约单' }).click();
+    await page.getByText('将复用同一请求键避免重复预约').waitFor();
+    await checkScreen(page, 'booking-open');
+    await page.reload();
+    await page.getByRole('button', { name: '创建预约单' }).click();
+    await page.getByRole('img', { name: '微信支付二维码' }).waitFor();
+    await checkScreen(page, 'booking-code');
+
+    const bookings = bookingsOf(service, card.id);
+    expect(bookings).toMatchObject([{ expectedTime: '2030-01-07 14:00', message: '收纳类目 200 条，英文用美式拼写。' }]);
+    // As the steps beside the code say.
+    await page.reload();
+    await page.getByRole('img', { name: '微信支付二维码' }).waitFor();
+    for (const { order } of bookings) service.control.payments.pay(order.id);
+    await page.getByRole('heading', { name: '支付已到账' }).waitFor();
+    await page.reload();
+    await page.getByRole('heading', { name: '支付已到账' }).waitFor();
+    await checkScreen(page, 'booking-paid');
+
+    await page.getByRole('link', { name: '进入我的预约' }).click();
+    const row = page.getByRole('listitem').filter({ hasText: `AP-${bookings[0]?.id}` });
+    await row.getByText('¥1,800 已支付托管').waitFor();
+    await checkScreen(page, 'appointments');
+  },
+);
+
+journey('a visitor reads a capability, and signs in to book it once that is possible', async ({ service, openWindow }) => {
+  const card = cardOfChenYu(service);
+  card.snapshot = { ...card.snapshot, media: [{ type: 'image', url: '/assets/design/avatar-group.png', name: '样稿' }] };
+  card.pack.isActive = false;
+  const page = await openWindow(`/capabilities/${card.id}`);
+  await page.getByRole('button', { name: '服务方完善条款后可预约' }).waitFor();
+  await page.getByRole('img', { name: '样稿' }).waitFor();
+  await checkScreen(page, 'capability-closed');
+  card.pack.isActive = true;
+  await page.reload();
+  await page.getByRole('link', { name: '发起预约' }).click();
+  await page.waitForURL(/\/login/);
+});
+
+journey('a booking that nobody pays in time ends while its code is shown', async ({ service, openProfile, allowError }) => {
+  // The sign-in is renewed meanwhile.
+  allowError(/status of 401/);
+  const card = cardOfChenYu(service);
+  const page = await openProfile(linMu).openWindow(`/capabilities/${card.id}/appointment`);
+  await page.getByLabel('期望服务时间').fill('2030-01-07T14:00');
+  await page.getByRole('button', { name: '创建预约单' }).click();
+  await page.getByRole('img', { name: '微信支付二维码' }).waitFor();
+  const [booking] = bookingsOf(service, card.id);
+  service.control.moveClock((booking?.order.payUntil ?? 0) - (booking?.createdAt ?? 0));
+  await page.getByRole('heading', { name: '这单已经作废' }).waitFor();
+  await checkScreen(page, 'booking-closed');
+});
+
+journey('whoever is invited into the group of an appointment joins it from their list', async ({ service, openProfile }) => {
+  const page = await openProfile(linMu).openWindow('/appointments');
+  await page.getByRole('button', { name: '邀请我的' }).click();
+  const invitation = page.getByRole('listitem').filter({ hasText: '邀请人 王岚' });
+  await invitation.waitFor();
+  await checkScreen(page, 'appointment-invitations');
+  await invitation.getByRole('button', { name: '接受并进群' }).click();
+  await page.waitForURL(/\/messages/);
+  const appointment = service.state.appointments.appointments.find(
+    ({ providerId, state }) => providerId === wangLan.id && state === 'confirmed',
+  );
+  expect(service.control.requests({ method: 'POST', path: `/${appointment?.id}/invitations/accept` })).toHaveLength(1);
+});
