@@ -1,4 +1,5 @@
 import { textOr } from '#web/shared/format/text.ts';
+import type { ServiceOrder } from './serviceOrderRecords.ts';
 
 /** The words of the service about an order, as the user reads them. */
 
@@ -10,6 +11,55 @@ const labelIn =
 export const serviceOrderStatusLabel = labelIn(
   { requested: '需求待报价', quoted: '已报价', awaiting_payment: '待支付', paid: '已付款', closed: '已关闭' },
   '状态待确认',
+);
+
+const paidPhases = [
+  [
+    'refundStatus',
+    { refunded: '已全额退款', partially_refunded: '已部分退款', refunding: '退款处理中', refund_failed: '退款异常，平台处理中' },
+  ],
+  ['disputeStatus', { pending: '平台裁决中' }],
+  ['settlementStatus', { settled: '已完成', dispute_settled: '已按裁决结算' }],
+] as const;
+
+type OrderStanding = Pick<ServiceOrder, 'status' | (typeof paidPhases)[number][0]>;
+
+/** Where an order stands as a whole. Of a paid one the money says more than its status. */
+export function serviceOrderPhaseLabel(order: OrderStanding): string {
+  if (order.status !== 'paid') return serviceOrderStatusLabel(order.status);
+  return paidPhases.map(([field, labels]) => labelIn(labels, '')(order[field])).find(Boolean) ?? '履约中';
+}
+
+export const serviceOrderCloseReasonLabel = labelIn(
+  {
+    declined: '卖家已婉拒',
+    withdrawn: '买家已撤回',
+    quote_timeout: '卖家未在报价时限内报价，已自动关闭',
+    quote_expired: '报价已过有效期，已自动关闭',
+    payment_timeout: '确认报价后超时未付款，已自动关闭',
+    platform_suspended: '平台已停用该服务',
+  },
+  '订单已关闭',
+);
+
+/** Whether an order can be paid, and why not. */
+export const checkoutReadinessLabel = labelIn(
+  {
+    ready: '可以付款',
+    order_not_payable: '订单当前不能付款',
+    buyer_only: '只有买家可以付款',
+    checkout_not_released: '微信支付暂未开放',
+    merchant_config_incomplete: '平台微信商户配置未完成',
+    buyer_openid_missing: '账号还没有绑定微信',
+    payment_intent_missing: '正在准备支付单',
+    payment_already_verified: '付款已确认',
+    payment_binding_invalid: '支付单状态异常，请联系客服',
+    payment_amount_mismatch: '支付金额与报价不一致，请联系客服',
+    checkout_identity_changed: '付款方式或账号已变化，请刷新订单',
+    checkout_expired: '收银参数已过期，请刷新后重试',
+    payment_sdk_unavailable: '微信支付服务暂不可用',
+  },
+  '暂时不能付款',
 );
 
 export const serviceDeliveryStatusLabel = labelIn({ submitted: '待买家验收', accepted_pending_settlement: '已验收，待结算' }, '状态待确认');

@@ -1,0 +1,93 @@
+import { useEffect, useState } from 'react';
+import { epochSecondsText } from '#web/features/service-orders/serviceOrderLabels.ts';
+import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { serviceNow } from '#web/shared/api/serviceClock.ts';
+import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { yuanText } from '#web/shared/format/text.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { isQuoteOpen, mayDo, type OrderDesk } from './orderDesk.ts';
+
+interface OrderQuotesProps {
+  readonly desk: OrderDesk;
+  readonly order: ServiceOrder;
+  readonly viewerId: BusinessId;
+}
+
+const track = 'pages/AgentServiceOrdersPage';
+
+/** What the seller has asked for, the newest first, and what the buyer can answer. */
+export function OrderQuotes({ desk, order, viewerId }: OrderQuotesProps) {
+  const translate = useTranslate();
+  const mayWithdraw = mayDo('withdraw', order, viewerId);
+  if (order.quotes.length === 0 && !mayWithdraw) return null;
+  return (
+    <section className="tv-panel" aria-label={translate('报价记录')}>
+      <header className="tv-panel-head">
+        <h2>{translate('报价记录')}</h2>
+      </header>
+      {order.quotes.length === 0 && <p className="tv-muted">{translate('等待卖家提供报价。')}</p>}
+      <ol className="tv-rows">
+        {order.quotes.map((quote, place) => (
+          <li key={quote.quoteVersion} className="tv-row">
+            <div className="tv-row-main">
+              <strong>{`${translate(place === 0 ? '最新报价' : '历史报价')} · 第 ${quote.quoteVersion} 版 · ${yuanText(quote.amount)}`}</strong>
+              <small>
+                {`有效至 ${epochSecondsText(quote.validUntil)} · ${quote.deliveryDays}天交付 · 包含${quote.includedRevisions}次修订`}
+              </small>
+              <p className="tv-lines">{quote.acceptanceCriteria}</p>
+            </div>
+          </li>
+        ))}
+      </ol>
+      {mayWithdraw && <BuyerAnswer desk={desk} order={order} viewerId={viewerId} />}
+    </section>
+  );
+}
+
+function BuyerAnswer({ desk, order, viewerId }: OrderQuotesProps) {
+  const translate = useTranslate();
+  const isBusy = useController(desk).busy !== undefined;
+  const isOpen = useQuoteClock(order);
+  const mayConfirm = mayDo('confirm', order, viewerId);
+  return (
+    <>
+      {mayConfirm && (
+        <p className="tv-hint">
+          {translate(isOpen ? '确认后将固定需求、报价及服务版本；本次确认不会扣款。' : '报价已过期，请卖家重新报价。')}
+        </p>
+      )}
+      <div className="tv-buttons is-end">
+        <button
+          className="tv-button"
+          type="button"
+          disabled={isBusy}
+          data-track={`${track}.withdraw`}
+          onClick={() => desk.perform('withdraw')}
+        >
+          {translate('撤回委托')}
+        </button>
+        {mayConfirm && (
+          <button
+            className="tv-button is-primary"
+            type="button"
+            disabled={isBusy || !isOpen}
+            data-track={`${track}.confirm`}
+            onClick={() => desk.perform('confirm')}
+          >
+            {translate('确认报价')}
+          </button>
+        )}
+      </div>
+    </>
+  );
+}
+
+/** Whether the newest quote still holds, to the second. */
+function useQuoteClock(order: ServiceOrder): boolean {
+  const [now, setNow] = useState(serviceNow);
+  const isOpen = order.status === 'quoted' && isQuoteOpen(order, now);
+  useEffect(() => (isOpen ? pollWhileVisible({ everyMs: 1_000, tick: () => setNow(serviceNow()) }) : undefined), [isOpen]);
+  return isOpen;
+}

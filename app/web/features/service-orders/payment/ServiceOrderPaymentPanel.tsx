@@ -1,0 +1,80 @@
+import { RefreshCw, ScanLine } from 'lucide-react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
+import { checkoutReadinessLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
+import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { PayCode } from '#web/shared/payment/PayCode.tsx';
+import { createOrderPayment } from './orderPayment.ts';
+
+interface ServiceOrderPaymentPanelProps {
+  /** As it was read last. Each reading makes the panel ask again whether it can be paid. */
+  readonly order: ServiceOrder;
+  /** The order has left the payment: it was paid, or closed. */
+  readonly onSettled: () => unknown;
+}
+
+const track = 'features/service-orders/ServiceOrderPaymentPanel';
+
+/** Where the buyer pays a confirmed order by scanning a code. The page mounts it afresh for each version of the order. */
+export function ServiceOrderPaymentPanel({ order, onSettled }: ServiceOrderPaymentPanelProps) {
+  const translate = useTranslate();
+  const [payment] = useState(() => createOrderPayment(order));
+  const { code, error, isAsking, outcome } = useController(payment);
+  const readiness = useLatestRead((signal) => serviceOrderApi.checkoutReadiness(order.id, signal), [order], {
+    fallback: '收银台状态读取失败',
+    keepOld: true,
+  });
+  const tell = useEffectEvent(() => void onSettled());
+  useEffect(() => {
+    if (outcome) tell();
+  }, [outcome]);
+
+  const { data } = readiness;
+  const isPayable = data !== undefined && (data.isAvailable || data.reason === 'payment_intent_missing');
+  const fault = error || readiness.error;
+  const ask = () => void payment.requestCode();
+  return (
+    <section className="tv-panel" id="payment" aria-label={translate('付款')}>
+      <header className="tv-panel-head">
+        <h2>{translate('付款')}</h2>
+      </header>
+      {!data && !fault && (
+        <p role="status">
+          <span className="tv-spinner" aria-hidden /> {translate('正在确认收银台状态…')}
+        </p>
+      )}
+      {data && !isPayable && !code && <p>{`${translate('暂时不能付款：')}${translate(checkoutReadinessLabel(data.reason))}`}</p>}
+      {code && (
+        <PayCode code={code}>
+          <span>
+            <ScanLine className="tv-icon is-small" aria-hidden /> {translate('微信扫一扫付款')}
+          </span>
+          <small className="tv-muted">{translate('付款成功后本页自动刷新，无需手动操作。')}</small>
+          <button className="tv-button is-small" type="button" disabled={isAsking} data-track={`${track}.renew`} onClick={ask}>
+            <RefreshCw className="tv-icon is-small" aria-hidden />
+            {translate('二维码失效了？重新生成')}
+          </button>
+        </PayCode>
+      )}
+      {fault && (
+        <p className="tv-error" role="alert">
+          {translate(fault)}
+        </p>
+      )}
+      <div className="tv-formfoot">
+        <p className="tv-hint">
+          {translate('款项付给平台托管：卖家交付、你验收之后才结算给卖家；卖家逾期未交付或无法履约可原路全额退回，有争议由平台裁决。')}
+        </p>
+        {isPayable && !code && (
+          <button className="tv-button is-primary" type="button" disabled={isAsking} data-track={`${track}.pay`} onClick={ask}>
+            {isAsking && <span className="tv-spinner" aria-hidden />}
+            {translate(isAsking ? '正在生成付款二维码…' : '微信扫码付款')}
+          </button>
+        )}
+      </div>
+    </section>
+  );
+}
