@@ -1,5 +1,7 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { useParams } from 'react-router';
+import { ServiceListingDetail } from '#web/features/service-orders/listing/ServiceListingDetail.tsx';
 
 export default function AgentServiceDetailPage() {
-  return <PagePlaceholder />;
+  const { listingId = '' } = useParams();
+  return <ServiceListingDetail listingId={listingId} />;
 }

@@ -24,13 +24,13 @@ export function agentServiceCard(answer: unknown) {
     tags: tagNames(row.tagsJson),
     content:
       tagNames(row.contentTypes)
-        .map((type) => labelOf(contentTypes, type))
+        .map((type) => labelOf(contentTypeLabels, type))
         .join(' / ') || '—',
     task: tagNames(row.taskTypes).join(' / ') || '—',
     delivered: numberOf(row.completedServiceCount),
     average: numberOf(row.historicalAveragePrice),
     model: textOf(row.codexModel, '未公开'),
-    effort: labelOf(efforts, row.reasoningEffort, '未公开'),
+    effort: labelOf(reasoningEffortLabels, row.reasoningEffort, '未公开'),
     slowResponse: isOn(row.slowResponse),
     quoteSlaHours: quoteSlaHours > 0 ? quoteSlaHours : null,
     media,
@@ -45,7 +45,7 @@ function statusOf(executionType: string, online: boolean): string {
   return `${executionType === 'coze' ? '扣子' : 'Dify'} · ${online ? '可用' : '暂不可用'}`;
 }
 
-const contentTypes = new Map([
+export const contentTypeLabels = new Map([
   ['text', '文本'],
   ['image_text', '图文'],
   ['image', '图片'],
@@ -54,7 +54,7 @@ const contentTypes = new Map([
   ['code', '代码'],
 ]);
 
-const efforts = new Map([
+export const reasoningEffortLabels = new Map([
   ['none', '关闭'],
   ['minimal', '极简'],
   ['low', '低'],

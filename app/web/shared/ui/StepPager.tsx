@@ -6,16 +6,18 @@ interface StepPagerProps {
   readonly pageNo: number;
   readonly pageCount: number;
   readonly busy: boolean;
+  /** Where the page says it in words of its own. */
+  readonly text?: string;
   readonly onOpen: (pageNo: number) => void;
 }
 
 /** A page back, a page on. */
-export function StepPager({ track, pageNo, pageCount, busy, onOpen }: StepPagerProps) {
+export function StepPager({ track, pageNo, pageCount, busy, text = `第 ${pageNo} / ${pageCount} 页`, onOpen }: StepPagerProps) {
   const translate = useTranslate();
   if (pageCount <= 1) return null;
   return (
     <nav className="tv-pager" aria-label={translate('分页')}>
-      <span>{`第 ${pageNo} / ${pageCount} 页`}</span>
+      <span>{text}</span>
       <button
         className="tv-button is-small"
         type="button"

@@ -1,0 +1,118 @@
+import { executionTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
+import { contentTypeLabels, reasoningEffortLabels } from '#web/live/catalog/agentServiceCard.ts';
+import { labelOf } from '#web/live/catalog/reading.ts';
+import { pathPart } from '#web/shared/api/apiPath.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { ServiceOffer } from './ServiceOffer.tsx';
+import { ServiceRules } from './ServiceRules.tsx';
+import { readServiceListing, type ServiceListing } from './serviceListing.ts';
+
+const track = 'pages/AgentServiceDetailPage';
+
+/** What an agent offers, for whoever thinks of hiring it. */
+export function ServiceListingDetail({ listingId }: { readonly listingId: string }) {
+  const translate = useTranslate();
+  const { data, loading, error, reload } = useLatestRead((signal) => readServiceListing(listingId, signal), [listingId], {
+    fallback: '读取失败',
+  });
+  return (
+    <section className="tv-stack" aria-label={translate('智能体服务')}>
+      <PageBack to="/agents?view=market" label="返回智能体市场" />
+      <Notice tone="error" text={translate(error)}>
+        <button className="tv-button" type="button" data-track={`${track}.reload`} onClick={reload}>
+          {translate('重新加载')}
+        </button>
+      </Notice>
+      {loading && <LoadingSkeleton variant="detail" text="读取服务中…" />}
+      {data && <Listing listing={data} orderPath={`/agents/services/${pathPart(listingId)}/order`} />}
+    </section>
+  );
+}
+
+function Listing({ listing, orderPath }: { readonly listing: ServiceListing; readonly orderPath: string }) {
+  const translate = useTranslate();
+  const agentName = listing.agentName || translate('未填写名称');
+  return (
+    <>
+      <header className="tv-subject">
+        <div>
+          <small>{`${translate('执行智能体：')}${agentName}`}</small>
+          <h2>{listing.title}</h2>
+        </div>
+        <span className={`tv-tag ${listing.isOnline ? 'is-success' : ''}`}>{translate(availabilityOf(listing))}</span>
+      </header>
+      <div className="tv-columns">
+        <div className="tv-panels">
+          <section className="tv-panel">
+            <header className="tv-panel-head">
+              <h2>{translate('服务介绍')}</h2>
+            </header>
+            <p className="tv-lines">{listing.summary}</p>
+            {listing.tags.length > 0 && (
+              <ul className="tv-chips">
+                {[...new Set(listing.tags)].map((tag) => (
+                  <li key={tag} className="tv-tag">
+                    {tag}
+                  </li>
+                ))}
+              </ul>
+            )}
+          </section>
+          <section className="tv-panel">
+            <header className="tv-panel-head">
+              <h2>{translate('智能体信息')}</h2>
+            </header>
+            <Facts
+              items={[
+                { label: '智能体名称', value: agentName },
+                { label: '智能体编号', value: listing.agentId || translate('未公开') },
+                { label: '使用模型', value: listing.codexModel || translate('未公开') },
+                { label: '推理强度', value: translate(labelOf(reasoningEffortLabels, listing.reasoningEffort, '未公开')) },
+                { label: '内容类型', value: joined(listing.contentTypes.map((type) => translate(labelOf(contentTypeLabels, type)))) },
+                { label: '任务类型', value: joined(listing.taskTypes) },
+                { label: '服务编号', value: listing.id },
+                { label: '服务方式', value: translate('所属人承接、审核与交付') },
+              ]}
+            />
+          </section>
+          {listing.isOutside && <OutsideData listing={listing} />}
+          <ServiceRules />
+        </div>
+        <ServiceOffer listing={listing} orderPath={orderPath} />
+      </div>
+    </>
+  );
+
+  function joined(words: readonly string[]) {
+    return words.join(' / ') || translate('未标注');
+  }
+}
+
+/** A local agent runs on its seller's computer, so it is the seller who has to be there. */
+function availabilityOf({ isOutside, isOnline, executionType }: ServiceListing): string {
+  if (!isOutside) return isOnline ? '卖家在线' : '卖家离线';
+  return `${executionTypeLabel(executionType)} · ${isOnline ? '可用' : '暂不可用'}`;
+}
+
+/** Who else gets to see what the buyer enters. */
+function OutsideData({ listing: { executionType, inputs } }: { readonly listing: ServiceListing }) {
+  const translate = useTranslate();
+  return (
+    <section className="tv-panel">
+      <header className="tv-panel-head">
+        <h2>{translate('第三方执行与资料去向')}</h2>
+      </header>
+      <p>{`输入将经Telvaro发送给卖家授权的${executionTypeLabel(executionType)}应用。模型未公开时不作推测，远程执行结果由卖家复核后正式交付。`}</p>
+      <ul>
+        {inputs.map(({ name, label, type, required }) => (
+          <li key={name}>{[label, type, required && translate('必填')].filter(Boolean).join(' · ')}</li>
+        ))}
+      </ul>
+    </section>
+  );
+}

@@ -1,0 +1,58 @@
+import type { ServiceInputField } from '#web/features/agents/integrations/StructuredInputs.tsx';
+import { isSet, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { idCheck, idOrEmpty } from '#web/shared/api/businessId.ts';
+import { httpClient } from '#web/shared/api/httpClient.ts';
+import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
+
+/** The service of an agent as the market offers it. Texts that it does not have are empty. */
+export type ServiceListing = Readonly<ReturnType<typeof toServiceListing>>;
+
+export function toServiceListing(answer: unknown) {
+  const row = recordOrEmpty(answer);
+  const executionType = pickText(row, 'executionType');
+  return {
+    id: idOrEmpty(row.id),
+    agentId: idOrEmpty(row.agentId),
+    agentName: pickText(row, 'agentName'),
+    title: pickText(row, 'title'),
+    summary: pickText(row, 'summary'),
+    isOnline: isSet(row, 'online'),
+    executionType,
+    /** It runs with a platform that gets to see what the buyer enters. */
+    isOutside: executionType !== '' && executionType !== 'codex_local',
+    inputs: readList(row.inputs).map((input) => toInputField(recordOrEmpty(input))),
+    tags: wordsOf(row.tagsJson),
+    contentTypes: wordsOf(row.contentTypes),
+    taskTypes: wordsOf(row.taskTypes),
+    codexModel: pickText(row, 'codexModel'),
+    reasoningEffort: pickText(row, 'reasoningEffort'),
+    priceFloorAmount: pickText(row, 'priceFloorAmount'),
+    completedServiceCount: pickNumber(row, 'completedServiceCount'),
+    historicalAveragePrice: pickText(row, 'historicalAveragePrice'),
+    /** Within how many hours the owner has to quote; 0 when nobody says. */
+    quoteSlaHours: pickNumber(row, 'quoteSlaHours') ?? 0,
+    /** Its owner often lets requests lapse. */
+    isSlow: isSet(row, 'slowResponse'),
+  };
+}
+
+const toInputField = (row: Row): ServiceInputField => ({
+  name: pickText(row, 'name'),
+  label: pickText(row, 'label', 'name'),
+  type: pickText(row, 'type'),
+  required: isSet(row, 'required'),
+  options: wordsOf(row.options),
+});
+
+/** The words of a list, or of its JSON text. */
+function wordsOf(value: unknown): readonly string[] {
+  const list = parseJsonKeepingLongIds(value);
+  return Array.isArray(list) ? list.filter((word): word is string => typeof word === 'string' && word.trim() !== '') : [];
+}
+
+const unknownListing = '服务编号无效，请从智能体市场重新进入';
+const validListingId = idCheck({ inexact: unknownListing, malformed: unknownListing, range: unknownListing });
+
+/** The id comes out of the address, where anything may stand. */
+export const readServiceListing = async (listingId: string, signal: AbortSignal): Promise<ServiceListing> =>
+  toServiceListing(await httpClient.get(`/app-api/vizid/app/aiagent/market/${validListingId(listingId)}`, { signal }));

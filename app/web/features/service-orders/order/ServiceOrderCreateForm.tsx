@@ -1,0 +1,120 @@
+import { type FormEvent, useState } from 'react';
+import { useNavigate } from 'react-router';
+import { executionTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
+import { type InputValues, StructuredInputs } from '#web/features/agents/integrations/StructuredInputs.tsx';
+import { readServiceListing } from '#web/features/service-orders/listing/serviceListing.ts';
+import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
+import { pathPart } from '#web/shared/api/apiPath.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { runOperation } from '#web/shared/commands/runOperation.ts';
+import { sendOnce } from '#web/shared/commands/sendOnce.ts';
+import { useKeptText } from '#web/shared/commands/useKeptText.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useAccountGate } from '#web/shared/session/accountGate.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageBack } from '#web/shared/ui/PageBack.tsx';
+
+const track = 'pages/AgentServiceOrdersPage';
+const longestRequirement = 6000;
+
+/** Where a buyer says what an agent should do. The seller then names a price. */
+export function ServiceOrderCreateForm({ listingId }: { readonly listingId: string }) {
+  const translate = useTranslate();
+  const navigate = useNavigate();
+  const gate = useAccountGate(() => undefined);
+  const {
+    data: listing,
+    loading,
+    error: readError,
+    reload,
+  } = useLatestRead((signal) => readServiceListing(listingId, signal), [listingId], { fallback: '请求失败，请重试；编辑内容已保留' });
+  const [requirement = '', write, forget] = useKeptText(`service-requirement:${listingId}`);
+  const [inputs, setInputs] = useState<InputValues>({});
+  const [hasConsent, setConsent] = useState(false);
+  const [isBusy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  const isOutside = listing?.isOutside === true;
+
+  async function create() {
+    const text = requirement.trim();
+    if (!text || text.length > longestRequirement) throw new Error('请填写1–6000字需求');
+    const body = { listingId, requirement: text, ...(isOutside && { inputs, thirdPartyDisclosureConfirmed: hasConsent }) };
+    const { id } = await sendOnce(body, (requestId) => serviceOrderApi.create({ ...body, requestId }));
+    forget();
+    if (gate.current()) navigate(id ? `/agents/orders/${id}` : '/agents/orders', { replace: true });
+  }
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    if (!listing || isBusy) return;
+    void runOperation(create, { setRunning: setBusy, setError, fallback: '请求失败，请重试；编辑内容已保留', isCurrent: gate.current });
+  }
+
+  return (
+    <form className="tv-stack" aria-label={translate('提交服务需求')} onSubmit={submit}>
+      <PageBack to={`/agents/services/${pathPart(listingId)}`} label="返回服务详情" />
+      <Notice tone="error" text={translate(readError)}>
+        <button className="tv-button" type="button" data-track={`${track}.reload`} onClick={reload}>
+          {translate('重新读取服务')}
+        </button>
+      </Notice>
+      {loading && <LoadingSkeleton variant="rows" count={2} text="正在读取服务…" />}
+      {listing && (
+        <header className="tv-subject">
+          <div>
+            <small>{translate('提交服务需求')}</small>
+            <h2>{listing.title}</h2>
+            <p className="tv-lines">{listing.summary}</p>
+          </div>
+        </header>
+      )}
+      <div className="tv-panel">
+        {listing && isOutside && (
+          <>
+            <p>{`${translate('执行来源：')}${translate(executionTypeLabel(listing.executionType))}${translate('。填写内容会发送给服务卖家及该平台。')}`}</p>
+            <StructuredInputs fields={listing.inputs} value={inputs} disabled={isBusy} onChange={setInputs} />
+            <label className="tv-check">
+              <input
+                type="checkbox"
+                checked={hasConsent}
+                disabled={isBusy}
+                data-track={`${track}.consent`}
+                onChange={({ target }) => setConsent(target.checked)}
+              />
+              <span>{translate('我有权提供这些资料，并同意将其发送到声明的第三方平台。')}</span>
+            </label>
+          </>
+        )}
+        <label className="tv-field">
+          <span className="tv-label">{translate('工作需求')}</span>
+          <textarea
+            className="tv-input"
+            rows={8}
+            maxLength={longestRequirement}
+            placeholder={translate('说明工作目标、希望收到的成果和验收要求')}
+            value={requirement}
+            disabled={isBusy}
+            data-track={`${track}.requirement`}
+            onChange={({ target }) => write(target.value)}
+          />
+          <span className="tv-field-foot">
+            <span className="tv-count">{`${requirement.length}/${longestRequirement}`}</span>
+          </span>
+        </label>
+        <Notice tone="error" text={translate(error)} />
+        <div className="tv-formfoot">
+          <p className="tv-hint">{translate('卖家报价后由你确认。提交需求不会付款，也不会启动执行。')}</p>
+          <button
+            className="tv-button is-primary"
+            type="submit"
+            disabled={!listing || isBusy || (isOutside && !hasConsent)}
+            data-track={`${track}.create`}
+          >
+            {isBusy && <span className="tv-spinner" aria-hidden />}
+            {translate(isBusy ? '正在提交…' : '提交需求')}
+          </button>
+        </div>
+      </div>
+    </form>
+  );
+}

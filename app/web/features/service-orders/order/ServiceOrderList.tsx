@@ -1,0 +1,104 @@
+import { PackageOpen, RefreshCw } from 'lucide-react';
+import { useState } from 'react';
+import { Link } from 'react-router';
+import { ordersPerPage, serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
+import { serviceOrderCloseReasonLabel, serviceOrderPhaseLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
+import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { yuanText } from '#web/shared/format/text.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { StepPager } from '#web/shared/ui/StepPager.tsx';
+
+const track = 'pages/AgentServiceOrdersPage';
+
+/** What the user has ordered of agents, and what others have ordered of theirs. */
+export function ServiceOrderList({ viewerId }: { readonly viewerId: BusinessId }) {
+  const translate = useTranslate();
+  const [pageNo, setPageNo] = useState(1);
+  const orders = useLatestRead((signal) => serviceOrderApi.page(pageNo, signal), [pageNo], { fallback: '订单读取失败' });
+  const todo = useLatestRead((signal) => serviceOrderApi.todo(signal), [], { fallback: '' });
+  const { list = [], total = 0 } = orders.data ?? {};
+  function refresh() {
+    orders.reload();
+    todo.reload();
+  }
+  return (
+    <section className="tv-stack" aria-label={translate('服务订单')}>
+      <div className="tv-buttons is-end">
+        <Link className="tv-button is-quiet" to="/agents?view=mine&source=purchased" data-track={`${track}.purchased`}>
+          {translate('历史已购服务')}
+        </Link>
+        <button className="tv-button" type="button" disabled={orders.loading} data-track={`${track}.refreshList`} onClick={refresh}>
+          <RefreshCw className="tv-icon is-small" aria-hidden />
+          {translate('刷新订单')}
+        </button>
+      </div>
+      <Notice tone="error" text={translate(orders.error)} />
+      {orders.loading && <LoadingSkeleton variant="rows" text="正在读取订单…" />}
+      {list.length > 0 && (
+        <ul className="tv-panel tv-rows" aria-label={translate('订单列表')}>
+          {list.map((order) => (
+            <li key={order.id}>
+              <OrderRow order={order} viewerId={viewerId} waitsFor={todo.data?.labels.get(order.id) ?? ''} />
+            </li>
+          ))}
+        </ul>
+      )}
+      {orders.data && list.length === 0 && (
+        <section className="tv-empty">
+          <PackageOpen className="tv-icon" aria-hidden />
+          <h2>{translate('还没有服务订单')}</h2>
+          <p>{translate('选用适合的智能体服务，或等待客户提交需求。')}</p>
+          <Link className="tv-button is-primary" to="/agents" data-track={`${track}.market`}>
+            {translate('浏览智能体市场')}
+          </Link>
+        </section>
+      )}
+      <StepPager
+        track={`${track}.page`}
+        pageNo={pageNo}
+        pageCount={Math.max(pageNo, Math.ceil(total / ordersPerPage))}
+        busy={orders.loading}
+        text={`当前第 ${pageNo} 页`}
+        onOpen={setPageNo}
+      />
+    </section>
+  );
+}
+
+interface OrderRowProps {
+  readonly order: ServiceOrder;
+  readonly viewerId: BusinessId;
+  /** What the order waits for the user to do; empty when nothing. */
+  readonly waitsFor: string;
+}
+
+function OrderRow({ order, viewerId, waitsFor }: OrderRowProps) {
+  const translate = useTranslate();
+  const name = `${translate('订单')} #${order.id}`;
+  const about = [
+    translate(order.buyerUserId === viewerId ? '我购买的' : '我提供的'),
+    name,
+    order.status === 'closed' && translate(serviceOrderCloseReasonLabel(order.closeReason)),
+  ];
+  const unpriced = translate(order.status === 'requested' ? '待报价' : '未报价');
+  return (
+    <Link className="tv-row is-wrapping" to={`/agents/orders/${order.id}`} data-track={`${track}.order`}>
+      <span className="tv-row-main">
+        <strong>{order.title || name}</strong>
+        <small>{about.filter(Boolean).join(' · ')}</small>
+      </span>
+      <span className="tv-row-end">
+        {waitsFor && <span className="tv-tag is-warning">{waitsFor}</span>}
+        <span className="tv-tag">{translate(serviceOrderPhaseLabel(order))}</span>
+        <span>
+          {translate('报价金额')} {order.quoteAmount ? yuanText(order.quoteAmount) : unpriced}
+        </span>
+        <span>{translate('查看详情')}</span>
+      </span>
+    </Link>
+  );
+}
