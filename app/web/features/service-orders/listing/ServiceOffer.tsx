@@ -28,12 +28,14 @@ export function ServiceOffer({ listing, orderPath }: ServiceOfferProps) {
         <p className="tv-hint">{translate('起价仅供参考，具体费用与交付范围由双方确认。')}</p>
         {quoteSlaHours > 0 && <p className="tv-hint">{`所属人需在 ${quoteSlaHours} 小时内报价，逾期自动关闭询价。`}</p>}
         <p className="tv-hint">{translate('可提交需求，由卖家报价后确认。支付和商业执行暂未开放，确认报价不会扣款。')}</p>
-        <Link className="tv-button is-primary" to={orderPath} data-track={`${track}.order`}>
-          {translate('提交服务需求')}
-        </Link>
-        <Link className="tv-button is-quiet" to="/agents/orders" data-track={`${track}.orders`}>
-          {translate('查看我的服务订单')}
-        </Link>
+        <div className="tv-buttons is-end">
+          <Link className="tv-button is-quiet" to="/agents/orders" data-track={`${track}.orders`}>
+            {translate('查看我的服务订单')}
+          </Link>
+          <Link className="tv-button is-primary" to={orderPath} data-track={`${track}.order`}>
+            {translate('提交服务需求')}
+          </Link>
+        </div>
       </section>
       <section className="tv-panel">
         <Facts

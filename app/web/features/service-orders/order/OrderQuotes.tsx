@@ -23,24 +23,25 @@ export function OrderQuotes({ desk, order, viewerId }: OrderQuotesProps) {
   const mayWithdraw = mayDo('withdraw', order, viewerId);
   if (order.quotes.length === 0 && !mayWithdraw) return null;
   return (
-    <section className="tv-panel" aria-label={translate('报价记录')}>
+    <section className="tv-panel" id="order-quotes" aria-label={translate('报价记录')}>
       <header className="tv-panel-head">
         <h2>{translate('报价记录')}</h2>
       </header>
-      {order.quotes.length === 0 && <p className="tv-muted">{translate('等待卖家提供报价。')}</p>}
-      <ol className="tv-rows">
-        {order.quotes.map((quote, place) => (
-          <li key={quote.quoteVersion} className="tv-row">
-            <div className="tv-row-main">
-              <strong>{`${translate(place === 0 ? '最新报价' : '历史报价')} · 第 ${quote.quoteVersion} 版 · ${yuanText(quote.amount)}`}</strong>
-              <small>
-                {`有效至 ${epochSecondsText(quote.validUntil)} · ${quote.deliveryDays}天交付 · 包含${quote.includedRevisions}次修订`}
-              </small>
-              <p className="tv-lines">{quote.acceptanceCriteria}</p>
-            </div>
-          </li>
-        ))}
-      </ol>
+      {order.quotes.length > 0 && (
+        <ol className="tv-rows">
+          {order.quotes.map((quote, place) => (
+            <li key={quote.quoteVersion} className="tv-row">
+              <div className="tv-row-main">
+                <strong>{`${translate(place === 0 ? '最新报价' : '历史报价')} · 第 ${quote.quoteVersion} 版 · ${yuanText(quote.amount)}`}</strong>
+                <small>
+                  {`有效至 ${epochSecondsText(quote.validUntil)} · ${quote.deliveryDays}天交付 · 包含${quote.includedRevisions}次修订`}
+                </small>
+                <p className="tv-lines">{quote.acceptanceCriteria}</p>
+              </div>
+            </li>
+          ))}
+        </ol>
+      )}
       {mayWithdraw && <BuyerAnswer desk={desk} order={order} viewerId={viewerId} />}
     </section>
   );
@@ -51,36 +52,34 @@ function BuyerAnswer({ desk, order, viewerId }: OrderQuotesProps) {
   const isBusy = useController(desk).busy !== undefined;
   const isOpen = useQuoteClock(order);
   const mayConfirm = mayDo('confirm', order, viewerId);
+  const hint = isOpen ? '确认后将固定需求、报价及服务版本；本次确认不会扣款。' : '报价已过期，请卖家重新报价。';
   return (
-    <>
+    <div className="tv-formfoot">
+      <p className="tv-hint">
+        {mayConfirm && translate(hint)}
+        {order.status === 'requested' && translate('等待卖家提供报价。')}
+      </p>
+      <button
+        className="tv-button"
+        type="button"
+        disabled={isBusy}
+        data-track={`${track}.withdraw`}
+        onClick={() => desk.perform('withdraw')}
+      >
+        {translate('撤回委托')}
+      </button>
       {mayConfirm && (
-        <p className="tv-hint">
-          {translate(isOpen ? '确认后将固定需求、报价及服务版本；本次确认不会扣款。' : '报价已过期，请卖家重新报价。')}
-        </p>
-      )}
-      <div className="tv-buttons is-end">
         <button
-          className="tv-button"
+          className="tv-button is-primary"
           type="button"
-          disabled={isBusy}
-          data-track={`${track}.withdraw`}
-          onClick={() => desk.perform('withdraw')}
+          disabled={isBusy || !isOpen}
+          data-track={`${track}.confirm`}
+          onClick={() => desk.perform('confirm')}
         >
-          {translate('撤回委托')}
+          {translate('确认报价')}
         </button>
-        {mayConfirm && (
-          <button
-            className="tv-button is-primary"
-            type="button"
-            disabled={isBusy || !isOpen}
-            data-track={`${track}.confirm`}
-            onClick={() => desk.perform('confirm')}
-          >
-            {translate('确认报价')}
-          </button>
-        )}
-      </div>
-    </>
+      )}
+    </div>
   );
 }
 

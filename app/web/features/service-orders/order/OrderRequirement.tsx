@@ -11,7 +11,9 @@ export function OrderRequirement({ order }: { readonly order: ServiceOrder }) {
       <header className="tv-panel-head">
         <h2>{translate('工作需求')}</h2>
       </header>
-      <p className="tv-lines">{order.requirement}</p>
+      <div className="tv-prose">
+        <p>{order.requirement}</p>
+      </div>
       {inputs.length > 0 && (
         <>
           <h3 className="tv-label">{`${translate('第三方输入资料')} · ${translate(executionTypeLabel(order.executionType))}`}</h3>

@@ -68,51 +68,53 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
           </div>
         </header>
       )}
-      <div className="tv-panel">
-        {listing && isOutside && (
-          <>
-            <p>{`${translate('执行来源：')}${translate(executionTypeLabel(listing.executionType))}${translate('。填写内容会发送给服务卖家及该平台。')}`}</p>
-            <StructuredInputs fields={listing.inputs} value={inputs} disabled={isBusy} onChange={setInputs} />
-            <label className="tv-check">
-              <input
-                type="checkbox"
-                checked={hasConsent}
-                disabled={isBusy}
-                data-track={`${track}.consent`}
-                onChange={({ target }) => setConsent(target.checked)}
-              />
-              <span>{translate('我有权提供这些资料，并同意将其发送到声明的第三方平台。')}</span>
-            </label>
-          </>
-        )}
-        <label className="tv-field">
-          <span className="tv-label">{translate('工作需求')}</span>
-          <textarea
-            className="tv-input"
-            rows={8}
-            maxLength={longestRequirement}
-            placeholder={translate('说明工作目标、希望收到的成果和验收要求')}
-            value={requirement}
-            disabled={isBusy}
-            data-track={`${track}.requirement`}
-            onChange={({ target }) => write(target.value)}
-          />
-          <span className="tv-field-foot">
-            <span className="tv-count">{`${requirement.length}/${longestRequirement}`}</span>
-          </span>
-        </label>
-        <Notice tone="error" text={translate(error)} />
-        <div className="tv-formfoot">
-          <p className="tv-hint">{translate('卖家报价后由你确认。提交需求不会付款，也不会启动执行。')}</p>
-          <button
-            className="tv-button is-primary"
-            type="submit"
-            disabled={!listing || isBusy || (isOutside && !hasConsent)}
-            data-track={`${track}.create`}
-          >
-            {isBusy && <span className="tv-spinner" aria-hidden />}
-            {translate(isBusy ? '正在提交…' : '提交需求')}
-          </button>
+      <div className="tv-panels">
+        <div className="tv-panel">
+          {listing && isOutside && (
+            <>
+              <p>{`${translate('执行来源：')}${translate(executionTypeLabel(listing.executionType))}${translate('。填写内容会发送给服务卖家及该平台。')}`}</p>
+              <StructuredInputs fields={listing.inputs} value={inputs} disabled={isBusy} onChange={setInputs} />
+              <label className="tv-check">
+                <input
+                  type="checkbox"
+                  checked={hasConsent}
+                  disabled={isBusy}
+                  data-track={`${track}.consent`}
+                  onChange={({ target }) => setConsent(target.checked)}
+                />
+                <span>{translate('我有权提供这些资料，并同意将其发送到声明的第三方平台。')}</span>
+              </label>
+            </>
+          )}
+          <label className="tv-field">
+            <span className="tv-label">{translate('工作需求')}</span>
+            <textarea
+              className="tv-input"
+              rows={8}
+              maxLength={longestRequirement}
+              placeholder={translate('说明工作目标、希望收到的成果和验收要求')}
+              value={requirement}
+              disabled={isBusy}
+              data-track={`${track}.requirement`}
+              onChange={({ target }) => write(target.value)}
+            />
+            <span className="tv-field-foot">
+              <span className="tv-count">{`${requirement.length}/${longestRequirement}`}</span>
+            </span>
+          </label>
+          <Notice tone="error" text={translate(error)} />
+          <div className="tv-formfoot">
+            <p className="tv-hint">{translate('卖家报价后由你确认。提交需求不会付款，也不会启动执行。')}</p>
+            <button
+              className="tv-button is-primary"
+              type="submit"
+              disabled={!listing || isBusy || (isOutside && !hasConsent)}
+              data-track={`${track}.create`}
+            >
+              {isBusy && <span className="tv-spinner" aria-hidden />}
+              {translate(isBusy ? '正在提交…' : '提交需求')}
+            </button>
+          </div>
         </div>
       </div>
     </form>

@@ -39,31 +39,34 @@ export function ServiceOrderDetail({ orderId, viewerId }: ServiceOrderDetailProp
   useKeptFresh(desk.refresh, () => !desk.getState().busy);
   const fault = error || readError;
   return (
-    <section className="tv-stack" aria-label={translate('服务订单详情')}>
-      <PageBack to="/agents/orders" label="返回独立订单" />
-      <TopbarPageActions>
-        <button
-          className="tv-button is-quiet"
-          type="button"
-          aria-label={translate('刷新订单状态')}
-          title={translate('刷新订单状态')}
-          aria-busy={isReading}
-          disabled={busy !== undefined}
-          data-track={`${track}.refresh`}
-          onClick={refresh}
-        >
-          <RefreshCw className="tv-icon" aria-hidden />
-          <span>{translate('刷新订单状态')}</span>
-        </button>
-      </TopbarPageActions>
-      <Notice tone="error" text={fault && `${translate(fault)}${translate('；请核对最新状态后重试，填写内容已保留。')}`} />
-      <Notice tone="info" text={translate(notice)} />
-      {order ? (
-        <OrderPage desk={desk} order={order} viewerId={viewerId} />
-      ) : (
-        !readError && <LoadingSkeleton variant="detail" text="正在读取订单…" />
-      )}
-    </section>
+    <>
+      <section className="tv-stack" aria-label={translate('服务订单详情')}>
+        <PageBack to="/agents/orders" label="返回独立订单" />
+        <TopbarPageActions>
+          <button
+            className="tv-button is-quiet"
+            type="button"
+            aria-label={translate('刷新订单状态')}
+            title={translate('刷新订单状态')}
+            aria-busy={isReading}
+            disabled={busy !== undefined}
+            data-track={`${track}.refresh`}
+            onClick={refresh}
+          >
+            <RefreshCw className="tv-icon" aria-hidden />
+            <span>{translate('刷新订单状态')}</span>
+          </button>
+        </TopbarPageActions>
+        <Notice tone="error" text={fault && `${translate(fault)}${translate('；请核对最新状态后重试，填写内容已保留。')}`} />
+        <Notice tone="info" text={translate(notice)} />
+        {order ? (
+          <OrderPage desk={desk} order={order} viewerId={viewerId} />
+        ) : (
+          !readError && <LoadingSkeleton variant="detail" text="正在读取订单…" />
+        )}
+      </section>
+      {order && <NextStepDock order={order} viewerId={viewerId} />}
+    </>
   );
 }
 
@@ -102,11 +105,13 @@ function OrderPage({ desk, order, viewerId }: OrderPageProps) {
       </header>
       {order.status === 'closed' ? <ClosedNotice order={order} /> : <NextStepNotice order={order} viewerId={viewerId} />}
       {steps.length > 0 && (
-        <nav className="tv-panel" aria-label={translate('订单进度')}>
-          <StepList steps={steps} />
-        </nav>
+        <div className="tv-panels">
+          <nav className="tv-panel" aria-label={translate('订单进度')}>
+            <StepList steps={steps} />
+          </nav>
+        </div>
       )}
-      <div className="tv-columns">
+      <div className={order.isConfirmed ? 'tv-columns' : undefined}>
         <div className="tv-panels">
           {!order.isConfirmed && requirement}
           {!order.isConfirmed && quotes}
@@ -117,18 +122,18 @@ function OrderPage({ desk, order, viewerId }: OrderPageProps) {
           {order.status !== 'closed' && <OrderFulfilment {...fulfilment} />}
           {order.isConfirmed && requirement}
         </div>
-        <aside className="tv-panels tv-side">
-          {order.isConfirmed && (
+        {order.isConfirmed && (
+          <aside className="tv-panels tv-side">
             <section className="tv-panel">
               <header className="tv-panel-head">
                 <h2>{translate('报价已确认')}</h2>
               </header>
               <p className="tv-hint">{`${translate('需求、报价与服务版本已固定。确认时间：')}${epochSecondsText(order.confirmedAt)}`}</p>
             </section>
-          )}
-          {order.isConfirmed && quotes}
-          {order.status !== 'closed' && <OrderFulfilmentAside {...fulfilment} />}
-        </aside>
+            {quotes}
+            {order.status !== 'closed' && <OrderFulfilmentAside {...fulfilment} />}
+          </aside>
+        )}
       </div>
     </>
   );
@@ -158,6 +163,31 @@ function NextStepNotice({ order, viewerId }: Pick<OrderPageProps, 'order' | 'vie
       <div>
         <strong>{translate(next.title)}</strong>
         <p>{deadlineText(order)}</p>
+      </div>
+    </section>
+  );
+}
+
+/** On a narrow page the way to what the viewer has to do. */
+function NextStepDock({ order, viewerId }: Pick<OrderPageProps, 'order' | 'viewerId'>) {
+  const translate = useTranslate();
+  const { title = '', place } = nextStepOf(order, viewerId) ?? {};
+  if (!place) return null;
+  return (
+    <section className="tv-dock" aria-label={translate('当前操作')}>
+      <p>
+        <small>{translate('当前责任')}</small>
+        {translate(title)}
+      </p>
+      <div className="tv-buttons">
+        <button
+          className="tv-button is-soft"
+          type="button"
+          data-track={`${track}.dock`}
+          onClick={() => document.getElementById(place)?.scrollIntoView()}
+        >
+          {translate('去处理')}
+        </button>
       </div>
     </section>
   );

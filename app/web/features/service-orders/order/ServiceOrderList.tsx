@@ -39,13 +39,15 @@ export function ServiceOrderList({ viewerId }: { readonly viewerId: BusinessId }
       <Notice tone="error" text={translate(orders.error)} />
       {orders.loading && <LoadingSkeleton variant="rows" text="正在读取订单…" />}
       {list.length > 0 && (
-        <ul className="tv-panel tv-rows" aria-label={translate('订单列表')}>
-          {list.map((order) => (
-            <li key={order.id}>
-              <OrderRow order={order} viewerId={viewerId} waitsFor={todo.data?.labels.get(order.id) ?? ''} />
-            </li>
-          ))}
-        </ul>
+        <div className="tv-panels">
+          <ul className="tv-panel tv-rows" aria-label={translate('订单列表')}>
+            {list.map((order) => (
+              <li key={order.id}>
+                <OrderRow order={order} viewerId={viewerId} waitsFor={todo.data?.labels.get(order.id) ?? ''} />
+              </li>
+            ))}
+          </ul>
+        </div>
       )}
       {orders.data && list.length === 0 && (
         <section className="tv-empty">

@@ -14,18 +14,18 @@ export function orderSteps({ status, refundStatus, settlementStatus }: ServiceOr
 
 interface NextStep {
   readonly title: string;
-  /** The viewer has to act, not the other side. */
-  readonly isOwn: boolean;
+  /** Where on the page the viewer acts; nowhere while the other side has to. */
+  readonly place?: string;
 }
-
-const act = (title: string): NextStep => ({ title, isOwn: true });
-const wait = (title: string): NextStep => ({ title, isOwn: false });
 
 /** What happens next until an order is paid, in the words for each side. */
 const nextSteps: Readonly<Record<string, Readonly<Record<'seller' | 'buyer', NextStep>>>> = {
-  requested: { seller: act('请报价或婉拒'), buyer: wait('等待卖家提供报价。') },
-  quoted: { seller: wait('等待买家确认报价'), buyer: act('请核对并确认报价') },
-  awaiting_payment: { seller: wait('等待买家付款；付款确认前不会开始执行。'), buyer: act('请完成付款') },
+  requested: { seller: { title: '请报价或婉拒', place: 'order-quote' }, buyer: { title: '需求已提交给卖家' } },
+  quoted: { seller: { title: '等待买家确认报价' }, buyer: { title: '请核对并确认报价', place: 'order-quotes' } },
+  awaiting_payment: {
+    seller: { title: '等待买家付款；付款确认前不会开始执行。' },
+    buyer: { title: '请完成付款', place: 'order-payment' },
+  },
 };
 
 export const nextStepOf = ({ status, buyerUserId }: ServiceOrder, viewerId: BusinessId): NextStep | undefined =>

@@ -5,9 +5,11 @@ import { checkoutReadinessLabel } from '#web/features/service-orders/serviceOrde
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { yuanText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { PayCode } from '#web/shared/payment/PayCode.tsx';
 import { createOrderPayment } from './orderPayment.ts';
+import './orderPayment.css';
 
 interface ServiceOrderPaymentPanelProps {
   /** As it was read last. Each reading makes the panel ask again whether it can be paid. */
@@ -37,7 +39,7 @@ export function ServiceOrderPaymentPanel({ order, onSettled }: ServiceOrderPayme
   const fault = error || readiness.error;
   const ask = () => void payment.requestCode();
   return (
-    <section className="tv-panel" id="payment" aria-label={translate('付款')}>
+    <section className="tv-panel" id="order-payment" aria-label={translate('付款')}>
       <header className="tv-panel-head">
         <h2>{translate('付款')}</h2>
       </header>
@@ -49,8 +51,10 @@ export function ServiceOrderPaymentPanel({ order, onSettled }: ServiceOrderPayme
       {data && !isPayable && !code && <p>{`${translate('暂时不能付款：')}${translate(checkoutReadinessLabel(data.reason))}`}</p>}
       {code && (
         <PayCode code={code}>
-          <span>
-            <ScanLine className="tv-icon is-small" aria-hidden /> {translate('微信扫一扫付款')}
+          <span className="tv-money is-large">{yuanText(order.quotes[0]?.amount)}</span>
+          <span className="order-payment-scan">
+            <ScanLine className="tv-icon is-small" aria-hidden />
+            {translate('微信扫一扫付款')}
           </span>
           <small className="tv-muted">{translate('付款成功后本页自动刷新，无需手动操作。')}</small>
           <button className="tv-button is-small" type="button" disabled={isAsking} data-track={`${track}.renew`} onClick={ask}>
