@@ -469,6 +469,7 @@ export function appointments(core: Core) {
       return appointment;
     },
     appointmentOf,
+    boughtBy: (userId: bigint) => all.filter(({ requesterId, order }) => requesterId === userId && order.state === 'paid'),
     control: {
       /** The platform's books agree with what the channel has paid out. */
       reconcile: (id: bigint) => reconcile(appointmentOf(id)),

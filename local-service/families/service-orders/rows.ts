@@ -1,5 +1,6 @@
 import { timeText } from '#local-service/core/clock.ts';
 import { yuanText } from '#local-service/core/money.ts';
+import type { Appointment } from '#local-service/families/capabilities/bookings.ts';
 import type { Attachment } from '#local-service/families/files.ts';
 import {
   type Case,
@@ -66,6 +67,11 @@ export function purchasedRow(order: ServiceOrder) {
     paymentAmount: yuanText(order.payment?.cents ?? 0n),
   };
 }
+
+export const purchasedAppointmentRow = ({ id, capability, terms, state, order }: Appointment) => ({
+  ...{ id, recordKey: `appointment-${id}`, businessType: 'capability_appointment', title: capability.snapshot.capabilityName },
+  ...{ summary: terms.packageDesc, orderStatus: state, paymentAmount: yuanText(order.cents) },
+});
 
 function refundWordOf({ refund, settlement }: ServiceOrder): string {
   if (!refund) return 'none';

@@ -4,6 +4,7 @@ import { centsOf, yuanText } from '#local-service/core/money.ts';
 import { expectVersion, found, refuse } from '#local-service/core/refusal.ts';
 import { account } from '#local-service/families/account/account.ts';
 import { type Listing, listings, quoteHours } from '#local-service/families/agents/listings.ts';
+import { appointments } from '#local-service/families/capabilities/appointments.ts';
 import { type Attachment, files } from '#local-service/families/files.ts';
 import { identity } from '#local-service/families/identity.ts';
 import { payments } from '#local-service/families/money/payments.ts';
@@ -31,6 +32,7 @@ import {
   disputeRow,
   executionsRow,
   orderRow,
+  purchasedAppointmentRow,
   purchasedRow,
   refundRow,
   revisionsRow,
@@ -49,6 +51,7 @@ export function serviceOrders({ users, clock, newId, inDemo, family }: Core) {
   const { isBound } = family(identity);
   const { notify } = family(account);
   const { store } = family(files);
+  const { boughtBy } = family(appointments);
   const all: ServiceOrder[] = [];
 
   const orderOf = (id: bigint) =>
@@ -563,14 +566,17 @@ export function serviceOrders({ users, clock, newId, inDemo, family }: Core) {
       tell(order, order.sellerId, '卖家无法履约', `申报无法履约：${reason}，款项将原路退回`);
     }),
 
-    'GET aiagent/purchased/page': ({ user, query }) =>
-      page(
-        all
-          .filter(({ buyerId, status }) => buyerId === user.id && status === 'paid')
-          .toReversed()
-          .map(purchasedRow),
+    'GET aiagent/purchased/page': ({ user, query }) => {
+      const orders = all.filter(({ buyerId, status }) => buyerId === user.id && status === 'paid');
+      const bought = [
+        ...orders.map((order) => ({ at: order.createdAt, row: purchasedRow(order) })),
+        ...boughtBy(user.id).map((appointment) => ({ at: appointment.createdAt, row: purchasedAppointmentRow(appointment) })),
+      ];
+      return page(
+        bought.toSorted((one, other) => other.at - one.at).map(({ row }) => row),
         query,
-      ),
+      );
+    },
   };
 
   return {
