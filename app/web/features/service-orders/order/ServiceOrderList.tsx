@@ -1,4 +1,4 @@
-import { PackageOpen, RefreshCw } from 'lucide-react';
+import { ChevronRight, PackageOpen, RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import { Link } from 'react-router';
 import { ordersPerPage, serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
@@ -40,13 +40,15 @@ export function ServiceOrderList({ viewerId }: { readonly viewerId: BusinessId }
       {orders.loading && <LoadingSkeleton variant="rows" text="正在读取订单…" />}
       {list.length > 0 && (
         <div className="tv-panels">
-          <ul className="tv-panel tv-rows" aria-label={translate('订单列表')}>
-            {list.map((order) => (
-              <li key={order.id}>
-                <OrderRow order={order} viewerId={viewerId} waitsFor={todo.data?.labels.get(order.id) ?? ''} />
-              </li>
-            ))}
-          </ul>
+          <div className="tv-panel">
+            <ul className="tv-rows" aria-label={translate('订单列表')}>
+              {list.map((order) => (
+                <li key={order.id}>
+                  <OrderRow order={order} viewerId={viewerId} waitsFor={todo.data?.labels.get(order.id) ?? ''} />
+                </li>
+              ))}
+            </ul>
+          </div>
         </div>
       )}
       {orders.data && list.length === 0 && (
@@ -99,7 +101,8 @@ function OrderRow({ order, viewerId, waitsFor }: OrderRowProps) {
         <span>
           {translate('报价金额')} {order.quoteAmount ? yuanText(order.quoteAmount) : unpriced}
         </span>
-        <span>{translate('查看详情')}</span>
+        <span className="tv-hidden-text">{translate('查看详情')}</span>
+        <ChevronRight className="tv-icon is-small" aria-hidden />
       </span>
     </Link>
   );
