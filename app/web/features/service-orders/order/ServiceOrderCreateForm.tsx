@@ -90,6 +90,7 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
             <span className="tv-label">{translate('工作需求')}</span>
             <textarea
               className="tv-input"
+              aria-label={translate('工作需求')}
               rows={8}
               maxLength={longestRequirement}
               placeholder={translate('说明工作目标、希望收到的成果和验收要求')}
