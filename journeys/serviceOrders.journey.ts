@@ -12,7 +12,9 @@ journey('a service is ordered, quoted, confirmed and paid', async ({ service, op
   await buyer.getByText('服务规则').waitFor();
   await checkScreen(buyer, 'service-listing');
   await buyer.getByRole('link', { name: '提交服务需求' }).click();
-  await buyer.getByRole('textbox', { name: '工作需求' }).fill('整理六段用户访谈，每段约 40 分钟。\n希望收到带时间点的纪要，并列出结论与待办。');
+  await buyer
+    .getByRole('textbox', { name: '工作需求' })
+    .fill('整理六段用户访谈，每段约 40 分钟。\n希望收到带时间点的纪要，并列出结论与待办。');
   await checkScreen(buyer, 'service-order-create');
   await buyer.getByRole('button', { name: '提交需求' }).click();
   await buyer.getByText('我购买的').waitFor();
@@ -34,7 +36,7 @@ journey('a service is ordered, quoted, confirmed and paid', async ({ service, op
   await buyer.getByRole('button', { name: '微信扫码付款' }).click();
   await buyer.getByRole('img', { name: '微信支付二维码' }).waitFor();
   await checkScreen(buyer, 'service-order-payment');
-  const [order] = service.state.serviceOrders.orders;
+  const order = service.state.serviceOrders.orders.at(-1);
   service.control.serviceOrders.pay(order?.id ?? 0n);
   await buyer.getByText('履约中').waitFor();
   expect(order).toMatchObject({ status: 'paid', buyerId: linMu.id, sellerId: zhouYining.id });

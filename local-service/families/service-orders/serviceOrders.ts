@@ -8,6 +8,7 @@ import { appointments } from '#local-service/families/capabilities/appointments.
 import { type Attachment, files } from '#local-service/families/files.ts';
 import { identity } from '#local-service/families/identity.ts';
 import { payments } from '#local-service/families/money/payments.ts';
+import { seedServiceOrders } from './demoOrders.ts';
 import {
   arbiterId,
   type Case,
@@ -45,7 +46,8 @@ const startTime = 400;
 const runTime = 1_200;
 
 /** Orders of agents' services, from the requirement to the settlement. */
-export function serviceOrders({ users, clock, newId, inDemo, family }: Core) {
+export function serviceOrders(core: Core) {
+  const { users, clock, newId, inDemo, family } = core;
   const { listingOf, isOffered, countBy, whenSuspended } = family(listings);
   const money = family(payments);
   const { isBound } = family(identity);
@@ -168,16 +170,18 @@ export function serviceOrders({ users, clock, newId, inDemo, family }: Core) {
     };
     order.runs.push(started);
     clock.after(startTime, () => moveRun(started, 'queued', 'running'));
-    clock.after(startTime + runTime, () => {
-      if (!moveRun(started, 'running', 'result_ready')) return;
-      started.result = `已按需求完成第 ${attempt} 次执行，请核对成果后正式交付。`;
-      started.artifacts = [
-        artifact(order, `成果-${attempt}.md`, order.requirement),
-        artifact(order, `执行记录-${attempt}.txt`, started.result),
-      ];
-      tell(order, order.buyerId, '执行结果已生成', '的执行结果已生成，请核对后交付');
-    });
+    clock.after(startTime + runTime, () => finishRun(order, started));
     return started;
+  }
+  function finishRun(order: ServiceOrder, started: Run) {
+    if (!moveRun(started, 'running', 'result_ready')) return;
+    const { attempt } = started;
+    started.result = `已按需求完成第 ${attempt} 次执行，请核对成果后正式交付。`;
+    started.artifacts = [
+      artifact(order, `成果-${attempt}.md`, order.requirement),
+      artifact(order, `执行记录-${attempt}.txt`, started.result),
+    ];
+    tell(order, order.buyerId, '执行结果已生成', '的执行结果已生成，请核对后交付');
   }
   function moveRun(run: Run, from: Run['status'], to: Run['status']): boolean {
     if (run.status !== from) return false;
@@ -258,6 +262,23 @@ export function serviceOrders({ users, clock, newId, inDemo, family }: Core) {
     raise(order);
     tell(order, 0n, '服务订单争议已裁决', `已裁决：退还买家 ¥${yuanText(refunded)}`);
   }
+
+  seedServiceOrders(core, {
+    request,
+    quote,
+    confirm,
+    pay: (order) => money.control.pay(paymentFor(order).id),
+    deliver(order, summary) {
+      const done = run(order);
+      moveRun(done, 'queued', 'running');
+      finishRun(order, done);
+      deliver(order, summary, done.artifacts);
+    },
+    accept(order) {
+      const latest = order.deliveries.at(-1);
+      if (latest) accept(order, latest);
+    },
+  });
 
   const orderIn = ({ user, path }: Call) => {
     const order = orderOf(path.id('id'));
