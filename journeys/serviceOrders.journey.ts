@@ -3,7 +3,7 @@ import { demoUsers } from '#local-service/demoUsers.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
 
-const { linMu, zhouYining } = demoUsers;
+const { linMu, chenYu, zhouYining } = demoUsers;
 
 journey('a service is ordered, quoted, confirmed and paid', async ({ service, openProfile }) => {
   const listing = service.state.listings.listings.find(({ agent }) => agent.ownerUserId === zhouYining.id);
@@ -42,3 +42,23 @@ journey('a service is ordered, quoted, confirmed and paid', async ({ service, op
   expect(order).toMatchObject({ status: 'paid', buyerId: linMu.id, sellerId: zhouYining.id });
   await checkScreen(buyer, 'service-order-paid');
 });
+
+journey(
+  'a seller who has no time says why, though the first answer is lost, and the buyer reads it',
+  async ({ service, openProfile, allowError }) => {
+    allowError(/ERR_EMPTY_RESPONSE/);
+    const order = service.state.serviceOrders.orders.find(({ buyerId, status }) => buyerId === chenYu.id && status === 'requested');
+    const seller = await openProfile(zhouYining).openWindow(`/agents/orders/${order?.id}`);
+    service.control.next({ method: 'POST', path: '/decline' }, { lose: 'answer' });
+    await seller.getByRole('button', { name: '婉拒这张委托' }).click();
+    await seller.getByRole('dialog').getByRole('textbox').fill('本周排期已满');
+    await seller.getByRole('dialog').getByRole('button', { name: '确认' }).click();
+    await seller.getByText('订单状态已变化，已显示最新状态。').waitFor();
+
+    const buyer = await openProfile(chenYu).openWindow(`/agents/orders/${order?.id}`);
+    await buyer.getByText('卖家已婉拒').waitFor();
+    await buyer.getByText('说明：本周排期已满').waitFor();
+    await checkScreen(buyer, 'service-order-closed');
+    expect(service.control.requests({ method: 'POST', path: '/decline' })).toHaveLength(1);
+  },
+);
