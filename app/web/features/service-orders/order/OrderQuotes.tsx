@@ -7,6 +7,7 @@ import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { yuanText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { OrderFault } from './OrderFault.tsx';
 import { isQuoteOpen, mayDo, type OrderDesk } from './orderDesk.ts';
 
 interface OrderQuotesProps {
@@ -49,37 +50,41 @@ export function OrderQuotes({ desk, order, viewerId }: OrderQuotesProps) {
 
 function BuyerAnswer({ desk, order, viewerId }: OrderQuotesProps) {
   const translate = useTranslate();
-  const isBusy = useController(desk).busy !== undefined;
+  const { busy, error } = useController(desk);
+  const isBusy = busy !== undefined;
   const isOpen = useQuoteClock(order);
   const mayConfirm = mayDo('confirm', order, viewerId);
   const hint = isOpen ? '确认后将固定需求、报价及服务版本；本次确认不会扣款。' : '报价已过期，请卖家重新报价。';
   return (
-    <div className="tv-formfoot">
-      <p className="tv-hint">
-        {mayConfirm && translate(hint)}
-        {order.status === 'requested' && translate('等待卖家提供报价。')}
-      </p>
-      <button
-        className="tv-button"
-        type="button"
-        disabled={isBusy}
-        data-track={`${track}.withdraw`}
-        onClick={() => desk.perform('withdraw')}
-      >
-        {translate('撤回委托')}
-      </button>
-      {mayConfirm && (
+    <>
+      <OrderFault text={error} />
+      <div className="tv-formfoot">
+        <p className="tv-hint">
+          {mayConfirm && translate(hint)}
+          {order.status === 'requested' && translate('等待卖家提供报价。')}
+        </p>
         <button
-          className="tv-button is-primary"
+          className="tv-button"
           type="button"
-          disabled={isBusy || !isOpen}
-          data-track={`${track}.confirm`}
-          onClick={() => desk.perform('confirm')}
+          disabled={isBusy}
+          data-track={`${track}.withdraw`}
+          onClick={() => desk.perform('withdraw')}
         >
-          {translate('确认报价')}
+          {translate('撤回委托')}
         </button>
-      )}
-    </div>
+        {mayConfirm && (
+          <button
+            className="tv-button is-primary"
+            type="button"
+            disabled={isBusy || !isOpen}
+            data-track={`${track}.confirm`}
+            onClick={() => desk.perform('confirm')}
+          >
+            {translate('确认报价')}
+          </button>
+        )}
+      </div>
+    </>
   );
 }
 
