@@ -1,5 +1,7 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { useParams } from 'react-router';
+import { RefundTracking } from '#web/features/capability-appointment/refund/RefundTracking.tsx';
 
 export default function CapabilityAppointmentRefundPage() {
-  return <PagePlaceholder />;
+  const { appointmentId = '' } = useParams();
+  return <RefundTracking appointmentId={appointmentId} />;
 }
