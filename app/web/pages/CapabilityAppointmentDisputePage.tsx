@@ -1,5 +1,7 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { useParams } from 'react-router';
+import { AppointmentDisputeForm } from '#web/features/capability-appointment/dispute/AppointmentDisputeForm.tsx';
 
 export default function CapabilityAppointmentDisputePage() {
-  return <PagePlaceholder />;
+  const { appointmentId = '' } = useParams();
+  return <AppointmentDisputeForm appointmentId={appointmentId} />;
 }

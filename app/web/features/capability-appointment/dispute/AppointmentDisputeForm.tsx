@@ -1,0 +1,227 @@
+import { Check } from 'lucide-react';
+import { Link, useNavigate } from 'react-router';
+import { appointmentStateLabel, viewerRoleLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
+import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
+import {
+  AppointmentLifecycleStepper,
+  AppointmentResponsibilityStrip,
+} from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
+import { CommandButton } from '#web/features/task-lifecycle/closurePage.tsx';
+import { DeskText, useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
+import { pathPart } from '#web/shared/api/apiPath.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useKeptText } from '#web/shared/commands/useKeptText.ts';
+import { moneyText } from '#web/shared/format/text.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { PageState } from '#web/shared/ui/PageState.tsx';
+import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
+import { createAppointmentDispute, isComplete, isDisputeAddress, longest, shortestReason } from './appointmentDispute.ts';
+
+const track = 'pages/CapabilityAppointmentDisputePage';
+
+/** Where one side of an appointment asks the platform to decide. */
+export function AppointmentDisputeForm({ appointmentId }: { readonly appointmentId: string }) {
+  const desk = useDesk(() => createAppointmentDispute(appointmentId));
+  const { data, readError, isReading } = useController(desk);
+  const back = <PageBack to={appointmentPath(appointmentId)} label="返回预约详情" track={`${track}.Link`} />;
+  if (data) {
+    return (
+      <div className="tv-stack">
+        {back}
+        <Head appointmentId={appointmentId} appointment={data} />
+        <DisputeFields appointmentId={appointmentId} appointment={data} desk={desk} />
+      </div>
+    );
+  }
+  if (!readError) {
+    return <PageState loading title="正在核对预约争议门禁" detail="参与方、交付状态、支付锁定和活动争议均以服务端回读为准。" />;
+  }
+  return (
+    <>
+      {back}
+      <PageState
+        error
+        title="预约争议入口不可用"
+        detail={readError}
+        action={
+          <button className="tv-button" type="button" aria-busy={isReading} data-track={`${track}.load`} onClick={desk.refresh}>
+            重新读取
+          </button>
+        }
+      />
+    </>
+  );
+}
+
+interface DisputedProps {
+  readonly appointmentId: string;
+  readonly appointment: Appointment;
+}
+
+function Head({ appointmentId, appointment }: DisputedProps) {
+  const { state, amount, deliveryVersion, viewerRole } = appointment;
+  const [standing, frozen] = [appointmentStateLabel(state), moneyText(amount)];
+  return (
+    <>
+      <header className="tv-subject">
+        <div>
+          <small>{`能力预约争议入口 · AP-${appointmentId}`}</small>
+          <h2>冻结预约资金并提交独立仲裁</h2>
+          <p>双方只能新增证据，不能覆盖历史交付；裁决与财务执行由不同平台人员完成。</p>
+        </div>
+        <dl className="tv-figures">
+          {[
+            ['预约状态', standing],
+            ['当前版本', `V${deliveryVersion}`],
+            ['冻结金额', frozen],
+          ].map(([name, value]) => (
+            <div key={name}>
+              <dt>{name}</dt>
+              <dd>{value}</dd>
+            </div>
+          ))}
+        </dl>
+      </header>
+      <div className="tv-panels">
+        <AppointmentLifecycleStepper state={state} />
+        <AppointmentResponsibilityStrip
+          items={[
+            { label: '当前状态', value: standing, tone: 'warning' },
+            { label: '我的角色', value: viewerRoleLabel(viewerRole), tone: 'blue' },
+            { label: '下一责任', value: '双方举证 → 独立仲裁', tone: 'blue' },
+            { label: '举证时限', value: '创建后 7 天' },
+            { label: '资金状态', value: `${frozen} 将保持冻结` },
+          ]}
+        />
+      </div>
+    </>
+  );
+}
+
+interface DisputeFieldsProps extends DisputedProps {
+  readonly desk: ReturnType<typeof createAppointmentDispute>;
+}
+
+function DisputeFields({ appointmentId, appointment, desk }: DisputeFieldsProps) {
+  const navigate = useNavigate();
+  const { busy, outcome, readError } = useController(desk);
+  const [reason = '', writeReason, forgetReason] = useKeptText(`appointment-dispute-reason:${appointmentId}`);
+  const [remark = '', writeRemark, forgetRemark] = useKeptText(`appointment-dispute-remark:${appointmentId}`);
+  const [address = '', writeAddress, forgetAddress] = useKeptText(`appointment-dispute-address:${appointmentId}`);
+  const draft = { reason, remark, address };
+  const isOpen = appointment.allowed.has('open_dispute');
+  const isAddress = isDisputeAddress(address);
+  const openDispute = isOpen ? '' : appointment.activeDisputeId;
+
+  const create = async () => {
+    const disputeId = await desk.create(draft);
+    if (!disputeId) return;
+    for (const forget of [forgetReason, forgetRemark, forgetAddress]) forget();
+    navigate(`/disputes/${pathPart(disputeId)}`, { replace: true });
+  };
+
+  return (
+    <>
+      {openDispute && <Notice tone="info" title="这次预约已有争议" text="资金与证据已经冻结，请到争议证据室查看进度和补充证据。" />}
+      {!openDispute && outcome && (
+        <Notice tone={outcome.isError ? 'error' : 'warning'} title={outcome.isError ? '争议尚未创建' : '争议待回读'} text={outcome.text} />
+      )}
+      <Notice tone="error" title="预约状态刷新失败" text={readError} />
+      <div className="tv-columns">
+        <div className="tv-panels">
+          <section className="tv-panel">
+            <PanelHead eyebrow="结构化争议事实" title="说明无法继续验收的具体差异" />
+            <DeskText
+              label="争议原因"
+              required
+              rows={5}
+              longest={longest.reason}
+              placeholder="至少 10 个字，说明约定范围、交付结果和无法达成一致的差异。"
+              count={`${reason.trim().length}/${longest.reason} · 至少 ${shortestReason} 个字`}
+              value={reason}
+              track={`${track}.textarea`}
+              onChange={writeReason}
+            />
+            <DeskText
+              label="补充说明（可选）"
+              rows={3}
+              longest={longest.remark}
+              placeholder="补充双方已经尝试过的协商、返工或补充交付。"
+              value={remark}
+              track={`${track}.textarea.2`}
+              onChange={writeRemark}
+            />
+            <label className="tv-field">
+              <span className="tv-label">首份证据地址（可选）</span>
+              <input
+                className="tv-input"
+                type="url"
+                maxLength={longest.address}
+                placeholder="https://example.com/evidence/file.pdf"
+                aria-invalid={!isAddress}
+                value={address}
+                data-track={`${track}.input`}
+                onChange={({ target }) => writeAddress(target.value)}
+              />
+              <span className={isAddress ? 'tv-hint' : 'tv-error'} role={isAddress ? undefined : 'alert'}>
+                {isAddress ? '仅接受可核验的 HTTPS 地址。' : '请输入完整且不含空格的 HTTPS 地址。'}
+              </span>
+            </label>
+            <div className="tv-formfoot">
+              <p className="tv-hint">提交后预约的验收、结算、退款等正常操作会被服务端锁定。</p>
+              {openDispute ? (
+                <Link className="tv-button is-primary" to={`/disputes/${pathPart(openDispute)}`} data-track={`${track}.Link.2`}>
+                  查看争议证据室
+                </Link>
+              ) : (
+                <CommandButton
+                  look="danger"
+                  text={isOpen ? '确认冻结并提交争议' : '当前状态不可创建'}
+                  busyText="正在创建争议"
+                  isBusy={busy !== ''}
+                  disabled={!isOpen || !isComplete(draft)}
+                  track={`${track}.submit`}
+                  onPress={create}
+                />
+              )}
+            </div>
+          </section>
+        </div>
+        <Consequences appointmentId={appointmentId} appointment={appointment} />
+      </div>
+    </>
+  );
+}
+
+const effects = ['预约支付资金保持锁定', '历史交付与新增证据不可覆盖', '独立仲裁员形成不可变裁决', '另一名财务人员执行退款或分账'];
+
+const Consequences = ({ appointmentId, appointment }: DisputedProps) => (
+  <aside className="tv-panels tv-side">
+    <section className="tv-panel">
+      <h3>创建后的影响</h3>
+      <ul className="tv-ticks">
+        {effects.map((effect) => (
+          <li key={effect}>
+            <Check className="tv-icon is-small" aria-hidden />
+            {effect}
+          </li>
+        ))}
+      </ul>
+    </section>
+    <section className="tv-panel">
+      <h3>本次冻结对象</h3>
+      <Facts
+        look="is-rows"
+        items={[
+          { label: '预约单', value: `AP-${appointmentId}` },
+          { label: '支付单', value: `PAY-${appointment.paymentOrderId || '待回读'}` },
+          { label: '服务', value: appointment.capabilityName || '能力服务' },
+          { label: '交付版本', value: `V${appointment.deliveryVersion}` },
+        ]}
+      />
+    </section>
+  </aside>
+);
