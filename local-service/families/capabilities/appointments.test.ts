@@ -34,6 +34,14 @@ async function book() {
 const read = async (id: bigint, side: keyof typeof sides = 'requester') =>
   (await ask[side](`GET ${base}/${id}`)).data as Record<string, unknown> & { allowedActions: readonly string[] };
 
+test('an owner finds the cards that they offer, and cannot book them', async () => {
+  const { data } = await ask.provider('GET user/capability/page');
+  const { id } = cardOf('图标评审');
+  expect((data as { list: { id: bigint }[] }).list.map((card) => card.id)).toContain(id);
+  const times = { contactName: '王岚', contactMobile: '13800138004', expectedTime: '2027-01-08T14:00', serviceMode: 'online' };
+  expect(await ask.provider(`POST ${base}/create`, { capabilityId: id, ...times })).toMatchObject({ code: 403 });
+});
+
 test('a booking goes from its payment to its review, and each side sees what is theirs to do', async () => {
   const { appointmentId: id, orderId, amount } = await book();
   expect([amount, (await read(id)).allowedActions]).toEqual(['300.00', ['pay', 'cancel']]);

@@ -1,4 +1,5 @@
 import type { Core } from '#local-service/core/family.ts';
+import { found } from '#local-service/core/refusal.ts';
 import type { User } from '#local-service/core/users.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
 import { blankSnapshot, type Capability, type Snapshot } from '#local-service/families/capabilities/records.ts';
@@ -171,17 +172,23 @@ interface Cards {
 }
 
 /** Cards that were written, approved and listed before the start. Lin Mu also has one that she has only begun. */
-export function seedCapabilities({ clock, inHistory, family }: Core, { add, sendToReview, list }: Cards) {
+export function seedCapabilities({ users, clock, inHistory, family }: Core, { add, sendToReview, list }: Cards) {
   const { approve } = family(reviews).control;
   const now = clock.now();
+  /** As this service knows them. */
+  const ownerOf = ({ id }: User) => found(users.get(id), '用户不存在');
   for (const [index, offer] of offers.entries()) {
     inHistory(now - (offers.length - index) * 4 * day, () => {
-      const capability = add(offer.owner, snapshotOf(offer), offer.id);
+      const capability = add(ownerOf(offer.owner), snapshotOf(offer), offer.id);
       sendToReview(capability);
       approve('capability', capability.id);
       approve('package', capability.pack.id);
       list(capability);
     });
   }
-  add(linMu, { ...blankSnapshot, capabilityName: '一对一产品作品集辅导', tags: ['产品设计', '作品集'] }, 1_961_204_882_017_460_020n);
+  add(
+    ownerOf(linMu),
+    { ...blankSnapshot, capabilityName: '一对一产品作品集辅导', tags: ['产品设计', '作品集'] },
+    1_961_204_882_017_460_020n,
+  );
 }
