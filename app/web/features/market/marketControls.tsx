@@ -12,7 +12,7 @@ interface MarketSearchBarProps {
   readonly onClear: () => void;
   readonly placeholder: string;
   /** The page's own control beside the text. */
-  readonly action: ReactNode;
+  readonly action?: ReactNode;
 }
 
 export function MarketSearchBar({ draft, onDraft, onSearch, onClear, placeholder, action }: MarketSearchBarProps) {

@@ -1,0 +1,120 @@
+import { useEffect, useState } from 'react';
+import { MarketEmptyState, MarketSearchBar } from '#web/features/market/marketControls.tsx';
+import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
+import { readPage } from '#web/shared/api/answerReaders.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
+import { CatalogPagination } from '#web/shared/ui/CatalogPagination.tsx';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageState } from '#web/shared/ui/PageState.tsx';
+import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
+import { CapabilityTile } from './CapabilityTile.tsx';
+import { findCards, standingFilters, toCapabilityCard } from './capabilityCard.ts';
+import { type CardDeskState, createCardDesk } from './cardDesk.ts';
+import './OwnCapabilities.css';
+
+const pageSize = 20;
+
+/** The user's own capability cards. */
+export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void }) {
+  const translate = useTranslate();
+  const [page, setPage] = useState(1);
+  const [words, setWords] = useState('');
+  const [standing, setStanding] = useState('all');
+  const { data, loading, error, reload } = useLatestRead(
+    () => taskApi.getCapabilityMine({ pageNo: page, pageSize }).then(readPage(toCapabilityCard)),
+    [page],
+    { fallback: '能力列表读取失败', keepOld: true },
+  );
+  const [desk] = useState(() => createCardDesk(reload));
+  useEffect(() => desk.stop, [desk]);
+  const { busy, notice } = useController(desk);
+
+  const cards = findCards((!error && data?.list) || [], words, standing);
+  const total = data?.total ?? 0;
+  const pageCount = Math.max(1, Math.ceil(total / pageSize));
+  const isRead = !loading && !error;
+  const isSearching = words.trim() !== '' || standing !== 'all';
+  // The last card of the last page is gone.
+  const isBeyondEnd = isRead && page > pageCount;
+  useEffect(() => {
+    if (isBeyondEnd) setPage(pageCount);
+  });
+  const showAll = () => {
+    setWords('');
+    setStanding('all');
+  };
+
+  return (
+    <>
+      <div className="tv-toolbar">
+        <MarketSearchBar
+          draft={words}
+          onDraft={setWords}
+          onSearch={() => undefined}
+          onClear={() => setWords('')}
+          placeholder="在本页搜索能力名称或描述"
+        />
+      </div>
+      <CatalogFilterChips label="状态" options={standingFilters} selected={standing} onPick={setStanding} />
+      {notice && <CardNotice key={notice.text} notice={notice} />}
+      {loading && !data && <LoadingSkeleton text="正在读取能力" />}
+      {error && (
+        <PageState
+          error
+          title="能力读取失败"
+          detail={error}
+          action={
+            <button type="button" className="tv-button" data-track="pages/CapabilitiesPage.reload" onClick={reload}>
+              {translate('重新读取')}
+            </button>
+          }
+        />
+      )}
+      {isRead && cards.length === 0 && <NothingToShow isSearching={isSearching} onShowAll={showAll} onPublish={onPublish} />}
+      {cards.length > 0 && (
+        <div className="tv-grid" aria-busy={loading}>
+          {cards.map((card, place) => (
+            <CapabilityTile
+              key={card.id || place}
+              card={card}
+              place={place}
+              busy={busy}
+              onOpen={() => void desk.openCard(card.id)}
+              onManage={(key) => void desk.runManageAction(key, card.id)}
+            />
+          ))}
+        </div>
+      )}
+      {isRead && total > 0 && <CatalogPagination page={page} totalPages={pageCount} total={total} onChange={setPage} />}
+      <p className="tv-hint">{translate('能力卡及其服务条款通过人工审核后开放预约。')}</p>
+    </>
+  );
+}
+
+const CardNotice = ({ notice }: { readonly notice: NonNullable<CardDeskState['notice']> }) => (
+  <div ref={useFocusOnceShown<HTMLDivElement>()} tabIndex={-1}>
+    <Notice {...notice} />
+  </div>
+);
+
+interface NothingToShowProps {
+  readonly isSearching: boolean;
+  readonly onShowAll: () => void;
+  readonly onPublish: () => void;
+}
+
+const NothingToShow = ({ isSearching, onShowAll, onPublish }: NothingToShowProps) =>
+  isSearching ? (
+    <MarketEmptyState title="没有匹配能力" description="试试放宽性质、认证、价格或搜索关键词。" resetLabel="查看全部" onReset={onShowAll} />
+  ) : (
+    <MarketEmptyState
+      title="当前账号还没有能力卡"
+      description="空态来自真实接口，不自动展示待审核能力。"
+      resetLabel="发布能力卡"
+      onReset={onPublish}
+    />
+  );

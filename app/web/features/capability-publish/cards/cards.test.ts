@@ -1,0 +1,103 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { json, serve } from '#web/testService.ts';
+import { capabilityManageFlags, capabilityNote, capabilityTermsMissing, findCards, toCapabilityCard } from './capabilityCard.ts';
+import { createCardDesk } from './cardDesk.ts';
+
+beforeEach(() => {
+  saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
+  history.replaceState(null, '', '/capabilities?view=mine');
+});
+
+test.each([
+  ['listed', { status: '5', reviewStatus: '2' }, '已发布', ['canRevise', 'canUnpublish']],
+  ['approved', { status: 4, reviewStatus: 2 }, '审核通过 · 待发布', ['canRevise']],
+  ['taken off to be changed', { status: 1, reviewStatus: 0, reviseFromStatus: 5 }, '草稿', ['canCancelRevise']],
+  ['begun', { status: 1, reviewStatus: 0, reviseFromStatus: '' }, '草稿', ['canDelete']],
+  ['rejected', { status: 3, reviewStatus: 3 }, '审核驳回', ['canDelete']],
+  ['rejected, with an approval that holds', { status: 3, reviewStatus: 3, reviewVerified: '1' }, '审核驳回', []],
+  ['under review', { status: 2, reviewStatus: 4 }, '人工审核中', ['canWithdraw']],
+  ['approved by its latest review only', { status: 4, latestReviewStatus: 2 }, '审核通过 · 待发布', []],
+  ['without a word', {}, '待完善', []],
+  ['in a state of its own', { status: 'abc' }, 'abc', []],
+])('a card that is %s', (_name, row, standing, offered) => {
+  const card = toCapabilityCard(row);
+  const flags = Object.entries(capabilityManageFlags(card)).filter(([, isOffered]) => isOffered);
+  expect([card.standing, flags.map(([name]) => name)]).toEqual([standing, offered]);
+});
+
+test('a card says what keeps it from being booked', () => {
+  const listed = { status: 5, reviewStatus: 2, serviceTermsReady: false };
+  expect(
+    [listed, { ...listed, scopeType: 1 }, { ...listed, serviceTermsReady: undefined }].map(toCapabilityCard).map(capabilityTermsMissing),
+  ).toEqual([true, false, false]);
+  expect(capabilityNote(toCapabilityCard({ status: 4, reviewStatus: 2 }))).toBe('已过审但不在市场里，点开卡片可重新上架。');
+});
+
+test('cards are found by their words and their standing', () => {
+  const cards = [
+    { id: 31, capabilityId: 44, capabilityName: 'Logo 设计', status: 5 },
+    { id: 32, capabilityDesc: '翻译', status: 1 },
+  ].map(toCapabilityCard);
+  const found = (words: string, standing = 'all') => findCards(cards, words, standing).map(({ number }) => number);
+  expect([found(' logo '), found('31'), found('44'), found('', '草稿'), found('logo', '草稿')]).toEqual([['31'], ['31'], [], ['32'], []]);
+});
+
+/** A desk on a service that has this active conversation, and on which some paths fail. */
+function open(active: object | null, failing = 'nothing') {
+  const calls = serve(({ path }) => {
+    if (path.endsWith(failing)) return json({ code: 409, msg: '状态已变化' });
+    return json({ code: 0, data: path.endsWith('/active') ? active : path.endsWith('/start') ? { sessionId: 9 } : {} });
+  });
+  const reload = vi.fn();
+  const writes = () => calls.filter(({ method }) => method !== 'GET').map(({ path, body }) => `${path.split('/capability/')[1]} ${body}`);
+  return { desk: createCardDesk(reload), reload, writes };
+}
+const answer = (...answers: boolean[]) => {
+  const confirm = vi.spyOn(businessDialog, 'confirm');
+  for (const one of answers) confirm.mockResolvedValueOnce(one);
+};
+const draft = { sessionId: 4, snapshot: { capabilityName: '还没保存的' } };
+
+test.each([
+  ['in its own conversation', { sessionId: 4, capabilityId: 12 }, '12', []],
+  ['in a new one', null, '12', ['conversation/start {"capabilityId":12,"sourceChannel":"telvaro-web"}']],
+  [
+    'by an id that is too long for a number',
+    null,
+    '1961204882017460002',
+    ['conversation/start {"capabilityId":"1961204882017460002","sourceChannel":"telvaro-web"}'],
+  ],
+  [
+    'in place of an unsaved draft',
+    draft,
+    '12',
+    ['conversation/start {"capabilityId":12,"sourceChannel":"telvaro-web"}', 'conversation/4/abandon {}'],
+  ],
+])('a card is opened %s', async (_name, active, cardId, expected) => {
+  answer(true);
+  const { desk, writes } = open(active);
+  await desk.openCard(cardId);
+  expect([writes(), location.pathname]).toEqual([expected, '/capabilities/publish/chat']);
+});
+
+test('whoever keeps an unsaved draft stays, though the card is already off the market', async () => {
+  answer(true, false);
+  const { desk, reload, writes } = open(draft);
+  await desk.runManageAction('revise', '12');
+  expect([writes(), location.pathname, reload.mock.calls.length]).toEqual([['12/revise {}'], '/capabilities', 1]);
+  expect(desk.getState()).toEqual({
+    notice: { tone: 'success', text: '能力卡 #12 已退出市场并转为草稿，改完需重新提交审核，可随时点开卡片继续修改。' },
+  });
+});
+
+test.each([
+  ['/revise', '状态已变化'],
+  ['/start', '能力卡 #12 已退出市场并转为草稿，改完需重新提交审核，但编辑会话没能打开：状态已变化'],
+])('a revision that fails at %s says how far it came', async (failing, text) => {
+  answer(true);
+  const { desk, reload } = open(null, failing);
+  await desk.runManageAction('revise', '12');
+  expect([desk.getState(), reload.mock.calls.length]).toEqual([{ notice: { tone: 'error', text } }, 1]);
+});
