@@ -11,7 +11,6 @@ const defaultSettings = {
   theme: 'system',
   notifyEnabled: 1,
   soundEnabled: 1,
-  timezone: 'Asia/Shanghai',
   phoneDiscoverable: true,
   healthScorePublic: 0,
 };
@@ -54,8 +53,11 @@ export function account({ users, clock, newId }: Core) {
       fileAnswer(portrait(found(users.get(path.id('userId')), '用户不存在')), 'image/svg+xml'),
     ),
 
-    'GET settings/mine': ({ user }) => settingsOf(user.id),
-    'PUT settings/mine': ({ user, body }) => body.writeTo(settingsOf(user.id)),
+    'GET settings/mine': ({ user }) => ({ ...settingsOf(user.id), timezone: user.profile.timezone }),
+    'PUT settings/mine': ({ user, body }) => {
+      body.writeTo(settingsOf(user.id));
+      user.profile.timezone = body.text('timezone', user.profile.timezone);
+    },
 
     'GET notification/page': ({ user, query }) => page(noticesOf(user.id), query),
     'GET notification/unread-count': ({ user }) => ({ unreadCount: noticesOf(user.id).filter(({ status }) => status === unread).length }),
