@@ -1,0 +1,76 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { json, serve } from '#web/testService.ts';
+import { type AccountSettings, toAccountSettings } from './accountSettings.ts';
+import { createSettingsDesk } from './settingsDesk.ts';
+
+beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
+
+test.each([
+  [{}, { notifyEnabled: true, soundEnabled: true, phoneDiscoverable: true, timezone: 'Asia/Shanghai' }],
+  [
+    { notifyEnabled: 0, soundEnabled: '0', phoneDiscoverable: 'false' },
+    { notifyEnabled: false, soundEnabled: false, phoneDiscoverable: false },
+  ],
+  [
+    { phoneDiscoverable: null, timezone: 'Europe/Paris' },
+    { phoneDiscoverable: true, timezone: 'Europe/Paris' },
+  ],
+])('the settings %j', (row, settings) => {
+  expect(toAccountSettings(row)).toMatchObject(settings);
+});
+
+/** A service that takes over only these fields. */
+async function open(taken: readonly string[], read: () => Response | undefined = () => undefined) {
+  let held: Record<string, unknown> = { timezone: 'Asia/Shanghai' };
+  const sent: unknown[] = [];
+  serve(({ method, body }) => {
+    if (method === 'GET') return read() ?? json({ code: 0, data: held });
+    const change = JSON.parse(body);
+    sent.push(change);
+    held = { ...held, ...Object.fromEntries(Object.entries(change).filter(([name]) => taken.includes(name))) };
+    return json({ code: 0 });
+  });
+  const onTimezoneChange = vi.fn(async () => undefined);
+  const desk = createSettingsDesk(onTimezoneChange);
+  await desk.read();
+  const save = async (change: Partial<AccountSettings>) => {
+    desk.edit(change);
+    await desk.save();
+    return desk.getState();
+  };
+  return { desk, save, sent, onTimezoneChange };
+}
+const all = ['notifyEnabled', 'soundEnabled', 'phoneDiscoverable', 'timezone'];
+
+test('what was changed is sent, read back, and told to the profile', async () => {
+  const { save, sent, onTimezoneChange } = await open(all);
+  expect(await save({ timezone: 'UTC' })).toMatchObject({ notice: '设置已保存', error: '', saved: { timezone: 'UTC' } });
+  await save({ phoneDiscoverable: false });
+  await save({ phoneDiscoverable: false });
+  const switches = { notifyEnabled: 1, soundEnabled: 1, timezone: 'UTC' };
+  expect(sent).toEqual([switches, { ...switches, phoneDiscoverable: false }]);
+  expect(onTimezoneChange).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['phoneDiscoverable', { phoneDiscoverable: false }, /^「允许通过手机号找到我」未能保存/],
+  ['soundEnabled', { soundEnabled: false, notifyEnabled: false }, /^部分设置未能保存/],
+])('a service that does not take over %s is no success', async (missing, change, error) => {
+  const { save } = await open(all.filter((name) => name !== missing));
+  const state = await save(change);
+  expect(state).toMatchObject({ notice: '', error: expect.stringMatching(error) });
+  expect(state.edited).toEqual(state.saved);
+});
+
+test('settings that cannot be read back stay as they were edited, and are not called saved', async () => {
+  let isBroken = false;
+  const { save } = await open(all, () => (isBroken ? json({ code: 500, msg: '服务繁忙' }) : undefined));
+  isBroken = true;
+  expect(await save({ soundEnabled: false })).toMatchObject({
+    notice: '',
+    error: '设置已提交，但没能读回确认：服务繁忙',
+    saved: { soundEnabled: true },
+    edited: { soundEnabled: false },
+  });
+});
