@@ -1,6 +1,44 @@
+import { useSearchParams } from 'react-router';
+import { useAuth } from '#web/features/auth/AuthProvider.tsx';
+import { readAccountOverview, sampleAccount } from '#web/features/profile/home/accountOverview.ts';
+import { ProfileHeader } from '#web/features/profile/home/ProfileHeader.tsx';
+import { EntryPanel, PracticePanel, ThemePanel } from '#web/features/profile/home/ProfilePanels.tsx';
+import { profileMenuEntries } from '#web/features/profile/home/profileMenuEntries.ts';
 import type { Appearance } from '#web/shared/appearance/appearance.ts';
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
-export default function ProfileHome(_: { appearance: Appearance; onPreview: (label: string) => void }) {
-  return <PagePlaceholder />;
+export default function ProfileHome({ appearance }: { readonly appearance: Appearance }) {
+  const translate = useTranslate();
+  const { status, profile, logout } = useAuth();
+  const [query] = useSearchParams();
+  const isSample = query.get('ui-preview') === '1';
+  const { data } = useLatestRead(async (signal) => (isSample ? undefined : readAccountOverview(signal)), [isSample], { fallback: '' });
+  const overview = isSample ? sampleAccount.overview : data;
+  return (
+    <div className="tv-stack">
+      <ProfileHeader
+        status={isSample ? 'sample' : status}
+        profile={isSample ? sampleAccount.profile : profile}
+        logout={logout}
+        overview={overview}
+      />
+      <div className="tv-columns">
+        <div className="tv-panels">
+          <EntryPanel title="接单与履约" description="管理任务、能力与协作安排" entries={profileMenuEntries.work} />
+          <EntryPanel
+            title="个人服务"
+            description="常用工具与个人服务入口"
+            more={{ text: '钱包', to: '/profile/wallet' }}
+            entries={profileMenuEntries.services}
+          />
+          <PracticePanel overview={overview} />
+        </div>
+        <aside className="tv-panels tv-side" aria-label={translate('账户与偏好')}>
+          <EntryPanel title="账户与安全" description="身份认证、隐私与数据管理" entries={profileMenuEntries.security} />
+          <ThemePanel appearance={appearance} />
+        </aside>
+      </div>
+    </div>
+  );
 }

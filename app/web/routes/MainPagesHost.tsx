@@ -36,7 +36,7 @@ export function MainPagesHost() {
           <LazyPage name={ownPage} />
         ) : (
           <RoutePort outlivesAccount={isMarket}>
-            {section === 'profile' && <ProfileHome appearance={appearance} onPreview={onPreview} />}
+            {section === 'profile' && <ProfileHome appearance={appearance} />}
             {section === 'themes' && <ThemesPage appearance={appearance} onApply={apply} saving={saving} />}
             {isMarket && <MarketPageSwitch page={section} onPreview={onPreview} />}
           </RoutePort>

@@ -3,7 +3,8 @@ import { startTransition, useOptimistic } from 'react';
 import { setDisplayLanguage, useDisplayLanguage, useTranslate } from './displayLanguage.ts';
 import type { DisplayLanguage } from './storedLanguage.ts';
 
-export function LanguageSelect() {
+/** In a form it stands as a field under its label, in the top bar beside an icon. */
+export function LanguageSelect({ isField = false }: { readonly isField?: boolean }) {
   const translate = useTranslate();
   const [shown, show] = useOptimistic(useDisplayLanguage());
 
@@ -14,11 +15,11 @@ export function LanguageSelect() {
     });
 
   return (
-    <label className="tv-language">
-      <Languages className="tv-icon" />
-      <span className="tv-hidden-text">{translate('显示语言')}</span>
+    <label className={isField ? 'tv-field' : 'tv-language'}>
+      {!isField && <Languages className="tv-icon" />}
+      <span className={isField ? 'tv-label' : 'tv-hidden-text'}>{translate('显示语言')}</span>
       <select
-        className="tv-select is-quiet"
+        className={`tv-select ${isField ? 'tv-input' : 'is-quiet'}`}
         data-track="shared/i18n/LanguageSelect.select"
         value={shown}
         onChange={(event) => choose(event.target.value === 'en' ? 'en' : 'zh-CN')}

@@ -1,0 +1,86 @@
+import { Link } from 'react-router';
+import { type AuthState, profileDisplayName } from '#web/features/auth/AuthProvider.tsx';
+import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
+import type { AccountOverview } from './accountOverview.ts';
+
+const statusTags = {
+  authenticated: { text: '已登录', look: 'is-success' },
+  checking: { text: '核验中', look: '' },
+  anonymous: { text: '未登录', look: '' },
+  sample: { text: '设计预览', look: '' },
+};
+
+interface ProfileHeaderProps {
+  readonly status: keyof typeof statusTags;
+  readonly profile: AuthState['profile'];
+  readonly logout: AuthState['logout'];
+  readonly overview: AccountOverview | undefined;
+}
+
+/** Who is signed in, and how they stand. Here one signs out. */
+export function ProfileHeader({ status, profile, logout, overview }: ProfileHeaderProps) {
+  const translate = useTranslate();
+  const known = recordOrEmpty(profile);
+  const name = profileDisplayName(profile);
+  const tag = statusTags[status];
+  return (
+    <div className="tv-panels">
+      <header className="tv-panel tv-profile">
+        <UserAvatar src={pickText(known, 'avatarUrl', 'avatar')} name={name} className="is-huge" />
+        <div>
+          <h2>
+            {name}
+            <span className={`tv-tag ${tag.look}`}>{translate(tag.text)}</span>
+          </h2>
+          <p>{pickText(known, 'bio') || translate('还没有填写个人简介')}</p>
+          <small className="tv-muted">
+            {`${translate('用户标识')} ${pickText(known, 'userId', 'id') || '—'} · ${pickText(known, 'timezone') || '—'}`}
+          </small>
+        </div>
+        <div className="tv-buttons">
+          <Link className="tv-button" to="/profile/edit" data-track="pages/ProfileHome.Link">
+            {translate('编辑资料')}
+          </Link>
+          {status === 'authenticated' || status === 'sample' ? (
+            <button className="tv-button is-quiet" type="button" data-track="pages/ProfileHome.logout" onClick={() => void logout()}>
+              {translate('退出账号')}
+            </button>
+          ) : (
+            <Link className="tv-button is-primary" to="/login" data-track="pages/ProfileHome.Link.2">
+              {translate('登录账号')}
+            </Link>
+          )}
+        </div>
+      </header>
+      <Figures overview={overview} />
+    </div>
+  );
+}
+
+function Figures({ overview }: Pick<ProfileHeaderProps, 'overview'>) {
+  const translate = useTranslate();
+  const { level = '—', rating = '', orders = '—', balance = '—' } = overview ?? {};
+  const figures = [
+    { label: '信誉等级', value: level },
+    { label: '平台评分', value: rating || '—', note: overview && !rating ? '暂无评价' : '' },
+    { label: '完成单量', value: orders },
+    { label: '可用余额', value: balance },
+  ];
+  return (
+    <dl className="tv-panel tv-figures">
+      {figures.map(({ label, value, note }) => (
+        <div key={label}>
+          <dt>{translate(label)}</dt>
+          <dd>{value}</dd>
+          {note && (
+            <dd>
+              <small className="tv-muted">{translate(note)}</small>
+            </dd>
+          )}
+        </div>
+      ))}
+    </dl>
+  );
+}

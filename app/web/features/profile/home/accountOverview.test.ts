@@ -1,0 +1,38 @@
+import { beforeEach, expect, test } from 'vitest';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { json, serve } from '#web/testService.ts';
+import { readAccountOverview } from './accountOverview.ts';
+
+beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
+
+test('what did arrive is shown, though a reading has failed', async () => {
+  const answers = new Map<string, Response>([
+    ['summary', json({ code: 0, data: { availableBalance: 0 } })],
+    ['7', json({ code: 0, data: { levelName: '金牌', totalOrders: 0 } })],
+  ]);
+  serve(({ path }) => answers.get(path.split('/').at(-1) ?? '') ?? json({ code: 500 }));
+  expect(await readAccountOverview(new AbortController().signal)).toEqual({
+    balance: '¥0.00',
+    level: '金牌',
+    rating: '',
+    orders: '0',
+    practice: [],
+    isPartial: true,
+  });
+});
+
+test('finished work has a name and a time, however little is known of it', async () => {
+  const rows = [
+    { id: 1, passedTime: '2026-12-30T09:05:00' },
+    { id: 2, nodeTitle: '选题表', createTime: '2026-12-29 10:00:00' },
+  ];
+  serve(({ path }) => json({ code: 0, data: path.endsWith('/page') ? { list: rows } : {} }));
+  const { practice, balance } = await readAccountOverview(new AbortController().signal);
+  expect([practice, balance]).toEqual([
+    [
+      { id: '1', title: '实践记录', time: '2026-12-30 09:05' },
+      { id: '2', title: '选题表', time: '2026-12-29 10:00' },
+    ],
+    '—',
+  ]);
+});
