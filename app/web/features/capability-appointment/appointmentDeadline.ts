@@ -22,6 +22,7 @@ export function toDeadline(value: unknown) {
   const { limit, waiting } = kinds.get(kind) ?? otherKind;
   const remainingSeconds = Math.max(0, Math.floor(pickNumber(row, 'remainingSeconds') ?? 0));
   return {
+    kind,
     at,
     limit,
     waiting,

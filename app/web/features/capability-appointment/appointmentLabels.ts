@@ -25,7 +25,8 @@ export const isTerminalAppointmentState = (state: string): boolean => stateOf(st
 /** The group chat is open, and members may be invited. */
 export const isRoomActiveState = (state: string): boolean => stateOf(state)?.hasRoom === true;
 
-const labelIn =
+/** Reads a word by a table of labels, and others by the given function. */
+export const labelIn =
   (labels: Readonly<Record<string, string>>, fallback: (word: string) => string) =>
   (word: string): string =>
     (Object.hasOwn(labels, statusWord(word)) && labels[statusWord(word)]) || fallback(word);

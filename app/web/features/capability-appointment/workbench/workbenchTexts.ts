@@ -1,0 +1,142 @@
+import { isTerminalAppointmentState, labelIn } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
+import { appointmentFundText } from '#web/features/capability-appointment/appointmentProgress.ts';
+import type { Appointment, AppointmentSettlement } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { refundWords } from '#web/features/capability-appointment/refund/refundWords.ts';
+import { pathPart } from '#web/shared/api/apiPath.ts';
+import { serviceNow } from '#web/shared/api/serviceClock.ts';
+import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';
+import { moneyText, statusWord, textOr } from '#web/shared/format/text.ts';
+import { negotiationSplitText } from './refundProposals.ts';
+
+/** How the workbench says what the service means. */
+
+export const rejectReasonOptions = [
+  ['time_conflict', '时间无法安排'],
+  ['scope_mismatch', '需求与服务范围不匹配'],
+  ['capacity', '当前服务能力不足'],
+  ['other', '其他原因'],
+] as const;
+
+export const terminateReasonOptions = [
+  ['capacity', '当前服务能力不足'],
+  ['scope_mismatch', '需求与服务范围不匹配'],
+  ['provider_unavailable', '服务者无法承接'],
+  ['other', '其他原因'],
+] as const;
+
+export const serviceModeText = labelIn({ online: '线上服务', offline: '线下服务' }, (word) => textOr(word, '双方待约定'));
+
+export const disputeStateText = labelIn(
+  { resolved_full_refund: '已裁决 · 全额退款', resolved_split: '已裁决 · 按裁决结算' },
+  () => '处理中',
+);
+export const isDisputeResolved = ({ disputeState }: Appointment): boolean => disputeState.startsWith('resolved');
+
+export const settlementTypeLabel = labelIn({ accept: '需求方验收', auto_accept: '系统代验收', negotiated: '协商退款结算' }, (word) =>
+  textOr(word, '待回读'),
+);
+export const settlementTypeNote = labelIn(
+  {
+    accept: '需求方确认验收后触发结算。',
+    auto_accept: '验收期到期未处理，由系统代为验收并向服务者放款。',
+    negotiated: '双方协商退款达成一致，按实付扣除退款后的余额结算。',
+  },
+  () => '结算方式以服务端回读为准。',
+);
+export const isNegotiatedSettlement = ({ type, refundAmount }: AppointmentSettlement): boolean =>
+  type === 'negotiated' || Number(refundAmount) > 0;
+
+const percent = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 });
+export function commissionRateText(rate: number | undefined): string {
+  if (rate === undefined) return '待回读';
+  return `${percent.format(rate <= 1 ? rate * 100 : rate)}%`;
+}
+
+/** One word for how the refund stands; empty when there is none. */
+export const appointmentRefundWord = ({ isRefunded, refundStatus }: Appointment): string =>
+  isRefunded ? 'refunded' : statusWord(refundStatus);
+
+const refundTexts: readonly (readonly [words: ReadonlySet<string>, text: string])[] = [
+  [refundWords.requested, '退款申请已提交'],
+  [new Set(['processing', 'channel_processing']), '支付渠道处理中'],
+  [new Set(['accepted']), '支付渠道已受理'],
+  [refundWords.reconciling, '渠道成功，账务核对中'],
+  [refundWords.done, '退款完成'],
+  [refundWords.stuck, '退款待人工核对'],
+];
+export const refundStatusText = (word: string): string => refundTexts.find(([words]) => words.has(word))?.[1] ?? textOr(word, '等待读取');
+
+/** Where the money is; a refund that needs people is not simply under way. */
+export function workbenchFundText(appointment: Appointment): string {
+  const { amount, paymentStatus, settlementStatus } = appointment;
+  const isRefunding = paymentStatus === '2' || settlementStatus === 'refunding';
+  const isStuck = ['failed', 'human_review', 'manual_review'].includes(appointmentRefundWord(appointment));
+  return isRefunding && isStuck ? `${moneyText(amount)} 退款待人工核对` : appointmentFundText(appointment, amount);
+}
+
+/** Enough of it to compare two versions by eye. */
+export const shortEvidenceHash = (hash: string): string => hash.slice(0, 12);
+
+/** Why there is no group chat yet, or none at all. */
+const roomless: readonly (readonly [states: readonly string[], title: string, detail: string])[] = [
+  [['pending_payment'], '预约尚未支付，暂无预约群', '需求方完成微信支付后，还需服务者确认接单，服务端才会创建预约群。'],
+  [
+    ['awaiting_provider', 'pending'],
+    '等待服务者确认接单',
+    '预约群在服务者确认接单时由服务端创建，支付成功不会立即建群，请等待服务者处理。',
+  ],
+  [['cancelled', 'refund_pending', 'refunded'], '本单未进入履约，没有预约群', '当前状态下服务端没有返回可进入的预约会话。'],
+];
+
+const whyRoomless = (state: string) => roomless.find(([states]) => states.includes(state));
+
+export function roomStateTitle({ state, conversationId }: Appointment): string {
+  if (!conversationId) return whyRoomless(state)?.[1] ?? '服务端未返回本单会话';
+  return isTerminalAppointmentState(state) ? '预约群已转为只读' : '预约群已建立';
+}
+
+export function roomStateDetail({ state, conversationId }: Appointment): string {
+  if (!conversationId) return whyRoomless(state)?.[2] ?? '当前状态下服务端没有返回可进入的预约会话。';
+  return isTerminalAppointmentState(state)
+    ? '预约已结束，群内消息只保留供双方回看，不再开放发言。'
+    : '预约双方与受邀成员在同一会话内沟通，消息与业务记录由服务端关联留痕。';
+}
+
+/** What an early end means for the money. */
+export function terminationDetailText(appointment: Appointment): string {
+  const split = negotiationSplitText(appointment.negotiation, appointment);
+  const texts = new Map([
+    ['partial_refund_pending', `协商退款已达成：${split}；退款正在原路退回，到账以支付渠道和平台账务核对为准。`],
+    ['partially_refunded', `协商退款已完成：${split}，余额已按结算规则放款。`],
+    ['refund_pending', '预约已终止，已付款项正在原路退回，到账以支付渠道和平台账务核对为准。'],
+    ['refunded', '预约已终止，已付款项已原路退回。'],
+  ]);
+  return texts.get(appointment.state) ?? '预约已终止，本单未付款，不产生退款。';
+}
+
+/** In an hour, as a field for a date and a time takes it. Appointments are agreed on in the service's hours. */
+export const rescheduleMinimumTime = (): string =>
+  formatBeijingTime(new Date(serviceNow() + 3_600_000))
+    .slice(0, 16)
+    .replace(' ', 'T');
+
+/** The time that holds while another one is proposed. */
+export const agreedTimeText = ({ originalExpectedTime, expectedTime }: Appointment): string =>
+  originalExpectedTime || expectedTime || '原预约时间待服务端回读';
+export const proposedTimeText = ({ proposedExpectedTime }: Appointment): string => proposedExpectedTime || '新预约时间待服务端回读';
+
+/** Whom the viewer deals with. */
+export function counterpartName({ viewerRole, ...appointment }: Appointment): string {
+  return viewerRole === 'provider'
+    ? appointment.requesterName || `需求方 #${appointment.requesterUserId || '待回读'}`
+    : appointment.providerName || `服务者 #${appointment.providerUserId || '待回读'}`;
+}
+
+/** To the evidence room of the dispute that there is, or to where one is opened. */
+export function disputePath({ id, allowed, activeDisputeId }: Appointment): string {
+  return allowed.has('view_dispute') && activeDisputeId ? `/disputes/${pathPart(activeDisputeId)}` : `${appointmentPath(id)}/dispute`;
+}
+export const refundPath = ({ id }: Appointment): string => `${appointmentPath(id)}/refund`;
+/** Whether there is a refund to look at. */
+export const isRefundShown = ({ hasRefund, allowed }: Appointment): boolean => hasRefund || allowed.has('view_refund');
