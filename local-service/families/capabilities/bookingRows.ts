@@ -144,12 +144,13 @@ export function negotiationRow({ order, requesterId }: Appointment, negotiation:
   };
 }
 
-export function settlementRow({ order, settlement, refund }: Appointment) {
+export function settlementRow({ settlement, refund }: Appointment) {
   if (!settlement) return undefined;
   const { record, type } = settlement;
   const { id, cents, fee, incomeId, feeId, at } = record;
   return {
-    originalAmount: yuanText(order.cents),
+    // What is settled: without the part that goes back.
+    originalAmount: yuanText(cents),
     providerAmount: yuanText(cents - fee),
     commissionAmount: yuanText(fee),
     refundAmount: yuanText(refund?.record.cents ?? 0n),

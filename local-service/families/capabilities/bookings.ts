@@ -160,7 +160,11 @@ const rights: Readonly<Record<string, readonly [side: Side | 'both', states: rea
   accept_refund_proposal: ['both', negotiable(), ({ appointment, userId }) => isProposedBy(appointment, userId) === false],
   reject_refund_proposal: ['both', negotiable(), ({ appointment, userId }) => isProposedBy(appointment, userId) === false],
   withdraw_refund_proposal: ['both', negotiable(), ({ appointment, userId }) => isProposedBy(appointment, userId) === true],
-  open_dispute: ['both', ['delivered', 'supplement_requested'], isSettledBetween],
+  open_dispute: [
+    'both',
+    ['confirmed', 'delivered', 'supplement_requested'],
+    (look) => isSettledBetween(look) && (look.appointment.state !== 'confirmed' || hasFailedToAgree(look)),
+  ],
   review: ['requester', ['completed'], ({ appointment }) => !appointment.review],
 };
 
@@ -174,6 +178,10 @@ function isProposedBy(appointment: Appointment, userId: bigint): boolean | undef
 /** Nobody waits for an answer about the money. */
 function isSettledBetween({ appointment }: Look): boolean {
   return !isDisputed(appointment) && !openNegotiationOf(appointment);
+}
+/** Before a delivery there is nothing to dispute but money that the other side does not give back. */
+function hasFailedToAgree({ appointment }: Look): boolean {
+  return appointment.negotiations.some(({ status }) => status === 'rejected' || status === 'expired');
 }
 function hasRevisions({ appointment }: Look): boolean {
   return appointment.revisionUsed < appointment.terms.revisionLimit;
