@@ -1,5 +1,8 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { useParams } from 'react-router';
+import { AppointmentDetail } from '#web/features/capability-appointment/workbench/AppointmentDetail.tsx';
+import { imApi } from '#web/features/messaging/imApi.ts';
 
 export default function CapabilityAppointmentDetailPage() {
-  return <PagePlaceholder />;
+  const { appointmentId = '' } = useParams();
+  return <AppointmentDetail appointmentId={appointmentId} readFriends={imApi.getFriends} />;
 }

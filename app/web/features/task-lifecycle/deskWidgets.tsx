@@ -16,7 +16,7 @@ import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 /** What the desks and the closing pages of a task share on the screen. They take their texts in Chinese. */
 
 interface DeskState extends SeenRecord<unknown> {
-  readonly busy: unknown;
+  readonly busy?: unknown;
   /** The command whose outcome is open, or on pages with several buttons the id of each such command. */
   readonly held?: unknown;
   readonly open?: Readonly<Record<string, string>>;

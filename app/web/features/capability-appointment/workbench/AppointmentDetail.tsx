@@ -1,0 +1,168 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { PageState } from '#web/shared/ui/PageState.tsx';
+import { AppointmentHead } from './AppointmentHead.tsx';
+import { type AppointmentWorkbench, createAppointmentWorkbench } from './appointmentWorkbench.ts';
+import { DecisionDock } from './DecisionDock.tsx';
+import { type AppointmentDialogKey, appointmentDialogs, isDialogKey } from './dialogs/appointmentDialogs.ts';
+import { AppointmentPaySection } from './PaySection.tsx';
+import { AcceptancePanel, Closure, ReviewForm, SupplementForm } from './panels/AcceptancePanels.tsx';
+import { DisputeBanner, RescheduleBanner, TerminationBanner } from './panels/Banners.tsx';
+import { BookingBasis, ProviderDecision, RescheduleResponse } from './panels/BookingPanels.tsx';
+import { DeliveryForm, DeliveryVersion } from './panels/DeliveryPanels.tsx';
+import type { Friend } from './panels/Invitations.tsx';
+import { NegotiationPanel } from './panels/NegotiationPanel.tsx';
+import { RoomPanel } from './panels/RoomPanel.tsx';
+import { SettlementPanel } from './panels/SettlementPanel.tsx';
+import { SideColumn } from './SideColumn.tsx';
+import { track, type WorkbenchView } from './workbenchParts.tsx';
+import './appointmentWorkbench.css';
+
+interface AppointmentDetailProps {
+  readonly appointmentId: BusinessId;
+  /** Whom the viewer can ask to join the group chat. */
+  readonly readFriends: () => Promise<readonly Friend[]>;
+}
+
+const places = { payment: 'appointment-payment', delivery: 'appointment-delivery' };
+
+/** The one page on which both sides carry an appointment from the payment to the review. */
+export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDetailProps) {
+  const bench = useDesk(() => createAppointmentWorkbench(appointmentId));
+  const { data: appointment, draft: inputs, busy, sent, isReading, readError } = useController(bench);
+  const [dialog, setDialog] = useState<AppointmentDialogKey>();
+  const [hasJustPaid, setJustPaid] = useState(false);
+  const closeDialog = useCallback(() => setDialog(undefined), []);
+  if (!appointment) return <Missing readError={readError} isReading={isReading} onRead={bench.refresh} />;
+
+  const view: WorkbenchView = {
+    bench,
+    appointment,
+    inputs,
+    busy,
+    press(action) {
+      setJustPaid(false);
+      if (!isDialogKey(action)) return void bench.perform(action);
+      bench.dropError();
+      bench.edit({ isAgreed: false });
+      setDialog(action);
+    },
+  };
+  const Dialog = dialog && appointmentDialogs[dialog];
+  const requestId = sent && sent.name !== 'view_settlement' ? sent.requestId : '';
+  return (
+    <>
+      <div className="tv-stack">
+        <PageBack to="/appointments" label="返回我的预约" />
+        <AppointmentHead appointment={appointment} isReading={isReading} isBusy={busy !== undefined} onRead={bench.refresh} />
+        <Outcome bench={bench} isCovered={dialog !== undefined} paidText={hasJustPaid ? paidText : ''} />
+        <DisputeBanner view={view} />
+        <RescheduleBanner view={view} />
+        <TerminationBanner view={view} />
+        {appointment.allowed.has('pay') && (
+          <AppointmentPaySection
+            id={places.payment}
+            appointment={appointment}
+            isReading={isReading}
+            onPaid={() => {
+              bench.dropError();
+              setJustPaid(true);
+              void bench.refresh();
+            }}
+            onRefresh={bench.refresh}
+          />
+        )}
+        <div className="tv-columns">
+          <div className="tv-panels">
+            <BookingBasis view={view} />
+            <ProviderDecision view={view} />
+            <RescheduleResponse view={view} />
+            <RoomPanel view={view} readFriends={readFriends} />
+            <DeliveryVersion delivery={appointment.delivery} />
+            <DeliveryForm view={view} id={places.delivery} />
+            <SupplementForm view={view} />
+            <AcceptancePanel view={view} />
+            <NegotiationPanel view={view} />
+            <SettlementPanel view={view} />
+            <ReviewForm view={view} />
+            <Closure view={view} />
+          </div>
+          <SideColumn view={view} requestId={requestId} />
+        </div>
+      </div>
+      <DecisionDock view={view} onPay={() => scrollTo(places.payment)} onDeliver={focusDeliveryForm} />
+      {Dialog && <Dialog view={view} onClose={closeDialog} />}
+    </>
+  );
+}
+
+const scrollTo = (id: string) => document.getElementById(id)?.scrollIntoView({ behavior: 'smooth' });
+
+function focusDeliveryForm() {
+  document.getElementById(places.delivery)?.querySelector('textarea')?.focus({ preventScroll: true });
+  scrollTo(places.delivery);
+}
+
+interface MissingProps {
+  readonly readError: string;
+  readonly isReading: boolean;
+  readonly onRead: () => unknown;
+}
+
+function Missing({ readError, isReading, onRead }: MissingProps) {
+  const readAgain = (
+    <button className="tv-button" type="button" aria-busy={isReading} data-track={`${track}.load`} onClick={onRead}>
+      重新读取
+    </button>
+  );
+  return (
+    <div className="tv-stack">
+      <PageBack to="/appointments" label="返回我的预约" />
+      {readError ? (
+        <PageState error title="预约详情不可用" detail={readError} action={readAgain} />
+      ) : (
+        <PageState loading title="正在读取预约履约详情" detail="角色、状态、当前交付版本、结算凭证和可执行动作均由服务端回读。" />
+      )}
+    </div>
+  );
+}
+
+interface OutcomeProps {
+  readonly bench: AppointmentWorkbench;
+  /** A dialog stands over the page. */
+  readonly isCovered: boolean;
+  readonly paidText: string;
+}
+
+const paidText = '服务端已确认收款，本单进入「待服务者确认」；服务者接单后会自动建预约群。';
+
+/** What became of the last command. Invitations and the tools for local development tell it where they stand. */
+function Outcome({ bench, isCovered, paidText }: OutcomeProps) {
+  const { sent, notice, error, readError } = useController(bench);
+  const isToldElsewhere = sent?.name === 'invite_members';
+  const done = isToldElsewhere ? '' : notice || (error ? '' : paidText);
+  const undone = isToldElsewhere || sent?.name.startsWith('mock_') ? '' : error;
+
+  // What the user pressed stands far below: the page follows to what is said of it, once for each thing that is said.
+  const panel = useRef<HTMLDivElement>(null);
+  const said = [sent?.requestId, done, undone].join();
+  const told = useRef(said);
+  useEffect(() => {
+    if (isCovered || told.current === said) return;
+    told.current = said;
+    if (done || undone) panel.current?.focus();
+  }, [isCovered, said, done, undone]);
+
+  if (!done && !undone && !readError) return null;
+  return (
+    <div ref={panel} className="tv-stack" tabIndex={-1}>
+      <Notice tone="success" title="服务端已确认操作" text={done} />
+      <Notice tone="error" title="本次操作未确认" text={undone} />
+      {!undone && <Notice tone="warning" title="最新状态未能读取，以下是上次读到的内容" text={readError} />}
+    </div>
+  );
+}

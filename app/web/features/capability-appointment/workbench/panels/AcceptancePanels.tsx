@@ -1,0 +1,125 @@
+import { CircleCheck, Star } from 'lucide-react';
+import { revisionLimitText } from '#web/features/capability-appointment/serviceTerms.ts';
+import {
+  ActionButton,
+  ActionForm,
+  InputText,
+  InputTick,
+  track,
+  type WorkbenchPieceProps,
+} from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
+import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
+
+/** What the requester makes of a delivery, from a supplement to the review. */
+
+export function SupplementForm({ view }: WorkbenchPieceProps) {
+  const { deliveryVersion, terms } = view.appointment;
+  return (
+    <ActionForm view={view} action="request_supplement">
+      <PanelHead
+        eyebrow="需求方验收"
+        title="要求补充交付"
+        aside={`当前交付 V${deliveryVersion || 1} · 可修改 ${revisionLimitText(terms, true)}`}
+      />
+      <InputText
+        view={view}
+        name="supplement"
+        required
+        label="补充要求"
+        longest={2_000}
+        placeholder="明确缺失内容、需要补充的证据和再次验收标准。"
+      />
+      <div className="tv-formfoot">
+        <p className="tv-hint">提交后当前交付不会被覆盖，服务者需生成新版本。</p>
+        <ActionButton view={view} action="request_supplement" isSubmit disabled={!view.inputs.supplement.trim()}>
+          提交补充要求
+        </ActionButton>
+      </div>
+    </ActionForm>
+  );
+}
+
+export function AcceptancePanel({ view }: WorkbenchPieceProps) {
+  const { bench, appointment, inputs } = view;
+  const { deliveryVersion, deadline, extraDays, isExtended } = appointment;
+  const isChecked = inputs.checkedVersion === deliveryVersion;
+  return (
+    <ActionForm view={view} action="accept">
+      <PanelHead eyebrow="需求方验收" title="验收当前交付并触发结算" aside={`验收 V${deliveryVersion || 1}`} />
+      {deadline?.kind === 'auto_accept' && (
+        <p className="tv-hint">
+          {`${deadline.at} 到期未处理，系统将代为验收并向服务者放款。`}
+          {isExtended ? '本单验收期已延长过一次，不能再延长。' : `需要更多时间核对时，可延长一次验收期，最多再加 ${extraDays} 天。`}
+        </p>
+      )}
+      <div className="tv-pair">
+        <InputTick view={view} isTicked={isChecked} onTick={(isOn) => bench.edit({ checkedVersion: isOn ? deliveryVersion : undefined })}>
+          我已核对交付说明与成果<small>交付范围符合本次预约目标。</small>
+        </InputTick>
+        <p className="tv-check appointment-promise">
+          <CircleCheck className="tv-icon" aria-hidden />
+          <span>
+            结算由服务端事务执行<small>验收成功才会生成服务者入账、平台佣金与对账凭证。</small>
+          </span>
+        </p>
+      </div>
+      <div className="tv-formfoot">
+        <p className="tv-hint">验收后不可再次要求补充，请确认当前版本完整可用。</p>
+        <div className="tv-buttons">
+          <ActionButton view={view} action="extend_accept">
+            延长验收期
+          </ActionButton>
+          <ActionButton view={view} action="accept" isSubmit look="is-primary" disabled={!isChecked}>
+            验收并结算
+          </ActionButton>
+        </div>
+      </div>
+    </ActionForm>
+  );
+}
+
+export function ReviewForm({ view }: WorkbenchPieceProps) {
+  const { bench, inputs, busy } = view;
+  return (
+    <ActionForm view={view} action="review">
+      <PanelHead eyebrow="服务评价" title="评价本次能力服务" aside="验收结算后开放" />
+      <div className="tv-choice" role="radiogroup" aria-label="服务评分">
+        {[1, 2, 3, 4, 5].map((rating) => (
+          <label key={rating}>
+            <input
+              type="radio"
+              name="rating"
+              checked={rating === inputs.rating}
+              disabled={busy !== undefined}
+              data-track={`${track}.setReviewRating`}
+              onChange={() => bench.edit({ rating })}
+            />
+            <Star className="tv-icon is-small appointment-star" fill={rating <= inputs.rating ? 'currentColor' : 'none'} aria-hidden />
+            {`${rating} 分`}
+          </label>
+        ))}
+      </div>
+      <InputText view={view} name="review" label="评价内容（可选）" longest={2_000} placeholder="分享本次服务体验、交付质量和协作感受。" />
+      <div className="tv-formfoot">
+        <p className="tv-hint">评价提交后写入能力服务统计，不会修改结算结果。</p>
+        <ActionButton view={view} action="review" isSubmit look="is-primary">
+          提交评价
+        </ActionButton>
+      </div>
+    </ActionForm>
+  );
+}
+
+export function Closure({ view: { appointment } }: WorkbenchPieceProps) {
+  const { state, reviewTime, reviewRating, reviewContent } = appointment;
+  if (state !== 'completed' || !reviewTime) return null;
+  const said = [reviewRating && `${reviewRating} 分`, reviewContent || '需求方未填写文字评价。'];
+  return (
+    <section className="tv-empty">
+      <CircleCheck className="tv-icon" aria-hidden />
+      <small>业务闭环完成</small>
+      <h3>本次预约已验收、结算并评价</h3>
+      <p className="tv-lines">{said.filter(Boolean).join(' · ')}</p>
+    </section>
+  );
+}

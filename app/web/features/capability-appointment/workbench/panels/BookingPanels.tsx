@@ -1,0 +1,105 @@
+import { ArrowRight } from 'lucide-react';
+import { ServiceTermsPanel } from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
+import { stateBeforeReschedule } from '#web/features/capability-appointment/workbench/appointmentActions.ts';
+import { ActionButton, type WorkbenchPieceProps } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
+import { agreedTimeText, proposedTimeText, serviceModeText } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
+
+/** What was booked, and what the two sides have to decide before the work begins. */
+
+export function BookingBasis({ view: { appointment } }: WorkbenchPieceProps) {
+  const { packageName, expectedTime, serviceMode, contactName, contactMobile, message, workflowVersion, terms } = appointment;
+  return (
+    <>
+      <section className="tv-panel">
+        <PanelHead eyebrow="预约依据" title="服务约定与联系信息" aside={`流程版本 ${workflowVersion}`} />
+        <Facts
+          items={[
+            { label: '服务包', value: packageName || '按能力卡约定' },
+            { label: '期望时间', value: expectedTime || '双方待约定' },
+            { label: '服务方式', value: serviceModeText(serviceMode) },
+            { label: '联系人', value: contactName || '未填写' },
+            { label: '联系电话', value: contactMobile || '未填写' },
+            { label: '需求说明', value: message || '未补充需求说明', isWide: true },
+          ]}
+        />
+      </section>
+      <ServiceTermsPanel
+        terms={terms}
+        eyebrow="本单约定"
+        title="下单时锁定的服务条款"
+        aside={terms?.isDefined ? '已约定交付物与验收标准' : '未约定交付物与验收标准'}
+        withUsed
+        footnote="本单约定在下单时快照留存，验收与争议都以它为准；服务者之后修改能力卡不影响本单。"
+      />
+    </>
+  );
+}
+
+export function ProviderDecision({ view }: WorkbenchPieceProps) {
+  const { allowed } = view.appointment;
+  if (!allowed.has('confirm') && !allowed.has('reject')) return null;
+  return (
+    <section className="tv-panel">
+      <PanelHead eyebrow="服务者决策" title="核对预约并选择处理方式" aside="所有动作以服务端授权为准" />
+      <p className="tv-hint">
+        请先核对期望时间、服务方式、需求说明、联系方式和资金状态。改期不会立即覆盖原时间；拒绝预约会进入退款或终止流程。
+      </p>
+      <div className="tv-buttons is-end appointment-docked">
+        <ActionButton view={view} action="reject" look="is-danger">
+          拒绝预约
+        </ActionButton>
+        <ActionButton view={view} action="propose_reschedule">
+          协商改期
+        </ActionButton>
+        <ActionButton view={view} action="confirm" look="is-primary">
+          确认预约并履约
+        </ActionButton>
+      </div>
+    </section>
+  );
+}
+
+export function RescheduleResponse({ view }: WorkbenchPieceProps) {
+  const { appointment } = view;
+  const { allowed, rescheduleProposedTime, rescheduleReason } = appointment;
+  if (!allowed.has('accept_reschedule') && !allowed.has('reject_reschedule')) return null;
+  return (
+    <section className="tv-panel">
+      <PanelHead
+        eyebrow="需求方决策"
+        title="确认服务者提出的新时间"
+        aside={rescheduleProposedTime ? `提出于 ${rescheduleProposedTime}` : '请及时处理'}
+      />
+      <dl className="tv-facts tv-well appointment-times">
+        <div>
+          <dt>原预约时间</dt>
+          <dd>
+            <strong>{agreedTimeText(appointment)}</strong>
+            <p className="tv-hint">拒绝提议后继续按此时间执行</p>
+          </dd>
+        </div>
+        <ArrowRight className="tv-icon" aria-hidden />
+        <div>
+          <dt>建议新时间</dt>
+          <dd>
+            <strong>{proposedTimeText(appointment)}</strong>
+            <p className="tv-hint">{rescheduleReason || '改期原因待服务端回读'}</p>
+          </dd>
+        </div>
+      </dl>
+      <p className="tv-hint">
+        {`接受后服务端更新预约时间并保留版本记录；拒绝只撤销本次提议，预约恢复为「${stateBeforeReschedule(appointment)}」，不取消预约，也不发起退款。`}
+      </p>
+      <div className="tv-buttons is-end appointment-docked">
+        <ActionButton view={view} action="reject_reschedule">
+          拒绝改期
+        </ActionButton>
+        <ActionButton view={view} action="accept_reschedule" look="is-primary">
+          接受新时间
+        </ActionButton>
+      </div>
+    </section>
+  );
+}
