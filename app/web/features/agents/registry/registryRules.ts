@@ -1,0 +1,87 @@
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { agentStatus, type OwnAgent } from './ownAgents.ts';
+
+const { draft, enabled, disabled, disabledByPlatform } = agentStatus;
+const [approved, rejected] = [2, 3];
+
+export const agentStatusLabels = new Map([
+  [draft, '草稿'],
+  [enabled, '已启用'],
+  [disabled, '已停用'],
+  [disabledByPlatform, '平台停用'],
+]) as ReadonlyMap<number, string>;
+
+const isListed = ({ listingReviewStatus, listingState }: OwnAgent) => listingReviewStatus === approved && listingState === 'listed';
+const isInReview = ({ listingReviewStatus, listingState }: OwnAgent) =>
+  listingReviewStatus === 1 || listingReviewStatus === 4 || listingState === 'reviewing';
+
+type ConnectedIds = ReadonlySet<BusinessId>;
+
+/** The views of the user's agents. */
+export const agentFilters = {
+  all: { label: '全部', has: () => true },
+  enabled: { label: '已启用', has: (agent) => agent.agentStatus === enabled },
+  disabled: { label: '已停用', has: (agent) => agent.agentStatus === disabled || agent.agentStatus === disabledByPlatform },
+  draft: { label: '草稿', has: (agent) => agent.agentStatus === draft },
+  connected: { label: '本机已连接', has: (agent, connectedIds) => agent.isLocal && connectedIds.has(agent.id) },
+  listed: { label: '已上架', has: isListed },
+  reviewing: { label: '审核中', has: isInReview },
+  unlisted: { label: '未上架', has: (agent) => !isListed(agent) && !isInReview(agent) },
+} satisfies Record<string, { readonly label: string; readonly has: (agent: OwnAgent, connectedIds: ConnectedIds) => boolean }>;
+
+export type AgentStatusFilter = keyof typeof agentFilters;
+export const agentFilterNames = Object.keys(agentFilters) as readonly AgentStatusFilter[];
+
+export const filterAgents = (agents: readonly OwnAgent[], filter: AgentStatusFilter, connectedIds: ConnectedIds) =>
+  agents.filter((agent) => agentFilters[filter].has(agent, connectedIds));
+
+export const agentFilterCounts = (agents: readonly OwnAgent[], connectedIds: ConnectedIds) =>
+  Object.fromEntries(agentFilterNames.map((name) => [name, filterAgents(agents, name, connectedIds).length])) as Record<
+    AgentStatusFilter,
+    number
+  >;
+
+interface RegistryListingAction {
+  /** `publish` and `delist` are sent for the listing, `create` and `resubmit` lead to its editor, and the others offer nothing. */
+  readonly kind: 'create' | 'resubmit' | 'publish' | 'delist' | 'reviewing' | 'suspended';
+  readonly label: string;
+}
+
+/** What the owner can do here with an agent's listing. The lists of the market name the same actions in another way. */
+export function registryListingAction(agent: OwnAgent): RegistryListingAction | undefined {
+  if (agent.agentStatus === disabledByPlatform) return undefined;
+  if (!agent.listingId) return { kind: 'create', label: '上架到市场' };
+  if (agent.listingState === 'suspended') return { kind: 'suspended', label: '平台已停用' };
+  if (agent.listingReviewStatus === rejected) return { kind: 'resubmit', label: '修改并送审' };
+  if (agent.listingReviewStatus !== approved) return { kind: 'reviewing', label: '审核中' };
+  return agent.listingState === 'listed' ? { kind: 'delist', label: '下架' } : { kind: 'publish', label: '上架' };
+}
+
+const reviewLabels = new Map([
+  [1, '审核中'],
+  [4, '审核中'],
+  [rejected, '审核未通过'],
+]);
+const approvedLabels = new Map([
+  ['listed', '已上架'],
+  ['delisted', '已下架'],
+]);
+
+export function registryListingLabel({ listingState, listingReviewStatus = 0 }: OwnAgent): string {
+  if (listingState === 'suspended') return '平台停用';
+  if (listingReviewStatus !== approved) return reviewLabels.get(listingReviewStatus) ?? '待提交审核';
+  return approvedLabels.get(listingState) ?? '审核通过 · 待上架';
+}
+
+/** Why an agent cannot be deleted now; empty when it can. */
+export function agentDeleteBlock(agent: OwnAgent, runningIds: ReadonlySet<BusinessId>): string {
+  const blocks: readonly (readonly [isBlocked: boolean, text: string])[] = [
+    [!agent.id, '智能体编号缺失，请刷新后重试。'],
+    [agent.agentStatus === disabledByPlatform, '平台停用的智能体不能删除。'],
+    [agent.listingState === 'listed', '该智能体已上架到市场，请先下架后再删除。'],
+    [agent.listingState === 'suspended', '该智能体的上架记录已被平台停用，暂不能删除。'],
+    [isInReview(agent), '该智能体正在上架审核中，暂不能删除。'],
+    [agent.isLocal && runningIds.has(agent.id), '当前电脑正在运行该智能体任务，请等待完成或先断开后再删除。'],
+  ];
+  return blocks.find(([isBlocked]) => isBlocked)?.[1] ?? '';
+}
