@@ -28,6 +28,12 @@ export function useLocalConnectorState(): LocalConnectorState {
   return useMemo(() => ({ ...describe(snapshot, userId), refresh }), [snapshot, userId, refresh]);
 }
 
+/** The same for what is no component, as it is now. Somebody has to follow it. */
+export function localConnectorStateOf(userId: BusinessId): LocalConnectorState {
+  const { getSnapshot, refresh } = connectorStoreFor(userId);
+  return { ...describe(getSnapshot(), userId), refresh };
+}
+
 function describe(snapshot: LocalConnectorSnapshot | undefined, userId: BusinessId): Omit<LocalConnectorState, 'refresh'> {
   const own = snapshot?.userId === userId ? snapshot : undefined;
   const { localSessions = [], hostedSessions = [] } = own ?? {};

@@ -9,6 +9,8 @@ interface CatalogFilterChipsProps {
   readonly onPick: (value: string) => void;
   /** The element code of the chips. */
   readonly track?: string;
+  /** For options that say themselves what they are about. */
+  readonly hidesLabel?: boolean;
 }
 
 export function CatalogFilterChips({
@@ -18,11 +20,12 @@ export function CatalogFilterChips({
   selected,
   onPick,
   track = 'features/catalog/controls.onPick',
+  hidesLabel = false,
 }: CatalogFilterChipsProps) {
   const translate = useTranslate();
   return (
     <fieldset className="tv-chips" aria-label={translate(name)}>
-      <span className="tv-chips-label">{translate(label)}</span>
+      {!hidesLabel && <span className="tv-chips-label">{translate(label)}</span>}
       {options.map((option) => (
         <button
           key={option.value}

@@ -9,24 +9,42 @@ interface CatalogTabsProps {
   readonly label: string;
   /** The element code of the tabs. */
   readonly track?: string;
+  /** The id of what the tabs change. The chosen one, whose id is the same with `-tab`, gives it its name. */
+  readonly panel?: string;
+  /** What waits for the user behind a tab. */
+  readonly counts?: Readonly<Record<string, number>>;
+  /** `tv-segments` suits the views of a part of the page. */
+  readonly className?: string;
 }
 
-export function CatalogTabs({ items, value, onChange, label, track = 'features/catalog/controls.onChange' }: CatalogTabsProps) {
+export function CatalogTabs({
+  items,
+  value,
+  onChange,
+  label,
+  track = 'features/catalog/controls.onChange',
+  panel,
+  counts = {},
+  className = 'tv-tabs',
+}: CatalogTabsProps) {
   const translate = useTranslate();
   return (
-    <div className="tv-tabs" role="tablist" aria-label={translate(label)}>
+    <div className={className} role="tablist" aria-label={translate(label)}>
       {items.map((item) => (
         <button
           key={item}
           type="button"
           role="tab"
+          id={panel && item === value ? `${panel}-tab` : undefined}
           aria-selected={item === value}
+          aria-controls={item === value ? panel : undefined}
           tabIndex={item === value ? 0 : -1}
           data-track={track}
           onClick={() => onChange(item)}
           onKeyDown={(event) => chooseTabByKey(event, items, onChange)}
         >
           {translate(item)}
+          {Boolean(counts[item]) && <span className="tv-badge">{counts[item]}</span>}
         </button>
       ))}
     </div>

@@ -1,0 +1,92 @@
+import type { ConnectorStartResult } from '#app/bridge.ts';
+import { createLatestRequestRunner } from '#web/shared/async/latestRequest.ts';
+import { withTimeout } from '#web/shared/async/withTimeout.ts';
+import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+import { setConnectorBaseUrl, setConnectorToken } from '#web/shared/connector/connectorRequest.ts';
+import { type ConnectorHealth, getConnectorHealth, LOCAL_CONNECTOR_READY_EVENT } from '#web/shared/connector/health.ts';
+import { requestNetworkSettings } from '#web/shared/connector/userRequests.ts';
+import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+
+export interface ConnectorCheckState {
+  readonly status: 'idle' | 'checking' | 'ready' | 'unavailable';
+  readonly error: string;
+  /** What became of the network settings. */
+  readonly networkNotice: string;
+}
+
+/** Connections do with an older one; whoever sets this computer up is led to the newest. */
+const minVersion = 12;
+const checkLimitMs = 5_000;
+
+export async function checkConnectorHealth(signal: AbortSignal): Promise<ConnectorHealth> {
+  const health = await getConnectorHealth(signal);
+  if (health.version >= minVersion) return health;
+  throw new Error(desktopBridge() ? '内置连接器版本需要升级，请更新并重启客户端后重新检测。' : '请下载并启动最新版本的客户端。');
+}
+
+/** Has the desktop host start the connector, one way or another. */
+type Start = () => Promise<ConnectorStartResult>;
+
+/** Finds out whether this computer's connector is ready. `refresh` reads what it holds. */
+export function createConnectorCheck(refresh: () => Promise<unknown>) {
+  const owner = currentUserId();
+  const isCurrent = () => currentUserId() === owner;
+  const found = () => update((state) => ({ ...state, status: 'ready', error: '' }));
+  const { getState, subscribe, update } = createControllerFrame<ConnectorCheckState>({
+    initial: { status: 'idle', error: '', networkNotice: '' },
+    isCurrent,
+    watch() {
+      window.addEventListener(LOCAL_CONNECTOR_READY_EVENT, found);
+      return () => window.removeEventListener(LOCAL_CONNECTOR_READY_EVENT, found);
+    },
+  });
+  const checks = createLatestRequestRunner();
+  const settings = createLatestRequestRunner();
+
+  async function findConnector(start: Start | undefined, signal: AbortSignal): Promise<void> {
+    if (start) {
+      const started = await start();
+      signal.throwIfAborted();
+      if (!started.ok) throw new Error(started.error || '内置连接器启动失败，请重新检测。');
+      setConnectorBaseUrl(started.baseUrl);
+      setConnectorToken(started.authToken);
+    }
+    await withTimeout(signal, checkLimitMs, '检测本机客户端超时，请重新检测。', checkConnectorHealth);
+    await refresh();
+    signal.throwIfAborted();
+    window.dispatchEvent(new Event(LOCAL_CONNECTOR_READY_EVENT));
+  }
+
+  return {
+    getState,
+    subscribe,
+    found,
+    check: (start: Start | undefined = desktopBridge()?.ensureConnector) => {
+      update((state) => ({ ...state, status: 'checking', error: '' }));
+      return checks.run(
+        (signal) => findConnector(start, signal),
+        isCurrent,
+        found,
+        (failure) => {
+          const text = start ? failureText(failure, '内置连接器启动失败，请重新检测。') : '内置连接器暂不可用，请重新检测。';
+          update((state) => ({ ...state, status: 'unavailable', error: desktopBridge() ? text : '' }));
+        },
+      );
+    },
+    openNetworkSettings: () => {
+      const tell = (networkNotice: string) => update((state) => ({ ...state, networkNotice }));
+      return settings.run(
+        (signal) => requestNetworkSettings(signal),
+        isCurrent,
+        () => tell('网络设置已保存，可以重新连接本机。'),
+        (failure) => tell(failureText(failure, '')),
+      );
+    },
+    stop() {
+      checks.invalidate();
+      settings.invalidate();
+    },
+  };
+}

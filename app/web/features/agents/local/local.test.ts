@@ -1,0 +1,213 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { toOwnAgent } from '#web/features/agents/registry/ownAgents.ts';
+import { createAgentRegistry } from '#web/features/agents/registry/useAgentRegistry.ts';
+import { setConnectorBaseUrl } from '#web/shared/connector/connectorRequest.ts';
+import { connectorStoreFor } from '#web/shared/connector/connectorStore.ts';
+import { LOCAL_CONNECTOR_READY_EVENT } from '#web/shared/connector/health.ts';
+import { noConnection, refusal, serveConnector, serveEvents } from '#web/shared/connector/testConnector.ts';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { finishRequest, shownRequest } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { agentToStart } from './agentTools.ts';
+import { createConnectorCheck } from './connectorCheck.ts';
+
+const config = {
+  agentCode: 'writer',
+  displayName: '写手',
+  codexModel: 'm1',
+  publicDesc: '',
+  sandboxMode: 'read-only',
+  declaredAuthMode: 'chatgpt',
+  reasoningEffort: 'medium',
+};
+const row = { ...config, id: '11', revision: 2, agentStatus: 1 };
+const agent = toOwnAgent(row);
+const other = toOwnAgent({ ...row, id: '12', displayName: '译者' });
+
+const agents = '/app-api/vizid/app/aiagent/agent';
+const pageOf = (...list: object[]) => ({ code: 0, data: { list, total: list.length } });
+const ok = { code: 0 };
+
+let stop = () => {};
+beforeEach(() => {
+  saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '7' });
+  serveEvents();
+});
+afterEach(() => stop());
+
+/** Somebody looks at the page. */
+function openRegistry() {
+  const registry = createAgentRegistry();
+  const unfollow = [registry, connectorStoreFor('7')].map(({ subscribe }) => subscribe(() => undefined));
+  stop = () => {
+    registry.stop();
+    for (const end of unfollow) end();
+  };
+  return registry;
+}
+
+/** The user agrees to the next question. */
+async function agree() {
+  await vi.waitFor(() => expect(shownRequest()).toBeDefined());
+  const request = shownRequest()!;
+  finishRequest(request, '');
+  return request.message;
+}
+
+test('the list is read page by page, until a page comes back empty', async () => {
+  const list = Array.from({ length: 100 }, (_, at) => ({ ...row, id: String(at + 1) }));
+  const calls = serveConnector({ [`${agents}/page`]: [{ code: 0, data: { list, total: 250 } }, pageOf(row), pageOf()] });
+  const registry = openRegistry();
+  await registry.refresh();
+  expect(registry.getState()).toMatchObject({ isReading: false, readError: '' });
+  expect(registry.getState().agents).toHaveLength(101);
+  expect(calls.filter(({ path }) => path.endsWith('/page')).map(({ query }) => query.get('pageNo'))).toEqual(['1', '2', '3']);
+});
+
+test('a good reading clears the error of a failed one', async () => {
+  serveConnector({ [`${agents}/page`]: [{ code: 500, msg: '系统异常' }, pageOf(row)] });
+  const registry = openRegistry();
+  await registry.refresh();
+  expect(registry.getState()).toMatchObject({ isReading: false, readError: '系统异常' });
+  await registry.readAgain();
+  expect(registry.getState().readError).toBe('');
+});
+
+test.each([
+  ['which the service confirms', [], { notice: '已断开当前电脑与「写手」的本机及手机远程控制连接。', error: '' }],
+  [
+    'while the phone still reaches it',
+    [{ deviceId: 'pc-1', allowCommercial: false }],
+    { notice: '', error: '「写手」与当前电脑的连接还没有全部断开。请重新连接本机，再断开一次。' },
+  ],
+])('an agent is disconnected, %s', async (_name, hostedDevices, said) => {
+  serveConnector({
+    '/local/state': [{ userId: '7', deviceId: 'pc-1' }],
+    '/local/disconnect': [{ ok: true }],
+    '/hosted/disconnect': [refusal({ error: '关闭失败' })],
+    [`${agents}/11/disconnect`]: [ok],
+    [`${agents}/page`]: [pageOf({ ...row, hostedDevices })],
+  });
+  const registry = openRegistry();
+  await registry.refresh();
+  await registry.disconnect(agent);
+  expect(registry.getState()).toMatchObject(said);
+});
+
+test('several agents are disconnected one after the other, up to the first that stays', async () => {
+  const calls = serveConnector({ '/local/disconnect': [refusal({ error: '会话正忙' })] });
+  const registry = openRegistry();
+  const disconnecting = registry.disconnectAll([agent, other]);
+  expect(await agree()).toBe('断开当前电脑的 2 个本地智能体连接？不会影响其他电脑上的连接。');
+  await disconnecting;
+  expect(registry.getState()).toMatchObject({ error: '会话正忙', operation: undefined });
+  expect(calls.filter(({ path }) => path === '/local/disconnect')).toHaveLength(1);
+  expect(calls.some(({ path }) => path === `${agents}/page`)).toBe(false);
+});
+
+test('a connection that takes too long is cancelled by its user', async () => {
+  serveConnector({ '/local/connect': [() => new Promise<never>(() => {})] });
+  const registry = openRegistry();
+  const connecting = registry.connect(agent);
+  await vi.waitFor(() => expect(registry.getState()).toMatchObject({ connectingId: '11', stage: '正在建立本机智能体连接…' }));
+  registry.cancelFlow();
+  await connecting;
+  const rowError = { agentId: '11', text: '已取消连接，可调整配置后重试。' };
+  expect(registry.getState()).toMatchObject({ rowError, connectingId: undefined, operation: undefined, stage: '' });
+});
+
+test('nothing is done in the name of an account that takes the window meanwhile', async () => {
+  const calls = serveConnector({
+    [`${agents}/11/disable`]: [
+      () => {
+        saveSignInSession({ accessToken: 'b', refreshToken: 's', userId: '8' });
+        return new Response('{"code":0}');
+      },
+    ],
+  });
+  const registry = openRegistry();
+  await registry.toggle(agent);
+  await registry.connect(agent);
+  expect(calls.map(({ path }) => path).filter((path) => path !== '/local/events-ticket')).toEqual([`${agents}/11/disable`]);
+  expect(registry.getState()).toMatchObject({ error: '登录账号已变化，请重新进入智能体页面。' });
+});
+
+test('a registration whose answer was lost goes on with the agent that it made', async () => {
+  const created = { ...row, revision: 0, agentStatus: 0 };
+  const calls = serveConnector({
+    [`${agents}/create`]: [noConnection, { code: 409, msg: '唯一代号已被使用，请更换' }],
+    [`${agents}/page`]: [pageOf(created)],
+    [`${agents}/11`]: [
+      { code: 0, data: created },
+      { code: 0, data: { ...created, displayName: '写手二号' } },
+    ],
+    [`${agents}/11/enable`]: [ok],
+    '/local/connect': [{ connected: true, model: 'm1' }],
+    '/local/state': [{ userId: '7', hostedSessions: [{ agentId: '11' }] }],
+  });
+  const registry = openRegistry();
+  registry.openSetup();
+  for (const [field, value] of Object.entries(config)) registry.editSetup(field as keyof typeof config, value);
+  await registry.submitSetup();
+  expect(registry.getState()).toMatchObject({ error: '网络连接失败，请检查网络后重试', setup: { config } });
+  // Closed by mistake: what was typed is still there.
+  registry.closeSetup();
+  registry.openSetup();
+  registry.editSetup('displayName', ' 写手二号 ');
+  await registry.submitSetup();
+  expect(registry.getState()).toMatchObject({
+    error: '',
+    setup: undefined,
+    notice: expect.stringMatching(/^当前电脑已连接「写手二号」（m1）/),
+  });
+  const [update] = calls.filter(({ method }) => method === 'PUT');
+  expect(JSON.parse(update!.body)).toMatchObject({ displayName: '写手二号', revision: 0 });
+});
+
+test('somebody else’s use of a code does not lead to their agent', async () => {
+  serveConnector({ [`${agents}/create`]: [{ code: 409, msg: '唯一代号已被使用，请更换' }], [`${agents}/page`]: [pageOf(row)] });
+  const registry = openRegistry();
+  registry.openSetup();
+  for (const [field, value] of Object.entries(config)) registry.editSetup(field as keyof typeof config, value);
+  await registry.submitSetup();
+  expect(registry.getState().setup).not.toHaveProperty('id');
+  expect(registry.getState()).toMatchObject({ error: '唯一代号已被使用，请更换', setup: { config } });
+});
+
+const healthOf = (version: unknown, service = 'telvaro-local-connector') => ({ '/health': [{ service, version }] });
+
+test.each([
+  ['of this version', healthOf('12'), 'ready', ''],
+  ['that is too old', healthOf(11), 'unavailable', '内置连接器版本需要升级，请更新并重启客户端后重新检测。'],
+  ['that is another program', healthOf(99, 'other'), 'unavailable', '内置连接器版本需要升级，请更新并重启客户端后重新检测。'],
+])('a connector %s', async (_name, answers, status, error) => {
+  const onReady = vi.fn();
+  window.addEventListener(LOCAL_CONNECTOR_READY_EVENT, onReady, { once: true });
+  const calls = serveConnector(answers);
+  vi.stubGlobal('telvaroDesktop', { ensureConnector: async () => ({ ok: true, baseUrl: 'http://127.0.0.1:5200' }) });
+  const connector = createConnectorCheck(async () => undefined);
+  await connector.check();
+  expect(connector.getState()).toMatchObject({ status, error });
+  expect([calls[0]?.origin, onReady.mock.calls.length]).toEqual(['http://127.0.0.1:5200', status === 'ready' ? 1 : 0]);
+  window.removeEventListener(LOCAL_CONNECTOR_READY_EVENT, onReady);
+  setConnectorBaseUrl('http://127.0.0.1:5188');
+});
+
+test('why the host could not start the connector is told, also when it does not say', async () => {
+  vi.stubGlobal('telvaroDesktop', { ensureConnector: async () => ({ ok: false, error: '' }) });
+  const connector = createConnectorCheck(async () => undefined);
+  await connector.check();
+  expect(connector.getState()).toMatchObject({ status: 'unavailable', error: '内置连接器启动失败，请重新检测。' });
+  await connector.check(async () => ({ ok: false, error: '请选择本机 Codex 可执行程序。' }));
+  expect(connector.getState().error).toBe('请选择本机 Codex 可执行程序。');
+  vi.unstubAllGlobals();
+});
+
+test('Codex starts with the agent that bears its name, and never with one that the platform has disabled', () => {
+  const named = (displayName: string, agentStatus = 1) => toOwnAgent({ ...row, displayName, agentStatus });
+  const start = (...own: ReturnType<typeof named>[]) => agentToStart(own)?.displayName;
+  expect([start(named('写手'), named('我的 CODEX')), start(named('Codex', 3), named('写手')), start(named('写手', 3))]).toEqual([
+    '我的 CODEX',
+    '写手',
+    undefined,
+  ]);
+});

@@ -1,0 +1,23 @@
+import { type AgentConfig, agentConfigFields, blankAgentConfig } from '#web/features/agents/registry/agentConfig.ts';
+import type { OwnAgent } from '#web/features/agents/registry/ownAgents.ts';
+import { pickNumber } from '#web/shared/api/answerReaders.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+
+/** The configuration that is connected once it has been saved. */
+export interface SetupForm {
+  /** Absent for an agent that is not registered yet. */
+  readonly id?: BusinessId | undefined;
+  /** What a change is based on. */
+  readonly revision: number;
+  readonly config: AgentConfig;
+}
+
+export const newSetupForm = (): SetupForm => ({
+  revision: 0,
+  config: { ...blankAgentConfig, agentCode: `codex-${Date.now().toString(36)}`, displayName: '我的 Codex' },
+});
+
+export function setupFormOf({ id, raw }: OwnAgent): SetupForm {
+  const config = Object.fromEntries(agentConfigFields.map((field) => [field, String(raw[field] ?? '')])) as unknown as AgentConfig;
+  return { id: id || undefined, revision: pickNumber(raw, 'revision') ?? 0, config };
+}

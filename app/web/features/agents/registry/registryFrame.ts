@@ -1,0 +1,136 @@
+import type { SetupForm } from '#web/features/agents/local/setupForm.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
+import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+import { createRecordReader } from '#web/shared/commands/recordReader.ts';
+import { localConnectorStateOf } from '#web/shared/connector/useLocalConnectorState.ts';
+import { createAccountGate } from '#web/shared/session/accountGate.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { type OwnAgent, ownAgentsApi } from './ownAgents.ts';
+
+export interface RegistryState {
+  /** Absent until they have been read. */
+  readonly agents?: readonly OwnAgent[] | undefined;
+  /** A reading that the user waits for, unlike those by the clock. */
+  readonly isReading: boolean;
+  readonly readError: string;
+  /** Only one operation runs at a time, and a question to the user belongs to it. */
+  readonly operation?: 'asking' | 'working' | undefined;
+  readonly error: string;
+  readonly notice: string;
+  /** The agent that something is done with on this computer, which may take minutes. */
+  readonly connectingId?: BusinessId | undefined;
+  /** What is waited for meanwhile. */
+  readonly stage: string;
+  /** Present while the user sets up an agent for this computer. */
+  readonly setup?: SetupForm | undefined;
+  /** Why that has failed. */
+  readonly rowError?: { readonly agentId: BusinessId; readonly text: string } | undefined;
+}
+
+const initial: RegistryState = { isReading: true, readError: '', error: '', notice: '', stage: '' };
+
+/** What an operation is given. */
+export interface OperationScope {
+  readonly signal: AbortSignal;
+  readonly alive: () => boolean;
+  /** Waits for a call. Once another account has the window the operation ends there: its next call would be made in that one's name. */
+  readonly done: <T>(call: Promise<T>) => Promise<T>;
+  /** The same for a call whose failure changes nothing. */
+  readonly tried: (call: Promise<unknown>) => Promise<void>;
+}
+
+interface Operation {
+  /** For a failure that brings no text. */
+  readonly fallback: string;
+  /** What the user has to agree to first, and what that does for good. */
+  readonly question?: string;
+  readonly finalAct?: string;
+  /** Gives what is to be said in the end. */
+  readonly act: (scope: OperationScope) => Promise<string | undefined>;
+}
+
+export type RegistryFrame = ReturnType<typeof createRegistryFrame>;
+
+/** What the operations on the user's agents stand on: the list, this computer, and one operation at a time. */
+export function createRegistryFrame() {
+  const owner = currentUserId();
+  let isLost = !owner;
+  const userId = owner ?? '';
+  const isCurrent = () => !isLost && currentUserId() === owner;
+  const computer = () => localConnectorStateOf(userId);
+
+  const { getState, subscribe, update, run, stop } = createControllerFrame<RegistryState>({
+    initial,
+    isCurrent,
+    watch() {
+      const { dispose } = createAccountGate(leave, owner);
+      const mayRun = () => isCurrent() && !getState().operation;
+      const stopPolling = pollWhileVisible({ everyMs: 15_000, tick: readAgain, mayRun });
+      return () => {
+        dispose();
+        stopPolling();
+      };
+    },
+  });
+  const change = (fields: Partial<RegistryState>) => update((state) => ({ ...state, ...fields }));
+
+  /** Another account has the window. */
+  function leave() {
+    isLost = true;
+    stop();
+    update(() => ({ ...initial, isReading: false, error: '登录账号已变化，请重新进入智能体页面。' }));
+  }
+
+  const readAgents = createRecordReader({
+    read: ownAgentsApi.all,
+    unread: '读取失败，请重试',
+    isCurrent,
+    show: ({ data, isReading = false, readError = '' }) => {
+      if (!isReading) change({ isReading, readError, ...(data && { agents: data }) });
+    },
+  });
+  /** Reads all again without a sign. A failure stands in the state. */
+  const readAgain = async () => void (await Promise.all([readAgents().catch(() => undefined), computer().refresh()]));
+
+  const operate = ({ fallback, question, finalAct, act }: Operation) =>
+    run(async (signal, alive) => {
+      if (!alive()) return;
+      const done: OperationScope['done'] = async (call) => {
+        const result = await call;
+        if (!alive()) throw new Error('登录账号已变化');
+        return result;
+      };
+      const tried = async (call: Promise<unknown>) => void (await done(call.catch(() => undefined)));
+      change({ operation: 'asking' });
+      try {
+        if (question && !(await done(businessDialog.confirm(question, finalAct)))) return;
+        change({ operation: 'working', error: '', notice: '', rowError: undefined });
+        const notice = await act({ signal, alive, done, tried });
+        if (alive() && notice) change({ notice });
+      } catch (failure) {
+        if (alive()) change({ error: failureText(failure, fallback) });
+      } finally {
+        if (alive()) change({ operation: undefined });
+      }
+    });
+
+  return {
+    userId,
+    getState,
+    subscribe,
+    change,
+    stop,
+    computer,
+    readAgain,
+    operate,
+    async refresh() {
+      if (!isCurrent()) return;
+      change({ isReading: true });
+      await readAgain();
+    },
+    clearMessages: () => change({ error: '', notice: '' }),
+  };
+}
