@@ -51,12 +51,12 @@ test.each([
   ['/capabilities?view=market', 'market of capabilities'],
   ['/capabilities?view=appointments', undefined],
   ['/agents', 'market of agents'],
-  ['/agents?view=listings', undefined],
-])('%s shows %s', async (path, market) => {
+  ['/agents?view=listings', '我的智能体来源'],
+])('%s shows %s', async (path, label) => {
   await open(path);
-  if (market) await screen.findByLabelText(market);
+  if (label) await screen.findByLabelText(label);
   else await screen.findByText('这个页面还没有开放。');
-  expect(screen.queryAllByLabelText(/^market of/)).toHaveLength(market ? 1 : 0);
+  expect(screen.queryAllByLabelText(/^market of/)).toHaveLength(label?.startsWith('market') ? 1 : 0);
 });
 
 describe('an action that a page hands up', () => {

@@ -8,9 +8,9 @@ const rowsOf = (answer: unknown) => readList(answer).map(recordOrEmpty);
 
 /** The orders that wait for the user, with what they wait for. One id that cannot be right makes the labels of all unsure. */
 export function toOrderTodo(answer: unknown) {
-  const { buyer, seller, total } = recordOrEmpty(answer);
-  const items = [buyer, seller].flatMap((side) => rowsOf(recordOrEmpty(side).items));
-  return { total: typeof total === 'number' ? total : 0, labels: labelsOf(items) };
+  const todo = recordOrEmpty(answer);
+  const items = [todo.buyer, todo.seller].flatMap((side) => rowsOf(recordOrEmpty(side).items));
+  return { total: pickNumber(todo, 'total') ?? 0, labels: labelsOf(items) };
 }
 
 function labelsOf(items: readonly ReturnType<typeof recordOrEmpty>[]): ReadonlyMap<string, string> {

@@ -1,0 +1,90 @@
+import type { FormEvent } from 'react';
+import type { AgentConfig } from '#web/features/agents/registry/agentConfig.ts';
+import { agentStatus, type OwnAgent } from '#web/features/agents/registry/ownAgents.ts';
+import type { RegistryState } from '#web/features/agents/registry/registryFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
+import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
+import { AgentConfigFields } from './AgentConfigFields.tsx';
+import { LocalConnectorSetup } from './LocalConnectorSetup.tsx';
+import type { SetupForm } from './setupForm.ts';
+
+const code = 'pages/AgentRegistryPanel';
+
+interface AgentSetupDialogProps {
+  readonly setup: SetupForm;
+  readonly state: RegistryState;
+  readonly busy: boolean;
+  readonly onOpen: (agent?: OwnAgent) => void;
+  readonly onEdit: (field: keyof AgentConfig, value: string) => void;
+  readonly onSubmit: () => void;
+  readonly onClose: () => void;
+}
+
+/** Saves an agent's configuration and connects it to this computer in one go. */
+export function AgentSetupDialog({ setup, state, busy, onOpen, onEdit, onSubmit, onClose }: AgentSetupDialogProps) {
+  const translate = useTranslate();
+  const { agents = [], error, rowError, stage } = state;
+  const title = translate('开启 Codex（仅连接当前电脑）');
+  // An agent that runs elsewhere has nothing to be connected here.
+  const offered = agents.filter((agent) => agent.isLocal && agent.agentStatus !== agentStatus.disabledByPlatform);
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    onSubmit();
+  };
+  return (
+    <ModalDialog open label={title} busy={busy} className="is-wide" onCancel={onClose}>
+      <form onSubmit={submit}>
+        <DialogHead title={title} closeLabel={translate('取消')} track={`${code}.closeSetup`} disabled={busy} onClose={onClose}>
+          {translate('使用这台电脑的 Codex。连接状态仅作用于当前电脑，不会同步到服务器或其他设备。')}
+        </DialogHead>
+        <div className="tv-dialog-body">
+          <LocalConnectorSetup />
+          {offered.length > 0 && (
+            <label className="tv-field">
+              <span className="tv-label">{translate('选择已有配置')}</span>
+              <select
+                className="tv-select"
+                value={setup.id ?? ''}
+                disabled={busy}
+                data-track={`${code}.openSetup`}
+                onChange={({ target }) => onOpen(offered.find(({ id }) => id === target.value))}
+              >
+                <option value="">{translate('新建配置')}</option>
+                {offered.map(({ id, displayName }) => (
+                  <option key={id} value={id}>
+                    {displayName}
+                  </option>
+                ))}
+              </select>
+            </label>
+          )}
+          <fieldset className="local-fields" disabled={busy}>
+            <AgentConfigFields form={setup.config} isRegistered={setup.id !== undefined} setField={onEdit} />
+          </fieldset>
+          <p className="tv-hint">{translate('支持 ChatGPT、API Key 或企业访问令牌登录；登录凭据只交给本机 Codex。')}</p>
+          {[error, rowError?.text].map(
+            (text) =>
+              text && (
+                <p key={text} className="tv-error" role="alert">
+                  {translate(text)}
+                </p>
+              ),
+          )}
+          {busy && (
+            <p className="local-stage" role="status">
+              <span className="tv-spinner" aria-hidden />
+              {translate(stage || '正在保存配置…')}
+            </p>
+          )}
+        </div>
+        <footer className="tv-dialog-foot">
+          <button className="tv-button is-primary" type="submit" disabled={busy} data-track={`${code}.submitSetup`}>
+            {busy && <span className="tv-spinner" />}
+            {translate(busy ? '正在处理…' : '保存并连接本机')}
+          </button>
+        </footer>
+      </form>
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,155 @@
+import { Cloud, Code, type LucideIcon, Monitor, RefreshCw } from 'lucide-react';
+import { useState } from 'react';
+import type { OwnAgent } from '#web/features/agents/registry/ownAgents.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { type AgentToolEntry, agentTools, agentToStart, codexConnections, isConnectable, toolFilters, toolKind } from './agentTools.ts';
+import './local.css';
+
+const code = 'pages/AgentToolCatalog';
+
+interface AgentToolCatalogProps {
+  /** Those that run on their owner's computer. */
+  readonly agents: readonly OwnAgent[];
+  readonly connectedIds: ReadonlySet<BusinessId>;
+  readonly loading: boolean;
+  readonly busy: boolean;
+  /** Why nobody knows what is connected. */
+  readonly error: string;
+  readonly onRefresh: () => Promise<void>;
+  /** Without an agent a new one is set up. */
+  readonly onStart: (agent?: OwnAgent) => void;
+  readonly onStop: (agents: readonly OwnAgent[]) => void;
+}
+
+/** The tools that run agents on a computer, with the switch of the one that can be connected. */
+export function AgentToolCatalog(props: AgentToolCatalogProps) {
+  const translate = useTranslate();
+  const { loading, busy, error, onRefresh } = props;
+  const [filter, setFilter] = useState<keyof typeof toolFilters>('all');
+  const shown = agentTools.filter(toolFilters[filter].has);
+  return (
+    <section className="tv-stack" aria-label={translate('本地智能体工具')}>
+      <header className="tv-panel-head">
+        <h3>{translate('选择你的智能体')}</h3>
+        <p>{translate('开启后仅在当前电脑可调用。需要的配置，会在开启时提示。')}</p>
+        <button
+          className="tv-button is-quiet is-small"
+          type="button"
+          disabled={loading || busy}
+          data-track={`${code}.onRefresh`}
+          onClick={async ({ currentTarget }) => {
+            await onRefresh();
+            focusWhenIdle(currentTarget);
+          }}
+        >
+          <RefreshCw className="tv-icon is-small" aria-hidden />
+          {translate('刷新状态')}
+        </button>
+      </header>
+      <div className="local-filter">
+        <CatalogFilterChips
+          label="工具筛选"
+          hidesLabel
+          options={Object.entries(toolFilters).map(([value, { label }]) => ({ value, label }))}
+          selected={filter}
+          onPick={(value) => setFilter(value as typeof filter)}
+          track={`${code}.setFilter`}
+        />
+        <span className="tv-count" role="status">{`${shown.length} ${translate('个工具')}`}</span>
+      </div>
+      <Notice tone="error" text={error} />
+      <ul className="local-tools">
+        {shown.map((entry) => (
+          <li key={entry.id} className="tv-card local-tool">
+            <ToolHead entry={entry} />
+            {isConnectable(entry) ? (
+              <CodexSwitch {...props} />
+            ) : (
+              <footer>
+                <span>{translate('适配后开放使用')}</span>
+                <span className="tv-muted">{translate('未对接')}</span>
+              </footer>
+            )}
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+const kinds: Record<ReturnType<typeof toolKind>, { readonly label: string; readonly Icon: LucideIcon }> = {
+  open: { label: '开源 Agent', Icon: Code },
+  cloud: { label: '云端模型', Icon: Cloud },
+  desktop: { label: '桌面 / 开发工具', Icon: Monitor },
+};
+
+function ToolHead({ entry }: { readonly entry: AgentToolEntry }) {
+  const translate = useTranslate();
+  const { label, Icon } = kinds[toolKind(entry)];
+  return (
+    <>
+      <header>
+        <Icon className="tv-icon" aria-hidden />
+        <div>
+          <h4>{translate(entry.name)}</h4>
+          <small>{translate(label)}</small>
+        </div>
+        <span className={`tv-tag ${isConnectable(entry) ? 'is-success' : ''}`}>
+          {translate(isConnectable(entry) ? '已对接' : '未对接')}
+        </span>
+      </header>
+      <p>{translate(entry.description)}</p>
+    </>
+  );
+}
+
+function CodexSwitch({ agents, connectedIds, loading, busy, error, onStart, onStop }: AgentToolCatalogProps) {
+  const translate = useTranslate();
+  const connected = codexConnections(agents, connectedIds);
+  const isOn = connected.length > 0;
+  const standing = isOn ? `${connected.length} 个本机连接可用` : translate('本机尚未开启');
+  return (
+    <>
+      <footer>
+        <span role="status">{loading ? translate('正在读取状态') : error ? translate('状态读取失败') : standing}</span>
+        <label className="local-switch">
+          {translate(isOn ? '断开' : '开启')}
+          <input
+            className="tv-switch"
+            type="checkbox"
+            role="switch"
+            aria-checked={isOn}
+            aria-label={translate('Codex 本机连接开关')}
+            checked={isOn}
+            disabled={loading || busy || error !== ''}
+            data-track={`${code}.toggle`}
+            onChange={() => (isOn ? onStop(connected) : onStart(agentToStart(agents)))}
+          />
+        </label>
+      </footer>
+      {connected.length > 1 && (
+        <ul className="tv-rows local-connections">
+          {connected.map((agent) => (
+            <li key={agent.id} className="tv-row">
+              <span className="tv-row-main">{agent.displayName}</span>
+              <button
+                className="tv-button is-link is-small"
+                type="button"
+                disabled={busy}
+                aria-label={`${translate('断开此连接')}：${agent.displayName}`}
+                data-track={`${code}.onStop`}
+                onClick={() => onStop([agent])}
+              >
+                {translate('断开此连接')}
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,169 @@
+import { useState } from 'react';
+import { Link } from 'react-router';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
+import { type AgentPlace, agentHostingText, agentPlaceText } from './agentPlace.ts';
+import { agentStatus, type OwnAgent } from './ownAgents.ts';
+import { agentStatusLabels, registryListingAction, registryListingLabel } from './registryRules.ts';
+import type { AgentRegistry } from './useAgentRegistry.ts';
+
+const code = 'pages/AgentRegistryPanel';
+
+interface AgentRegistryCardProps {
+  readonly agent: OwnAgent;
+  readonly place: AgentPlace;
+  readonly thisDeviceId: string;
+  readonly registry: AgentRegistry;
+}
+
+/** An agent of the user's with all that can be done with it. */
+export function AgentRegistryCard({ agent, place, thisDeviceId, registry }: AgentRegistryCardProps) {
+  const translate = useTranslate();
+  const { connectingId, stage, rowError } = registry.state;
+  const isConnecting = agent.id !== '' && agent.id === connectingId;
+  const standing = `${translate(agentStatusLabels.get(agent.agentStatus) ?? '')} · ${translate(agentPlaceText(agent, place, isConnecting))}`;
+  return (
+    <article className="tv-card agent-card">
+      <header>
+        <h2>{agent.displayName}</h2>
+        <span className={`tv-status ${place.isConnected ? 'is-success' : ''}`}>{standing}</span>
+      </header>
+      <Introduction text={agent.publicDesc} />
+      {agent.isLocal ? <LocalFacts agent={agent} place={place} thisDeviceId={thisDeviceId} /> : <CloudBinding agent={agent} />}
+      {agent.listingReviewStatus === 3 && agent.listingRejectReason && (
+        <p className="tv-error">{`${translate('审核意见：')}${agent.listingRejectReason}`}</p>
+      )}
+      {isConnecting && (
+        <div className="agent-card-stage">
+          <p role="status">
+            <span className="tv-spinner" aria-hidden />
+            {translate(stage)}
+          </p>
+          <button className="tv-button is-small" type="button" data-track={`${code}.cancelFlow`} onClick={registry.cancelFlow}>
+            {translate('取消连接')}
+          </button>
+        </div>
+      )}
+      {rowError?.agentId === agent.id && (
+        <p className="tv-error" role="alert">
+          {translate(rowError.text)}
+        </p>
+      )}
+      <Controls agent={agent} place={place} isConnecting={isConnecting} registry={registry} />
+    </article>
+  );
+}
+
+const shortIntroduction = 100;
+
+function Introduction({ text }: { readonly text: string }) {
+  const translate = useTranslate();
+  const [isOpen, setOpen] = useState(false);
+  if (!text) return <p className="tv-muted">{translate('尚未填写简介')}</p>;
+  if (text.length <= shortIntroduction) return <p className="tv-lines">{text}</p>;
+  return (
+    <p className="tv-lines">
+      {isOpen ? text : `${text.slice(0, shortIntroduction)}…`}{' '}
+      <button
+        className="tv-button is-link is-small"
+        type="button"
+        aria-expanded={isOpen}
+        data-track={`${code}.setOpen`}
+        onClick={() => setOpen(!isOpen)}
+      >
+        {translate(isOpen ? '收起简介' : '展开简介')}
+      </button>
+    </p>
+  );
+}
+
+function LocalFacts({ agent, place, thisDeviceId }: Pick<AgentRegistryCardProps, 'agent' | 'place' | 'thisDeviceId'>) {
+  const translate = useTranslate();
+  const facts = [
+    { label: '模型', value: agent.codexModel },
+    { label: '权限', value: translate(agent.sandboxMode === 'read-only' ? '只读' : '可写工作区') },
+    { label: '代号', value: agent.agentCode },
+    { label: '托管', value: translate(agentHostingText(agent, place, thisDeviceId)) },
+  ];
+  const listing = agent.listingId ? [{ label: '上架', value: translate(registryListingLabel(agent)) }] : [];
+  return <Facts items={[...facts, ...listing]} look="is-rows" />;
+}
+
+function CloudBinding({ agent: { id, bindingId } }: { readonly agent: OwnAgent }) {
+  const translate = useTranslate();
+  return (
+    <div className="agent-card-binding">
+      <span>{bindingId ? `${translate('绑定配置 #')}${bindingId}` : translate('尚未绑定')}</span>
+      <Link to={`/agents/${id}/test`} data-track={`${code}.Link`}>
+        {translate('业务试运行')}
+      </Link>
+      <Link to={`/agents/${id}/distribution`} data-track={`${code}.Link.2`}>
+        {translate('分发范围')}
+      </Link>
+    </div>
+  );
+}
+
+function Controls({
+  agent,
+  place,
+  isConnecting,
+  registry,
+}: Pick<AgentRegistryCardProps, 'agent' | 'place' | 'registry'> & { readonly isConnecting: boolean }) {
+  const translate = useTranslate();
+  const { busy } = registry;
+  const isEnabled = agent.agentStatus === agentStatus.enabled;
+  const isLocked = agent.agentStatus === agentStatus.disabledByPlatform;
+  const listing = registryListingAction(agent);
+  const button = (label: string, track: string, onClick: () => unknown, { isOff = busy, look = 'is-quiet', title = '' } = {}) => (
+    <button
+      className={`tv-button is-small ${look}`}
+      type="button"
+      disabled={isOff}
+      title={title && translate(title)}
+      data-track={`${code}.${track}`}
+      onClick={async ({ currentTarget }) => {
+        await onClick();
+        focusWhenIdle(currentTarget);
+      }}
+    >
+      {translate(label)}
+    </button>
+  );
+  return (
+    <footer className="tv-buttons">
+      {isEnabled && agent.isLocal && (
+        <>
+          <Link className="tv-button is-small" to={`/messages?agentId=${agent.id}`} data-track={`${code}.Link.3`}>
+            {translate('调用智能体')}
+          </Link>
+          {isConnecting ? (
+            <button className="tv-button is-small" type="button" disabled>
+              <span className="tv-spinner" />
+              {translate('处理中…')}
+            </button>
+          ) : place.isConnected ? (
+            button('断开本机', 'disconnect', () => registry.disconnect(agent))
+          ) : (
+            button('连接本机', 'connect', () => registry.connect(agent), { look: 'is-primary' })
+          )}
+          {place.isConnected && button('测试模型', 'testModel', () => registry.testModel(agent))}
+          {place.isCommercial
+            ? button('关闭本机托管', 'closeHosting', () => registry.closeHosting(agent))
+            : button('开启接单托管', 'openHosting', () => registry.openHosting(agent))}
+        </>
+      )}
+      {button('配置', 'configure', () => registry.configure(agent), { isOff: busy || isLocked || !agent.id })}
+      {button(isEnabled ? '停用' : '启用', 'toggle', () => registry.toggle(agent), { isOff: busy || isLocked })}
+      {listing &&
+        button(listing.label, 'actOnListing', () => registry.actOnListing(agent, listing.kind), {
+          isOff: busy || listing.kind === 'reviewing' || listing.kind === 'suspended',
+        })}
+      {button('删除', 'remove', () => registry.remove(agent), {
+        isOff: busy || isLocked || !agent.id,
+        title: isLocked ? '平台停用的智能体不能删除' : '',
+      })}
+    </footer>
+  );
+}

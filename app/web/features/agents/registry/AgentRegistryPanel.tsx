@@ -1,0 +1,169 @@
+import { Bot, RefreshCw } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { AgentSetupDialog } from '#web/features/agents/local/AgentSetupDialog.tsx';
+import { AgentToolCatalog } from '#web/features/agents/local/AgentToolCatalog.tsx';
+import { LocalConnectorSetup } from '#web/features/agents/local/LocalConnectorSetup.tsx';
+import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
+import { useLocalConnectorState } from '#web/shared/connector/useLocalConnectorState.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { AgentRegistryCard } from './AgentRegistryCard.tsx';
+import { placeOf } from './agentPlace.ts';
+import type { RegistryState } from './registryFrame.ts';
+import { type AgentStatusFilter, agentFilterCounts, agentFilterNames, agentFilters, filterAgents } from './registryRules.ts';
+import { type AgentRegistry, useAgentRegistry } from './useAgentRegistry.ts';
+import './registry.css';
+
+const code = 'pages/AgentRegistryPanel';
+
+/** The user's own agents, and what connects them to this computer. From one section to the other all stays as it was. */
+export function AgentRegistryPanel({ section = 'local' }: { readonly section?: 'local' | 'tools' }) {
+  const registry = useAgentRegistry();
+  const [filter, setFilter] = useState<AgentStatusFilter>('all');
+  const { state, clearMessages, refresh } = registry;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what was said belongs to the section that one leaves.
+  useEffect(clearMessages, [section]);
+  useOnceOnline(state.readError !== '', refresh);
+  return (
+    <>
+      <Outcome error={state.setup ? '' : state.error} notice={state.notice} />
+      {section === 'local' ? (
+        <OwnAgents registry={registry} filter={filter} onFilter={setFilter} />
+      ) : (
+        <LocalConnections registry={registry} />
+      )}
+      {state.setup && (
+        <AgentSetupDialog
+          setup={state.setup}
+          state={state}
+          busy={registry.busy}
+          onOpen={registry.openSetup}
+          onEdit={registry.editSetup}
+          onSubmit={registry.submitSetup}
+          onClose={registry.closeSetup}
+        />
+      )}
+    </>
+  );
+}
+
+/** What became of an operation. The card that it was begun at may stand far below, so the page follows. */
+function Outcome({ error, notice }: Pick<RegistryState, 'error' | 'notice'>) {
+  const place = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new text is to be seen
+  useEffect(() => void place.current?.scrollIntoView({ block: 'nearest' }), [error, notice]);
+  if (!error && !notice) return null;
+  return (
+    <div ref={place} className="tv-stack">
+      <Notice tone="error" text={error} />
+      <Notice tone="success" text={notice} />
+    </div>
+  );
+}
+
+interface OwnAgentsProps {
+  readonly registry: AgentRegistry;
+  readonly filter: AgentStatusFilter;
+  readonly onFilter: (filter: AgentStatusFilter) => void;
+}
+
+function OwnAgents({ registry, filter, onFilter }: OwnAgentsProps) {
+  const translate = useTranslate();
+  const computer = useLocalConnectorState();
+  const { agents, isReading, readError, setup } = registry.state;
+  const counts = agentFilterCounts(agents ?? [], computer.localConnectedIds);
+  const shown = filterAgents(agents ?? [], filter, computer.localConnectedIds);
+  return (
+    <>
+      <div className="agents-toolbar">
+        <CatalogFilterChips
+          label="状态筛选"
+          hidesLabel
+          options={agentFilterNames.map((name) => ({ value: name, label: `${translate(agentFilters[name].label)}(${counts[name]})` }))}
+          selected={filter}
+          onPick={(name) => onFilter(name as AgentStatusFilter)}
+          track={`${code}.setFilter`}
+        />
+        <button
+          className="tv-button is-quiet is-small"
+          type="button"
+          disabled={isReading || registry.busy}
+          data-track={`${code}.refresh`}
+          onClick={async ({ currentTarget }) => {
+            await registry.refresh();
+            focusWhenIdle(currentTarget);
+          }}
+        >
+          {isReading ? <span className="tv-spinner" /> : <RefreshCw className="tv-icon is-small" aria-hidden />}
+          {translate('刷新')}
+        </button>
+      </div>
+      <Notice tone="error" text={readError} />
+      {/* Only the first reading leaves the place empty: the cards stay where they are, and so does whoever is about to press one. */}
+      {isReading && !agents && <LoadingSkeleton variant="cards" text="正在读取智能体…" />}
+      {isReading && agents && (
+        <p className="tv-hidden-text" role="status">
+          {translate('正在读取智能体…')}
+        </p>
+      )}
+      {agents?.length === 0 && !readError && !setup && (
+        <section className="tv-empty">
+          <Bot className="tv-icon" aria-hidden />
+          <h2>{translate('还没有登记智能体')}</h2>
+          <p>{translate('用顶部的「登记智能体」添加配置。')}</p>
+        </section>
+      )}
+      {agents && agents.length > 0 && shown.length === 0 && !readError && (
+        <section className="tv-empty">
+          <Bot className="tv-icon" aria-hidden />
+          <h2>{translate('当前状态下没有智能体')}</h2>
+          <p>{translate('可以切换其他状态或查看全部自有智能体。')}</p>
+          <button className="tv-button is-primary" type="button" data-track={`${code}.showAll`} onClick={() => onFilter('all')}>
+            {translate('查看全部')}
+          </button>
+        </section>
+      )}
+      {shown.length > 0 && (
+        <section className="tv-grid" aria-label={translate('自有智能体列表')}>
+          {shown.map((agent) => (
+            <AgentRegistryCard
+              key={agent.id || agent.agentCode}
+              agent={agent}
+              place={placeOf(agent, computer)}
+              thisDeviceId={computer.deviceId}
+              registry={registry}
+            />
+          ))}
+        </section>
+      )}
+    </>
+  );
+}
+
+function LocalConnections({ registry }: { readonly registry: AgentRegistry }) {
+  const translate = useTranslate();
+  const { localConnectedIds } = useLocalConnectorState();
+  const { agents = [], isReading, readError } = registry.state;
+  return (
+    <section className="tv-stack" aria-label={translate('本机连接与接入工具')}>
+      <div className="tv-panels">
+        <div className="tv-panel">
+          <LocalConnectorSetup />
+        </div>
+      </div>
+      <AgentToolCatalog
+        agents={agents.filter(({ isLocal }) => isLocal)}
+        connectedIds={localConnectedIds}
+        loading={isReading}
+        busy={registry.busy}
+        error={readError}
+        onRefresh={registry.refresh}
+        onStart={registry.openSetup}
+        onStop={registry.disconnectAll}
+      />
+    </section>
+  );
+}

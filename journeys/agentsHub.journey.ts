@@ -1,0 +1,57 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { checkScreen } from './harness/checkScreen.ts';
+import { type Connector, connectorJourney } from './harness/connector.ts';
+
+const ownAgents = '/agents?view=mine&source=local';
+
+/** Lin Mu at her computer: `openHub(connector)` opens the page of her agents. */
+const hubJourney = connectorJourney.extend('openHub', ({ openProfile }) => async (connector: Connector, path = ownAgents) => {
+  const page = await openProfile(demoUsers.linMu).openWindow('about:blank');
+  await connector.showTo(page);
+  await page.goto(path);
+  return page;
+});
+
+const cardOf = (page: Page, name: string) => page.getByRole('article').filter({ has: page.getByRole('heading', { name }) });
+
+hubJourney('an agent is connected to this computer, takes paid work, and is let go again', async ({ startConnector, openHub }) => {
+  const page = await openHub(await startConnector());
+  const card = cardOf(page, '小助手');
+  await card.getByText('本机未连接').waitFor();
+  await checkScreen(page, 'agents-own');
+  await card.getByRole('button', { name: '连接本机' }).click();
+  await card.getByText('本机已连接 · App 可控').waitFor();
+  await page.getByText('本机可用且手机 App 已同步可远程控制（未开启公开商业接单）。').waitFor();
+  await card.getByRole('button', { name: '测试模型' }).click();
+  await page.getByText(/^模型连通性测试通过（gpt-5-codex，耗时 \d+\.\ds）。$/).waitFor();
+  await card.getByRole('button', { name: '开启接单托管' }).click();
+  await card.getByText('商业托管已开启（本机 · App 可控）').waitFor();
+  await checkScreen(page, 'agents-connected');
+
+  await card.getByRole('button', { name: '关闭本机托管' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: '确认' }).click();
+  await card.getByText('仅本人 App 远程控制（未开商业接单）').waitFor();
+  await card.getByRole('button', { name: '断开本机' }).click();
+  await page.getByText('已断开当前电脑与「小助手」的本机及手机远程控制连接。').waitFor();
+  await card.getByText('本机未连接').waitFor();
+  expect(await card.getByText('未开启').count()).toBe(1);
+});
+
+hubJourney('a new configuration is saved and connected in one go', async ({ startConnector, openHub }) => {
+  const page = await openHub(await startConnector(), '/agents?view=mine&source=tools');
+  await page.getByText(/^本机客户端已就绪/).waitFor();
+  await checkScreen(page, 'agents-tools');
+  await page.getByRole('switch', { name: 'Codex 本机连接开关' }).click();
+  const dialog = page.getByRole('dialog', { name: '开启 Codex（仅连接当前电脑）' });
+  await dialog.getByLabel('选择已有配置').selectOption('新建配置');
+  await dialog.getByLabel('名称').fill('资料整理助手');
+  await dialog.getByLabel('Codex 模型').fill('gpt-5-codex');
+  await checkScreen(page, 'agents-setup');
+  await dialog.getByRole('button', { name: '保存并连接本机' }).click();
+  await page.getByText(/^当前电脑已连接「资料整理助手」（gpt-5-codex）/).waitFor();
+  await page.getByText('1 个本机连接可用').waitFor();
+  await page.getByRole('tab', { name: '自有智能体' }).click();
+  await cardOf(page, '资料整理助手').getByText('本机已连接 · App 可控').waitFor();
+});
