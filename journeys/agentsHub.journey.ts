@@ -55,3 +55,18 @@ hubJourney('a new configuration is saved and connected in one go', async ({ star
   await page.getByRole('tab', { name: '自有智能体' }).click();
   await cardOf(page, '资料整理助手').getByText('本机已连接 · App 可控').waitFor();
 });
+
+hubJourney('whoever has no client yet is led to it', async ({ openProfile }) => {
+  const page = await openProfile(demoUsers.linMu).openWindow('/agents?view=mine&source=tools');
+  await page.getByRole('button', { name: '检测客户端' }).click();
+  await page.getByText('请下载并启动新版客户端后重新检测。').waitFor();
+  await checkScreen(page, 'agents-no-client');
+  await page.getByRole('tab', { name: '自有智能体' }).click();
+  const card = cardOf(page, '小助手');
+  await card.getByRole('button', { name: '连接本机' }).click();
+  await card
+    .getByRole('alert')
+    .getByText(/^无法访问本机连接器。/)
+    .waitFor();
+  await checkScreen(page, 'agents-unreachable');
+});
