@@ -70,3 +70,14 @@ hubJourney('whoever has no client yet is led to it', async ({ openProfile }) => 
     .waitFor();
   await checkScreen(page, 'agents-unreachable');
 });
+
+hubJourney('what the user ordered and bought stands beside their agents', async ({ openProfile }) => {
+  const page = await openProfile(demoUsers.linMu).openWindow(ownAgents);
+  await page.getByRole('tab', { name: '服务订单' }).click();
+  await page.getByRole('list', { name: '订单列表' }).waitFor();
+  await checkScreen(page, 'agents-orders');
+  await page.getByRole('link', { name: '历史已购服务' }).click();
+  await page.getByRole('tab', { name: '选购智能体', selected: true }).waitFor();
+  await page.getByRole('heading', { name: '已选购服务' }).waitFor();
+  await checkScreen(page, 'agents-purchased');
+});

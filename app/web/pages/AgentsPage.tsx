@@ -2,14 +2,16 @@ import { Plus } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { Link, useLocation, useNavigate } from 'react-router';
 import { AgentRegistryPanel } from '#web/features/agents/registry/AgentRegistryPanel.tsx';
+import { ServiceOrderList } from '#web/features/service-orders/order/ServiceOrderList.tsx';
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { sectionTabKey, sectionTabLabels } from '#web/shared/navigation/sections.ts';
+import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { AgentServicePanel } from './AgentServicePanel.tsx';
 import './AgentsPage.css';
 
 const tabs = sectionTabLabels.agents;
@@ -20,6 +22,7 @@ export default function AgentsPage() {
   const translate = useTranslate();
   const navigate = useNavigate();
   const { pathname, search } = useLocation();
+  const viewerId = useCurrentUserId() ?? '';
   const [notice, forgetNotice] = useHandedNotice();
   const { data: todo } = useLatestRead((signal) => serviceOrderApi.todo(signal), [], { fallback: '' });
 
@@ -63,7 +66,7 @@ export default function AgentsPage() {
       </div>
       <div className="tv-stack" role="tabpanel" id="agents-view" aria-labelledby="agents-view-tab">
         {tab === tabs.orders ? (
-          <PagePlaceholder />
+          <ServiceOrderList viewerId={viewerId} />
         ) : (
           <>
             <CatalogTabs
@@ -78,7 +81,7 @@ export default function AgentsPage() {
             <div className="tv-stack" role="tabpanel" id="agents-source" aria-labelledby="agents-source-tab">
               {source === sources.local && <Notice tone="success" text={notice} />}
               {source === sources.purchased ? (
-                <PagePlaceholder />
+                <AgentServicePanel onMarket={() => openTab(tabs.market)} />
               ) : (
                 <AgentRegistryPanel section={source === sources.tools ? 'tools' : 'local'} />
               )}
