@@ -49,14 +49,13 @@ beforeEach(() => {
 test.each([
   ['/tasks?view=mine', 'market of tasks'],
   ['/capabilities?view=market', 'market of capabilities'],
-  ['/capabilities?view=appointments', undefined],
+  ['/capabilities?view=appointments', '能力范围'],
   ['/agents', 'market of agents'],
   ['/agents?view=listings', '我的智能体来源'],
 ])('%s shows %s', async (path, label) => {
   await open(path);
-  if (label) await screen.findByLabelText(label);
-  else await screen.findByText('这个页面还没有开放。');
-  expect(screen.queryAllByLabelText(/^market of/)).toHaveLength(label?.startsWith('market') ? 1 : 0);
+  await screen.findByLabelText(label);
+  expect(screen.queryAllByLabelText(/^market of/)).toHaveLength(label.startsWith('market') ? 1 : 0);
 });
 
 describe('an action that a page hands up', () => {
