@@ -92,7 +92,7 @@ journey('a part of the payment goes back by agreement', async ({ service, openPr
 });
 
 journey('an appointment is paid on its page, moved to another day, and shared with a friend', async ({ service, openProfile }) => {
-  const card = service.state.capabilities.capabilities.find(({ owner }) => owner === wangLan);
+  const card = service.state.capabilities.capabilities.find(({ owner }) => owner.id === wangLan.id);
   const ask = await staySignedIn(service, zhaoKe);
   const booking = { contactName: '赵可', contactMobile: '13800138003', expectedTime: '2999-01-08T14:00', serviceMode: 'online' };
   await ask('POST capability/appointment/create', { ...booking, capabilityId: card?.id });
