@@ -1,11 +1,12 @@
 import { useState } from 'react';
 import type { PublishStepProps } from '#web/features/task-publish/entry/publishPage.ts';
-import { AdvancedSettings, BudgetField, DurationField, PublishFormField, TaskText } from '#web/features/task-publish/form/fields.tsx';
+import { AdvancedSettings, BudgetField, DurationField, TaskText } from '#web/features/task-publish/form/fields.tsx';
 import { TaskMaterials } from '#web/features/task-publish/form/TaskMaterials.tsx';
 import { validateTaskPublishForm } from '#web/features/task-publish/form/validateForm.ts';
 import { isFieldSkipped } from '#web/features/task-publish/taskDraft.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { FormField } from '#web/shared/ui/FormField.tsx';
 import { StepStatus } from './StepStatus.tsx';
 
 /** The files that go with the task, beside what it is. Nothing of the form is written to the account here. */
@@ -36,7 +37,7 @@ export function MaterialsStep({ page, goToView }: PublishStepProps) {
                 {translate(' 条本机文件信息未上传，请重新选择原文件；它们不计入账号材料。')}
               </p>
             )}
-            <PublishFormField title="材料说明">
+            <FormField title="材料说明">
               <textarea
                 className="tv-input"
                 rows={3}
@@ -45,7 +46,7 @@ export function MaterialsStep({ page, goToView }: PublishStepProps) {
                 data-track="pages/TaskPublishPages.textarea.5"
                 onChange={({ target }) => page.applyDraftEdit({ materialsNote: target.value })}
               />
-            </PublishFormField>
+            </FormField>
           </section>
           <section aria-labelledby="task-title">
             <header className="tv-panel-head">

@@ -8,6 +8,7 @@ import {
   taskDifficultyLabel,
 } from '#web/features/task-publish/taskDraft.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { FormField } from '#web/shared/ui/FormField.tsx';
 import { MoneyInput } from '#web/shared/ui/MoneyInput.tsx';
 
 /** What each piece of the form works on. */
@@ -16,40 +17,6 @@ export interface DraftFieldsProps {
   readonly edit: (changes: Partial<TaskPublishDraft>) => void;
   /** What has to be mended, in words that name the field. */
   readonly errors?: readonly string[];
-}
-
-interface PublishFormFieldProps {
-  readonly title: string;
-  readonly required?: boolean;
-  readonly hint?: string;
-  /** How much of what may be written is there, as "3/120". */
-  readonly count?: string | undefined;
-  readonly error?: string | undefined;
-  /** For several controls, each of which brings a name of its own. */
-  readonly isGroup?: boolean;
-  readonly below?: ReactNode;
-  readonly children: ReactNode;
-}
-
-export function PublishFormField({ title, required, hint, count, error, isGroup, below, children }: PublishFormFieldProps) {
-  const translate = useTranslate();
-  const Field = isGroup ? 'div' : 'label';
-  return (
-    <Field className="tv-field">
-      <span className="tv-label">
-        {translate(title)}
-        {required && <i aria-hidden>*</i>}
-      </span>
-      {children}
-      {(error || hint || count) && (
-        <span className="tv-field-foot">
-          {error ? <span className="tv-error">{translate(error)}</span> : hint && <span className="tv-hint">{translate(hint)}</span>}
-          {count && <span className="tv-count">{count}</span>}
-        </span>
-      )}
-      {below}
-    </Field>
-  );
 }
 
 const texts = {
@@ -86,9 +53,9 @@ export function TaskText({ name, draft, edit, errors, required, placeholder = ''
     onChange: ({ target }: { readonly target: { readonly value: string } }) => edit({ [name]: target.value }),
   };
   return (
-    <PublishFormField title={title} required={required} hint={hint} count={counted ? `${value.length}/${max}` : undefined} error={error}>
+    <FormField title={title} required={required} hint={hint} count={counted ? `${value.length}/${max}` : undefined} error={error}>
       {'rows' in look ? <textarea {...control} rows={look.rows} /> : <input {...control} />}
-    </PublishFormField>
+    </FormField>
   );
 }
 
@@ -119,7 +86,7 @@ export function SkipCheckbox({ section, label, maySkip, draft, edit }: SkipCheck
 export function BudgetField({ draft, edit, errors, children }: DraftFieldsProps & { readonly children?: ReactNode }) {
   const error = errorOf('预算', errors);
   return (
-    <PublishFormField title="预算" required={!isFieldSkipped(draft, 'budget')} error={error} isGroup below={children}>
+    <FormField title="预算" required={!isFieldSkipped(draft, 'budget')} error={error} isGroup below={children}>
       <MoneyInput
         label="任务预算"
         value={draft.budget}
@@ -127,7 +94,7 @@ export function BudgetField({ draft, edit, errors, children }: DraftFieldsProps 
         data-track="pages/TaskPublishPages.input.4"
         onChange={(budget) => edit({ budget })}
       />
-    </PublishFormField>
+    </FormField>
   );
 }
 
@@ -136,7 +103,7 @@ export function DurationField({ draft, edit, errors, children }: DraftFieldsProp
   const isSkipped = isFieldSkipped(draft, 'deadline');
   const error = errorOf('总体工期', errors);
   return (
-    <PublishFormField title="总体工期" required={!isSkipped} error={error} isGroup below={children}>
+    <FormField title="总体工期" required={!isSkipped} error={error} isGroup below={children}>
       <span className="tv-affix">
         <input
           inputMode="numeric"
@@ -161,14 +128,14 @@ export function DurationField({ draft, edit, errors, children }: DraftFieldsProp
           <option value="month">{translate('月')}</option>
         </select>
       </span>
-    </PublishFormField>
+    </FormField>
   );
 }
 
 export function DifficultyRadios({ draft, edit }: DraftFieldsProps) {
   const translate = useTranslate();
   return (
-    <PublishFormField title="任务难度" isGroup>
+    <FormField title="任务难度" isGroup>
       <div className="tv-choice" role="radiogroup" aria-label={translate('任务难度')}>
         {['easy', 'medium', 'hard'].map((difficulty) => (
           <label key={difficulty}>
@@ -183,7 +150,7 @@ export function DifficultyRadios({ draft, edit }: DraftFieldsProps) {
           </label>
         ))}
       </div>
-    </PublishFormField>
+    </FormField>
   );
 }
 
@@ -255,7 +222,7 @@ export function AdvancedSettings({ draft, edit, maySkip }: DraftFieldsProps & Pi
       </summary>
       <div className="tv-pair">
         {settings.map(({ name, title, hint, options, track }) => (
-          <PublishFormField key={name} title={title} hint={hint}>
+          <FormField key={name} title={title} hint={hint}>
             <select
               className="tv-select tv-input"
               value={draft[name]}
@@ -270,9 +237,9 @@ export function AdvancedSettings({ draft, edit, maySkip }: DraftFieldsProps & Pi
                 </option>
               ))}
             </select>
-          </PublishFormField>
+          </FormField>
         ))}
-        <PublishFormField title="提示词模板" hint="模板列表暂未加载，已有草稿模板信息保留">
+        <FormField title="提示词模板" hint="模板列表暂未加载，已有草稿模板信息保留">
           <select
             className="tv-select tv-input"
             value={draft.taskTemplateId}
@@ -282,7 +249,7 @@ export function AdvancedSettings({ draft, edit, maySkip }: DraftFieldsProps & Pi
           >
             <option value={draft.taskTemplateId}>{draft.taskTemplateName || translate('智能匹配')}</option>
           </select>
-        </PublishFormField>
+        </FormField>
       </div>
       <div className="tv-buttons">
         <SkipCheckbox section="intensity" label="暂不定任务强度" maySkip={maySkip} draft={draft} edit={edit} />

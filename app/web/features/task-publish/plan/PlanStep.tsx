@@ -1,6 +1,5 @@
 import { ChevronDown } from 'lucide-react';
 import { unsavedText } from '#web/features/task-publish/entry/publishPage.ts';
-import { PublishFormField } from '#web/features/task-publish/form/fields.tsx';
 import { isPlanConfirmedIn } from '#web/features/task-publish/publishRecords.ts';
 import {
   draftMoneyLabel,
@@ -12,6 +11,7 @@ import {
 import { parseMoneyToCents } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NodeTable } from './NodeTable.tsx';
 import { PlanDialogs } from './PlanDialogs.tsx';
@@ -207,7 +207,7 @@ function Destination({ draft, edit }: DestinationProps) {
         <p>{translate(terms[isInternal ? 'internal' : publishVisibility])}</p>
       </header>
       <div className="tv-pair">
-        <PublishFormField title="发布去向">
+        <FormField title="发布去向">
           <select
             className="tv-select tv-input"
             value={taskMode}
@@ -217,8 +217,8 @@ function Destination({ draft, edit }: DestinationProps) {
             <option value="market">{translate('市场任务')}</option>
             <option value="private_project">{translate('内部项目')}</option>
           </select>
-        </PublishFormField>
-        <PublishFormField title="可见范围">
+        </FormField>
+        <FormField title="可见范围">
           <select
             className="tv-select tv-input"
             value={publishVisibility}
@@ -235,7 +235,7 @@ function Destination({ draft, edit }: DestinationProps) {
               </>
             )}
           </select>
-        </PublishFormField>
+        </FormField>
       </div>
     </section>
   );
