@@ -210,7 +210,7 @@ export function disputeRow(order: ServiceOrder, viewerId: bigint) {
       side: item.userId === order.buyerId ? 'buyer' : 'seller',
       description: item.description,
       fileUrl: item.fileUrl,
-      createTime: new Date(item.at).toISOString(),
+      createTime: timeText(item.at).replace(' ', 'T'),
     })),
     canSubmitEvidence: state === 'evidence_collecting',
     canWithdraw: state === 'evidence_collecting' && actorId === viewerId,

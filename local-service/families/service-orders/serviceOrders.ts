@@ -183,6 +183,10 @@ export function serviceOrders(core: Core) {
     ];
     tell(order, order.buyerId, '执行结果已生成', '的执行结果已生成，请核对后交付');
   }
+  function breakOff({ runs }: ServiceOrder, result: string) {
+    const newest = runs.at(-1);
+    if (newest && isRunning(newest)) Object.assign(newest, { status: 'failed', changedAt: clock.now(), result });
+  }
   function moveRun(run: Run, from: Run['status'], to: Run['status']): boolean {
     if (run.status !== from) return false;
     Object.assign(run, { status: to, changedAt: clock.now() });
@@ -263,17 +267,20 @@ export function serviceOrders(core: Core) {
     tell(order, 0n, '服务订单争议已裁决', `已裁决：退还买家 ¥${yuanText(refunded)}`);
   }
 
+  const pay = (order: ServiceOrder) => money.control.pay(paymentFor(order).id);
+  /** The agent has worked, and its owner has delivered what it made. */
+  function deliverWork(order: ServiceOrder, summary: string) {
+    const done = run(order);
+    moveRun(done, 'queued', 'running');
+    finishRun(order, done);
+    deliver(order, summary, done.artifacts);
+  }
   seedServiceOrders(core, {
     request,
     quote,
     confirm,
-    pay: (order) => money.control.pay(paymentFor(order).id),
-    deliver(order, summary) {
-      const done = run(order);
-      moveRun(done, 'queued', 'running');
-      finishRun(order, done);
-      deliver(order, summary, done.artifacts);
-    },
+    pay,
+    deliver: deliverWork,
     accept(order) {
       const latest = order.deliveries.at(-1);
       if (latest) accept(order, latest);
@@ -479,7 +486,6 @@ export function serviceOrders(core: Core) {
       if (result?.status !== 'result_ready' || result.id !== body.id('executionId')) return refuse(409, '执行结果已更新，请重新选择产物');
       const revision = openRevisionOf(order);
       if (revision && revision.run !== result) refuse(409, '请先完成本轮修订');
-      if (!revision && order.deliveries.length > 0) refuse(409, '当前交付等待买家处理');
       const chosen = body.ids('artifactIds').map((id) =>
         found(
           result.artifacts.find((file) => file.id === id),
@@ -542,6 +548,7 @@ export function serviceOrders(core: Core) {
       const revision = openRevisionOf(order);
       const hasStalled = revision !== undefined && revision.stallsAt <= clock.now() && order.buyerId === call.user.id;
       if (!hasStalled) expectIdle(order);
+      breakOff(order, '买家发起争议，本轮修订执行已取消。');
       const { id } = openCase(order, latestIn(order, call), call.user.id, textIn(call, 'reason', 4, 500));
       return { caseId: id, type: 'dispute', status: 'open', orderVersion: order.version, refunded: false, settled: false };
     }),
@@ -604,14 +611,22 @@ export function serviceOrders(core: Core) {
     endpoints,
     control: {
       /** The newest run of an order breaks off. */
-      failRun(id: bigint) {
-        const newest = orderOf(id).runs.at(-1);
-        if (newest && isRunning(newest)) Object.assign(newest, { status: 'failed', changedAt: clock.now(), result: '执行中断，请重试。' });
-      },
+      failRun: (id: bigint) => breakOff(orderOf(id), '执行中断，请重试。'),
+      deliver: (id: bigint, summary: string) => deliverWork(orderOf(id), summary),
+      /** The seller has taken longer for the open revision than was agreed. */
+      stallRevision: (id: bigint) => Object.assign(openRevisionOf(orderOf(id)) ?? {}, { stallsAt: clock.now() }),
       /** The platform decides the dispute of an order. */
       decide: (id: bigint, refunded: bigint, reason: string) => decide(orderOf(id), refunded, reason),
+      /** Somebody has ordered, agreed on a price with the seller, and paid. */
+      buy(buyerId: bigint, listingId: bigint, requirement: string, terms: Omit<Quote, 'version' | 'validUntil'>): bigint {
+        const order = request(buyerId, listingOf(listingId), requirement);
+        quote(order, { ...terms, validUntil: clock.now() + day });
+        confirm(order);
+        pay(order);
+        return order.id;
+      },
       /** The code of an order was scanned. */
-      pay: (id: bigint) => money.control.pay(paymentFor(orderOf(id)).id),
+      pay: (id: bigint) => pay(orderOf(id)),
     },
     state: { orders: all },
   };
