@@ -13,12 +13,19 @@ import type {
 
 /** Who may do what with a paid order, by the records as they were read. The rules answer no when the records do not belong together. */
 
-const isUntouched = ({ refundStatus, disputeStatus, settlementStatus }: ServiceOrder) =>
+/** Neither settled, nor disputed, nor on its way back. */
+export const isUntouched = ({ refundStatus, disputeStatus, settlementStatus }: ServiceOrder) =>
   [refundStatus, disputeStatus, settlementStatus].every((status) => status === 'none');
 const isUnderWay = (order: ServiceOrder) => order.status === 'paid' && order.isPaid && order.version >= 0 && isUntouched(order);
 const isReadWith = ({ id, version }: ServiceOrder, { serviceOrderId, orderVersion }: ServiceOrderDeliveries) =>
   id === serviceOrderId && version === orderVersion;
 const hasAccepted = ({ list }: ServiceOrderDeliveries) => list.some(({ status }) => status === 'accepted_pending_settlement');
+
+/** Who is both sides of an order acts as its seller. */
+export function sideOf({ sellerUserId, buyerUserId }: ServiceOrder, viewerId: BusinessId): 'seller' | 'buyer' | undefined {
+  if (viewerId === sellerUserId) return 'seller';
+  return viewerId === buyerUserId ? 'buyer' : undefined;
+}
 
 export const latestDelivery = ({ list, latestVersion }: ServiceOrderDeliveries) => list.find(({ version }) => version === latestVersion);
 
@@ -42,15 +49,14 @@ export function revisionDeliveryGate({ list: [newest] }: ServiceOrderRevisions, 
 export const resultReadyExecution = ({ serviceOrderId, list: [newest] }: ServiceOrderExecutions, orderId: BusinessId) =>
   serviceOrderId === orderId && newest?.status === 'result_ready' ? newest : undefined;
 
-/** Who is both sides of an order acts as its seller. */
 export function executionAction(
   order: ServiceOrder,
   { serviceOrderId, isAvailable, list: [newest] }: ServiceOrderExecutions,
   viewerId: BusinessId,
 ): 'start' | 'invoke' | 'retry' | undefined {
-  const isSeller = viewerId === order.sellerUserId;
-  const mayRun = isUnderWay(order) && isAvailable && serviceOrderId === order.id && (isSeller || viewerId === order.buyerUserId);
-  if (!mayRun) return undefined;
+  const side = sideOf(order, viewerId);
+  if (!side || !isUnderWay(order) || !isAvailable || serviceOrderId !== order.id) return undefined;
+  const isSeller = side === 'seller';
   if (!newest) return isSeller ? 'start' : 'invoke';
   const mayRetry = newest.status === 'failed' && isSafeIntegerAtLeast(newest.attempt, 1) && [1, 2].includes(newest.technicalAttempt);
   return isSeller && mayRetry ? 'retry' : undefined;
@@ -127,6 +133,22 @@ export function caseActionAllowed(
     latest.id !== ''
   );
 }
+
+type DeliveredOrder = Pick<OrderRecords, 'order' | 'deliveries'>;
+
+/** What a case is opened about. When it has changed, whoever writes one looks first. */
+export const serviceCaseFormBase = ({ order, deliveries }: DeliveredOrder) => ({
+  expectedVersion: order.version,
+  deliveryId: latestDelivery(deliveries)?.id ?? null,
+  deliveryVersion: deliveries.latestVersion ?? 0,
+});
+
+/** What a revision is asked for or begun about. */
+export const serviceRevisionFormBase = (records: DeliveredOrder, { usedRevisions, list: [newest] }: ServiceOrderRevisions) => ({
+  ...serviceCaseFormBase(records),
+  round: usedRevisions + 1,
+  revisionId: newest?.id ?? '',
+});
 
 type Expected = Partial<OrderWriteReceipt>;
 

@@ -1,0 +1,58 @@
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { createSharedRecord } from '#web/shared/commands/sharedRecord.ts';
+import {
+  serviceOrderApi,
+  serviceOrderCaseApi,
+  serviceOrderDeliveryApi,
+  serviceOrderExecutionApi,
+  serviceOrderRevisionApi,
+  serviceOrderSettlementApi,
+} from './serviceOrderApi.ts';
+import { resultReadyExecution } from './serviceOrderRules.ts';
+import { normalizeSettlement } from './settlement/settlementReceipt.ts';
+
+export type OrderRecord = ReturnType<typeof createOrderRecord>;
+export type OrderReading = Awaited<ReturnType<typeof readOrder>>;
+
+/** An order with all that belongs to it, read at once for the whole page. */
+export const createOrderRecord = (id: BusinessId, viewerId: BusinessId) => ({
+  id,
+  viewerId,
+  ...createSharedRecord({
+    async read(signal) {
+      const reading = await readOrder(id, viewerId, signal);
+      return isTorn(reading) ? readOrder(id, viewerId, signal) : reading;
+    },
+    unread: '订单读取失败',
+  }),
+});
+
+/** The other side has acted between the answers: nothing would be offered until the next reading. */
+const isTorn = ({ order, deliveries }: OrderReading) =>
+  deliveries.status === 'fulfilled' && deliveries.value.orderVersion !== order.version;
+
+/** What cannot be read, or contradicts itself, fails only those who need it. */
+async function readOrder(id: BusinessId, viewerId: BusinessId, signal: AbortSignal) {
+  const order = serviceOrderApi.detail(id, signal);
+  const executions = serviceOrderExecutionApi.history(id, signal);
+  const artifacts = Promise.all([order, executions]).then(([{ sellerUserId }, runs]) => {
+    const ready = resultReadyExecution(runs, id);
+    return ready && viewerId === sellerUserId ? serviceOrderDeliveryApi.artifacts(id, ready.id, signal) : [];
+  });
+  const [deliveries, runs, files, revisions, cases, refund, dispute, settlement] = await Promise.allSettled([
+    serviceOrderDeliveryApi.history(id, signal),
+    executions,
+    artifacts,
+    serviceOrderRevisionApi.read(id, signal),
+    serviceOrderCaseApi.read(id, signal),
+    serviceOrderApi.refund(id, signal),
+    serviceOrderApi.dispute(id, signal),
+    serviceOrderSettlementApi.read(id, signal).then((answer) => normalizeSettlement(answer, id)),
+  ]);
+  return { viewerId, order: await order, deliveries, executions: runs, artifacts: files, revisions, cases, refund, dispute, settlement };
+}
+
+export function readValue<Value>(part: PromiseSettledResult<Value>): Value {
+  if (part.status === 'rejected') throw part.reason;
+  return part.value;
+}
