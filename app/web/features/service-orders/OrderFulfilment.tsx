@@ -1,16 +1,52 @@
-import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { ServiceOrderCasesPanel } from './cases/CasesPanel.tsx';
+import { ServiceOrderDisputePanel } from './cases/DisputePanel.tsx';
+import { ServiceOrderRefundPanel } from './cases/RefundPanel.tsx';
+import { ServiceOrderDeliveryPanel } from './delivery/DeliveryPanel.tsx';
+import { ServiceOrderRevisionPanel } from './delivery/RevisionPanel.tsx';
+import { ServiceOrderExecutionPanel } from './execution/ExecutionPanel.tsx';
+import { ExternalExecutionPanel } from './execution/ExternalExecutionPanel.tsx';
+import type { Fulfilment } from './fulfilment.ts';
+import type { OrderReading } from './orderRecord.ts';
 import type { ServiceOrder } from './serviceOrderRecords.ts';
+import { ServiceOrderSettlementPanel } from './settlement/SettlementPanel.tsx';
 
 interface OrderFulfilmentProps {
-  /** As it was read last: another object after each reading, and then the panels read again, too. They stay mounted. */
   readonly order: ServiceOrder;
-  readonly viewerId: BusinessId;
-  /** Reads the order again. */
-  readonly onChanged: () => unknown;
+  readonly fulfilment: Fulfilment;
 }
 
-/** What is done for a paid order, in the main column of its page. */
-export const OrderFulfilment = (_: OrderFulfilmentProps) => null;
+/** What is done for an order once it is paid, in the main column of its page. What comes next stands first. */
+export function OrderFulfilment({ order, fulfilment }: OrderFulfilmentProps) {
+  const { record, execution, delivery, revisions, cases, refund, dispute } = fulfilment;
+  const { data: reading } = useController(record);
+  const isPaid = order.status === 'paid';
+  // By their keys they keep what is typed in them when they change places.
+  const works = [
+    <ServiceOrderExecutionPanel key="execution" desk={execution} />,
+    <ServiceOrderDeliveryPanel key="delivery" desk={delivery} />,
+    isPaid && <ServiceOrderRevisionPanel key="revisions" desk={revisions} />,
+  ];
+  const refunds = isPaid && <ServiceOrderRefundPanel key="refund" desk={refund} />;
+  const isRefundFirst = reading !== undefined && isRefundNext(reading);
+  return (
+    <>
+      {isPaid && <ServiceOrderDisputePanel desk={dispute} />}
+      {[
+        isRefundFirst && refunds,
+        ...(reading && hasDelivery(reading) ? [...works.slice(1), works[0]] : works),
+        <ExternalExecutionPanel key="outside" order={order} />,
+        !isRefundFirst && refunds,
+      ]}
+      {isPaid && <ServiceOrderCasesPanel orderId={order.id} desk={cases} />}
+    </>
+  );
+}
+
+const hasDelivery = ({ deliveries }: OrderReading) => deliveries.status === 'fulfilled' && deliveries.value.list.length > 0;
+const isRefundNext = ({ refund }: OrderReading) =>
+  refund.status === 'fulfilled' && (refund.value.refund !== undefined || refund.value.canOverdueRefund);
 
 /** What belongs beside it. */
-export const OrderFulfilmentAside = (_: OrderFulfilmentProps) => null;
+export const OrderFulfilmentAside = ({ order, fulfilment }: OrderFulfilmentProps) =>
+  order.status === 'paid' && <ServiceOrderSettlementPanel record={fulfilment.record} />;

@@ -69,6 +69,8 @@ export const serviceExecutionStatusLabel = labelIn(
   '状态待确认',
 );
 
+export const serviceCaseKindLabels = { refund: '退款申请', dispute: '争议申请' };
+
 export const serviceRefundKindLabel = labelIn(
   { overdue: '逾期未交付退款', seller_unable: '卖家无法履约退款', dispute: '争议裁决退款' },
   '退款',

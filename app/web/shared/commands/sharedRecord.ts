@@ -37,10 +37,10 @@ export function createSharedRecord<Data>(parts: { readonly read: (signal: AbortS
     subscribe,
     /** A failure stands in the state. */
     refresh: () => read().catch(() => undefined),
-    /** What one controller works on. When only that cannot be made out, the others go on. */
+    /** What one controller works on. It tells only of what fails in its own part: the rest is said once, by the record. */
     part: <Part>(take: (data: Data) => Part, unread: string): RecordPart<Part> => ({
       join(show) {
-        joined.push(({ data, ...seen }) => show(data === undefined ? seen : { ...seen, ...partOf(data, take, unread) }));
+        joined.push(({ data, isReading = false }) => show({ isReading, ...(data !== undefined && partOf(data, take, unread)) }));
         return () => read().then(take);
       },
     }),
@@ -49,7 +49,7 @@ export function createSharedRecord<Data>(parts: { readonly read: (signal: AbortS
 
 function partOf<Data, Part>(data: Data, take: (data: Data) => Part, unread: string): Partial<SeenRecord<Part>> {
   try {
-    return { data: take(data) };
+    return { data: take(data), readError: '' };
   } catch (failure) {
     const readError = failureText(failure, unread);
     // What contradicts itself takes the place of what was seen before; what could not be read does not.

@@ -1,3 +1,4 @@
+import type { OrderReading, OrderRecord } from '#web/features/service-orders/orderRecord.ts';
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -29,10 +30,9 @@ export const isQuoteOpen = ({ quotes: [newest] }: ServiceOrder, now: number): bo
 const longestReason = 500;
 
 /** An order on its way to the payment: the seller quotes or declines, the buyer confirms or withdraws. */
-export const createOrderDesk = (orderId: BusinessId, viewerId: BusinessId) =>
+export const createOrderDesk = ({ id: orderId, viewerId, part }: OrderRecord) =>
   createWorkbench({
-    read: (signal) => serviceOrderApi.detail(orderId, signal),
-    unread: '订单读取失败',
+    record: part(orderOf, '订单读取失败'),
     draft: { quote: blankQuote, declineReason: '' },
     offers: (order, name: OrderAction) => mayDo(name, order, viewerId) && (name !== 'confirm' || isQuoteOpen(order, serviceNow())),
     actions: {
@@ -65,6 +65,8 @@ export const createOrderDesk = (orderId: BusinessId, viewerId: BusinessId) =>
     // What was refused for an old version would be refused for ever.
     endsWhenRefused: true,
   });
+
+const orderOf = ({ order }: OrderReading) => order;
 
 /** The order itself shows what has changed. */
 const shown = () => '';

@@ -4,16 +4,19 @@ import { type Step, stepsUntil } from '#web/shared/ui/StepList.tsx';
 
 const steps = ['报价', '付款', '执行', '验收', '结算'].map((label) => ({ key: label, label }));
 const positions: Readonly<Record<string, number>> = { requested: 0, quoted: 0, awaiting_payment: 1, paid: 2 };
+const acceptance = 3;
 
 /** How far an order is on its way. One that was closed or paid back has left it. */
-export function orderSteps({ status, refundStatus, settlementStatus }: ServiceOrder): readonly Step[] {
-  const position = positions[status];
+export function orderSteps({ status, refundStatus, settlementStatus }: ServiceOrder, isDelivered: boolean): readonly Step[] {
+  const position = isDelivered ? acceptance : positions[status];
   if (position === undefined || !['', 'none', 'pending'].includes(refundStatus)) return [];
   return stepsUntil(steps, ['', 'none'].includes(settlementStatus) ? position : steps.length);
 }
 
-interface NextStep {
+export interface NextStep {
   readonly title: string;
+  /** Until when, and what happens then. */
+  readonly text?: string;
   /** Where on the page the viewer acts; nowhere while the other side has to. */
   readonly place?: string;
 }

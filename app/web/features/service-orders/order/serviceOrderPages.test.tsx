@@ -99,7 +99,7 @@ test('a reason for declining is there again after a failure, and only so much of
   const prompt = vi.spyOn(businessDialog, 'prompt').mockResolvedValue(reason);
   const { writes } = openOrder(seller, {}, 'lost');
   await press('婉拒这张委托');
-  await screen.findByRole('alert');
+  await screen.findByText(/填写内容已保留。$/);
   await press('婉拒这张委托');
   await waitFor(() => expect(writes()).toHaveLength(2));
   expect(prompt.mock.calls.map(([, initial]) => initial)).toEqual(['', reason]);

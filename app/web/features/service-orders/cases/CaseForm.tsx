@@ -1,0 +1,88 @@
+import { ChevronDown } from 'lucide-react';
+import { MovedNotice, PanelButton, PanelText } from '#web/features/service-orders/OrderPanel.tsx';
+import { serviceCaseKindLabels } from '#web/features/service-orders/serviceOrderLabels.ts';
+import type { ServiceCase } from '#web/features/service-orders/serviceOrderRecords.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { longestReason, type OrderCases } from './orderCases.ts';
+
+const track = 'features/catalog/ServiceOrderCasesPanel';
+
+const movedTexts = {
+  unread: '版本冲突，请先刷新申请记录。',
+  unseen: '订单或交付版本已变化，请核对后继续。',
+  adopt: '已核对最新订单与交付版本',
+};
+
+interface CaseFormProps {
+  readonly desk: OrderCases;
+  /** The case that the user is about to take back. */
+  readonly withdrawn: ServiceCase | undefined;
+  readonly mayOpen: boolean;
+  readonly onEndWithdrawal: () => void;
+}
+
+export function CaseForm({ desk, withdrawn, mayOpen, onEndWithdrawal }: CaseFormProps) {
+  if (withdrawn) {
+    return (
+      <>
+        <header className="tv-panel-head">
+          <h3>{`撤回${serviceCaseKindLabels[withdrawn.type]}`}</h3>
+          <button className="tv-button is-link is-small" type="button" data-track={`${track}.endWithdrawal`} onClick={onEndWithdrawal}>
+            返回新申请
+          </button>
+        </header>
+        <ReasonForm desk={desk} name="withdraw" field="withdrawal" label="撤回原因" action="确认撤回申请" />
+      </>
+    );
+  }
+  if (!mayOpen) return <p className="tv-hint">当前账号或订单状态不满足此操作条件。</p>;
+  return (
+    <details className="tv-more">
+      <summary>
+        <strong>发起争议</strong>
+        <small>争议申请（平台裁决）</small>
+        <ChevronDown className="tv-icon is-small" aria-hidden />
+      </summary>
+      <ReasonForm desk={desk} name="open" field="reason" label="申请原因" action="提交申请" />
+    </details>
+  );
+}
+
+interface ReasonFormProps {
+  readonly desk: OrderCases;
+  readonly name: 'open' | 'withdraw';
+  readonly field: 'reason' | 'withdrawal';
+  readonly label: string;
+  readonly action: string;
+}
+
+function ReasonForm({ desk, name, field, label, action }: ReasonFormProps) {
+  const state = useController(desk);
+  const { draft, busy, moved } = state;
+  const missing = desk.missing(name);
+  return (
+    <div className="tv-stack">
+      <PanelText
+        title={label}
+        rows={3}
+        longest={longestReason}
+        placeholder="填写4–500字具体原因"
+        disabled={busy !== undefined}
+        value={draft[field]}
+        track={`${track}.${field}`}
+        onChange={(reason) => desk.edit({ [field]: reason })}
+      />
+      <MovedNotice state={state} texts={movedTexts} track={track} onAdopt={() => desk.adopt()} />
+      <div className="tv-formfoot">
+        <p className="tv-hint">{missing}</p>
+        <PanelButton
+          text={action}
+          isBusy={busy === name}
+          disabled={busy !== undefined || moved !== undefined || missing !== ''}
+          track={`${track}.${name}`}
+          onPress={() => desk.perform(name)}
+        />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,111 @@
+import { useState } from 'react';
+import { OrderPanel, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
+import { serviceCaseKindLabels } from '#web/features/service-orders/serviceOrderLabels.ts';
+import type { ServiceCase, ServiceOrderCases } from '#web/features/service-orders/serviceOrderRecords.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { ServiceCaseEvidencePanel } from './CaseEvidence.tsx';
+import { CaseForm } from './CaseForm.tsx';
+import type { OrderCases, SeenCases } from './orderCases.ts';
+
+const track = 'features/catalog/ServiceOrderCasesPanel';
+
+interface CasesPanelProps {
+  readonly orderId: BusinessId;
+  readonly desk: OrderCases;
+}
+
+/** What one side has asked the platform to decide, with the way to ask and to take it back. */
+export const ServiceOrderCasesPanel = ({ orderId, desk }: CasesPanelProps) => (
+  <OrderPanel
+    name="退款与争议申请"
+    note="对交付不满意、修订后仍谈不拢，可以发起争议：双方在举证期内补充证据，平台独立仲裁员裁决（全额退款、支持卖家或部分退款），裁决后自动执行。卖家逾期未交付请用上方的逾期退款。"
+    desk={desk}
+    texts={{ reread: '刷新申请记录', reading: '正在读取申请记录…' }}
+    track={track}
+  >
+    {(data) => <Cases orderId={orderId} desk={desk} data={data} />}
+  </OrderPanel>
+);
+
+interface CasesProps extends CasesPanelProps {
+  readonly data: SeenCases;
+}
+
+function Cases({ orderId, desk, data }: CasesProps) {
+  const state = useController(desk);
+  const [withdrawnId, setWithdrawnId] = useState('');
+  const [shownId, setShownId] = useState('');
+  const { cases, isBuyer, mayOpen, withdrawable } = data;
+  const withdrawn = withdrawable?.id === withdrawnId ? withdrawable : undefined;
+  const shown = cases.list.find(({ id }) => id === shownId);
+  return (
+    <>
+      {!cases.isAvailable && <p className="tv-hint">新申请暂未开放，已有申请仍可按权限撤回。</p>}
+      {isBuyer && mayOpen && cases.mayDisputeStalled && (
+        <p>{`修订已超过约定时限（${cases.stallHours} 小时）仍未重新交付，可以直接发起争议由平台裁决；提交后卖家这轮修订执行会被取消。`}</p>
+      )}
+      {cases.list.length === 0 && <p className="tv-muted">暂无退款或争议申请。</p>}
+      <ol className="tv-rows">
+        {cases.list.map((one) => (
+          <li key={one.id} className="tv-row is-wrapping">
+            <div className="tv-row-main">
+              <strong>{`${serviceCaseKindLabels[one.type]} · ${statusOf(one)}`}</strong>
+              <small>{`发起账号 #${one.actorUserId} · ${one.createTime || '时间未返回'}`}</small>
+              <p className="tv-lines">{one.reason}</p>
+            </div>
+            <div className="tv-buttons">
+              <button className="tv-button is-small" type="button" data-track={`${track}.showEvidence`} onClick={() => setShownId(one.id)}>
+                查看冻结证据
+              </button>
+              {one === withdrawable && !withdrawn && (
+                <button
+                  className="tv-button is-small"
+                  type="button"
+                  disabled={state.busy !== undefined}
+                  data-track={`${track}.withdraw`}
+                  onClick={() => setWithdrawnId(one.id)}
+                >
+                  填写撤回原因
+                </button>
+              )}
+            </div>
+          </li>
+        ))}
+      </ol>
+      {shown && <ServiceCaseEvidencePanel key={shown.id} orderId={orderId} ofCase={shown} onClose={() => setShownId('')} />}
+      <PanelOutcome state={state} />
+      <CaseForm desk={desk} withdrawn={withdrawn} mayOpen={mayOpen} onEndWithdrawal={() => setWithdrawnId('')} />
+      <CaseEvents events={cases.events} />
+    </>
+  );
+}
+
+const statusLabels = new Map([
+  ['withdrawn', '已撤回'],
+  ['resolved', '已处理'],
+]);
+const openLabels = { refund: '已登记', dispute: '平台处理中' };
+const statusOf = ({ type, status }: ServiceCase) => (status === 'open' ? openLabels[type] : (statusLabels.get(status) ?? '状态待确认'));
+
+const eventLabels = new Map([
+  ['opened', '登记申请'],
+  ['withdrawn', '撤回申请'],
+  ['resolved', '平台已处理'],
+]);
+
+const CaseEvents = ({ events }: Pick<ServiceOrderCases, 'events'>) => (
+  <>
+    <h3 className="tv-label">申请事件记录</h3>
+    {events.length === 0 && <p className="tv-muted">暂无事件记录。</p>}
+    <ol className="tv-timeline">
+      {events.map(({ caseId, type, actorUserId, createTime, reason }) => (
+        <li key={`${caseId}-${type}`}>
+          {`${eventLabels.get(type) ?? '其他事件'} · 申请 #${caseId}`}
+          <small>{`操作账号 #${actorUserId} · ${createTime || '时间未返回'}`}</small>
+          <small className="tv-lines">{reason}</small>
+        </li>
+      ))}
+    </ol>
+  </>
+);

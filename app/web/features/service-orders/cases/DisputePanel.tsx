@@ -1,0 +1,131 @@
+import { PanelButton, PanelOutcome, PanelText } from '#web/features/service-orders/OrderPanel.tsx';
+import { epochSecondsText, serviceEvidenceTypes } from '#web/features/service-orders/serviceOrderLabels.ts';
+import type { ServiceOrderDispute } from '#web/features/service-orders/serviceOrderSideRecords.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { FormField } from '#web/shared/ui/FormField.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { longestReason } from './orderCases.ts';
+import { isEvidenceAddress, type OrderDispute } from './orderDispute.ts';
+
+const track = 'features/catalog/ServiceOrderDisputePanel';
+
+/** How far a dispute is, what both sides have brought, and the way to bring more. */
+export function ServiceOrderDisputePanel({ desk }: { readonly desk: OrderDispute }) {
+  const state = useController(desk);
+  const { data, readError } = state;
+  if (!data?.exists) return <Notice tone="error" text={readError} />;
+  const { decision, refundMessage, reason, isMine, stateText } = data;
+  return (
+    <section className="tv-panel" aria-label="争议进度">
+      <header className="tv-panel-head">
+        <h2>{`争议进度 · ${stateText}`}</h2>
+      </header>
+      <Notice tone="error" text={readError} />
+      <p className="tv-lines">{`${isMine ? '你' : '对方'}发起了争议：${reason}`}</p>
+      <p className="tv-hint">{nextTextOf(data)}</p>
+      {decision && (
+        <>
+          <h3>平台裁决</h3>
+          <p>{decision.summary}</p>
+          <p className="tv-lines">{`裁决理由：${decision.reason}`}</p>
+        </>
+      )}
+      {refundMessage && <p>{`退款进度：${refundMessage}`}</p>}
+      <h3>双方证据</h3>
+      <EvidenceList evidence={data.evidence} />
+      {data.canSubmitEvidence && <EvidenceForm desk={desk} />}
+      <PanelOutcome state={state} />
+      {data.canWithdraw && <p className="tv-hint">证据封存前，你可以在下方「退款与争议申请」里撤回这次争议。</p>}
+    </section>
+  );
+}
+
+function nextTextOf({ state, ...times }: ServiceOrderDispute): string {
+  const [evidenceDeadline, decisionDue] = [epochSecondsText(times.evidenceDeadlineAt), epochSecondsText(times.decisionDueAt)];
+  if (state === 'open' || state === 'evidence_collecting') {
+    const outcome = decisionDue ? `最晚 ${decisionDue} 前出结果` : '随后出结果';
+    return `举证截止 ${evidenceDeadline}；截止后由平台独立仲裁员根据双方材料与系统归档裁决，${outcome}。`;
+  }
+  return state === 'evidence_closed' && decisionDue ? `证据已封存，平台将在 ${decisionDue} 前裁决。` : '';
+}
+
+type Evidence = ServiceOrderDispute['evidence'];
+
+const authorOf = ({ isSystem, side }: Evidence[number]) => {
+  if (isSystem) return { name: '系统归档', look: '' };
+  return side === 'buyer' ? { name: '买家', look: 'is-info' } : { name: '卖家', look: 'is-warning' };
+};
+
+const EvidenceList = ({ evidence }: { readonly evidence: Evidence }) =>
+  evidence.length === 0 ? (
+    <p className="tv-muted">还没有证据。</p>
+  ) : (
+    <ol className="tv-rows">
+      {evidence.map((item) => (
+        <li key={item.id} className="tv-row">
+          <span className={`tv-tag ${authorOf(item).look}`}>{authorOf(item).name}</span>
+          <div className="tv-row-main">
+            <p className="tv-lines">{item.description}</p>
+            <small>{item.createTime.replace('T', ' ').slice(0, 16)}</small>
+          </div>
+          {isEvidenceAddress(item.fileUrl) && (
+            <a className="tv-row-end" href={item.fileUrl} target="_blank" rel="noopener noreferrer" data-track={`${track}.a`}>
+              查看附件
+            </a>
+          )}
+        </li>
+      ))}
+    </ol>
+  );
+
+function EvidenceForm({ desk }: { readonly desk: OrderDispute }) {
+  const { draft, busy } = useController(desk);
+  const isBusy = busy !== undefined;
+  return (
+    <fieldset className="tv-stack" aria-label="补充证据" disabled={isBusy}>
+      <h3>补充证据</h3>
+      <div className="tv-pair">
+        <FormField title="证据类型">
+          <select
+            className="tv-select tv-input"
+            value={draft.evidenceType}
+            data-track={`${track}.type`}
+            onChange={({ target }) => desk.edit({ evidenceType: target.value })}
+          >
+            {serviceEvidenceTypes.map(({ value, label }) => (
+              <option key={value} value={value}>
+                {label}
+              </option>
+            ))}
+          </select>
+        </FormField>
+        <FormField title="附件地址（选填）">
+          <input
+            className="tv-input"
+            type="url"
+            aria-label="附件地址"
+            placeholder="https://…"
+            autoComplete="off"
+            value={draft.fileUrl}
+            data-track={`${track}.fileUrl`}
+            onChange={({ target }) => desk.edit({ fileUrl: target.value })}
+          />
+        </FormField>
+      </div>
+      <PanelText
+        title="说明"
+        name="证据说明"
+        required
+        rows={4}
+        longest={longestReason}
+        placeholder="对照报价里的验收要求，逐条说明哪里符合、哪里不符合"
+        value={draft.statement}
+        track={`${track}.statement`}
+        onChange={(statement) => desk.edit({ statement })}
+      />
+      <div className="tv-buttons is-end">
+        <PanelButton text="提交证据" isBusy={isBusy} isNext track={`${track}.submit`} onPress={() => desk.perform('addEvidence')} />
+      </div>
+    </fieldset>
+  );
+}

@@ -1,0 +1,109 @@
+import { PanelButton, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
+import { epochSecondsText, serviceOrderPhaseLabel, serviceRefundKindLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
+import type { ServiceOrderRefund } from '#web/features/service-orders/serviceOrderSideRecords.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { yuanText } from '#web/shared/format/text.ts';
+import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import type { OrderRefund, SeenRefund } from './orderRefund.ts';
+
+const track = 'features/catalog/ServiceOrderRefundPanel';
+
+/** Money on its way back, and the two ways to send it there at once. Without either there is nothing to show. */
+export function ServiceOrderRefundPanel({ desk }: { readonly desk: OrderRefund }) {
+  const state = useController(desk);
+  const { data, error, readError } = state;
+  const deadline = data ? deadlineTextOf(data) : '';
+  const hasExit = data?.refund.canOverdueRefund || data?.refund.canSellerUnable;
+  if (!data?.refund.refund && !deadline && !hasExit && !error && !readError) return null;
+  return (
+    <section className="tv-panel" aria-label="退款">
+      {data?.refund.refund ? (
+        <Refund refund={data.refund.refund} standing={serviceOrderPhaseLabel(data.order)} />
+      ) : (
+        <header className="tv-panel-head">
+          <h2>退款</h2>
+        </header>
+      )}
+      <Notice tone="error" text={readError} />
+      {deadline && <p className="tv-hint">{deadline}</p>}
+      {data?.refund.canOverdueRefund && <RefundExit desk={desk} name="overdue" onPress={() => desk.perform('overdue')} />}
+      {data?.refund.canSellerUnable && <RefundExit desk={desk} name="unable" onPress={() => declareUnable(desk)} />}
+      <PanelOutcome state={state} />
+    </section>
+  );
+}
+
+/** What was written for a request that failed stands there again. */
+async function declareUnable(desk: OrderRefund) {
+  const reason = await businessDialog.prompt('请写明无法履约的原因（4–500 字，买家可见）', desk.getState().draft.reason);
+  if (reason === null) return;
+  // It is about the order as it stands now.
+  desk.adopt();
+  desk.edit({ reason });
+  await desk.perform('unable');
+}
+
+const exitTexts = {
+  overdue: {
+    text: '卖家已超过交付截止仍未交付。申请后款项原路全额退回，订单结束，卖家计一次逾期。',
+    button: '逾期未交付，申请全额退款',
+  },
+  unable: {
+    text: '确实做不了这张单，可以申报无法履约：款项原路全额退回买家，本单计一次主动终止，会影响你的服务信誉。',
+    button: '无法履约，全额退款给买家',
+  },
+};
+
+interface RefundExitProps {
+  readonly desk: OrderRefund;
+  readonly name: keyof typeof exitTexts;
+  readonly onPress: () => unknown;
+}
+
+function RefundExit({ desk, name, onPress }: RefundExitProps) {
+  const { busy, moved } = useController(desk);
+  return (
+    <div className="tv-formfoot">
+      <p className="tv-hint">{exitTexts[name].text}</p>
+      <PanelButton
+        text={exitTexts[name].button}
+        isBusy={busy === name}
+        disabled={busy !== undefined || moved === 'unread'}
+        isNext={name === 'overdue'}
+        track={`${track}.${name}`}
+        onPress={onPress}
+      />
+    </div>
+  );
+}
+
+interface RefundProps {
+  readonly refund: NonNullable<ServiceOrderRefund['refund']>;
+  /** Where the order stands with it. */
+  readonly standing: string;
+}
+
+function Refund({ refund, standing }: RefundProps) {
+  const { kind, amount, isPartial, isRefunded, message, isSimulated, outRefundNo } = refund;
+  return (
+    <>
+      <header className="tv-panel-head">
+        <h2>{`${serviceRefundKindLabel(kind)} · ${yuanText(amount)}${isPartial ? '（部分）' : ''}`}</h2>
+        <span className={`tv-tag ${isRefunded ? 'is-success' : 'is-warning'}`}>{standing}</span>
+      </header>
+      {message && <p>{message}</p>}
+      {isSimulated && <p className="tv-hint">本地模拟支付的订单，退款同样只做模拟，不产生真实资金往来。</p>}
+      {outRefundNo && <p className="tv-hint">{`退款单号 ${outRefundNo}`}</p>}
+    </>
+  );
+}
+
+/** What a buyer who still waits can count on. */
+function deadlineTextOf({ isBuyer, refund }: SeenRefund): string {
+  const deadline = epochSecondsText(refund.deliveryDeadlineAt);
+  if (!isBuyer || refund.refund || refund.isDelivered || refund.canOverdueRefund || !deadline) return '';
+  const graceHours = refund.graceHours ?? 0;
+  const wait = graceHours > 0 ? `截止后再过 ${graceHours} 小时仍未交付，` : '截止后仍未交付，';
+  return `卖家承诺在 ${deadline} 前交付；${wait}你可以一键申请原路全额退款。`;
+}

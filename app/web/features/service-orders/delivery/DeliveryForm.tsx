@@ -1,0 +1,67 @@
+import { PanelButton, PanelText } from '#web/features/service-orders/OrderPanel.tsx';
+import type { ServiceExecution } from '#web/features/service-orders/serviceOrderRecords.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { type DeliveredOrder, longestSummary, mostArtifacts, type OrderDelivery } from './orderDelivery.ts';
+
+const track = 'features/catalog/ServiceOrderDeliveryPanel';
+
+interface DeliveryFormProps {
+  readonly desk: OrderDelivery;
+  readonly data: DeliveredOrder;
+  /** The run whose work is delivered. */
+  readonly run: ServiceExecution;
+}
+
+/** The seller chooses what of a run goes to the buyer, and says what it is. */
+export function DeliveryForm({ desk, data, run }: DeliveryFormProps) {
+  const { draft, busy, moved } = useController(desk);
+  const isLocked = busy !== undefined;
+  const missing = desk.missing('submit');
+  const choose = (id: string, isChosen: boolean) =>
+    desk.edit({ artifactIds: isChosen ? [...draft.artifactIds, id] : draft.artifactIds.filter((chosen) => chosen !== id) });
+  return (
+    <>
+      <fieldset className="tv-field" disabled={isLocked || moved !== undefined}>
+        <legend className="tv-label">{`选择第 ${run.attempt} 次执行产物`}</legend>
+        {data.artifacts.length === 0 && <p className="tv-muted">本次执行暂无可交付文件。</p>}
+        {data.artifacts.map(({ attachmentId, name }) => {
+          const isChosen = draft.artifactIds.includes(attachmentId);
+          return (
+            <label key={attachmentId} className="tv-check">
+              <input
+                type="checkbox"
+                checked={isChosen}
+                disabled={!isChosen && draft.artifactIds.length >= mostArtifacts}
+                data-track={`${track}.artifact`}
+                onChange={({ target }) => choose(attachmentId, target.checked)}
+              />
+              <span>{name}</span>
+            </label>
+          );
+        })}
+      </fieldset>
+      <PanelText
+        title="交付说明"
+        required
+        rows={4}
+        longest={longestSummary}
+        placeholder="说明本版成果、验证方式和已知限制"
+        disabled={isLocked}
+        value={draft.summary}
+        track={`${track}.summary`}
+        onChange={(summary) => desk.edit({ summary })}
+      />
+      <div className="tv-formfoot">
+        <p className="tv-hint">{missing}</p>
+        <PanelButton
+          text="提交正式交付"
+          isBusy={busy === 'submit'}
+          disabled={isLocked || moved !== undefined || missing !== ''}
+          isNext
+          track={`${track}.submit`}
+          onPress={() => desk.perform('submit')}
+        />
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,106 @@
+import { ChevronDown } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { createFileSaver, FileRow } from '#web/features/service-orders/FileRow.tsx';
+import { PanelButton } from '#web/features/service-orders/OrderPanel.tsx';
+import { downloadOrderDeliveryFile } from '#web/features/service-orders/serviceOrderFiles.ts';
+import { serviceAiContentLabel, serviceDeliveryStatusLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
+import type { ServiceDelivery } from '#web/features/service-orders/serviceOrderRecords.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import type { DeliveredOrder, OrderDelivery } from './orderDelivery.ts';
+
+const track = 'features/catalog/ServiceOrderDeliveryPanel';
+const fileTexts = { save: '下载', saving: '下载中…', failed: '文件下载失败' };
+
+interface DeliveryVersionProps {
+  readonly desk: OrderDelivery;
+  readonly data: DeliveredOrder;
+  readonly delivery: ServiceDelivery;
+}
+
+/** The version that counts, with what the buyer can do about it. */
+export function DeliveryVersion({ desk, data, delivery }: DeliveryVersionProps) {
+  const { busy, moved } = useController(desk);
+  const { version, acceptanceId, acceptedAt } = delivery;
+  const mayAccept = data.may.accept;
+  return (
+    <article className="tv-stack" aria-label={`第 ${version} 版交付`}>
+      <header className="tv-panel-head">
+        <h3>{`第 ${version} 版`}</h3>
+        <span className={`tv-tag ${acceptanceId ? 'is-success' : 'is-warning'}`}>{statusOf(data, delivery)}</span>
+      </header>
+      <DeliveredWork orderId={data.order.id} delivery={delivery} />
+      {acceptanceId && <p className="tv-hint">{[`验收记录 #${acceptanceId}`, acceptedAt].filter(Boolean).join(' · ')}</p>}
+      {mayAccept && (
+        <div className="tv-formfoot">
+          <p className="tv-hint">验收后款项立即结算给卖家，且不能再申请退款或争议。</p>
+          <PanelButton
+            text={`确认验收第 ${version} 版`}
+            isBusy={busy === 'accept'}
+            disabled={busy !== undefined || moved !== undefined}
+            isNext
+            track={`${track}.accept`}
+            onPress={() => desk.perform('accept')}
+          />
+        </div>
+      )}
+    </article>
+  );
+}
+
+/** A version that a later one has replaced. */
+export const EarlierVersion = ({ data, delivery }: DeliveryVersionProps) => (
+  <details className="tv-more">
+    <summary>
+      <strong>{`第 ${delivery.version} 版`}</strong>
+      <small>已有新版本</small>
+      <ChevronDown className="tv-icon is-small" aria-hidden />
+    </summary>
+    <DeliveredWork orderId={data.order.id} delivery={delivery} />
+  </details>
+);
+
+function DeliveredWork({ orderId, delivery }: { readonly orderId: string; readonly delivery: ServiceDelivery }) {
+  return (
+    <>
+      <div className="tv-prose">
+        <p className="tv-lines">{delivery.summary}</p>
+        <p className="tv-muted">{serviceAiContentLabel(delivery.aiContentLabel)}</p>
+      </div>
+      {delivery.files.length > 0 && (
+        <ul className="tv-rows" aria-label={`第 ${delivery.version} 版文件`}>
+          {delivery.files.map(({ index, name }) => (
+            <DeliveredFile
+              key={index}
+              name={name || '交付文件'}
+              load={(signal) => downloadOrderDeliveryFile(orderId, delivery.version, index, signal)}
+            />
+          ))}
+        </ul>
+      )}
+    </>
+  );
+}
+
+/** Several can be on their way at once. */
+function DeliveredFile({ name, load }: { readonly name: string; readonly load: (signal: AbortSignal) => Promise<Blob> }) {
+  const [saver] = useState(createFileSaver);
+  const { error } = useController(saver);
+  useEffect(() => saver.stop, [saver]);
+  return (
+    <>
+      <FileRow saver={saver} name={name} texts={fileTexts} track={`${track}.download`} load={load} />
+      {error && (
+        <li>
+          <Notice tone="error" text={error} />
+        </li>
+      )}
+    </>
+  );
+}
+
+function statusOf({ settlement }: DeliveredOrder, { status, acceptanceId }: ServiceDelivery): string {
+  if (status !== 'accepted_pending_settlement') return serviceDeliveryStatusLabel(status);
+  if (settlement && !settlement.receipt) return '已验收，待结算';
+  return settlement?.receipt?.acceptanceId === acceptanceId ? '已验收，已结算至钱包' : '已验收，结算状态待确认';
+}

@@ -1,0 +1,122 @@
+import { MovedNotice, OrderPanel, PanelButton, PanelOutcome, PanelText } from '#web/features/service-orders/OrderPanel.tsx';
+import type { ServiceOrderRevisions } from '#web/features/service-orders/serviceOrderRecords.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { longestInstruction, type OrderRevisions } from './orderRevisions.ts';
+
+const track = 'features/catalog/ServiceOrderRevisionPanel';
+
+const movedTexts = {
+  unread: '版本冲突，请先刷新修订记录。',
+  unseen: '订单或交付版本已变化，请核对后继续。',
+  adopt: '已核对最新订单与交付版本',
+};
+const statuses = {
+  requested: { label: '待卖家启动', look: 'is-warning' },
+  started: { label: '修订执行中', look: 'is-warning' },
+  delivered: { label: '修订已交付', look: 'is-success' },
+};
+
+/** The revisions that the price includes. */
+export const ServiceOrderRevisionPanel = ({ desk }: { readonly desk: OrderRevisions }) => (
+  <OrderPanel
+    id="order-revisions"
+    name="约定修订"
+    note="按确认报价中包含的次数修订，同一订单不重复收费。"
+    desk={desk}
+    texts={{ reread: '刷新修订记录', reading: '正在读取修订记录…' }}
+    track={track}
+  >
+    {({ revisions, action }) => (
+      <>
+        <RevisionHistory revisions={revisions} />
+        <RevisionAction desk={desk} action={action} />
+      </>
+    )}
+  </OrderPanel>
+);
+
+interface RevisionActionProps {
+  readonly desk: OrderRevisions;
+  readonly action: 'request' | 'start' | undefined;
+}
+
+function RevisionAction({ desk, action }: RevisionActionProps) {
+  const state = useController(desk);
+  return (
+    <>
+      <PanelOutcome state={state} />
+      {action && <MovedNotice state={state} texts={movedTexts} track={track} onAdopt={() => desk.adopt()} />}
+      {action === 'request' && <RevisionRequest desk={desk} />}
+      {action === 'start' && (
+        <div className="tv-buttons is-end">
+          <PanelButton
+            text="启动本轮修订"
+            isBusy={state.busy !== undefined}
+            disabled={state.moved !== undefined}
+            isNext
+            track={`${track}.start`}
+            onPress={() => desk.perform('start')}
+          />
+        </div>
+      )}
+      {!action && <p className="tv-hint">当前不能发起新的修订操作，请以最新订单、交付和剩余额度为准。</p>}
+    </>
+  );
+}
+
+function RevisionHistory({ revisions }: { readonly revisions: ServiceOrderRevisions }) {
+  const { isAvailable, includedRevisions, usedRevisions, remainingRevisions, list } = revisions;
+  const isOpen = list.some(({ status }) => status !== 'delivered');
+  return (
+    <>
+      <p>
+        {includedRevisions === undefined
+          ? '修订额度尚未确认'
+          : `报价包含 ${includedRevisions} 次 · 已使用 ${usedRevisions} 次 · 剩余 ${remainingRevisions} 次`}
+      </p>
+      {!isAvailable && <p className="tv-hint">约定修订暂未开放。</p>}
+      {list.length === 0 && <p className="tv-muted">暂无修订记录。</p>}
+      {list.length > 0 && (
+        <ol className="tv-timeline">
+          {list.map(({ id, round, status, deliveryVersion, instruction }) => (
+            <li key={id} className={statuses[status].look}>
+              {`第 ${round} 轮 · ${statuses[status].label}`}
+              <small>{`针对第 ${deliveryVersion} 版交付`}</small>
+              <small className="tv-lines">{instruction}</small>
+            </li>
+          ))}
+        </ol>
+      )}
+      {isOpen && <p className="tv-hint">本轮修订尚未交付，旧交付暂不可验收。</p>}
+    </>
+  );
+}
+
+function RevisionRequest({ desk }: { readonly desk: OrderRevisions }) {
+  const { draft, busy, moved } = useController(desk);
+  const missing = desk.missing('request');
+  return (
+    <>
+      <PanelText
+        title="修订要求"
+        rows={3}
+        longest={longestInstruction}
+        placeholder="说明需要调整的内容和验收要求"
+        disabled={busy !== undefined}
+        value={draft.instruction}
+        track={`${track}.instruction`}
+        onChange={(instruction) => desk.edit({ instruction })}
+      />
+      <div className="tv-formfoot">
+        <p className="tv-hint">{missing}</p>
+        <PanelButton
+          text="请求本次修订"
+          isBusy={busy !== undefined}
+          disabled={moved !== undefined || missing !== ''}
+          track={`${track}.request`}
+          onPress={() => desk.perform('request')}
+        />
+      </div>
+    </>
+  );
+}

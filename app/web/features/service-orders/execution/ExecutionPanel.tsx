@@ -1,0 +1,100 @@
+import { OrderPanel, PanelButton, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
+import { serviceExecutionStatusLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
+import type { ServiceExecution } from '#web/features/service-orders/serviceOrderRecords.ts';
+import { isUntouched } from '#web/features/service-orders/serviceOrderRules.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import type { OrderExecution, SeenRuns } from './orderExecution.ts';
+
+const track = 'features/catalog/ServiceOrderExecutionPanel';
+
+const mostTechnicalAttempts = 3;
+const actionLabels = { start: '启动商业执行', invoke: '调用选购智能体', retry: '重试本次执行' };
+const statusLooks = new Map([
+  ['running', 'is-info'],
+  ['failed', 'is-error'],
+  ['result_ready', 'is-success'],
+]);
+
+/** What the seller's agent has done for the order, and the way to have it begin. */
+export const ServiceOrderExecutionPanel = ({ desk }: { readonly desk: OrderExecution }) => (
+  <OrderPanel
+    id="order-execution"
+    name="商业执行"
+    note="结果生成后仍需正式交付和买家验收，不代表订单完成或结算。"
+    desk={desk}
+    texts={{ reread: '刷新执行记录', reading: '正在读取执行记录…' }}
+    track={track}
+  >
+    {(data) => <Execution desk={desk} data={data} />}
+  </OrderPanel>
+);
+
+interface ExecutionProps {
+  readonly desk: OrderExecution;
+  readonly data: SeenRuns;
+}
+
+function Execution({ desk, data }: ExecutionProps) {
+  const state = useController(desk);
+  const { order, executions, side } = data;
+  if (!order.isPaid) return <p className="tv-hint">{hintOf(data)}</p>;
+  const isRunning = executions.list.some(({ status }) => status === 'queued' || status === 'running');
+  return (
+    <>
+      <Runs runs={executions.list} />
+      <PanelOutcome state={isRunning ? state : { ...state, notice: '' }} />
+      {side && isUntouched(order) && <RunAction desk={desk} data={data} />}
+    </>
+  );
+}
+
+function RunAction({ desk, data }: ExecutionProps) {
+  const { busy, moved } = useController(desk);
+  const { action } = data;
+  return (
+    <div className="tv-formfoot">
+      <p className="tv-hint">{hintOf(data)}</p>
+      <PanelButton
+        text={action ? actionLabels[action] : idleText(data)}
+        busyText="正在申请…"
+        isBusy={busy !== undefined}
+        disabled={!action || moved !== undefined}
+        isNext={action !== undefined}
+        track={`${track}.run`}
+        onPress={() => action && desk.perform(action)}
+      />
+    </div>
+  );
+}
+
+function hintOf({ order, executions, side }: SeenRuns): string {
+  const [newest] = executions.list;
+  if (!executions.isAvailable) return '商业执行暂未开放。';
+  if (!order.isPaid) return '尚无已验证付款，不能启动商业执行。';
+  if (side === 'buyer' && !newest) return '调用后由服务提供方的智能体处理本订单已确认的需求；结果和交付进度保留在本订单。';
+  const isUsedUp = newest?.status === 'failed' && newest.technicalAttempt >= mostTechnicalAttempts;
+  return isUsedUp ? '技术重试次数已用完，请联系平台处理后续履约。' : '';
+}
+
+function idleText({ executions }: SeenRuns): string {
+  if (!executions.isAvailable) return '执行暂未开放';
+  return executions.list.length > 0 ? '已调用，查看执行进度' : '当前不能启动执行';
+}
+
+const Runs = ({ runs }: { readonly runs: readonly ServiceExecution[] }) =>
+  runs.length === 0 ? (
+    <p className="tv-muted">暂无商业执行记录。</p>
+  ) : (
+    <ol className="tv-rows">
+      {runs.map(({ id, attempt, status, result, updateTime, createTime }) => (
+        <li key={id} className="tv-row">
+          <div className="tv-row-main">
+            <strong>{`第 ${attempt} 次`}</strong>
+            <small>{updateTime || createTime}</small>
+            {result && <p className="tv-lines">{result}</p>}
+          </div>
+          <span className={`tv-tag ${statusLooks.get(status) ?? ''}`}>{serviceExecutionStatusLabel(status)}</span>
+        </li>
+      ))}
+    </ol>
+  );

@@ -1,0 +1,53 @@
+import { type OrderReading, readValue } from '#web/features/service-orders/orderRecord.ts';
+import { epochSecondsText } from '#web/features/service-orders/serviceOrderLabels.ts';
+import { isUntouched, latestDelivery, sideOf } from '#web/features/service-orders/serviceOrderRules.ts';
+import type { NextStep } from './orderProgress.ts';
+
+const places = { execution: 'order-execution', delivery: 'order-delivery', revisions: 'order-revisions' };
+
+/** What happens next to a paid order, in the words for each side. */
+const stages = {
+  start: {
+    seller: { title: '请启动商业执行', place: places.execution },
+    buyer: { title: '请调用选购智能体', place: places.execution },
+  },
+  running: { seller: { title: '智能体正在执行' }, buyer: { title: '智能体正在执行' } },
+  failed: { seller: { title: '请重试失败的执行', place: places.execution }, buyer: { title: '等待卖家重试失败的执行' } },
+  deliver: { seller: { title: '请提交正式交付', place: places.delivery }, buyer: { title: '等待卖家正式交付' } },
+  accept: { seller: { title: '等待买家验收' }, buyer: { title: '请验收最新交付', place: places.delivery } },
+  revise: { seller: { title: '请启动买家申请的修订', place: places.revisions }, buyer: { title: '等待卖家启动修订' } },
+} as const satisfies Readonly<Record<string, Readonly<Record<'seller' | 'buyer', NextStep>>>>;
+
+const runStages = new Map<string, keyof typeof stages>([
+  ['queued', 'running'],
+  ['running', 'running'],
+  ['failed', 'failed'],
+]);
+
+/** Without an answer the order is over, in dispute, or its records cannot be read. */
+export function paidStageOf({ order, ...reading }: OrderReading): keyof typeof stages | undefined {
+  const isRead = [reading.deliveries, reading.executions, reading.revisions].every(({ status }) => status === 'fulfilled');
+  if (!isRead || order.status !== 'paid' || !isUntouched(order)) return undefined;
+  const [run] = readValue(reading.executions).list;
+  const [revision] = readValue(reading.revisions).list;
+  if (revision?.status === 'requested') return 'revise';
+  const stage = run ? runStages.get(run.status) : 'start';
+  const isDelivered = latestDelivery(readValue(reading.deliveries)) !== undefined && revision?.status !== 'started';
+  return stage ?? (isDelivered ? 'accept' : 'deliver');
+}
+
+export const deliveredVersionOf = ({ deliveries }: OrderReading): number =>
+  (deliveries.status === 'fulfilled' && deliveries.value.latestVersion) || 0;
+
+/** Who acts next on a paid order, and until when. */
+export function paidStepOf(reading: OrderReading): NextStep | undefined {
+  const [stage, side] = [paidStageOf(reading), sideOf(reading.order, reading.viewerId)];
+  if (!stage || !side) return undefined;
+  const deadline = stage === 'accept' ? epochSecondsText(latestDelivery(readValue(reading.deliveries))?.autoAcceptAt) : '';
+  return { ...stages[stage][side], text: deadline && acceptanceTexts[side](deadline) };
+}
+
+const acceptanceTexts = {
+  buyer: (deadline: string) => `请在 ${deadline} 前验收或申请修订，逾期将自动确认验收并结算给卖家。`,
+  seller: (deadline: string) => `买家未在 ${deadline} 前处理的，系统将自动确认验收并结算给你。`,
+};
