@@ -17,6 +17,7 @@ export const createOrderCases = ({ id, part }: OrderRecord) =>
   createWorkbench({
     record: part(casesOf, '读取失败'),
     versions: ({ base }) => base,
+    keptAs: `order-case:${id}`,
     draft: { reason: '', withdrawal: '' },
     offers: ({ mayOpen, withdrawable }, name) => (name === 'open' ? mayOpen : withdrawable !== undefined),
     actions: {

@@ -14,6 +14,7 @@ export const isEvidenceAddress = (address: string): boolean => /^https:\/\/\S+$/
 export const createOrderDispute = ({ id, part }: OrderRecord) =>
   createWorkbench({
     record: part(disputeOf, '争议信息读取失败'),
+    keptAs: `order-evidence:${id}`,
     draft: { statement: '', fileUrl: '', evidenceType: serviceEvidenceTypes[0].value as string },
     offers: ({ canSubmitEvidence }, _name) => canSubmitEvidence,
     actions: {

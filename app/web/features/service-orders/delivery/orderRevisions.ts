@@ -13,6 +13,7 @@ export const createOrderRevisions = ({ id, part }: OrderRecord) =>
   createWorkbench({
     record: part(revisedOf, '修订记录读取失败'),
     versions: ({ base }) => base,
+    keptAs: `order-revision:${id}`,
     draft: { instruction: '' },
     offers: ({ action }, name) => action === name,
     actions: {
