@@ -108,3 +108,30 @@ journey('a revision that stalls becomes a dispute, and the platform gives all th
   await checkScreen(buying, 'order-refunded');
   expect([order.refund?.record.cents, order.settlement]).toEqual([50_000n, undefined]);
 });
+
+journey(
+  'a seller who cannot deliver gives the money back once, though the request and then its answer are lost',
+  async ({ service, openProfile, allowError }) => {
+    allowError(/ERR_EMPTY_RESPONSE/);
+    const { order, path } = paidOrder(service);
+    const selling = await openProfile(seller).openWindow(path);
+    const dialog = selling.getByRole('dialog');
+    const give = selling.getByRole('button', { name: '无法履约，全额退款给买家' });
+    await give.click();
+    await dialog.getByRole('textbox').fill('设备故障，三天内无法修复。');
+    service.control.next({ method: 'POST', path: '/seller-unable' }, { lose: 'request' });
+    await agree(selling);
+    await dialog.getByText('确认申报无法履约？').waitFor();
+    await agree(selling);
+    await selling.getByText('网络连接失败，请检查网络后重试').waitFor();
+    await checkScreen(selling, 'order-unable');
+    await give.click();
+    expect(await dialog.getByRole('textbox').inputValue()).toBe('设备故障，三天内无法修复。');
+    service.control.next({ method: 'POST', path: '/seller-unable' }, { lose: 'answer' });
+    await agree(selling);
+    await dialog.getByText('确认申报无法履约？').waitFor();
+    await agree(selling);
+    await selling.getByText('卖家无法履约退款 · ¥500.00').waitFor();
+    expect([order.payment?.refunded, order.payment?.frozen]).toEqual([0n, 50_000n]);
+  },
+);

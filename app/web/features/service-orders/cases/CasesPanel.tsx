@@ -45,34 +45,21 @@ function Cases({ orderId, desk, data }: CasesProps) {
       {isBuyer && mayOpen && cases.mayDisputeStalled && (
         <p>{`修订已超过约定时限（${cases.stallHours} 小时）仍未重新交付，可以直接发起争议由平台裁决；提交后卖家这轮修订执行会被取消。`}</p>
       )}
-      {cases.list.length === 0 && <p className="tv-muted">暂无退款或争议申请。</p>}
-      <ol className="tv-rows">
-        {cases.list.map((one) => (
-          <li key={one.id} className="tv-row is-wrapping">
-            <div className="tv-row-main">
-              <strong>{`${serviceCaseKindLabels[one.type]} · ${statusOf(one)}`}</strong>
-              <small>{`发起账号 #${one.actorUserId} · ${one.createTime || '时间未返回'}`}</small>
-              <p className="tv-lines">{one.reason}</p>
-            </div>
-            <div className="tv-buttons">
-              <button className="tv-button is-small" type="button" data-track={`${track}.showEvidence`} onClick={() => setShownId(one.id)}>
-                查看冻结证据
-              </button>
-              {one === withdrawable && !withdrawn && (
-                <button
-                  className="tv-button is-small"
-                  type="button"
-                  disabled={state.busy !== undefined}
-                  data-track={`${track}.withdraw`}
-                  onClick={() => setWithdrawnId(one.id)}
-                >
-                  填写撤回原因
-                </button>
-              )}
-            </div>
-          </li>
-        ))}
-      </ol>
+      {cases.list.length === 0 ? (
+        <p className="tv-muted">暂无退款或争议申请。</p>
+      ) : (
+        <ol className="tv-rows">
+          {cases.list.map((one) => (
+            <CaseRow
+              key={one.id}
+              ofCase={one}
+              isBusy={state.busy !== undefined}
+              onShowEvidence={() => setShownId(one.id)}
+              onWithdraw={one === withdrawable && !withdrawn ? () => setWithdrawnId(one.id) : undefined}
+            />
+          ))}
+        </ol>
+      )}
       {shown && <ServiceCaseEvidencePanel key={shown.id} orderId={orderId} ofCase={shown} onClose={() => setShownId('')} />}
       <PanelOutcome state={state} />
       <CaseForm desk={desk} withdrawn={withdrawn} mayOpen={mayOpen} onEndWithdrawal={() => setWithdrawnId('')} />
@@ -80,6 +67,34 @@ function Cases({ orderId, desk, data }: CasesProps) {
     </>
   );
 }
+
+interface CaseRowProps {
+  readonly ofCase: ServiceCase;
+  readonly isBusy: boolean;
+  readonly onShowEvidence: () => void;
+  /** Only for whoever may take it back. */
+  readonly onWithdraw: (() => void) | undefined;
+}
+
+const CaseRow = ({ ofCase, isBusy, onShowEvidence, onWithdraw }: CaseRowProps) => (
+  <li className="tv-row is-wrapping">
+    <div className="tv-row-main">
+      <strong>{`${serviceCaseKindLabels[ofCase.type]} · ${statusOf(ofCase)}`}</strong>
+      <small>{`发起账号 #${ofCase.actorUserId} · ${ofCase.createTime || '时间未返回'}`}</small>
+      <p className="tv-lines">{ofCase.reason}</p>
+    </div>
+    <div className="tv-buttons">
+      <button className="tv-button is-small" type="button" data-track={`${track}.showEvidence`} onClick={onShowEvidence}>
+        查看冻结证据
+      </button>
+      {onWithdraw && (
+        <button className="tv-button is-small" type="button" disabled={isBusy} data-track={`${track}.withdraw`} onClick={onWithdraw}>
+          填写撤回原因
+        </button>
+      )}
+    </div>
+  </li>
+);
 
 const statusLabels = new Map([
   ['withdrawn', '已撤回'],
@@ -97,15 +112,18 @@ const eventLabels = new Map([
 const CaseEvents = ({ events }: Pick<ServiceOrderCases, 'events'>) => (
   <>
     <h3 className="tv-label">申请事件记录</h3>
-    {events.length === 0 && <p className="tv-muted">暂无事件记录。</p>}
-    <ol className="tv-timeline">
-      {events.map(({ caseId, type, actorUserId, createTime, reason }) => (
-        <li key={`${caseId}-${type}`}>
-          {`${eventLabels.get(type) ?? '其他事件'} · 申请 #${caseId}`}
-          <small>{`操作账号 #${actorUserId} · ${createTime || '时间未返回'}`}</small>
-          <small className="tv-lines">{reason}</small>
-        </li>
-      ))}
-    </ol>
+    {events.length === 0 ? (
+      <p className="tv-muted">暂无事件记录。</p>
+    ) : (
+      <ol className="tv-timeline">
+        {events.map(({ caseId, type, actorUserId, createTime, reason }) => (
+          <li key={`${caseId}-${type}-${createTime}`}>
+            {`${eventLabels.get(type) ?? '其他事件'} · 申请 #${caseId}`}
+            <small>{`操作账号 #${actorUserId} · ${createTime || '时间未返回'}`}</small>
+            <small className="tv-lines">{reason}</small>
+          </li>
+        ))}
+      </ol>
+    )}
   </>
 );

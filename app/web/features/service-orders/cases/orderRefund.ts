@@ -35,6 +35,7 @@ export function createOrderRefund({ id, part }: OrderRecord) {
       },
     },
     explain: (failure) => failureText(failure, '操作失败，请刷新订单后重试'),
+    settled: shown,
   });
   const reasonNow = (): string => bench.getState().draft.reason.trim();
   return bench;
