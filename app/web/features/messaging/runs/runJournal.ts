@@ -1,4 +1,5 @@
 import { asRecord } from '#web/shared/api/answerReaders.ts';
+import { withWindowLock } from '#web/shared/async/windowLock.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import type { FinishedRun } from './runRecording.ts';
 
@@ -10,11 +11,10 @@ export const unrecordedRun = (userId: string, requestId: string) =>
   storedRecord('local', keyOf(userId, requestId), (value) => (isFinishedRun(value) ? value : undefined));
 
 /** Works on a run unless somebody does already, in this window or in another one. */
-export async function workOnRun(requestId: string, work: () => Promise<void>): Promise<void> {
-  // Plain http pages have no locks.
-  if (!navigator.locks) return work();
-  await navigator.locks.request(`telvaro-private-run:${requestId}`, { ifAvailable: true }, (lock) => (lock ? work() : undefined));
-}
+export const workOnRun = (requestId: string, work: () => Promise<void>): Promise<void> =>
+  withWindowLock(`telvaro-private-run:${requestId}`, async (isFree) => {
+    if (isFree) await work();
+  });
 
 /** Goes on with what nobody works on any more. */
 export function takeOverRuns(userId: string, work: (run: FinishedRun) => Promise<void>): void {
