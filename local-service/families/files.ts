@@ -1,6 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { fileAnswer } from '#local-service/core/answers.ts';
-import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
+import { anyone, type Call, type Core, type Endpoints } from '#local-service/core/family.ts';
 import { refuse } from '#local-service/core/refusal.ts';
 
 export interface Attachment {
@@ -19,12 +19,15 @@ export interface Attachment {
 
 const largestFile = 50 * 1024 * 1024;
 const scanTime = 4_000;
+/** What stands there is for every visitor of a page: a portrait, or what shows earlier work. */
+const openDirectories = ['avatar', 'capability'];
 /** Every virus scanner finds this harmless text. */
 const testVirus = 'EICAR-STANDARD-ANTIVIRUS-TEST-FILE';
 
 /** Uploaded files. Nobody gets at one before its scan has passed it. */
 export function files({ newId, clock, publish }: Core) {
   const attachments = new Map<bigint, Attachment>();
+  const open = new Set<Attachment>();
 
   function store(
     ownerId: bigint,
@@ -48,7 +51,7 @@ export function files({ newId, clock, publish }: Core) {
     }
   }
 
-  const open = ({ user, path }: Call) => {
+  const readable = ({ user, path }: Call) => {
     const attachment = attachments.get(path.id('id')) ?? refuse(404, '附件不存在或已被清理', 404);
     const mayRead = attachment.ownerId === user.id || attachment.posts.some(({ readers }) => readers().includes(user.id));
     if (!mayRead) refuse(403, '没有查看该附件的权限', 403);
@@ -71,16 +74,24 @@ export function files({ newId, clock, publish }: Core) {
         mediaDurationMs: body.number('mediaDurationMs', 0),
       });
       clock.after(scanTime, () => setScan(attachment.id, scanned));
-      return receipt(attachment);
+      if (!openDirectories.includes(body.text('directory', ''))) return receipt(attachment);
+      open.add(attachment);
+      return { ...receipt(attachment), url: `/app-api/vizid/app/file/open/${attachment.id}` };
     },
 
+    'GET file/open/:id': anyone(({ path }) => {
+      const attachment = attachments.get(path.id('id'));
+      if (!attachment || !open.has(attachment) || attachment.scanStatus === 'infected') return refuse(404, '文件不存在或已被清理', 404);
+      return fileAnswer(attachment.bytes, attachment.mimeType);
+    }),
+
     'GET file/im/attachment/:id/thumbnail': (call) => {
-      const { mimeType, bytes } = open(call);
+      const { mimeType, bytes } = readable(call);
       return mimeType.startsWith('image/') ? fileAnswer(bytes, mimeType) : refuse(404, '该附件没有缩略图', 404);
     },
 
     'GET file/im/attachment/:id/download': (call) => {
-      const { name, mimeType, bytes } = open(call);
+      const { name, mimeType, bytes } = readable(call);
       return fileAnswer(bytes, mimeType, name);
     },
   };

@@ -39,13 +39,16 @@ function understand(text: string, snapshot: Snapshot): Snapshot {
   const [, price = ''] = /([\d,]+(?:\.\d{1,2})?)\s*[元块]/.exec(text) ?? /[¥￥]\s*([\d,]+(?:\.\d{1,2})?)/.exec(text) ?? [];
   const [, days = ''] = /(\d{1,3})\s*天/.exec(text) ?? [];
   const offer = snapshot.capabilityName ? snapshot : offerFrom(text, snapshot);
+  const [, revisions = ''] = /(\d{1,2})\s*次/.exec(text) ?? [];
   const withPrice = price ? priced(offer, price.replaceAll(',', '')) : offer;
-  return days ? { ...withPrice, servicePackage: { ...withPrice.servicePackage, deliveryDays: days } } : withPrice;
+  const terms = { ...(days && { deliveryDays: days }), ...(revisions && { revisionCount: revisions }) };
+  return { ...withPrice, servicePackage: { ...withPrice.servicePackage, ...terms } };
 }
 
 function offerFrom(text: string, snapshot: Snapshot): Snapshot {
   const [clause = ''] = text.trim().split(/[，。；！？\n]/);
-  const name = clause.replace(/^(?:你好|您好|我|想|要|能|可以|会|提供|发布|做|帮人|帮|一个)+/, '').slice(0, 24) || clause.slice(0, 24);
+  const name =
+    clause.replace(/^(?:你好|您好|我|想|要|能|可以|会|为企业|提供|承接|发布|做|帮人|帮|一个)+/, '').slice(0, 24) || clause.slice(0, 24);
   const about = `${text.trim().replace(/[。！]?$/, '。')}开始前先确认目标与资料，过程中同步进度，交付后按约定修改，直到内容可以直接使用。`;
   return {
     ...snapshot,

@@ -39,7 +39,7 @@ const turnTime = 900;
 
 /** How a card comes to be: by its fields, or in a talk with the assistant. */
 export function cardPublishing({ clock, newId, publish, family }: Core) {
-  const { add, capabilityOf, editableIn, sendToReview } = family(capabilities);
+  const { add, capabilityOf, editableIn, sendToReview, state } = family(capabilities);
   const all: CardTalk[] = [];
   const activeOf = perUser((): { talk?: CardTalk } => ({}));
 
@@ -49,6 +49,12 @@ export function cardPublishing({ clock, newId, publish, family }: Core) {
     all.push(talk);
     activeOf(owner.id).talk = talk;
     return talk;
+  }
+
+  /** With its card a talk is gone. */
+  function activeTalkOf({ id }: User): CardTalk | undefined {
+    const { talk } = activeOf(id);
+    return !talk?.capability || state.capabilities.includes(talk.capability) ? talk : undefined;
   }
 
   const talkIn = ({ user, path }: Call) =>
@@ -90,7 +96,8 @@ export function cardPublishing({ clock, newId, publish, family }: Core) {
       editScope: editable.card ? 'all' : 'package_only',
       status,
       updateTime: timeText(changedAt),
-      snapshot: { ...snapshot, servicePackage: { ...snapshot.servicePackage, id: capability?.pack.id } },
+      // Until somebody writes in it there is nothing to go on with.
+      snapshot: snapshot === blankSnapshot ? {} : { ...snapshot, servicePackage: { ...snapshot.servicePackage, id: capability?.pack.id } },
       messages,
       analysis: messages.length > 0 ? { dynamicChips: [], readiness: readinessOf(snapshot) } : undefined,
       missingFields: missingIn(snapshot),
@@ -139,11 +146,11 @@ export function cardPublishing({ clock, newId, publish, family }: Core) {
   const base = 'user/capability/conversation';
   const endpoints: Endpoints = {
     [`GET ${base}/active`]: ({ user }) => {
-      const { talk } = activeOf(user.id);
+      const talk = activeTalkOf(user);
       return talk && row(talk);
     },
     [`POST ${base}/start`]: ({ user, body }) => {
-      const { talk } = activeOf(user.id);
+      const talk = activeTalkOf(user);
       const capabilityId = body.id('capabilityId', null);
       if (capabilityId) {
         const capability = capabilityOf(capabilityId);
