@@ -22,6 +22,8 @@ interface AiPublishReadinessCardProps {
   readonly disabled?: boolean;
   /** Below a form or a talk, where little room is. */
   readonly compact?: boolean;
+  /** Its title leaves no room for the verdict beside it. */
+  readonly hasLongTitle?: boolean;
   /** What becomes of the new value is the caller's matter. */
   readonly onQuickEdit?: (field: PublishField, value: string) => unknown;
   readonly onApplySuggestion?: (text: string) => unknown;
@@ -44,6 +46,7 @@ export function AiPublishReadinessCard(props: AiPublishReadinessCardProps) {
     readiness,
     disabled = false,
     compact = false,
+    hasLongTitle = false,
     onQuickEdit,
     onApplySuggestion,
     headEnd,
@@ -53,7 +56,7 @@ export function AiPublishReadinessCard(props: AiPublishReadinessCardProps) {
   const risk = readiness && risks[readiness.riskLevel];
   return (
     <section
-      className={`tv-panel publish-readiness ${compact ? 'is-compact' : ''}`}
+      className={`tv-panel publish-readiness ${compact ? 'is-compact' : ''} ${hasLongTitle ? 'has-long-title' : ''}`}
       aria-label={`${translate(title)}${translate('与审核就绪度')}`}
     >
       <header className="tv-panel-head">

@@ -8,11 +8,20 @@ interface QuickAnswersProps {
   /** The answers are the way on, and not just examples. */
   readonly areSuggested?: boolean;
   readonly disabled?: boolean;
+  /** Nothing may be sent at once now. What the user goes on writing with can still be picked. */
+  readonly onlyForComposer?: boolean;
   readonly track: string;
 }
 
 /** Words that need not be typed, below what the assistant has asked. */
-export function QuickAnswers({ answers, onPick, areSuggested = false, disabled = false, track }: QuickAnswersProps) {
+export function QuickAnswers({
+  answers,
+  onPick,
+  areSuggested = false,
+  disabled = false,
+  onlyForComposer = false,
+  track,
+}: QuickAnswersProps) {
   const translate = useTranslate();
   return (
     <div className="tv-buttons">
@@ -21,7 +30,7 @@ export function QuickAnswers({ answers, onPick, areSuggested = false, disabled =
           key={id}
           className={`tv-button is-small ${areSuggested ? 'is-soft' : ''}`}
           type="button"
-          disabled={disabled}
+          disabled={disabled || (immediate && onlyForComposer)}
           data-track={track}
           onClick={() => onPick(value, immediate)}
         >
