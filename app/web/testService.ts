@@ -30,3 +30,20 @@ export function serve(answer: (call: Call, count: number) => Response | Promise<
   onTestFinished(() => void vi.unstubAllGlobals());
   return calls;
 }
+
+export interface Failures {
+  /** By the last part of a path. Takes the place of the next answer there, before or after the write has taken effect. */
+  [step: string]: { readonly after?: boolean; readonly answer: () => Response | Promise<Response> } | undefined;
+}
+
+/** Answers like `serve`, but for the failures that are set meanwhile, each of which happens once. */
+export function serveUnlessFailing(fail: Failures, answer: (call: Call, step: string) => Response): void {
+  serve((call) => {
+    const step = call.path.split('/').at(-1) ?? '';
+    const failure = fail[step];
+    if (!failure) return answer(call, step);
+    fail[step] = undefined;
+    if (failure.after) answer(call, step);
+    return failure.answer();
+  });
+}

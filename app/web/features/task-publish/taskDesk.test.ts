@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { type Call, json, serve } from '#web/testService.ts';
+import { type Call, type Failures, json, serveUnlessFailing } from '#web/testService.ts';
 import { createTaskDesk, draftOfDesk, isPlanConfirmed } from './taskDesk.ts';
 import { createBlankTaskPublishDraft } from './taskDraft.ts';
 import { filledDraft } from './testPublish.ts';
@@ -15,7 +15,7 @@ const confirmed = { planMarkdown: '方案', humanConfirmationStatus: 'confirmed'
 function openService(session?: Row) {
   const service = {
     session: session && { sessionId: 5, taskId: 20, publishRevision: 1, launch: {}, createForm: {}, ...session },
-    fail: {} as { [step: string]: { after?: boolean; answer: () => Response | Promise<Response> } | undefined },
+    fail: {} as Failures,
     writes: [] as string[],
     /** What the assistant makes of the next words. */
     understood: {} as Row,
@@ -37,21 +37,13 @@ function openService(session?: Row) {
     t1: { status: 'completed' },
     detail: { id: 20, ownerUserId: 7, workflowState: session?.taskState ?? 'draft' },
   };
-  const answer = ({ method, path, body }: Call) => {
-    const step = path.split('/').at(-1) ?? '';
+  const answer = ({ method, body }: Call, step: string) => {
     if (step === 'stream') return new Response(`event: turn_done\ndata: ${JSON.stringify({ activeBundle: service.session })}\n\n`);
     if (method === 'GET') return json({ code: 0, data: reads[step] ?? service.session });
     service.writes.push(step);
     return json({ code: 0, data: write[step]?.(JSON.parse(body || '{}')) });
   };
-  serve((call) => {
-    const step = call.path.split('/').at(-1) ?? '';
-    const failure = service.fail[step];
-    if (!failure) return answer(call);
-    service.fail[step] = undefined;
-    if (failure.after) answer(call);
-    return failure.answer();
-  });
+  serveUnlessFailing(service.fail, answer);
   return service;
 }
 
