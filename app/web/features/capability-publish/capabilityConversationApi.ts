@@ -63,7 +63,11 @@ export const capabilityConversationApi = {
     ).then(toCapabilityTurn),
   cancelTurn: (sessionId: BusinessId, turnId: string) => httpClient.post(`${turn(sessionId, turnId)}/cancel`, {}),
   /** The same as a turn, on a service that knows no turns. */
-  sendMessage: (sessionId: BusinessId, { content, expectedRevision, patch }: Omit<TurnWords, 'clientTurnId'>, options?: RequestOptions) =>
+  sendMessage: (
+    sessionId: BusinessId,
+    { content, expectedRevision, patch }: Omit<TurnWords, 'clientTurnId' | 'immediate'>,
+    options?: RequestOptions,
+  ) =>
     httpClient
       .post(`${conversation(sessionId)}/message`, { content, structured: patch !== undefined, expectedRevision, patch }, options)
       .then(toCapabilitySession),
