@@ -1,5 +1,1 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
-
-export default function CapabilityPublishWorkspace(_: { mode: 'form' | 'chat' }) {
-  return <PagePlaceholder />;
-}
+export { CapabilityPublishWorkspace as default } from '#web/features/capability-publish/CapabilityPublishWorkspace.tsx';

@@ -1,5 +1,7 @@
 import { useLocation, useParams, useSearchParams } from 'react-router';
+import { capabilityEditorKey } from '#web/features/capability-publish/publishAddress.ts';
 import { PageShell } from '#web/layouts/PageShell.tsx';
+import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { RoutePort } from '#web/shared/ui/loading/RoutePort.tsx';
 import { CapabilityPublishWorkspace } from './lazyPages.ts';
 
@@ -8,10 +10,9 @@ export function CapabilityPublishRoute() {
   const { mode } = useParams();
   const { state } = useLocation();
   const [query] = useSearchParams();
-  const editorKey = state?.capabilityEditorKey ?? `capability:${query.get('sessionId') ?? 'active'}`;
   return (
     <PageShell page="capabilities" title="发布能力卡" backTo="/capabilities">
-      <RoutePort editorKey={editorKey}>
+      <RoutePort editorKey={capabilityEditorKey(recordOrEmpty(state), query.get('sessionId') ?? '')}>
         <CapabilityPublishWorkspace mode={mode === 'form' || mode === 'regular' ? 'form' : 'chat'} />
       </RoutePort>
     </PageShell>

@@ -7,7 +7,7 @@ export type CapabilityCatalogCard = Readonly<ReturnType<typeof capabilityCard>>;
 export function capabilityCard(answer: unknown) {
   const row = flatRow(recordOrEmpty(answer));
   const amount = numberOf(row.marketMinPrice ?? row.servicePackageMinPrice ?? row.referencePrice);
-  const unit = labelOf(units, row.marketPriceUnit || row.priceUnit);
+  const unit = labelOf(capabilityPriceUnitLabels, row.marketPriceUnit || row.priceUnit);
   const delivered = numberOf(row.deliveredCount);
   const available = row.bookable === true;
   const media = mediaItems(row.mediaJson);
@@ -61,7 +61,7 @@ const natures = new Map([
   ['2', '人机结合'],
 ]);
 
-const units = new Map([
+export const capabilityPriceUnitLabels: ReadonlyMap<string, string> = new Map([
   ['package', '包'],
   ['once', '次'],
   ['hour', '小时'],

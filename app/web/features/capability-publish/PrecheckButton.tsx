@@ -1,0 +1,30 @@
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import type { CapabilityDesk } from './capabilityDesk.ts';
+
+interface PrecheckButtonProps {
+  readonly desk: CapabilityDesk;
+  readonly label: string;
+}
+
+/** Has the service judge the draft as it is stored. */
+export function PrecheckButton({ desk, label }: PrecheckButtonProps) {
+  const translate = useTranslate();
+  const { session, busy, phase, prechecking } = useController(desk);
+  if (!session) return null;
+  const isUnsaved = desk.isEdited();
+  return (
+    <div className="tv-buttons">
+      <button
+        className="tv-button is-small"
+        type="button"
+        disabled={busy !== '' || phase !== 'ready' || prechecking || isUnsaved}
+        data-track="features/capability-publish/CapabilityPublishWorkspace.runCapabilityPrecheck"
+        onClick={desk.precheck}
+      >
+        {translate(prechecking ? '预检中…' : label)}
+      </button>
+      {isUnsaved && <span className="tv-hint">{translate('保存修改后可以预检。')}</span>}
+    </div>
+  );
+}

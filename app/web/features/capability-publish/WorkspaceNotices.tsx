@@ -1,0 +1,43 @@
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import type { CapabilityDesk } from './capabilityDesk.ts';
+
+const track = 'features/capability-publish/CapabilityPublishWorkspace';
+
+/** What became of the last step, with the way on where nobody can write before something is settled. */
+export function WorkspaceNotices({ desk }: { readonly desk: CapabilityDesk }) {
+  const translate = useTranslate();
+  const { notice, error, phase, busy } = useController(desk);
+  return (
+    <>
+      <Notice tone="info" text={translate(notice)} />
+      <Notice tone="error" text={translate(error)}>
+        {phase !== 'ready' && (
+          <div className="tv-buttons">
+            {phase === 'conflict' && (
+              <button
+                className="tv-button is-small"
+                type="button"
+                disabled={busy !== ''}
+                data-track={`${track}.keepEdits`}
+                onClick={() => desk.choose('mine')}
+              >
+                {translate('保留我的修改')}
+              </button>
+            )}
+            <button
+              className="tv-button is-small"
+              type="button"
+              disabled={busy !== ''}
+              data-track={`${track}.refreshPublishProgress.2`}
+              onClick={desk.refreshProgress}
+            >
+              {translate('重新读取发布进度')}
+            </button>
+          </div>
+        )}
+      </Notice>
+    </>
+  );
+}

@@ -1,0 +1,156 @@
+import { type ReactNode, useEffect, useRef } from 'react';
+import { AiPublishReadinessCard } from '#web/features/ai-publish/AiPublishReadinessCard.tsx';
+import { isBlocked } from '#web/features/ai-publish/publishGuidance.ts';
+import type { CapabilityDesk } from '#web/features/capability-publish/capabilityDesk.ts';
+import { capabilityFieldLabels } from '#web/features/capability-publish/capabilityForm.ts';
+import { isComplete, missingIn, readinessIn } from '#web/features/capability-publish/capabilityState.ts';
+import { CardMedia } from '#web/features/capability-publish/media/CardMedia.tsx';
+import { PrecheckButton } from '#web/features/capability-publish/PrecheckButton.tsx';
+import { CapabilityReviewPanel } from '#web/features/capability-publish/review/CapabilityReviewPanel.tsx';
+import { standingOf } from '#web/features/capability-publish/review/reviewStanding.ts';
+import { WorkspaceNotices } from '#web/features/capability-publish/WorkspaceNotices.tsx';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { cardFields, packageFields } from './formFields.ts';
+import { SpecField } from './SpecField.tsx';
+
+interface CapabilityPublishFormProps {
+  readonly desk: CapabilityDesk;
+  /** The draft is adopted, and waits for its submission in the talk. */
+  readonly onAdopted: () => void;
+}
+
+const track = 'features/capability-publish/CapabilityPublishWorkspace';
+
+/** A capability card and its service package, field by field. */
+export function CapabilityPublishForm({ desk, onAdopted }: CapabilityPublishFormProps) {
+  const state = useController(desk);
+  const { session, form, busy, phase } = state;
+  const { cardEditable, packageEditable, packageOnly, workspaceEditable } = standingOf(session);
+  const readiness = readinessIn(state);
+  const isOpen = workspaceEditable && busy === '' && phase === 'ready';
+  const saveAndAdopt = async () => {
+    if (await desk.save(true)) onAdopted();
+  };
+  return (
+    <form
+      className="tv-stack"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void saveAndAdopt();
+      }}
+    >
+      <div className="tv-panels">
+        <CapabilityReviewPanel desk={desk} />
+        {workspaceEditable && (readiness || session) && (
+          <AiPublishReadinessCard compact title="合规与审核预检" fields={[]} readiness={readiness} disabled={!isOpen}>
+            <PrecheckButton desk={desk} label={readiness ? '重新预检' : '立即预检'} />
+          </AiPublishReadinessCard>
+        )}
+        <FormPart title="能力资料" isOpen={isOpen} isLocked={workspaceEditable && !cardEditable}>
+          {cardFields.map((column, at) => (
+            <div key={column[0]?.name}>
+              {column.map((spec) => (
+                <SpecField key={spec.name} spec={spec} fields={form} onEdit={desk.editCard} />
+              ))}
+              {at === 1 && <CardMedia desk={desk} />}
+            </div>
+          ))}
+        </FormPart>
+        <FormPart title="主服务包" isOpen={isOpen} isLocked={workspaceEditable && !packageEditable} isFirst={packageOnly}>
+          {packageFields.map((column) => (
+            <div key={column[0]?.name}>
+              {column.map((spec) => (
+                <SpecField key={spec.name} spec={spec} fields={form.servicePackage} onEdit={desk.editPackage} />
+              ))}
+            </div>
+          ))}
+        </FormPart>
+      </div>
+      <FormFoot desk={desk} />
+    </form>
+  );
+}
+
+interface FormPartProps {
+  readonly title: string;
+  readonly isOpen: boolean;
+  /** It was approved, and stays as it is. */
+  readonly isLocked: boolean;
+  /** The user has come for this one. */
+  readonly isFirst?: boolean;
+  readonly children: ReactNode;
+}
+
+/** Card and package, each of which the reviewers may have closed. */
+function FormPart({ title, isOpen, isLocked, isFirst = false, children }: FormPartProps) {
+  const translate = useTranslate();
+  const part = useRef<HTMLFieldSetElement>(null);
+  useEffect(() => {
+    if (isFirst) part.current?.scrollIntoView({ block: 'start' });
+  }, [isFirst]);
+  return (
+    <fieldset ref={part} className="tv-panel" disabled={!isOpen || isLocked} aria-label={translate(title)}>
+      <header className="tv-panel-head">
+        <h2>{translate(title)}</h2>
+        {isLocked && <p>{translate('已通过审核，保持锁定。')}</p>}
+      </header>
+      <div className="tv-formgrid">{children}</div>
+    </fieldset>
+  );
+}
+
+/** What became of the last step, and the next one. It stays in view, however long the form is. */
+function FormFoot({ desk }: Pick<CapabilityPublishFormProps, 'desk'>) {
+  const translate = useTranslate();
+  const state = useController(desk);
+  const { session, form, busy, phase, notice, error } = state;
+  const { workspaceEditable } = standingOf(session);
+  const foot = useRef<HTMLDivElement>(null);
+  // In a narrow window it stands at the end.
+  useEffect(() => {
+    if (notice || error) foot.current?.scrollIntoView({ block: 'nearest' });
+  }, [notice, error]);
+  if (!workspaceEditable && !notice && !error) return null;
+  const isOpen = busy === '' && phase === 'ready';
+  return (
+    <div ref={foot} className="tv-actionbar">
+      <div className="tv-stack">
+        <WorkspaceNotices desk={desk} />
+        {workspaceEditable && (
+          <p className="tv-hint" role="status">
+            {translate(busy) || openPoints()}
+          </p>
+        )}
+      </div>
+      {workspaceEditable && (
+        <button
+          className="tv-button"
+          type="button"
+          disabled={!isOpen || !form.capabilityName.trim()}
+          data-track={`${track}.saveCapabilityDraft.3`}
+          onClick={() => desk.save()}
+        >
+          {translate('保存草稿')}
+        </button>
+      )}
+      {workspaceEditable && (
+        <button
+          className="tv-button is-primary"
+          type="submit"
+          disabled={!isOpen || !isComplete(state)}
+          data-track={`${track}.saveCapabilityDraft.4`}
+        >
+          {translate('保存并核对草稿')}
+        </button>
+      )}
+    </div>
+  );
+
+  /** Why the draft cannot be adopted yet. */
+  function openPoints(): string {
+    if (isBlocked(readinessIn(state))) return translate('存在审核红灯阻塞项（见上方合规预检），调整后方可核对送审。');
+    const missing = missingIn(state).map((key) => translate(capabilityFieldLabels.get(key) ?? key));
+    return missing.length > 0 ? translate('还需补充：') + missing.join('、') : '';
+  }
+}

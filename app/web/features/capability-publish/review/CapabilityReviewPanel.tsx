@@ -1,0 +1,115 @@
+import { ChevronDown } from 'lucide-react';
+import type { CapabilityDesk } from '#web/features/capability-publish/capabilityDesk.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { type CapabilityWork, capabilityReviewLabel, type ReviewStanding, reviewCodes, standingOf } from './reviewStanding.ts';
+
+interface CapabilityReviewPanelProps {
+  readonly desk: CapabilityDesk;
+  /** Leads to where the content is mended. Absent when it stands below. */
+  readonly onRepair?: () => void;
+}
+
+const track = 'features/capability-publish/CapabilityPublishWorkspace';
+
+/** How far the reviews of card and package are, and what can be done about them. */
+export function CapabilityReviewPanel({ desk, onRepair }: CapabilityReviewPanelProps) {
+  const translate = useTranslate();
+  const { session, form, busy, phase } = useController(desk);
+  const standing = standingOf(session);
+  if (!session || !isReviewWorthShowing(session)) return null;
+  const { card, pack } = session;
+  const isBlocked = busy !== '' || phase !== 'ready';
+  const history = card?.reviewHistory ?? [];
+  return (
+    <section className="tv-panel" aria-label={translate('审核进度')}>
+      <header className="tv-panel-head">
+        <h2>{translate(headingOf(standing, form.scopeType))}</h2>
+        <p>{form.capabilityName}</p>
+      </header>
+      <Facts
+        look="is-rows"
+        items={[
+          { label: '能力卡', value: reviewText(card) },
+          { label: '主服务包', value: reviewText(pack) },
+        ]}
+      />
+      <div className="tv-buttons">
+        <button
+          className="tv-button is-small"
+          type="button"
+          disabled={busy !== ''}
+          data-track={`${track}.refreshPublishProgress`}
+          onClick={desk.refreshProgress}
+        >
+          {translate('刷新进度')}
+        </button>
+        {standing.inReview && (
+          <button
+            className="tv-button is-small"
+            type="button"
+            disabled={isBlocked}
+            data-track={`${track}.withdrawCapabilityReview`}
+            onClick={() => desk.review('withdraw')}
+          >
+            {translate('撤回待审对象')}
+          </button>
+        )}
+        {onRepair && standing.rejected && (standing.cardEditable || standing.packageEditable) && (
+          <button className="tv-button is-small" type="button" disabled={isBlocked} data-track={`${track}.openForm`} onClick={onRepair}>
+            {translate(standing.packageOnly ? '修改主服务包' : '修改退回内容')}
+          </button>
+        )}
+        {standing.bothApproved && !standing.listed && (
+          <button
+            className="tv-button is-small is-primary"
+            type="button"
+            disabled={isBlocked}
+            data-track={`${track}.publishCapabilityCard`}
+            onClick={() => desk.review('publish')}
+          >
+            {translate('确认上架范围')}
+          </button>
+        )}
+      </div>
+      {history.length > 0 && (
+        <details className="tv-more">
+          <summary>
+            <strong>{translate('能力卡审核记录')}</strong>
+            <ChevronDown className="tv-icon is-small" aria-hidden />
+          </summary>
+          <ul>
+            {history.map(({ id, submitNo, reviewStatus, rejectReason }) => (
+              <li key={id}>
+                {translate('第 ')}
+                {submitNo}
+                {translate(' 轮 · ')}
+                {translate(capabilityReviewLabel(reviewStatus))} {rejectReason}
+              </li>
+            ))}
+          </ul>
+        </details>
+      )}
+    </section>
+  );
+
+  function reviewText(reviewed: CapabilityWork['card']): string {
+    const reason = reviewed?.reviewStatus === reviewCodes.rejected && reviewed.rejectReason;
+    return translate(capabilityReviewLabel(reviewed?.reviewStatus)) + (reason ? ` · ${reason}` : '');
+  }
+}
+
+/** A card that nobody has submitted has nothing to tell. */
+export function isReviewWorthShowing(session: CapabilityWork | undefined): session is CapabilityWork {
+  const { cardEditable, packageEditable } = standingOf(session);
+  const isSubmitted = [session?.card, session?.pack].some((reviewed) => reviewed && reviewed.reviewStatus !== reviewCodes.none);
+  return session !== undefined && session.capabilityId !== '' && (isSubmitted || !(cardEditable || packageEditable));
+}
+
+function headingOf({ listed, bothApproved, inReview, rejected }: ReviewStanding, scopeType: number): string {
+  if (listed) return scopeType === 1 ? '已按私有范围发布' : '已上架能力市场';
+  if (bothApproved) return '审核通过，可以上架';
+  if (inReview) return '已提交审核';
+  return rejected ? '请修改退回的内容' : '发布进度';
+}
