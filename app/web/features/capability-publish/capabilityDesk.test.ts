@@ -8,6 +8,7 @@ import { isAdopted, isComplete, missingIn } from './capabilityState.ts';
 import { standingOf } from './review/reviewStanding.ts';
 
 beforeEach(() => {
+  sessionStorage.clear();
   saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '7' });
   vi.spyOn(businessDialog, 'confirm').mockResolvedValue(true);
 });
@@ -219,6 +220,41 @@ test('files go up before the card, and what has arrived is not sent again', asyn
   expect(desk.getState()).toMatchObject({ error: '暂时不能保存', phase: 'ready', form: { media: [{ url: '/files/1.png' }] } });
   await desk.save();
   expect(service.stepsTaken()).toEqual(['upload', 'save']);
+});
+
+test('what was typed waits for its own card, though the page was left', async () => {
+  const service = openService();
+  const first = await openDesk();
+  first.editCard({ capabilityName: '新卡' });
+  service.put({ sessionId: '5', snapshot: whole, capabilityId: '20' });
+  const other = await openDesk();
+  expect([other.getState().form.capabilityName, other.isEdited()]).toEqual(['官网设计', false]);
+  other.editCard({ capabilityName: '改名' });
+  other.setPrompt('再便宜一点');
+
+  service.session = undefined;
+  expect((await openDesk()).getState().form.capabilityName).toBe('新卡');
+  service.put({ sessionId: '5', publishRevision: 2, snapshot: whole, capabilityId: '20' });
+  const again = await openDesk('5');
+  expect(again.getState()).toMatchObject({ phase: 'ready', prompt: '再便宜一点', form: { capabilityName: '改名' } });
+  await again.save();
+  expect([again.getState().notice, again.isEdited()]).toEqual(['草稿已保存。', false]);
+});
+
+test('the user chooses a side when another window has changed what is being edited', async () => {
+  const service = openService({ snapshot: whole, capabilityId: '20' });
+  const desk = await openDesk();
+  desk.editCard({ capabilityName: '我的名称' });
+  service.put({ snapshot: { ...whole, capabilityName: '别处的名称' } });
+  await desk.save();
+  expect([desk.getState().phase, desk.getState().error, service.stepsTaken()]).toEqual([
+    'conflict',
+    '草稿或审核状态已变化，请核对原草稿后继续。',
+    [],
+  ]);
+  await desk.choose('mine');
+  await desk.save();
+  expect(service.session?.snapshot).toMatchObject({ capabilityName: '我的名称' });
 });
 
 test('an address whose conversation is gone shows the active one', async () => {

@@ -84,7 +84,8 @@ function toCaseMediaItem(row: Row): CaseMediaItem {
   const name = pickText(row, 'name');
   const ext = pickText(row, 'ext').toLowerCase() || fileExtensionOf(name) || addressExtensionOf(url);
   const size = Math.max(0, Math.round(pickNumber(row, 'size') ?? 0));
-  return { key: newMediaId(), type: mediaKindOf(pickText(row, 'type'), ext), url, name: name || unnamed, size, ext };
+  const key = pickText(row, 'key') || newMediaId();
+  return { key, type: mediaKindOf(pickText(row, 'type'), ext), url, name: name || unnamed, size, ext };
 }
 
 /** The list as it is stored: only what the service has. */
