@@ -102,5 +102,13 @@ journey(
       tags: ['海报', '品牌'],
       media: [{ name: 'C#海报.png' }],
     });
+
+    await page.goto('/capabilities?view=mine');
+    await press(page, '发布能力卡');
+    await page.getByRole('dialog').getByText('品牌海报设计').waitFor();
+    await checkScreen(page, 'capability-resume');
+    await press(page, '继续上次');
+    await page.getByRole('textbox', { name: '描述能力或补充约定' }).waitFor();
+    expect(new URL(page.url()).pathname).toBe(chat);
   },
 );

@@ -24,7 +24,7 @@ journey('an owner takes a card off the market, and opens it to change it', async
 
   await tile.getByRole('button', { name: '修改' }).click();
   await page.getByRole('dialog').getByRole('button', { name: '确认' }).click();
-  await page.waitForURL('**/capabilities/publish/chat');
+  await page.waitForURL('**/capabilities/publish/chat*');
   expect(card).toMatchObject({ state: 'draft', revisedFrom: 'approved' });
 
   await page.goBack();
