@@ -188,6 +188,10 @@ test('words whose answer was lost leave the composer once the talk shows them; o
   await desk.sendTurn();
   expect(desk.getState()).toMatchObject({ prompt: '', error: '', phase: 'ready', session: { messages: [{ content: '交付改为 7 天' }] } });
 
+  // Said again they are a new question, which the service must not take for the old one.
+  await desk.sendTurn({ text: '交付改为 7 天' });
+  expect(new Set(service.writes.map(({ body }) => body.clientTurnId))).toHaveProperty('size', 2);
+
   desk.setPrompt('还没写完');
   await desk.sendTurn({ text: '标签：海报', immediate: true });
   expect([desk.getState().prompt, service.writes.at(-1)?.body]).toEqual([

@@ -72,6 +72,7 @@ export function createTaskDesk(draft: TaskPublishDraft) {
     // Two sessions may have come equally far.
     revisionOf: ({ sessionId, publishRevision }) => `${sessionId}/${publishRevision}`,
     isUntouched: (session) => !hasPublishSessionContent(session),
+    timesSaid: ({ messages }, words) => messages.filter(({ messageRole, content }) => messageRole === 'user' && content === words).length,
     isSame: isSameForm,
     writes: {
       save: {
