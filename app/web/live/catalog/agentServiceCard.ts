@@ -45,6 +45,7 @@ function statusOf(executionType: string, online: boolean): string {
   return `${executionType === 'coze' ? '扣子' : 'Dify'} · ${online ? '可用' : '暂不可用'}`;
 }
 
+/** What an agent's service delivers. */
 export const contentTypeLabels = new Map([
   ['text', '文本'],
   ['image_text', '图文'],

@@ -15,24 +15,26 @@ export function AgentSetupGuide({ kind = 'register' }: { readonly kind?: SetupGu
   const translate = useTranslate();
   const { title, introduction, steps } = agentSetupGuides[kind];
   return (
-    <aside className="tv-panel tv-side" aria-label={translate('操作指引')}>
-      <header className="tv-panel-head">
-        <small>{translate('操作指引')}</small>
-        <h3>{translate(title)}</h3>
-      </header>
-      <p className="tv-hint">{translate(introduction)}</p>
-      <ol className="setup-guide">
-        {steps.map(([name, text]) => (
-          <li key={name}>
-            <strong>{translate(name)}</strong>
-            <span>{translate(text)}</span>
-          </li>
-        ))}
-      </ol>
-      <Link className="tv-button is-quiet" to={ownAgentsPath} data-track={`${code}.Link`}>
-        {translate('我的智能体')}
-        <ArrowRight className="tv-icon is-small" aria-hidden />
-      </Link>
+    <aside className="tv-panels tv-side" aria-label={translate('操作指引')}>
+      <div className="tv-panel">
+        <header className="tv-panel-head">
+          <small>{translate('操作指引')}</small>
+          <h3>{translate(title)}</h3>
+        </header>
+        <p className="tv-muted">{translate(introduction)}</p>
+        <ol className="setup-guide">
+          {steps.map(([name, text]) => (
+            <li key={name}>
+              <strong>{translate(name)}</strong>
+              <span>{translate(text)}</span>
+            </li>
+          ))}
+        </ol>
+        <Link className="tv-button is-link" to={ownAgentsPath} data-track={`${code}.Link`}>
+          {translate('我的智能体')}
+          <ArrowRight className="tv-icon is-small" aria-hidden />
+        </Link>
+      </div>
     </aside>
   );
 }

@@ -14,6 +14,9 @@ export interface Agent extends AgentConfig {
   readonly raw: Row;
 }
 
+/** Nobody but the platform can change such an agent. */
+export const isDisabledByPlatform = ({ agentStatus }: Pick<Agent, 'agentStatus'>) => agentStatus === 3;
+
 const unreadId = '智能体 ID 无效，请重新读取';
 const validAgentId = idCheck({ inexact: unreadId, malformed: unreadId, range: unreadId });
 
@@ -45,6 +48,7 @@ function validRevision(value: unknown): number {
 }
 
 const base = '/app-api/vizid/app/aiagent/agent';
+const mostPages = 100_000;
 
 export const agentRegistryApi = {
   create: async (config: AgentConfig, signal?: AbortSignal) =>
@@ -58,7 +62,7 @@ export const agentRegistryApi = {
 
   /** The agents that run on the owner's computer. Of others, which have no such configuration, only the code is known here. */
   async page({ pageNo, pageSize }: { readonly pageNo: number; readonly pageSize: number }, signal?: AbortSignal) {
-    const isPage = Number.isInteger(pageNo) && pageNo >= 1 && pageNo <= 100_000;
+    const isPage = Number.isInteger(pageNo) && pageNo >= 1 && pageNo <= mostPages;
     check(isPage && Number.isInteger(pageSize) && pageSize >= 1 && pageSize <= 100, '智能体分页参数无效');
     const { list, total } = recordOrEmpty(await httpClient.get(`${base}/page`, { params: { pageNo, pageSize }, signal }));
     check(Array.isArray(list) && isSafeCount(total) && total >= list.length, '智能体列表回执不完整');
@@ -66,7 +70,24 @@ export const agentRegistryApi = {
   },
 };
 
-function toListed(row: unknown): Pick<Agent, 'id' | 'agentCode'> & Partial<Agent> {
+/** All agents of the owner, or a failure: a part of them would not tell whether a code is free. */
+export async function readAllAgents(signal?: AbortSignal): Promise<readonly ListedAgent[]> {
+  const agents = new Map<BusinessId, ListedAgent>();
+  let most = 0;
+  for (let pageNo = 1; pageNo <= mostPages; pageNo++) {
+    const { list, total } = await agentRegistryApi.page({ pageNo, pageSize: 100 }, signal);
+    for (const agent of list) agents.set(agent.id, agent);
+    most = Math.max(most, total);
+    if (agents.size >= most) return [...agents.values()];
+    check(list.length > 0, '智能体列表读取未完整，请重新读取确认');
+  }
+  throw new Error('智能体数量超出可核对范围，请联系支持确认上次登记结果');
+}
+
+/** Those that run elsewhere have only an id and a code here. */
+export type ListedAgent = Pick<Agent, 'id' | 'agentCode'> & Partial<Agent>;
+
+function toListed(row: unknown): ListedAgent {
   const raw = recordOrEmpty(row);
   const isLocal = [undefined, null, '', 'codex_local'].includes(raw.executionType as string);
   return isLocal ? normalizeAgent(raw) : { id: validAgentId(raw.id), agentCode: String(raw.agentCode ?? ''), raw };

@@ -1,0 +1,145 @@
+import { ChevronDown } from 'lucide-react';
+import { useId, useState } from 'react';
+import { Link } from 'react-router';
+import './registration.css';
+import { executionTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
+import { runOperation } from '#web/shared/commands/runOperation.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { captureSession } from '#web/shared/session/sessionStore.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { type AgentFlowGuideReply, type AgentFlowScene, agentFlowApi } from './agentFlowApi.ts';
+
+const code = 'features/agent-registration/AgentFlowGuide';
+
+const agentFlowFieldLabels = new Map([
+  ['displayName', '名称'],
+  ['publicDesc', '简介'],
+  ['agentCode', '代号'],
+  ['codexModel', '模型'],
+  ['title', '标题'],
+  ['summary', '服务说明'],
+]);
+
+interface AgentFlowGuideProps {
+  readonly scene: AgentFlowScene;
+  /** The form takes nothing now. */
+  readonly disabled: boolean;
+  /** Takes the proposed texts by the names of the fields. */
+  readonly onApply: (fields: AgentFlowGuideReply['fields']) => void;
+}
+
+/** Proposes what to write into a form, from a sentence about the agent. */
+export function AgentFlowGuide({ scene, disabled, onApply }: AgentFlowGuideProps) {
+  const translate = useTranslate();
+  const captionId = useId();
+  const [message, setMessage] = useState('');
+  const [isAsking, setAsking] = useState(false);
+  const [error, setError] = useState('');
+  const [reply, setReply] = useState<AgentFlowGuideReply>();
+
+  const ask = () => {
+    const isCurrent = captureSession();
+    setReply(undefined);
+    return runOperation(
+      async () => {
+        const answer = await agentFlowApi.guide(scene, message);
+        if (isCurrent()) setReply(answer);
+      },
+      { setRunning: setAsking, setError, fallback: '填写助手暂不可用', isCurrent },
+    );
+  };
+
+  return (
+    <details className="tv-panel tv-more flow-guide">
+      <summary>
+        <strong>{translate('AI 辅助填写')}</strong>
+        <ChevronDown className="tv-icon is-small" aria-hidden />
+      </summary>
+      <fieldset className="tv-stack" disabled={disabled}>
+        <div className="tv-field">
+          <textarea
+            className="tv-input"
+            rows={2}
+            maxLength={2000}
+            value={message}
+            disabled={isAsking}
+            aria-label={translate('用途和交付内容')}
+            aria-describedby={captionId}
+            data-track={`${code}.textarea`}
+            onChange={({ target }) => {
+              setMessage(target.value);
+              setReply(undefined);
+            }}
+          />
+          <span className="tv-hint" id={captionId}>
+            {translate('描述用途和交付内容，避免填写密钥或密码。配置可用时会调用 AI 生成填写建议。')}
+          </span>
+        </div>
+        <div className="tv-buttons">
+          <button
+            className="tv-button"
+            type="button"
+            disabled={isAsking || !message.trim()}
+            aria-busy={isAsking}
+            data-track={`${code}.ask`}
+            onClick={ask}
+          >
+            {isAsking && <span className="tv-spinner" aria-hidden />}
+            {translate(isAsking ? '正在整理…' : '生成填写建议')}
+          </button>
+        </div>
+        <Notice tone="error" text={translate(error)} />
+        <div aria-live="polite">
+          {reply && (
+            <Proposal
+              reply={reply}
+              outsideSource={scene === 'AGENT_REGISTER' && ['dify', 'coze'].includes(reply.provider) ? reply.provider : ''}
+              onApply={() => {
+                onApply(reply.fields);
+                setReply(undefined);
+              }}
+            />
+          )}
+        </div>
+      </fieldset>
+    </details>
+  );
+}
+
+interface ProposalProps {
+  readonly reply: AgentFlowGuideReply;
+  readonly outsideSource: string;
+  readonly onApply: () => void;
+}
+
+function Proposal({ reply: { reply, fields }, outsideSource, onApply }: ProposalProps) {
+  const translate = useTranslate();
+  const proposed = Object.entries(fields);
+  return (
+    <div className="tv-well tv-stack">
+      <p>{reply}</p>
+      {proposed.length > 0 && (
+        <ul>
+          {proposed.map(([name, text]) => (
+            <li key={name}>
+              {translate(agentFlowFieldLabels.get(name) ?? '')} · {text}
+            </li>
+          ))}
+        </ul>
+      )}
+      <div className="tv-buttons">
+        {proposed.length > 0 && (
+          <button className="tv-button is-soft" type="button" data-track={`${code}.onApply`} onClick={onApply}>
+            {translate('采用到表单')}
+          </button>
+        )}
+        {outsideSource && (
+          <Link className="tv-button is-quiet" to={`/agents/cloud-register?provider=${outsideSource}`} data-track={`${code}.Link`}>
+            {translate('继续接入 ')}
+            {executionTypeLabel(outsideSource)}
+          </Link>
+        )}
+      </div>
+    </div>
+  );
+}

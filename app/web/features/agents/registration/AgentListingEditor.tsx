@@ -1,0 +1,189 @@
+import { type FormEvent, type ReactNode, useState } from 'react';
+import { Link, useNavigate } from 'react-router';
+import { AgentSetupGuide, AgentSetupSteps, ownAgentsPath } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
+import { useIntegrationAction } from '#web/features/agents/integrations/useIntegrationAction.ts';
+import { agentListingAction, agentListingLabel } from '#web/features/agents/registry/agentListing.ts';
+import { contentTypeLabels } from '#web/live/catalog/agentServiceCard.ts';
+import { pickNumber, pickText, type Row } from '#web/shared/api/answerReaders.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
+import { outcomeOf } from '#web/shared/commands/failure.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { FormField } from '#web/shared/ui/FormField.tsx';
+import { MoneyInput } from '#web/shared/ui/MoneyInput.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { AgentFlowGuide } from './AgentFlowGuide.tsx';
+import type { AgentFlowGuideReply } from './agentFlowApi.ts';
+import { agentListingApi } from './agentListingApi.ts';
+import { type AgentListingForm, agentListingBody, blankAgentListing, shortestSummary } from './agentListingForm.ts';
+
+const code = 'pages/AgentManagement';
+
+const isInReview = (agent: Row) => pickText(agent, 'listingId') !== '' && [1, 4].includes(pickNumber(agent, 'listingReviewStatus') ?? 0);
+
+/** Offers the work of an agent in the market, once the platform has reviewed it. */
+export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }) {
+  const translate = useTranslate();
+  const navigate = useNavigate();
+  const {
+    data: agent,
+    loading,
+    error: readError,
+  } = useLatestRead((signal) => agentListingApi.agent(agentId, signal), [agentId], {
+    fallback: '智能体读取失败',
+  });
+  const { busy, error, run } = useIntegrationAction('保存失败，请返回刷新核对');
+  const [typed, setTyped] = useState<Partial<AgentListingForm>>({});
+  const [fault, setFault] = useState('');
+
+  const form = {
+    ...blankAgentListing,
+    title: pickText(agent ?? {}, 'displayName'),
+    summary: pickText(agent ?? {}, 'publicDesc'),
+    ...typed,
+  };
+  const edit = (fields: Partial<AgentListingForm>) => setTyped((known) => ({ ...known, ...fields }));
+  const mayOffer = agent !== undefined && ['create', 'resubmit'].includes(agentListingAction(agent).kind);
+  const isOpen = mayOffer && !busy;
+  const leave = (notice?: string) => navigate(ownAgentsPath, { replace: true, state: notice && { notice } });
+
+  const apply = ({ title, summary }: AgentFlowGuideReply['fields']) => edit({ ...(title && { title }), ...(summary && { summary }) });
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (!isOpen) return;
+    let body: ReturnType<typeof agentListingBody>;
+    try {
+      body = agentListingBody(agentId, form);
+    } catch (failure) {
+      return setFault(failure instanceof Error ? failure.message : '');
+    }
+    setFault('');
+    const send = () =>
+      confirmWrite({
+        send: () => agentListingApi.create(body),
+        readBack: () => agentListingApi.agent(agentId),
+        confirms: isInReview,
+        mismatchText: '服务端尚未确认进入审核，请返回刷新核对',
+        isOpen: (failure) => outcomeOf(failure, 'signature') === 'unconfirmed',
+      });
+    void run(send, () => leave('服务已提交上架审核，通过后可在智能体卡片上直接上架到市场。'));
+  };
+
+  return (
+    <div className="tv-stack">
+      <PageBack label="返回我的智能体" disabled={busy} onClick={() => leave()} />
+      <AgentSetupSteps current={3} />
+      <div className="tv-columns">
+        <div className="tv-stack">
+          <p className="tv-muted">{translate('填写服务内容，提交人工审核；通过后可上架到市场。')}</p>
+          <Notice tone="error" text={translate(readError)} />
+          {agent && !mayOffer && (
+            <Notice tone="info" text={`${translate(agentListingLabel(agent))} · ${translate('现在不能修改上架资料')}`} />
+          )}
+          <form className="tv-stack" onSubmit={submit}>
+            <div className="tv-panels">
+              {mayOffer && <AgentFlowGuide scene="AGENT_SERVICE_LISTING" disabled={busy} onApply={apply} />}
+              <p className="tv-panel tv-hint">
+                <span>
+                  <Link to={`/agents/${encodeURIComponent(agentId)}/distribution`} data-track={`${code}.Link`}>
+                    {translate('配置扣子／WorkBuddy 分发范围')}
+                  </Link>
+                  {translate(' · 分发范围修改后需重新提交审核')}
+                </span>
+              </p>
+              <fieldset className="tv-panel" disabled={!isOpen}>
+                <ListingFields form={form} onEdit={edit} />
+              </fieldset>
+            </div>
+            <div className="tv-actionbar">
+              <div>
+                <p className="tv-hint" role="status">
+                  {loading && translate('正在读取…')}
+                </p>
+                {(fault || error) && (
+                  <p className="tv-error" role="alert">
+                    {translate(fault || error)}
+                  </p>
+                )}
+              </div>
+              <button className="tv-button" type="button" disabled={busy} data-track={`${code}.goBack`} onClick={() => leave()}>
+                {translate('取消')}
+              </button>
+              <button className="tv-button is-primary" type="submit" disabled={!isOpen} aria-busy={busy} data-track={`${code}.submit`}>
+                {busy && <span className="tv-spinner" aria-hidden />}
+                {translate(busy ? '正在保存…' : '提交上架审核')}
+              </button>
+            </div>
+          </form>
+        </div>
+        <AgentSetupGuide kind="listing" />
+      </div>
+    </div>
+  );
+}
+
+interface ListingFieldsProps {
+  readonly form: AgentListingForm;
+  readonly onEdit: (fields: Partial<AgentListingForm>) => void;
+}
+
+function ListingFields({ form, onEdit }: ListingFieldsProps) {
+  const translate = useTranslate();
+  const control = (name: 'title' | 'summary' | 'tags' | 'taskTypes', title: string) => ({
+    className: 'tv-input',
+    required: true,
+    value: form[name],
+    'aria-label': translate(title),
+    'data-track': `${code}.${name}`,
+    onChange: ({ target }: { readonly target: { readonly value: string } }) => onEdit({ [name]: target.value }),
+  });
+  const textField = (name: 'title' | 'tags' | 'taskTypes', title: string, maxLength: number, placeholder = ''): ReactNode => (
+    <FormField title={title} required>
+      <input {...control(name, title)} maxLength={maxLength} placeholder={translate(placeholder)} />
+    </FormField>
+  );
+  return (
+    <>
+      <div className="agent-fields">
+        {textField('title', '服务名称', 120)}
+        <FormField title="参考起价（元）" required>
+          <MoneyInput
+            required
+            value={form.price}
+            label="参考起价（元）"
+            data-track={`${code}.price`}
+            onChange={(price) => onEdit({ price })}
+          />
+        </FormField>
+      </div>
+      <FormField title="内容类型（可多选）" required isGroup>
+        <fieldset className="tv-buttons agent-checks" aria-label={translate('内容类型（可多选）')}>
+          {[...contentTypeLabels].map(([type, label]) => (
+            <label key={type} className="tv-check">
+              <input
+                type="checkbox"
+                checked={form.contentTypes.includes(type)}
+                data-track={`${code}.contentTypes`}
+                onChange={({ target }) =>
+                  onEdit({ contentTypes: [...form.contentTypes.filter((chosen) => chosen !== type), ...(target.checked ? [type] : [])] })
+                }
+              />
+              <span>{translate(label)}</span>
+            </label>
+          ))}
+        </fieldset>
+      </FormField>
+      <div className="agent-fields">
+        {textField('taskTypes', '任务类型', 250, '用逗号分隔')}
+        {textField('tags', '服务标签', 250, '3–10个不同标签')}
+      </div>
+      <FormField title="服务说明" required hint={`至少 ${shortestSummary} 字`} count={`${form.summary.length}/1000`}>
+        <textarea {...control('summary', '服务说明')} rows={5} minLength={shortestSummary} maxLength={1000} />
+      </FormField>
+      <p className="tv-hint">{translate('出售的是由你提供的智能体执行服务，不向买方开放你的电脑控制权。')}</p>
+    </>
+  );
+}

@@ -1,0 +1,47 @@
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { parseMoneyToCents } from '#web/shared/format/money.ts';
+
+/** What an agent offers in the market, as it is typed. */
+export interface AgentListingForm {
+  readonly title: string;
+  readonly summary: string;
+  readonly price: string;
+  readonly tags: string;
+  readonly taskTypes: string;
+  readonly contentTypes: readonly string[];
+}
+
+export const blankAgentListing: AgentListingForm = { title: '', summary: '', price: '', tags: '', taskTypes: '', contentTypes: [] };
+
+export const shortestSummary = 40;
+const highestPrice = 9_999_999_999;
+
+/** The different entries of a typed list. */
+export const splitListText = (text: string): readonly string[] => [
+  ...new Set(
+    text
+      .split(/[,，、\n]/)
+      .map((entry) => entry.trim())
+      .filter(Boolean),
+  ),
+];
+
+/** The listing as it can be sent, or the first thing that is wrong with it. */
+export function agentListingBody(agentId: BusinessId, form: AgentListingForm) {
+  const [title, summary] = [form.title.trim(), form.summary.trim()];
+  const [tags, taskTypes] = [splitListText(form.tags), splitListText(form.taskTypes)];
+  const cents = parseMoneyToCents(form.price) ?? 0;
+  const faults: readonly (readonly [isFault: boolean, text: string])[] = [
+    [!title, '请填写服务名称'],
+    [tags.length < 3 || tags.length > 10, '请填写3–10个不同标签'],
+    [summary.length < shortestSummary, `服务说明至少${shortestSummary}字`],
+    [
+      form.contentTypes.length === 0 || taskTypes.length === 0 || taskTypes.length > 10 || taskTypes.some(({ length }) => length > 24),
+      '请选择内容类型并填写1–10个任务类型，每个不超过24字',
+    ],
+    [cents <= 0 || cents > highestPrice, '请填写有效参考起价'],
+  ];
+  const fault = faults.find(([isFault]) => isFault);
+  if (fault) throw new Error(fault[1]);
+  return { agentId, title, summary, priceFloorAmount: cents / 100, tags, contentTypes: form.contentTypes, taskTypes };
+}

@@ -1,0 +1,63 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { checkScreen } from './harness/checkScreen.ts';
+import { journey } from './harness/journey.ts';
+
+const { zhaoKe } = demoUsers;
+
+const newestOf = <Thing>(things: readonly Thing[]) => found(things.at(-1));
+function found<Thing>(thing: Thing | undefined): Thing {
+  if (!thing) throw new Error('The demo has no such thing.');
+  return thing;
+}
+const atOwnAgents = (page: Page) => page.waitForURL('**/agents?view=mine&source=local');
+
+journey('an agent is registered, with the assistant at hand', async ({ service, openProfile }) => {
+  const page = await openProfile(zhaoKe).openWindow('/agents/register');
+  await page.getByText('AI 辅助填写').click();
+  await page.getByRole('textbox', { name: '用途和交付内容' }).fill('整理发票，按月汇总成表格并标出缺票');
+  await page.getByRole('button', { name: '生成填写建议' }).click();
+  await page.getByText('名称 · 整理发票').waitFor();
+  await checkScreen(page, 'agent-register');
+  await page.getByRole('button', { name: '采用到表单' }).click();
+  await page.getByRole('textbox', { name: '唯一代号' }).fill('xiao-zhushou');
+  await page.getByRole('button', { name: '保存智能体' }).click();
+  await page.getByText('该代号已使用，请换一个').waitFor();
+  await page.getByRole('textbox', { name: '唯一代号' }).fill('fapiao-zhengli');
+  await page.getByRole('button', { name: '保存智能体' }).click();
+  await atOwnAgents(page);
+  expect(newestOf(service.state.agents.agentsOf(zhaoKe.id))).toMatchObject({
+    agentCode: 'fapiao-zhengli',
+    displayName: '整理发票',
+    revision: 0,
+  });
+});
+
+journey('the work of an agent is offered in the market once the platform has reviewed it', async ({ service, openProfile, allowError }) => {
+  allowError(/ERR_EMPTY_RESPONSE/);
+  const agent = found(service.state.agents.agentsOf(zhaoKe.id)[0]);
+  const page = await openProfile(zhaoKe).openWindow(`/agents/listing?agentId=${agent.id}`);
+  await page.getByRole('textbox', { name: '服务名称' }).fill('发票整理成月度台账');
+  await page.getByRole('textbox', { name: '参考起价' }).fill('80');
+  await page.getByRole('checkbox', { name: '文本' }).check();
+  await page.getByRole('textbox', { name: '任务类型' }).fill('表格整理');
+  await page.getByRole('textbox', { name: '服务标签' }).fill('发票，台账、发票');
+  await page
+    .getByRole('textbox', { name: '服务说明' })
+    .fill('把当月发票整理成一张台账，逐张核对金额、税率与开票方，缺票和重复报销单独列出，由我复核后交付。');
+  await page.getByRole('button', { name: '提交上架审核' }).click();
+  await page.getByText('请填写3–10个不同标签').waitFor();
+  await checkScreen(page, 'agent-listing');
+  await page.getByRole('textbox', { name: '服务标签' }).fill('发票，台账、财务');
+  // The service has taken it, though nobody here hears of that.
+  service.control.next({ method: 'POST', path: 'aiagent/listing/create' }, { lose: 'answer' });
+  await page.getByRole('button', { name: '提交上架审核' }).click();
+  await atOwnAgents(page);
+
+  const listing = newestOf(service.state.listings.listings);
+  expect(listing).toMatchObject({ agent, tags: ['发票', '台账', '财务'], price: 8_000n, state: 'reviewing' });
+  await page.goto(`/agents/listing?agentId=${agent.id}`);
+  await page.getByText('审核中 · 现在不能修改上架资料').waitFor();
+  await checkScreen(page, 'agent-listing-closed');
+});
