@@ -1,6 +1,8 @@
 export { account } from './account/account.ts';
 export { agentFlow } from './agentFlow.ts';
 export { agents } from './agents/agents.ts';
+export { assistants } from './agents/assistants.ts';
+export { integrations } from './agents/integrations.ts';
 export { listings } from './agents/listings.ts';
 export { agreements } from './agreements.ts';
 export { analytics } from './analytics.ts';

@@ -53,7 +53,8 @@ const demoIds = new Set(Object.values(demoUsers).map(({ id }) => id));
 
 /** The agents that a user has registered. */
 export function agents({ newId }: Core) {
-  let facts: (agent: Agent) => object = () => ({});
+  const facts: ((agent: Agent) => object)[] = [];
+  const onChange: ((agent: Agent) => void)[] = [];
   const agentsOf = perUser((userId): Agent[] =>
     demoIds.has(userId)
       ? [
@@ -102,8 +103,8 @@ export function agents({ newId }: Core) {
     return agent.agentStatus === disabledByPlatform ? refuse(403, '该智能体已被平台停用') : agent;
   };
 
-  /** An agent as its owner reads it, with what its listing says. */
-  const row = (agent: Agent) => ({ ...agent, localConnected: false, ...facts(agent) });
+  /** An agent as its owner reads it, with what others know of it. */
+  const row = (agent: Agent) => Object.assign({ ...agent, localConnected: false }, ...facts.map((tell) => tell(agent)));
 
   const endpoints: Endpoints = {
     'GET aiagent/agent/page': ({ user, query }) => page(agentsOf(user.id).map(row), query),
@@ -118,7 +119,10 @@ export function agents({ newId }: Core) {
       expectVersion(agent.revision, call.body.number('revision'));
       if (config.agentCode !== agent.agentCode) refuse(400, '唯一代号创建后不能修改');
       const runsOtherwise = runtimeFields.some((field) => config[field] !== agent[field]);
-      return row(Object.assign(agent, config, { revision: agent.revision + (runsOtherwise ? 1 : 0) }));
+      const isOther = runsOtherwise || config.displayName !== agent.displayName;
+      Object.assign(agent, config, { revision: agent.revision + (runsOtherwise ? 1 : 0) });
+      if (isOther) for (const act of onChange) act(agent);
+      return row(agent);
     },
     'DELETE aiagent/agent/:id': (call) => {
       const agent = changeableIn(call);
@@ -158,17 +162,24 @@ export function agents({ newId }: Core) {
     agentOf,
     agentsOf,
     readyAgentsOf,
-    /** Whoever holds the listings says where an agent stands in the market. */
-    tellBy(tell: typeof facts) {
-      facts = tell;
-    },
+    /** Whoever knows more of an agent, such as where it stands in the market, says it here. */
+    tellBy: (tell: (agent: Agent) => object) => void facts.push(tell),
+    /** It has another name, or runs in another way. */
+    whenChanged: (act: (agent: Agent) => void) => void onChange.push(act),
   };
+}
+
+/** What every agent has, wherever it runs. */
+export function profileIn(body: Fields) {
+  const [agentCode, displayName, publicDesc] = [body.text('agentCode', ''), body.text('displayName', ''), body.text('publicDesc', '')];
+  if (!/^[a-z0-9][a-z0-9_-]{2,63}$/.test(agentCode)) refuse(400, '唯一代号格式无效');
+  if (!displayName.trim() || displayName.length > 64) refuse(400, '请填写不超过 64 字的名称');
+  if (publicDesc.length > 1_000) refuse(400, '简介不能超过 1000 字');
+  return { agentCode, displayName, publicDesc };
 }
 
 function configIn(body: Fields): Config {
   const config = Object.fromEntries(textFields.map((field) => [field, body.text(field, '')])) as unknown as Config;
-  if (!/^[a-z0-9][a-z0-9_-]{2,63}$/.test(config.agentCode)) refuse(400, '唯一代号格式无效');
-  if (!config.displayName.trim() || config.displayName.length > 64) refuse(400, '请填写不超过 64 字的名称');
-  if (!config.codexModel.trim() || config.publicDesc.length > 1_000) refuse(400, '配置内容无效');
-  return config;
+  if (!config.codexModel.trim()) refuse(400, '配置内容无效');
+  return { ...config, ...profileIn(body) };
 }

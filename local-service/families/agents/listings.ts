@@ -23,6 +23,8 @@ export interface Listing {
   readonly reasoningEffort: string;
   readonly createdAt: number;
   state: 'reviewing' | 'delisted' | 'listed' | 'suspended';
+  /** Why it has to be reviewed anew: what was reviewed is no longer what buyers would get. */
+  outdatedBy?: string;
 }
 
 export interface ServiceInput {
@@ -32,6 +34,9 @@ export interface ServiceInput {
   readonly required: boolean;
   readonly options?: readonly string[];
 }
+
+/** What the owner of an agent reads of a listing that has to be submitted again. */
+const rejected = 3;
 
 /** Hours within which a seller has to answer. */
 export const quoteHours = 24;
@@ -103,10 +108,11 @@ const offers: readonly (readonly [owner: { readonly id: bigint }, code: string, 
 
 /** What agents offer in the market, each after a review. */
 export function listings({ newId, clock, inHistory, family }: Core) {
-  const { agentOf, add, tellBy } = family(agents);
+  const { agentOf, add, tellBy, whenChanged } = family(agents);
   const desk = family(reviews);
   const all: Listing[] = [];
   let historyOf: (listing: Listing) => { readonly count: number; readonly cents: bigint } = () => ({ count: 0, cents: 0n });
+  let inputsOf: (agent: Agent) => readonly ServiceInput[] = () => [];
   const onSuspension: ((listing: Listing) => void)[] = [];
 
   const listingOf = (id: bigint) =>
@@ -116,9 +122,12 @@ export function listings({ newId, clock, inHistory, family }: Core) {
     );
   const newestOf = (agent: Agent) => all.findLast((listing) => listing.agent === agent);
 
-  function create(agent: Agent, offer: Omit<Offer, 'price'> & { readonly cents: bigint }, inputs: readonly ServiceInput[] = []): Listing {
+  const reviewOf = ({ id }: Listing) => desk.historyOf('agent', id)[0];
+
+  function create(agent: Agent, offer: Omit<Offer, 'price'> & { readonly cents: bigint }): Listing {
     const earlier = newestOf(agent);
-    if (earlier && desk.historyOf('agent', earlier.id)[0]?.state !== 'rejected') refuse(409, '该智能体已有上架资料');
+    if (earlier && !earlier.outdatedBy && reviewOf(earlier)?.state !== 'rejected') refuse(409, '该智能体已有上架资料');
+    const inputs = inputsOf(agent);
     const { cents: price, ...texts } = offer;
     const { codexModel, reasoningEffort } = agent;
     const start = { id: newId(), agent, price, inputs, codexModel, reasoningEffort, createdAt: clock.now() };
@@ -134,14 +143,23 @@ export function listings({ newId, clock, inHistory, family }: Core) {
     return listing;
   }
 
+  /** Takes what an agent offers off the market until it was reviewed again. */
+  function outdate(agent: Agent, reason: string) {
+    const listing = newestOf(agent);
+    if (!listing || listing.state === 'suspended') return;
+    Object.assign(listing, { outdatedBy: reason, state: 'delisted' });
+    if (reviewOf(listing)?.endedAt === undefined) desk.withdraw('agent', listing.id, reason);
+  }
+  whenChanged((agent) => outdate(agent, '名称或运行配置已修改，请重新提交审核'));
+
   tellBy((agent) => {
     const listing = newestOf(agent);
-    const review = listing && desk.historyOf('agent', listing.id)[0];
+    const review = listing && reviewOf(listing);
     return {
       listingId: listing?.id,
       listingState: listing?.state,
-      listingReviewStatus: review && reviewRow(review).reviewStatus,
-      listingRejectReason: review?.reason,
+      listingReviewStatus: listing?.outdatedBy ? rejected : review && reviewRow(review).reviewStatus,
+      listingRejectReason: listing?.outdatedBy ?? review?.reason,
     };
   });
 
@@ -191,7 +209,7 @@ export function listings({ newId, clock, inHistory, family }: Core) {
     return listing.agent.ownerUserId === userId ? listing : refuse(403, '只能管理自己的服务');
   };
   function setState(listing: Listing, state: 'listed' | 'delisted') {
-    const isApproved = desk.historyOf('agent', listing.id)[0]?.state === 'approved';
+    const isApproved = reviewOf(listing)?.state === 'approved' && !listing.outdatedBy;
     if (listing.state === 'suspended' || !isApproved) refuse(409, '服务未通过审核或已被平台停用');
     listing.state = state;
   }
@@ -219,7 +237,13 @@ export function listings({ newId, clock, inHistory, family }: Core) {
     endpoints,
     listingOf,
     isOffered,
+    create,
+    outdate,
     row,
+    /** Whoever knows the outside platforms says what a service there has to be told. */
+    takeInputsFrom(ask: typeof inputsOf) {
+      inputsOf = ask;
+    },
     /** Whoever holds the orders counts those that were settled. */
     countBy(count: typeof historyOf) {
       historyOf = count;

@@ -609,6 +609,7 @@ export function serviceOrders(core: Core) {
 
   return {
     endpoints,
+    request,
     control: {
       /** The newest run of an order breaks off. */
       failRun: (id: bigint) => breakOff(orderOf(id), '执行中断，请重试。'),
