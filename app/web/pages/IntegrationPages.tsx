@@ -1,10 +1,16 @@
+import { IntegrationLayout } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
+import { IntegrationSubRouter } from '#web/features/agents/integrations/IntegrationViews.tsx';
 import { PageShell } from '#web/layouts/PageShell.tsx';
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { RoutePort } from '#web/shared/ui/loading/RoutePort.tsx';
 
 export default function IntegrationPages() {
   return (
     <PageShell page="agents" title="智能体连接">
-      <PagePlaceholder />
+      <RoutePort>
+        <IntegrationLayout>
+          <IntegrationSubRouter />
+        </IntegrationLayout>
+      </RoutePort>
     </PageShell>
   );
 }

@@ -42,7 +42,11 @@ export function AgentSetupGuide({ kind = 'register' }: { readonly kind?: SetupGu
 const setupSteps = ['登记智能体', '绑定服务', '业务试运行', '完善上架'].map((label) => ({ key: label, label }));
 
 export const AgentSetupSteps = ({ current = 0 }: { readonly current?: 0 | 1 | 2 | 3 }) => (
-  <StepList label="服务接入步骤" steps={stepsUntil(setupSteps, current)} />
+  <div className="tv-panels">
+    <div className="tv-panel">
+      <StepList label="服务接入步骤" steps={stepsUntil(setupSteps, current)} />
+    </div>
+  </div>
 );
 
 const outsideSources = [
@@ -95,18 +99,28 @@ const SourceText = ({ name, text }: { readonly name: string; readonly text: stri
   </span>
 );
 
+interface IntegrationTitleProps {
+  readonly title: string;
+  /** Buttons that concern the whole view. */
+  readonly actions?: ReactNode;
+  readonly children: ReactNode;
+}
+
 /** The head of a view: what it is, and a line about it. */
-export function IntegrationTitle({ title, children }: { readonly title: string; readonly children: ReactNode }) {
+export function IntegrationTitle({ title, actions, children }: IntegrationTitleProps) {
   const translate = useTranslate();
   const { pathname } = useLocation();
   const Icon: LucideIcon = pathname.includes('/integrations') ? Plug : pathname.includes('/connections') ? Cable : Workflow;
   return (
     <header className="tv-subject">
-      <Icon className="tv-icon" aria-hidden />
       <div>
-        <h2>{translate(title)}</h2>
+        <h2 className="integration-title">
+          <Icon className="tv-icon" aria-hidden />
+          {translate(title)}
+        </h2>
         <p>{children}</p>
       </div>
+      {actions && <span className="tv-buttons">{actions}</span>}
     </header>
   );
 }
@@ -140,12 +154,14 @@ export function IntegrationLayout({ children }: { readonly children: ReactNode }
   const back = places[place === 'orders' ? 'agents' : place];
   return (
     <div className="tv-stack">
-      <nav className="tv-tabs" aria-label={translate('智能体连接导航')}>
-        {Object.entries(places).map(([key, { name, to }]) => (
-          <Link key={key} to={to} aria-current={key === place ? 'page' : undefined} data-track={`${code}.Link.3`}>
-            {translate(name)}
-          </Link>
-        ))}
+      <nav className="tv-pagehead" aria-label={translate('智能体连接导航')}>
+        <div className="tv-tabs">
+          {Object.entries(places).map(([key, { name, to }]) => (
+            <Link key={key} to={to} aria-current={key === place ? 'page' : undefined} data-track={`${code}.Link.3`}>
+              {translate(name)}
+            </Link>
+          ))}
+        </div>
       </nav>
       {!isList && <PageBack to={back.to} label={`返回${back.name}`} />}
       {step !== undefined && <AgentSetupSteps current={step} />}

@@ -79,7 +79,10 @@ function InputField({ field: { type, label, required, options }, value, disabled
         type="number"
         step="any"
         value={String(value ?? '')}
-        onChange={({ target }) => onEnter(target.value === '' ? undefined : Number(target.value))}
+        onChange={({ target }) => {
+          target.setCustomValidity(isExact(target.value) ? '' : translate('数字位数过多，无法准确提交，请缩短'));
+          onEnter(target.value === '' ? undefined : Number(target.value));
+        }}
       />
     ),
   };
@@ -92,4 +95,10 @@ function InputField({ field: { type, label, required, options }, value, disabled
       {control?.() ?? <input {...shared} maxLength={6000} value={String(value ?? '')} onChange={({ target }) => onEnter(target.value)} />}
     </div>
   );
+}
+
+/** Whether a typed number is sent as it stands: of longer ones the last digits would change. */
+function isExact(typed: string): boolean {
+  const digits = typed.replace(/e.*$/i, '').replace(/\D/g, '').replace(/^0+/, '');
+  return digits.length <= 15 || Number.isSafeInteger(Number(typed));
 }

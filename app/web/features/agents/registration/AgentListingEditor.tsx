@@ -1,4 +1,4 @@
-import { type FormEvent, type ReactNode, useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import { Link, useNavigate } from 'react-router';
 import { AgentSetupGuide, AgentSetupSteps, ownAgentsPath } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
 import { useIntegrationAction } from '#web/features/agents/integrations/useIntegrationAction.ts';
@@ -10,10 +10,12 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CheckField, withChoice } from '#web/shared/ui/CheckField.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { MoneyInput } from '#web/shared/ui/MoneyInput.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 import { AgentFlowGuide } from './AgentFlowGuide.tsx';
 import type { AgentFlowGuideReply } from './agentFlowApi.ts';
 import { agentListingApi } from './agentListingApi.ts';
@@ -132,23 +134,16 @@ interface ListingFieldsProps {
 
 function ListingFields({ form, onEdit }: ListingFieldsProps) {
   const translate = useTranslate();
-  const control = (name: 'title' | 'summary' | 'tags' | 'taskTypes', title: string) => ({
-    className: 'tv-input',
-    required: true,
+  const bound = (name: 'title' | 'tags' | 'taskTypes') => ({
     value: form[name],
-    'aria-label': translate(title),
-    'data-track': `${code}.${name}`,
-    onChange: ({ target }: { readonly target: { readonly value: string } }) => onEdit({ [name]: target.value }),
+    track: `${code}.${name}`,
+    required: true,
+    onChange: (text: string) => onEdit({ [name]: text }),
   });
-  const textField = (name: 'title' | 'tags' | 'taskTypes', title: string, maxLength: number, placeholder = ''): ReactNode => (
-    <FormField title={title} required>
-      <input {...control(name, title)} maxLength={maxLength} placeholder={translate(placeholder)} />
-    </FormField>
-  );
   return (
     <>
       <div className="agent-fields">
-        {textField('title', '服务名称', 120)}
+        <TextField title="服务名称" maxLength={120} {...bound('title')} />
         <FormField title="参考起价（元）" required>
           <MoneyInput
             required
@@ -162,26 +157,32 @@ function ListingFields({ form, onEdit }: ListingFieldsProps) {
       <FormField title="内容类型（可多选）" required isGroup>
         <fieldset className="tv-buttons agent-checks" aria-label={translate('内容类型（可多选）')}>
           {[...contentTypeLabels].map(([type, label]) => (
-            <label key={type} className="tv-check">
-              <input
-                type="checkbox"
-                checked={form.contentTypes.includes(type)}
-                data-track={`${code}.contentTypes`}
-                onChange={({ target }) =>
-                  onEdit({ contentTypes: [...form.contentTypes.filter((chosen) => chosen !== type), ...(target.checked ? [type] : [])] })
-                }
-              />
-              <span>{translate(label)}</span>
-            </label>
+            <CheckField
+              key={type}
+              label={label}
+              checked={form.contentTypes.includes(type)}
+              track={`${code}.contentTypes`}
+              onChange={(isChosen) => onEdit({ contentTypes: withChoice(form.contentTypes, type, isChosen) })}
+            />
           ))}
         </fieldset>
       </FormField>
       <div className="agent-fields">
-        {textField('taskTypes', '任务类型', 250, '用逗号分隔')}
-        {textField('tags', '服务标签', 250, '3–10个不同标签')}
+        <TextField title="任务类型" maxLength={250} placeholder="用逗号分隔" {...bound('taskTypes')} />
+        <TextField title="服务标签" maxLength={250} placeholder="3–10个不同标签" {...bound('tags')} />
       </div>
       <FormField title="服务说明" required hint={`至少 ${shortestSummary} 字`} count={`${form.summary.length}/1000`}>
-        <textarea {...control('summary', '服务说明')} rows={5} minLength={shortestSummary} maxLength={1000} />
+        <textarea
+          className="tv-input"
+          rows={5}
+          required
+          minLength={shortestSummary}
+          maxLength={1000}
+          value={form.summary}
+          aria-label={translate('服务说明')}
+          data-track={`${code}.summary`}
+          onChange={({ target }) => onEdit({ summary: target.value })}
+        />
       </FormField>
       <p className="tv-hint">{translate('出售的是由你提供的智能体执行服务，不向买方开放你的电脑控制权。')}</p>
     </>

@@ -1,0 +1,70 @@
+import { RefreshCw } from 'lucide-react';
+import { Link } from 'react-router';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { IntegrationTitle } from './IntegrationPresentation.tsx';
+import { IntegrationEmptyState, IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { assistantApi } from './integrationApi.ts';
+import { executionTypeLabel } from './integrationLabels.ts';
+
+const code = 'features/agent-integration/IntegrationPages';
+
+/** The outside assistants that may act for the user here. */
+export function AssistantInstallationList() {
+  const translate = useTranslate();
+  const read = useLatestRead(assistantApi.list, [], { fallback: '授权读取失败', keepOld: true });
+  const { data: installations = [], loading, error, reload } = read;
+  return (
+    <>
+      <IntegrationTitle
+        title="外部助手连接"
+        actions={
+          <>
+            <button className="tv-button" type="button" disabled={loading} data-track={`${code}.reload.2`} onClick={reload}>
+              <RefreshCw className="tv-icon is-small" aria-hidden />
+              {translate('刷新')}
+            </button>
+            <Link className="tv-button is-primary" to="/agents/integrations/new" data-track={`${code}.Link.8`}>
+              {translate('创建外部授权')}
+            </Link>
+          </>
+        }
+      >
+        {translate('让扣子或 WorkBuddy 查询市场、准备委托，并查看本授权关联订单。正式委托由你在Telvaro确认。')}
+      </IntegrationTitle>
+      <IntegrationStatusLine read={read} />
+      {installations.length > 0 && (
+        <div className="tv-panels">
+          <div className="tv-panel tv-rows">
+            {installations.map(({ id, channel, status, expiresAt, lastUsedAt }) => (
+              <Link
+                key={id}
+                className="tv-row is-wrapping"
+                to={`/agents/integrations/${encodeURIComponent(id)}`}
+                data-track={`${code}.Link.9`}
+              >
+                <div className="tv-row-main">
+                  <strong>
+                    {translate(executionTypeLabel(channel))} <IntegrationStateTag value={status} />
+                  </strong>
+                  <small>
+                    {translate('授权 #')}
+                    {id}
+                    {translate(' · 有效至 ')}
+                    {expiresAt}
+                  </small>
+                  <small>
+                    {translate('最近调用：')}
+                    {lastUsedAt || translate('尚无调用')}
+                  </small>
+                </div>
+                <span className="tv-row-end">{translate('管理授权与查看安装指引')}</span>
+              </Link>
+            ))}
+          </div>
+        </div>
+      )}
+      {installations.length === 0 && !loading && !error && <IntegrationEmptyState text="还没有外部助手连接。" />}
+    </>
+  );
+}

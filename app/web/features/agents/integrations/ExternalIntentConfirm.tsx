@@ -1,0 +1,140 @@
+import { useState } from 'react';
+import { Link, useNavigate } from 'react-router';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { CheckField } from '#web/shared/ui/CheckField.tsx';
+import { IntegrationForm } from './IntegrationForm.tsx';
+import { IntegrationTitle } from './IntegrationPresentation.tsx';
+import { IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { assistantApi } from './integrationApi.ts';
+import { executionTypeLabel } from './integrationLabels.ts';
+import type { ExternalIntent } from './integrationRecords.ts';
+import { useIntegrationAction } from './useIntegrationAction.ts';
+
+const code = 'features/agent-integration/IntegrationPages';
+
+/** Places the order that an outside assistant has prepared, or drops it. */
+export function ExternalIntentConfirm({ id }: { readonly id: BusinessId }) {
+  const translate = useTranslate();
+  const navigate = useNavigate();
+  const read = useLatestRead((signal) => assistantApi.intent(id, signal), [id], { fallback: '委托读取失败', keepOld: true });
+  const action = useIntegrationAction();
+  const [isSure, setSure] = useState(false);
+  const { data: intent, reload } = read;
+  const isOpen = intent?.status === 'pending' && !intent.isExpired;
+  const status = <IntegrationStatusLine read={read} action={action} />;
+
+  const confirm = () =>
+    action.run(
+      () => assistantApi.confirm(id),
+      (orderId) => navigate(`/agents/orders/${encodeURIComponent(orderId)}`, { replace: true }),
+      reload,
+    );
+  return (
+    <>
+      <IntegrationTitle title="确认外部助手委托">
+        {translate('请核对当前账号与资料去向。确认后只创建需求单，仍需卖家报价和本人付款。')}
+      </IntegrationTitle>
+      {!intent && status}
+      {intent && (intent.orderId || !isOpen) && (
+        <>
+          {status}
+          <div className="tv-panels">
+            <IntentFacts id={id} intent={intent} />
+            <div className="tv-panel">
+              {intent.orderId ? (
+                <Link
+                  className="tv-button is-primary"
+                  to={`/agents/orders/${encodeURIComponent(intent.orderId)}`}
+                  data-track={`${code}.Link.12`}
+                >
+                  {translate('查看已建立的订单')}
+                </Link>
+              ) : (
+                <p role="status">{translate('该委托已过期或不可确认，请回外部助手重新准备。')}</p>
+              )}
+            </div>
+          </div>
+        </>
+      )}
+      {intent && !intent.orderId && isOpen && (
+        <IntegrationForm
+          status={status}
+          submitLabel="确认委托并等待报价"
+          disabled={action.busy || !isSure}
+          busy={action.busy}
+          track={`${code}.confirmIntent`}
+          actions={
+            <button
+              className="tv-button"
+              type="button"
+              disabled={action.busy}
+              data-track={`${code}.abandonIntent`}
+              onClick={() => action.run(() => assistantApi.abandon(id), reload, reload)}
+            >
+              {translate('放弃委托')}
+            </button>
+          }
+          onSubmit={confirm}
+        >
+          <IntentFacts id={id} intent={intent} />
+          <div className="tv-panel">
+            <CheckField
+              label="我确认账号和需求正确，了解资料将交给服务卖家及其声明的执行平台，并有权提供这些资料。"
+              checked={isSure}
+              disabled={action.busy}
+              track={`${code}.sure`}
+              onChange={setSure}
+            />
+          </div>
+        </IntegrationForm>
+      )}
+    </>
+  );
+}
+
+interface IntentFactsProps {
+  readonly id: BusinessId;
+  readonly intent: ExternalIntent;
+}
+
+function IntentFacts({ id, intent: { channel, status, expiresAt, listingId, requirement, inputs } }: IntentFactsProps) {
+  const translate = useTranslate();
+  const userId = useCurrentUserId();
+  return (
+    <section className="tv-panel">
+      <header className="tv-panel-head">
+        <h3>
+          {translate(executionTypeLabel(channel))}
+          {translate(' 准备的委托 #')}
+          {id}
+        </h3>
+        <IntegrationStateTag value={status} />
+      </header>
+      <p>
+        {translate('当前账号：#')}
+        {userId}
+      </p>
+      <p className="tv-muted">
+        {translate('有效至 ')}
+        {expiresAt}
+        {translate(' · 服务 #')}
+        {listingId}
+      </p>
+      <p>
+        <Link to={`/agents/services/${encodeURIComponent(listingId)}`} data-track={`${code}.Link.13`}>
+          {translate('查看服务、执行来源与资料要求')}
+        </Link>
+      </p>
+      <h4>{translate('需求说明')}</h4>
+      <p className="tv-well tv-lines">{requirement}</p>
+      {Object.entries(inputs).map(([name, value]) => (
+        <p key={name}>
+          {name}：{String(value)}
+        </p>
+      ))}
+    </section>
+  );
+}

@@ -1,0 +1,110 @@
+import { RefreshCw } from 'lucide-react';
+import { Link } from 'react-router';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { IntegrationTitle } from './IntegrationPresentation.tsx';
+import { IntegrationEmptyState, IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { connectionApi } from './integrationApi.ts';
+import { executionTypeLabel } from './integrationLabels.ts';
+import type { IntegrationConnection } from './integrationRecords.ts';
+import { useIntegrationAction } from './useIntegrationAction.ts';
+
+const code = 'features/agent-integration/IntegrationPages';
+
+/** The user's ways to outside platforms. */
+export function IntegrationConnectionList() {
+  const translate = useTranslate();
+  const read = useLatestRead(connectionApi.list, [], { fallback: '连接读取失败', keepOld: true });
+  const action = useIntegrationAction();
+  const { data: connections = [], loading, error, reload } = read;
+
+  const verify = ({ id }: IntegrationConnection) => action.run(() => connectionApi.verify(id), reload, reload);
+  const disable = async ({ id, revision }: IntegrationConnection) => {
+    if (!(await businessDialog.confirm('停用后将不能发起新的第三方执行，在途订单需要继续处理。'))) return;
+    await action.run(() => connectionApi.disable(id, revision), reload, reload);
+  };
+  return (
+    <>
+      <IntegrationTitle
+        title="第三方连接"
+        actions={
+          <>
+            <button className="tv-button" type="button" disabled={loading} data-track={`${code}.reload`} onClick={reload}>
+              <RefreshCw className="tv-icon is-small" aria-hidden />
+              {translate('刷新')}
+            </button>
+            <Link className="tv-button is-primary" to="/agents/connections/new" data-track={`${code}.Link.2`}>
+              {translate('新增连接')}
+            </Link>
+          </>
+        }
+      >
+        {translate('Telvaro调用扣子或 Dify。连接验证与业务试运行分别检查。')}
+      </IntegrationTitle>
+      <IntegrationStatusLine read={read} action={action} />
+      {connections.length > 0 && (
+        <div className="tv-panels">
+          <ul className="tv-panel tv-rows">
+            {connections.map((connection) => (
+              <ConnectionRow
+                key={connection.id}
+                connection={connection}
+                busy={action.busy}
+                onVerify={() => verify(connection)}
+                onDisable={() => disable(connection)}
+              />
+            ))}
+          </ul>
+        </div>
+      )}
+      {connections.length === 0 && !loading && !error && <IntegrationEmptyState text="暂无第三方连接，先添加你有权使用的测试应用。" />}
+    </>
+  );
+}
+
+interface ConnectionRowProps {
+  readonly connection: IntegrationConnection;
+  readonly busy: boolean;
+  readonly onVerify: () => void;
+  readonly onDisable: () => void;
+}
+
+function ConnectionRow({ connection, busy, onVerify, onDisable }: ConnectionRowProps) {
+  const translate = useTranslate();
+  const { id, name, provider, status, boundAgents, baseUrl, lastVerifiedAt } = connection;
+  return (
+    <li className="tv-row is-wrapping">
+      <div className="tv-row-main">
+        <strong>
+          {name} <IntegrationStateTag value={status} />
+        </strong>
+        <small>
+          {translate(executionTypeLabel(provider))} · 已绑定 {boundAgents} 个智能体
+        </small>
+        <small className="connection-address">{baseUrl}</small>
+        <small>
+          {translate('连接验证：')}
+          {lastVerifiedAt || translate('尚未验证')}
+        </small>
+      </div>
+      <div className="tv-row-end">
+        <Link className="tv-button is-small" to={`/agents/connections/${encodeURIComponent(id)}`} data-track={`${code}.Link.3`}>
+          {translate('编辑配置')}
+        </Link>
+        <button className="tv-button is-small" type="button" disabled={busy} data-track={`${code}.verify`} onClick={onVerify}>
+          {translate('验证连接')}
+        </button>
+        <button
+          className="tv-button is-small is-danger"
+          type="button"
+          disabled={busy || status === 'disabled'}
+          data-track={`${code}.disable`}
+          onClick={onDisable}
+        >
+          {translate('停用')}
+        </button>
+      </div>
+    </li>
+  );
+}

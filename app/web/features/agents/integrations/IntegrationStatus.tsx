@@ -1,0 +1,62 @@
+import { Plug } from 'lucide-react';
+import { Link, useLocation } from 'react-router';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { integrationStateLabel } from './integrationLabels.ts';
+import type { IntegrationActionState } from './useIntegrationAction.ts';
+
+const tones = new Map([
+  ...['verified', 'succeeded', 'active', 'confirmed'].map((state) => [state, 'is-success'] as const),
+  ...['prepared', 'submitting', 'running'].map((state) => [state, 'is-info'] as const),
+  ...['unknown', 'waiting_action', 'pending'].map((state) => [state, 'is-warning'] as const),
+  ...['failed', 'expired'].map((state) => [state, 'is-error'] as const),
+]);
+
+export function IntegrationStateTag({ value }: { readonly value: string }) {
+  const translate = useTranslate();
+  return (
+    <span className={`tv-tag ${tones.get(value) ?? ''}`} data-state={value}>
+      {translate(integrationStateLabel(value))}
+    </span>
+  );
+}
+
+interface IntegrationStatusLineProps {
+  readonly read?: { readonly data: unknown; readonly loading: boolean; readonly error: string };
+  readonly action?: IntegrationActionState;
+  /** What has to be mended before anything is sent. */
+  readonly fault?: string;
+}
+
+/** What becomes of the view's reading and of its last write. What is read again by itself is not announced each time. */
+export function IntegrationStatusLine({ read, action, fault = '' }: IntegrationStatusLineProps) {
+  const translate = useTranslate();
+  const isFirstRead = read?.loading && read.data === undefined;
+  const error = fault || read?.error || action?.error;
+  return (
+    <div>
+      <p className="tv-hint" role="status">
+        {translate((isFirstRead && '正在读取…') || (action?.busy && '正在处理，请稍候…') || (!error && action?.notice) || '')}
+      </p>
+      {error && (
+        <p className="tv-error" role="alert">
+          {translate(error)}
+        </p>
+      )}
+    </div>
+  );
+}
+
+export function IntegrationEmptyState({ text }: { readonly text: string }) {
+  const translate = useTranslate();
+  const isAboutConnections = useLocation().pathname.includes('/connections');
+  const [label, to] = isAboutConnections ? ['添加第三方连接', '/agents/connections/new'] : ['创建外部授权', '/agents/integrations/new'];
+  return (
+    <section className="tv-empty">
+      <Plug className="tv-icon" aria-hidden />
+      <p>{translate(text)}</p>
+      <Link className="tv-button is-primary" to={to} data-track="features/agent-integration/IntegrationPages.Link">
+        {translate(label)}
+      </Link>
+    </section>
+  );
+}

@@ -1,0 +1,145 @@
+import { RefreshCw } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { Link } from 'react-router';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
+import { createRequestKeys, payloadSignature } from '#web/shared/commands/requestKeys.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CheckField } from '#web/shared/ui/CheckField.tsx';
+import { IntegrationForm } from './IntegrationForm.tsx';
+import { IntegrationTitle } from './IntegrationPresentation.tsx';
+import { IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { outsideAgentApi } from './integrationApi.ts';
+import { executionTypeLabel, providerCostText } from './integrationLabels.ts';
+import type { IntegrationTestRun } from './integrationRecords.ts';
+import { type InputValues, StructuredInputs } from './StructuredInputs.tsx';
+import { useIntegrationAction } from './useIntegrationAction.ts';
+
+const code = 'features/agent-integration/IntegrationPages';
+
+const movingStates = ['prepared', 'submitting', 'running'];
+/** The platform knows more of such a run than is known here. */
+const askableStates = ['unknown', 'waiting_action', 'running'];
+const endStates = ['succeeded', 'failed'];
+
+/** Tries what an agent calls on its platform, with real inputs. */
+export function IntegrationTestRunPage({ agentId }: { readonly agentId: BusinessId }) {
+  const translate = useTranslate();
+  const binding = useLatestRead((signal) => outsideAgentApi.binding(agentId, signal), [agentId], {
+    fallback: '绑定读取失败',
+    keepOld: true,
+  });
+  const runs = useLatestRead((signal) => outsideAgentApi.tests(agentId, signal), [agentId], { fallback: '试运行读取失败', keepOld: true });
+  const action = useIntegrationAction();
+  const [inputs, setInputs] = useState<InputValues>({});
+  const [isConsenting, setConsenting] = useState(false);
+  const [keys] = useState(createRequestKeys);
+
+  const newest = runs.data?.[0];
+  const isUnderWay = newest !== undefined && !endStates.includes(newest.state);
+  const isMoving = newest !== undefined && movingStates.includes(newest.state);
+  const { reload } = runs;
+  useEffect(() => (isMoving ? pollWhileVisible({ everyMs: 5_000, tick: reload }) : undefined), [isMoving, reload]);
+
+  const start = () => {
+    // The same test is not paid for twice. One that has failed may be tried again once the platform was mended.
+    if (newest?.state === 'failed') keys.drop();
+    const requestId = keys.keyFor(payloadSignature(inputs));
+    void action.run(() => outsideAgentApi.test(agentId, inputs, requestId), reload, reload);
+  };
+  const { executionType = '', inputs: fields = [], isConfigured = false } = binding.data ?? {};
+  const isClosed = action.busy || isUnderWay || binding.error !== '';
+  return (
+    <>
+      <IntegrationTitle title="业务试运行">
+        {translate('本次会把填写内容发送至')}
+        {translate(executionTypeLabel(executionType))}
+        {translate('，可能消耗该平台额度。连接验证成功不等于业务可用。')}
+      </IntegrationTitle>
+      <IntegrationForm
+        status={<IntegrationStatusLine read={binding} action={action} />}
+        submitLabel="执行一次测试"
+        disabled={isClosed || !isConsenting || !isConfigured}
+        busy={action.busy}
+        track={`${code}.startTest`}
+        actions={
+          <button className="tv-button" type="button" disabled={runs.loading} data-track={`${code}.reloadRuns`} onClick={reload}>
+            <RefreshCw className="tv-icon is-small" aria-hidden />
+            {translate('查询进度')}
+          </button>
+        }
+        onSubmit={start}
+      >
+        <fieldset className="tv-panel" disabled={isClosed}>
+          <StructuredInputs fields={fields} value={inputs} onChange={setInputs} disabled={isClosed} />
+          <CheckField
+            label="我有权提供这些资料，并同意发送至该第三方平台进行试运行。"
+            checked={isConsenting}
+            track={`${code}.consent`}
+            onChange={setConsenting}
+          />
+        </fieldset>
+      </IntegrationForm>
+      <IntegrationStatusLine read={runs} />
+      {runs.data && runs.data.length > 0 && (
+        <ul className="tv-panels">
+          {runs.data.map((run) => (
+            <TestRun
+              key={run.id}
+              run={run}
+              agentId={agentId}
+              busy={action.busy}
+              onAsk={() => action.run(() => outsideAgentApi.reconcile(run.id), reload, reload)}
+            />
+          ))}
+        </ul>
+      )}
+    </>
+  );
+}
+
+interface TestRunProps {
+  readonly run: IntegrationTestRun;
+  readonly agentId: BusinessId;
+  readonly busy: boolean;
+  readonly onAsk: () => void;
+}
+
+function TestRun({ run: { id, bindingId, state, cost, result, errorCode }, agentId, busy, onAsk }: TestRunProps) {
+  const translate = useTranslate();
+  return (
+    <li className="tv-panel">
+      <header className="tv-panel-head">
+        <h3>
+          {translate('运行 #')}
+          {id}
+        </h3>
+        <p>
+          {translate('配置 #')}
+          {bindingId}
+        </p>
+        <IntegrationStateTag value={state} />
+      </header>
+      <p className="tv-hint">
+        {translate('成本：')}
+        {translate(providerCostText(cost))}
+      </p>
+      {result && <p className="tv-well tv-lines">{result}</p>}
+      {errorCode && <p className="tv-error">{errorCode}</p>}
+      {askableStates.includes(state) && (
+        <>
+          <p className="tv-hint">{translate('仅核对原运行。没有原运行编号时请到供应商后台核对，避免重复计费。')}</p>
+          <button className="tv-button" type="button" disabled={busy} data-track={`${code}.reconcile`} onClick={onAsk}>
+            {translate('查询原运行')}
+          </button>
+        </>
+      )}
+      {state === 'succeeded' && (
+        <Link className="tv-button is-soft" to={`/agents/listing?agentId=${encodeURIComponent(agentId)}`} data-track={`${code}.Link.6`}>
+          {translate('填写上架资料')}
+        </Link>
+      )}
+    </li>
+  );
+}

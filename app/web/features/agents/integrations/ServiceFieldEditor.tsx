@@ -1,0 +1,78 @@
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CheckField } from '#web/shared/ui/CheckField.tsx';
+import { SelectField } from '#web/shared/ui/SelectField.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
+import type { ServiceInputField } from './StructuredInputs.tsx';
+
+const code = 'features/agent-integration/IntegrationPages';
+
+const fieldTypes = [
+  ['string', '文本'],
+  ['number', '数字'],
+  ['boolean', '布尔'],
+  ['enum', '枚举'],
+] as const;
+
+interface ServiceFieldEditorProps {
+  readonly field: ServiceInputField;
+  readonly mayRemove: boolean;
+  readonly onEdit: (changes: Partial<ServiceInputField>) => void;
+  readonly onRemove: () => void;
+}
+
+/** One thing that a buyer is asked for, and under which name the platform takes it. */
+export function ServiceFieldEditor({ field, mayRemove, onEdit, onRemove }: ServiceFieldEditorProps) {
+  const translate = useTranslate();
+  return (
+    <li className="service-field">
+      <div className="tv-pair">
+        <TextField
+          title="显示名称"
+          required
+          maxLength={64}
+          value={field.label}
+          track={`${code}.fieldLabel`}
+          onChange={(label) => onEdit({ label })}
+        />
+        <TextField
+          title="外部字段名"
+          required
+          maxLength={64}
+          pattern="[A-Za-z_][A-Za-z0-9_]{0,63}"
+          value={field.name}
+          track={`${code}.fieldName`}
+          onChange={(name) => onEdit({ name })}
+        />
+        <SelectField
+          title="类型"
+          options={fieldTypes}
+          value={field.type}
+          track={`${code}.fieldType`}
+          onChange={(type) => onEdit({ type })}
+        />
+      </div>
+      {field.type === 'enum' && (
+        <TextField
+          title="枚举选项"
+          required
+          placeholder="用英文逗号分隔"
+          value={field.options.join(',')}
+          track={`${code}.fieldOptions`}
+          onChange={(typed) => onEdit({ options: typed.split(',') })}
+        />
+      )}
+      <div className="tv-buttons">
+        <CheckField label="必填" checked={field.required} track={`${code}.fieldRequired`} onChange={(required) => onEdit({ required })} />
+        <button
+          className="tv-button is-small is-quiet"
+          type="button"
+          disabled={!mayRemove}
+          data-track={`${code}.removeField`}
+          onClick={onRemove}
+        >
+          {translate('移除此字段')}
+        </button>
+      </div>
+    </li>
+  );
+}

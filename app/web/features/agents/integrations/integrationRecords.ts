@@ -1,0 +1,106 @@
+import { asRecord, isSet, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { textOr } from '#web/shared/format/text.ts';
+import { channelsOf } from './integrationLabels.ts';
+import type { InputValues, ServiceInputField } from './StructuredInputs.tsx';
+
+/** Records of the work with outside platforms. Texts that they do not have are empty. */
+
+export type IntegrationConnection = Readonly<ReturnType<typeof toConnection>>;
+export type ExternalBinding = Readonly<ReturnType<typeof toBinding>>;
+export type IntegrationTestRun = Readonly<ReturnType<typeof toTestRun>>;
+export type AssistantInstallation = Readonly<ReturnType<typeof toInstallation>>;
+export type ExternalIntent = Readonly<ReturnType<typeof toIntent>>;
+
+/** Here every number but 0 is a yes, too. */
+const isYes = (row: Row, name: string) => isSet(row, name) || (pickNumber(row, name) ?? 0) !== 0;
+const revisionOf = (row: Row, name = 'revision') => pickNumber(row, name) ?? 0;
+
+/** The way to an outside platform. What its user is known by there is never told. */
+export const toConnection = (row: Row) => ({
+  id: pickText(row, 'id'),
+  name: pickText(row, 'name'),
+  provider: pickText(row, 'provider'),
+  status: pickText(row, 'status'),
+  boundAgents: pickNumber(row, 'boundAgents') ?? 0,
+  baseUrl: pickText(row, 'baseUrl'),
+  lastVerifiedAt: pickText(row, 'lastVerifiedAt'),
+  revision: revisionOf(row),
+});
+
+/** What an agent calls on its platform. */
+export function toBinding(row: Row) {
+  const agent = recordOrEmpty(row.agent);
+  return {
+    isConfigured: isSet(row, 'configured'),
+    connectionId: pickText(row, 'connectionId'),
+    resourceType: pickText(row, 'resourceType'),
+    resourceId: pickText(row, 'resourceId'),
+    versionPolicy: pickText(row, 'versionPolicy'),
+    externalVersion: pickText(row, 'externalVersion'),
+    outputField: pickText(row, 'outputField'),
+    inputs: readList(row.inputs).map(recordOrEmpty).map(toInputField),
+    executionType: pickText(agent, 'executionType'),
+    agentRevision: revisionOf(agent),
+  };
+}
+
+const toInputField = (row: Row): ServiceInputField => ({
+  name: pickText(row, 'name'),
+  label: pickText(row, 'label'),
+  type: pickText(row, 'type'),
+  required: isSet(row, 'required'),
+  // Taken as they were typed, blanks included: so they are known to the platform.
+  options: readList(row.options).map(String),
+});
+
+export const toTestRun = (row: Row) => ({
+  id: pickText(row, 'id'),
+  bindingId: pickText(row, 'bindingId'),
+  state: pickText(row, 'state'),
+  cost: row.costJson,
+  result: textOr(row.result),
+  errorCode: pickText(row, 'errorCode'),
+});
+
+/** Where an agent's service is shown outside. */
+export const toDistribution = (row: Row) => ({
+  channels: channelsOf(row.externalChannels),
+  isConfirmed: isYes(row, 'externalRightsConfirmed'),
+  blockedChannels: channelsOf(row.blockedExternalChannels),
+  reviewRevision: revisionOf(row, 'listingReviewRevision'),
+});
+
+/** An outside assistant that may act for the user here. */
+export const toInstallation = (row: Row) => ({
+  id: pickText(row, 'id'),
+  channel: pickText(row, 'channel'),
+  status: pickText(row, 'status'),
+  expiresAt: pickText(row, 'expiresAt'),
+  lastUsedAt: pickText(row, 'lastUsedAt'),
+  version: revisionOf(row, 'version'),
+  intents: readList(row)
+    .map(recordOrEmpty)
+    .map((intent) => ({ id: pickText(intent, 'id'), status: pickText(intent, 'status'), orderId: pickText(intent, 'orderId') })),
+});
+
+/** What an outside assistant is known by. The service tells it once. */
+export interface AssistantCredential {
+  readonly id: string;
+  readonly credential: string;
+}
+export const toCredential = (row: Row): AssistantCredential => ({ id: pickText(row, 'id'), credential: pickText(row, 'credential') });
+
+/** An order that an outside assistant has prepared. */
+export function toIntent(row: Row) {
+  const { requirement, inputs } = recordOrEmpty(row.intent);
+  return {
+    channel: pickText(row, 'channel'),
+    status: pickText(row, 'status'),
+    expiresAt: pickText(row, 'expiresAt'),
+    isExpired: isYes(row, 'expired'),
+    listingId: pickText(row, 'listingId'),
+    orderId: pickText(row, 'orderId'),
+    requirement: textOr(requirement),
+    inputs: (asRecord(inputs) ?? {}) as InputValues,
+  };
+}

@@ -1,0 +1,38 @@
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { FormField } from './FormField.tsx';
+
+interface SelectFieldProps {
+  readonly title: string;
+  readonly value: string;
+  /** Code and name of each. */
+  readonly options: readonly (readonly [code: string, label: string])[];
+  readonly required?: boolean;
+  readonly disabled?: boolean;
+  readonly hint?: string;
+  readonly track: string;
+  readonly onChange: (code: string) => void;
+}
+
+/** One of several, with its name. */
+export function SelectField({ title, value, options, required, disabled, hint, track, onChange }: SelectFieldProps) {
+  const translate = useTranslate();
+  return (
+    <FormField title={title} required={required} hint={hint}>
+      <select
+        className="tv-select tv-input"
+        value={value}
+        required={required}
+        disabled={disabled}
+        aria-label={translate(title)}
+        data-track={track}
+        onChange={({ target }) => onChange(target.value)}
+      >
+        {options.map(([code, label]) => (
+          <option key={code} value={code}>
+            {translate(label)}
+          </option>
+        ))}
+      </select>
+    </FormField>
+  );
+}

@@ -1,0 +1,80 @@
+import { expect } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { checkScreen } from './harness/checkScreen.ts';
+import { journey } from './harness/journey.ts';
+
+const { zhaoKe } = demoUsers;
+
+journey('an agent of an outside platform is connected, registered, bound and tried', async ({ openProfile }) => {
+  const page = await openProfile(zhaoKe).openWindow('/agents/connections');
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const field = (name: string) => page.getByRole('textbox', { name, exact: true });
+  await page.getByRole('link', { name: '添加第三方连接' }).click();
+  await field('连接名称').fill('门店活动工作台');
+  await page.getByLabel('扣子访问凭证').fill('pat-secret');
+  await checkScreen(page, 'connection-new');
+  await button('保存配置').click();
+  await button('验证连接').click();
+  await page.getByText('连接已验证').waitFor();
+  await checkScreen(page, 'connections');
+
+  await page.goto('/agents/cloud-register?provider=coze');
+  await field('智能体名称').fill('门店活动策划助手');
+  await field('唯一代号').fill('store-event-helper');
+  await checkScreen(page, 'cloud-register');
+  await button('保存并绑定服务').click();
+
+  await page.getByRole('combobox', { name: '第三方连接' }).selectOption({ label: '门店活动工作台 · 连接已验证' });
+  await field('外部资源编号').fill('7480021');
+  await field('显示名称').fill('活动主题');
+  await field('外部字段名').fill('topic');
+  await button('添加字段').click();
+  await field('显示名称').last().fill('预算（元）');
+  await field('外部字段名').last().fill('topic');
+  await page.getByRole('combobox', { name: '类型', exact: true }).last().selectOption('number');
+  await button('保存并试运行').click();
+  await page.getByText('外部字段名不能重复').waitFor();
+  await checkScreen(page, 'external-binding');
+  await field('外部字段名').last().fill('budget');
+  await button('保存并试运行').click();
+
+  await field('活动主题 *').fill('开业三天');
+  await page.getByRole('spinbutton', { name: '预算（元） *' }).fill('3000');
+  await page.getByRole('checkbox', { name: /我有权提供这些资料/ }).check();
+  await button('执行一次测试').click();
+  await page.getByText('成功', { exact: true }).waitFor();
+  await checkScreen(page, 'external-test');
+  await page.getByRole('link', { name: '填写上架资料' }).click();
+  await expect.poll(() => field('服务名称').inputValue()).toBe('门店活动策划助手');
+});
+
+journey('an outside assistant prepares an order, which its user places', async ({ service, openProfile }) => {
+  const page = await openProfile(zhaoKe).openWindow('/agents/integrations/new');
+  await page.getByRole('combobox', { name: '外部助手' }).selectOption('workbuddy');
+  await page.getByRole('checkbox', { name: /我已了解权限范围/ }).check();
+  await checkScreen(page, 'assistant-new');
+  await page.getByRole('button', { name: '确认创建授权' }).click();
+  await page.getByText('凭证已生成，仅在此展示一次').waitFor();
+  await checkScreen(page, 'assistant-credential');
+  await page.getByRole('link', { name: '完成并管理授权' }).click();
+  await page.getByText('尚无服务端调用记录').waitFor();
+
+  const installationId = BigInt(page.url().split('/').at(-1) ?? '');
+  const listing = service.state.listings.listings.at(-1);
+  const intentId = service.control.assistants.prepareIntent(installationId, listing?.id ?? 0n, '为新品写三篇文案', {
+    product: '藤编收纳篮',
+  });
+  await page.reload();
+  await page.getByRole('link', { name: `委托 #${intentId}` }).waitFor();
+  await checkScreen(page, 'assistant');
+  await page.getByRole('link', { name: `委托 #${intentId}` }).click();
+  await page.getByRole('checkbox', { name: /我确认账号和需求正确/ }).check();
+  await checkScreen(page, 'assistant-intent');
+  await page.getByRole('button', { name: '确认委托并等待报价' }).click();
+  await page.waitForURL('**/agents/orders/*');
+  expect(service.state.serviceOrders.orders.at(-1)).toMatchObject({
+    buyerId: zhaoKe.id,
+    requirement: '为新品写三篇文案',
+    status: 'requested',
+  });
+});
