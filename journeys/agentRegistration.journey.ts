@@ -61,3 +61,20 @@ journey('the work of an agent is offered in the market once the platform has rev
   await page.getByText('审核中 · 现在不能修改上架资料').waitFor();
   await checkScreen(page, 'agent-listing-closed');
 });
+
+journey('an agent that was changed elsewhere meanwhile is saved as its owner decides', async ({ service, openProfile }) => {
+  const agent = found(service.state.agents.agentsOf(zhaoKe.id)[0]);
+  const page = await openProfile(zhaoKe).openWindow(`/agents/configure?agentId=${agent.id}`);
+  const name = page.getByRole('textbox', { name: '名称', exact: true });
+  await expect.poll(() => name.inputValue()).toBe(agent.displayName);
+  await name.fill('月报助手');
+  Object.assign(agent, { codexModel: 'gpt-6-codex', revision: agent.revision + 1 });
+  await page.getByRole('button', { name: '保存配置' }).click();
+  await page.getByText('；本机输入已保留。').waitFor();
+  await checkScreen(page, 'agent-conflict');
+  await page.getByRole('button', { name: '保留本机修改继续' }).click();
+  await page.getByText('已保留本机修改，下次保存将使用刚读取的配置版本。').waitFor();
+  await page.getByRole('button', { name: '保存配置' }).click();
+  await atOwnAgents(page);
+  expect(agent).toMatchObject({ displayName: '月报助手', codexModel: 'gpt-5-codex' });
+});

@@ -1,5 +1,6 @@
 import { Plug } from 'lucide-react';
 import { Link, useLocation } from 'react-router';
+import type { LatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { integrationStateLabel } from './integrationLabels.ts';
 import type { IntegrationActionState } from './useIntegrationAction.ts';
@@ -21,7 +22,7 @@ export function IntegrationStateTag({ value }: { readonly value: string }) {
 }
 
 interface IntegrationStatusLineProps {
-  readonly read?: { readonly data: unknown; readonly loading: boolean; readonly error: string };
+  readonly read?: LatestRead<unknown>;
   readonly action?: IntegrationActionState;
   /** What has to be mended before anything is sent. */
   readonly fault?: string;
@@ -38,9 +39,21 @@ export function IntegrationStatusLine({ read, action, fault = '' }: IntegrationS
         {translate((isFirstRead && '正在读取…') || (action?.busy && '正在处理，请稍候…') || (!error && action?.notice) || '')}
       </p>
       {error && (
-        <p className="tv-error" role="alert">
-          {translate(error)}
-        </p>
+        <div className="tv-buttons">
+          <p className="tv-error" role="alert">
+            {translate(error)}
+          </p>
+          {read?.error && (
+            <button
+              className="tv-button is-small"
+              type="button"
+              data-track="features/agent-integration/IntegrationPages.readAgain"
+              onClick={read.reload}
+            >
+              {translate('重新读取')}
+            </button>
+          )}
+        </div>
       )}
     </div>
   );

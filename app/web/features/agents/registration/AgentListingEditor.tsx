@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import { Link, useNavigate } from 'react-router';
 import { AgentSetupGuide, AgentSetupSteps, ownAgentsPath } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
+import { IntegrationStatusLine } from '#web/features/agents/integrations/IntegrationStatus.tsx';
 import { useIntegrationAction } from '#web/features/agents/integrations/useIntegrationAction.ts';
 import { agentListingAction, agentListingLabel } from '#web/features/agents/registry/agentListing.ts';
 import { contentTypeLabels } from '#web/live/catalog/agentServiceCard.ts';
@@ -29,14 +30,10 @@ const isInReview = (agent: Row) => pickText(agent, 'listingId') !== '' && [1, 4]
 export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }) {
   const translate = useTranslate();
   const navigate = useNavigate();
-  const {
-    data: agent,
-    loading,
-    error: readError,
-  } = useLatestRead((signal) => agentListingApi.agent(agentId, signal), [agentId], {
-    fallback: '智能体读取失败',
-  });
-  const { busy, error, run } = useIntegrationAction('保存失败，请返回刷新核对');
+  const read = useLatestRead((signal) => agentListingApi.agent(agentId, signal), [agentId], { fallback: '智能体读取失败' });
+  const { data: agent } = read;
+  const action = useIntegrationAction('保存失败，请返回刷新核对');
+  const { busy } = action;
   const [typed, setTyped] = useState<Partial<AgentListingForm>>({});
   const [fault, setFault] = useState('');
 
@@ -71,7 +68,7 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
         mismatchText: '服务端尚未确认进入审核，请返回刷新核对',
         isOpen: (failure) => outcomeOf(failure, 'signature') === 'unconfirmed',
       });
-    void run(send, () => leave('服务已提交上架审核，通过后可在智能体卡片上直接上架到市场。'));
+    void action.run(send, () => leave('服务已提交上架审核，通过后可在智能体卡片上直接上架到市场。'));
   };
 
   return (
@@ -81,7 +78,6 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
       <div className="tv-columns">
         <div className="tv-stack">
           <p className="tv-muted">{translate('填写服务内容，提交人工审核；通过后可上架到市场。')}</p>
-          <Notice tone="error" text={translate(readError)} />
           {agent && !mayOffer && (
             <Notice tone="info" text={`${translate(agentListingLabel(agent))} · ${translate('现在不能修改上架资料')}`} />
           )}
@@ -101,16 +97,7 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
               </fieldset>
             </div>
             <div className="tv-actionbar">
-              <div>
-                <p className="tv-hint" role="status">
-                  {loading && translate('正在读取…')}
-                </p>
-                {(fault || error) && (
-                  <p className="tv-error" role="alert">
-                    {translate(fault || error)}
-                  </p>
-                )}
-              </div>
+              <IntegrationStatusLine read={read} action={action} fault={fault} />
               <button className="tv-button" type="button" disabled={busy} data-track={`${code}.goBack`} onClick={() => leave()}>
                 {translate('取消')}
               </button>
