@@ -7,6 +7,7 @@ import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { createRequestKeys, payloadSignature } from '#web/shared/commands/requestKeys.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
 import { IntegrationTitle } from './IntegrationPresentation.tsx';
 import { IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
@@ -57,6 +58,11 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
         {translate(executionTypeLabel(executionType))}
         {translate('，可能消耗该平台额度。连接验证成功不等于业务可用。')}
       </IntegrationTitle>
+      <Notice tone="info" text={binding.data && !isConfigured ? translate('绑定第三方服务后才能试运行。') : ''}>
+        <Link className="tv-button is-small" to={`/agents/${encodeURIComponent(agentId)}/external-service`} data-track={`${code}.Link.14`}>
+          {translate('去绑定服务')}
+        </Link>
+      </Notice>
       <IntegrationForm
         status={<IntegrationStatusLine read={binding} action={action} />}
         submitLabel="执行一次测试"
