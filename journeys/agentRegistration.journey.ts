@@ -11,7 +11,7 @@ function found<Thing>(thing: Thing | undefined): Thing {
   if (!thing) throw new Error('The demo has no such thing.');
   return thing;
 }
-const atOwnAgents = (page: Page) => page.waitForURL('**/agents?view=mine&source=local');
+const cardOf = (page: Page, name: string) => page.getByRole('article').filter({ has: page.getByRole('heading', { name, exact: true }) });
 
 journey('an agent is registered, with the assistant at hand', async ({ service, openProfile }) => {
   const page = await openProfile(zhaoKe).openWindow('/agents/register');
@@ -26,7 +26,8 @@ journey('an agent is registered, with the assistant at hand', async ({ service, 
   await page.getByText('该代号已使用，请换一个').waitFor();
   await page.getByRole('textbox', { name: '唯一代号' }).fill('fapiao-zhengli');
   await page.getByRole('button', { name: '保存智能体' }).click();
-  await atOwnAgents(page);
+  await page.getByRole('tab', { name: '自有智能体', selected: true }).waitFor();
+  await cardOf(page, '整理发票').getByText('fapiao-zhengli').waitFor();
   expect(newestOf(service.state.agents.agentsOf(zhaoKe.id))).toMatchObject({
     agentCode: 'fapiao-zhengli',
     displayName: '整理发票',
@@ -53,13 +54,18 @@ journey('the work of an agent is offered in the market once the platform has rev
   // The service has taken it, though nobody here hears of that.
   service.control.next({ method: 'POST', path: 'aiagent/listing/create' }, { lose: 'answer' });
   await page.getByRole('button', { name: '提交上架审核' }).click();
-  await atOwnAgents(page);
-
+  await page.getByText('服务已提交上架审核，通过后可在智能体卡片上直接上架到市场。').waitFor();
   const listing = newestOf(service.state.listings.listings);
   expect(listing).toMatchObject({ agent, tags: ['发票', '台账', '财务'], price: 8_000n, state: 'reviewing' });
   await page.goto(`/agents/listing?agentId=${agent.id}`);
   await page.getByText('审核中 · 现在不能修改上架资料').waitFor();
   await checkScreen(page, 'agent-listing-closed');
+
+  service.control.reviews.approve('agent', listing.id);
+  await page.getByRole('button', { name: '返回我的智能体' }).click();
+  await cardOf(page, agent.displayName).getByRole('button', { name: '上架', exact: true }).click();
+  await page.getByText('已上架到智能体市场。').waitFor();
+  expect(listing.state).toBe('listed');
 });
 
 journey('an agent that was changed elsewhere meanwhile is saved as its owner decides', async ({ service, openProfile }) => {
@@ -75,6 +81,6 @@ journey('an agent that was changed elsewhere meanwhile is saved as its owner dec
   await page.getByRole('button', { name: '保留本机修改继续' }).click();
   await page.getByText('已保留本机修改，下次保存将使用刚读取的配置版本。').waitFor();
   await page.getByRole('button', { name: '保存配置' }).click();
-  await atOwnAgents(page);
+  await cardOf(page, '月报助手').waitFor();
   expect(agent).toMatchObject({ displayName: '月报助手', codexModel: 'gpt-5-codex' });
 });

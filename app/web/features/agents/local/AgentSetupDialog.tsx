@@ -1,11 +1,11 @@
 import type { FormEvent } from 'react';
+import { AgentConfigFields } from '#web/features/agents/registry/AgentConfigFields.tsx';
 import type { AgentConfig } from '#web/features/agents/registry/agentConfig.ts';
 import { agentStatus, type OwnAgent } from '#web/features/agents/registry/ownAgents.ts';
 import type { RegistryState } from '#web/features/agents/registry/registryFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
-import { AgentConfigFields } from './AgentConfigFields.tsx';
 import { LocalConnectorSetup } from './LocalConnectorSetup.tsx';
 import type { SetupForm } from './setupForm.ts';
 
@@ -60,8 +60,9 @@ export function AgentSetupDialog({ setup, state, busy, onOpen, onEdit, onSubmit,
             </label>
           )}
           <fieldset className="local-fields" disabled={busy}>
-            <AgentConfigFields form={setup.config} isRegistered={setup.id !== undefined} setField={onEdit} />
+            <AgentConfigFields form={setup.config} isRegistered={setup.id !== undefined} signInTitle="本机认证方式" setField={onEdit} />
           </fieldset>
+          <p className="tv-hint">{translate('这里只登记配置，不上传账号凭据。执行器连接后才能确认模型可用性；默认关闭联网。')}</p>
           <p className="tv-hint">{translate('支持 ChatGPT、API Key 或企业访问令牌登录；登录凭据只交给本机 Codex。')}</p>
           {[error, rowError?.text].map(
             (text) =>

@@ -17,6 +17,7 @@ import { MoneyInput } from '#web/shared/ui/MoneyInput.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
+import '#web/features/agents/registry/registry.css';
 import { AgentFlowGuide } from './AgentFlowGuide.tsx';
 import type { AgentFlowGuideReply } from './agentFlowApi.ts';
 import { agentListingApi } from './agentListingApi.ts';

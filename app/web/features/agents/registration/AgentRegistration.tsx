@@ -1,12 +1,12 @@
 import { type FormEvent, useEffect } from 'react';
 import { Link, useNavigate } from 'react-router';
 import { AgentSetupGuide, ownAgentsPath } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
+import { AgentConfigFields } from '#web/features/agents/registry/AgentConfigFields.tsx';
 import type { AgentConfig } from '#web/features/agents/registry/agentConfig.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
-import { AgentFields } from './AgentFields.tsx';
 import { AgentFlowGuide } from './AgentFlowGuide.tsx';
 import type { AgentFlowGuideReply } from './agentFlowApi.ts';
 import { type AgentSaveMode, type AgentSaveState, isEditable, isLocked } from './agentSave.ts';
@@ -69,7 +69,7 @@ export function AgentRegistration({ mode, agentId }: AgentRegistrationProps) {
               </>
             )}
             <fieldset className="tv-panel" disabled={!isOpen}>
-              <AgentFields form={state.form} hasFixedCode={mode === 'config'} onEdit={desk.edit} />
+              <AgentConfigFields form={state.form} isRegistered={mode === 'config'} signInTitle="电脑认证方式" setField={desk.edit} />
               <p className="tv-hint">
                 {translate(
                   '这里只登记配置，不上传账号凭据，默认关闭联网。修改模型、权限、认证方式或推理强度后，需要在电脑重新连接；修改名称或运行配置后，已有上架服务需重新审核。',

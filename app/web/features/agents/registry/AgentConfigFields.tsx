@@ -1,15 +1,19 @@
-import type { AgentConfig } from '#web/features/agents/registry/agentConfig.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
-import './registration.css';
+import type { AgentConfig } from './agentConfig.ts';
+import './registry.css';
 
-interface AgentFieldsProps {
+const code = 'pages/AgentConfigFields';
+
+interface AgentConfigFieldsProps {
   readonly form: AgentConfig;
-  /** An agent keeps the code under which it was registered. */
-  readonly hasFixedCode: boolean;
-  readonly onEdit: (field: keyof AgentConfig, value: string) => void;
+  /** Others refer to an agent by its code once it is registered. */
+  readonly isRegistered: boolean;
+  /** What the way of signing in is called here. */
+  readonly signInTitle: string;
+  readonly setField: (name: keyof AgentConfig, value: string) => void;
 }
 
 const efforts = [
@@ -29,14 +33,14 @@ const signIns = [
 const codeHint = '3–64 位小写字母、数字、下划线或短横线，首位为字母或数字；创建后不可修改。';
 const longestIntroduction = 1_000;
 
-/** What the owner of an agent decides about it. */
-export function AgentFields({ form, hasFixedCode, onEdit }: AgentFieldsProps) {
+/** The configuration of an agent that Codex runs on its owner's computer. */
+export function AgentConfigFields({ form, isRegistered, signInTitle, setField }: AgentConfigFieldsProps) {
   const translate = useTranslate();
   const bound = (name: keyof AgentConfig) => ({
     value: form[name],
-    track: `pages/AgentRegistrationPage.edit.${name}`,
+    track: `${code}.${name}`,
     required: true,
-    onChange: (value: string) => onEdit(name, value),
+    onChange: (value: string) => setField(name, value),
   });
   return (
     <>
@@ -47,7 +51,9 @@ export function AgentFields({ form, hasFixedCode, onEdit }: AgentFieldsProps) {
           maxLength={64}
           placeholder="例如 document-helper"
           hint={codeHint}
-          readOnly={hasFixedCode}
+          readOnly={isRegistered}
+          // Browsers read it by the rules that take a bare hyphen there for a range.
+          pattern="[a-z0-9][a-z0-9_\-]{2,63}"
           {...bound('agentCode')}
         />
         <TextField
@@ -60,7 +66,7 @@ export function AgentFields({ form, hasFixedCode, onEdit }: AgentFieldsProps) {
         <SelectField title="推理强度" options={efforts} {...bound('reasoningEffort')} />
         <SelectField title="工作区权限" options={sandboxes} {...bound('sandboxMode')} />
         <SelectField
-          title="电脑认证方式"
+          title={signInTitle}
           options={signIns}
           hint="未登录时会弹出登录窗口，完成后自动继续连接。"
           {...bound('declaredAuthMode')}
@@ -74,8 +80,8 @@ export function AgentFields({ form, hasFixedCode, onEdit }: AgentFieldsProps) {
           value={form.publicDesc}
           placeholder={translate('描述擅长的工作，例如整理资料、输出结构化结果…')}
           aria-label={translate('简介')}
-          data-track="pages/AgentRegistrationPage.edit.publicDesc"
-          onChange={({ target }) => onEdit('publicDesc', target.value)}
+          data-track={`${code}.publicDesc`}
+          onChange={({ target }) => setField('publicDesc', target.value)}
         />
       </FormField>
     </>
