@@ -1,51 +1,58 @@
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
+import { signIn } from '#local-service/testClient.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
 
 const { zhaoKe } = demoUsers;
 
-journey('an agent of an outside platform is connected, registered, bound and tried', async ({ openProfile }) => {
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true });
+
+journey('a way to an outside platform is set up and checked', async ({ openProfile }) => {
   const page = await openProfile(zhaoKe).openWindow('/agents/connections');
-  const button = (name: string) => page.getByRole('button', { name, exact: true });
-  const field = (name: string) => page.getByRole('textbox', { name, exact: true });
   await page.getByRole('link', { name: '添加第三方连接' }).click();
-  await field('连接名称').fill('门店活动工作台');
+  await field(page, '连接名称').fill('门店活动工作台');
   await page.getByLabel('扣子访问凭证').fill('pat-secret');
   await checkScreen(page, 'connection-new');
-  await button('保存配置').click();
-  await button('验证连接').click();
+  await button(page, '保存配置').click();
+  await button(page, '验证连接').click();
   await page.getByText('连接已验证').waitFor();
   await checkScreen(page, 'connections');
+});
 
-  await page.goto('/agents/cloud-register?provider=coze');
-  await field('智能体名称').fill('门店活动策划助手');
-  await field('唯一代号').fill('store-event-helper');
+journey('an agent of an outside platform is registered, bound and tried', async ({ service, openProfile }) => {
+  const ask = await signIn(service, zhaoKe);
+  await ask('POST aiagent/connections', { provider: 'coze', name: '工作台', baseUrl: 'https://api.coze.cn', credential: 'pat-secret' });
+  const page = await openProfile(zhaoKe).openWindow('/agents/cloud-register?provider=coze');
+  await field(page, '智能体名称').fill('门店活动策划助手');
+  await field(page, '唯一代号').fill('store-event-helper');
   await checkScreen(page, 'cloud-register');
-  await button('保存并绑定服务').click();
+  await button(page, '保存并绑定服务').click();
 
-  await page.getByRole('combobox', { name: '第三方连接' }).selectOption({ label: '门店活动工作台 · 连接已验证' });
-  await field('外部资源编号').fill('7480021');
-  await field('显示名称').fill('活动主题');
-  await field('外部字段名').fill('topic');
-  await button('添加字段').click();
-  await field('显示名称').last().fill('预算（元）');
-  await field('外部字段名').last().fill('topic');
+  await page.getByRole('combobox', { name: '第三方连接' }).selectOption({ label: '工作台 · 已配置' });
+  await field(page, '外部资源编号').fill('7480021');
+  await field(page, '显示名称').fill('活动主题');
+  await field(page, '外部字段名').fill('topic');
+  await button(page, '添加字段').click();
+  await field(page, '显示名称').last().fill('预算（元）');
+  await field(page, '外部字段名').last().fill('topic');
   await page.getByRole('combobox', { name: '类型', exact: true }).last().selectOption('number');
-  await button('保存并试运行').click();
+  await button(page, '保存并试运行').click();
   await page.getByText('外部字段名不能重复').waitFor();
   await checkScreen(page, 'external-binding');
-  await field('外部字段名').last().fill('budget');
-  await button('保存并试运行').click();
+  await field(page, '外部字段名').last().fill('budget');
+  await button(page, '保存并试运行').click();
 
-  await field('活动主题 *').fill('开业三天');
+  await field(page, '活动主题 *').fill('开业三天');
   await page.getByRole('spinbutton', { name: '预算（元） *' }).fill('3000');
   await page.getByRole('checkbox', { name: /我有权提供这些资料/ }).check();
-  await button('执行一次测试').click();
+  await button(page, '执行一次测试').click();
   await page.getByText('成功', { exact: true }).waitFor();
   await checkScreen(page, 'external-test');
   await page.getByRole('link', { name: '填写上架资料' }).click();
-  await expect.poll(() => field('服务名称').inputValue()).toBe('门店活动策划助手');
+  await expect.poll(() => field(page, '服务名称').inputValue()).toBe('门店活动策划助手');
 });
 
 journey('an outside assistant prepares an order, which its user places', async ({ service, openProfile }) => {

@@ -14,9 +14,6 @@ export interface Agent extends AgentConfig {
   readonly raw: Row;
 }
 
-/** Nobody but the platform can change such an agent. */
-export const isDisabledByPlatform = ({ agentStatus }: Pick<Agent, 'agentStatus'>) => agentStatus === 3;
-
 const unreadId = '智能体 ID 无效，请重新读取';
 const validAgentId = idCheck({ inexact: unreadId, malformed: unreadId, range: unreadId });
 
