@@ -55,3 +55,8 @@ test('a comment is seen once it is approved, and one that is reported and upheld
     data: { list: [{ reportStatus: 'upheld', reporterReply: '确认为广告，已下架。' }] },
   });
 });
+
+test('people find what they have written before the start among their own', async () => {
+  expect(await lin('GET community/my/posts?status=draft')).toMatchObject({ data: { total: 1 } });
+  expect(await wang('GET community/my/comments?status=approved')).toMatchObject({ data: { total: 1 } });
+});

@@ -49,20 +49,22 @@ const written: readonly (readonly [hoursAgo: number, author: User, content: stri
 ];
 
 /** Posts and comments that have passed their review. Lin Mu also has one that she has not finished. */
-export function seedCommunity({ clock, inHistory, family }: Core, { write, submit, comment }: Hand) {
+export function seedCommunity({ users, clock, inHistory, family }: Core, { write, submit, comment }: Hand) {
+  /** The one who signs in here, and will find this among their own. */
+  const here = (person: User) => users.get(person.id) ?? person;
   const { approve } = family(reviews).control;
   const now = clock.now();
   for (const [hoursAgo, author, content, replies = []] of written.toReversed()) {
     const post = inHistory(now - hoursAgo * hour, () => {
-      const begun = write(author, { ...blankPost, content });
+      const begun = write(here(author), { ...blankPost, content });
       submit(begun);
       approve('post', begun.id);
       return begun;
     });
     for (const [place, [replier, text]] of replies.entries()) {
-      inHistory(now - (hoursAgo - (place + 1) * 0.4) * hour, () => approve('comment', comment(post, replier, text).id));
+      inHistory(now - (hoursAgo - (place + 1) * 0.4) * hour, () => approve('comment', comment(post, here(replier), text).id));
     }
     for (const { id } of [linMu, chenYu, zhaoKe, guQing].slice(0, 1 + (hoursAgo % 4))) post.likedBy.add(id);
   }
-  inHistory(now - 30 * hour, () => write(linMu, { ...blankPost, content: '第一次把原型评审录成视频，发现自己说了 17 次“这里应该”。' }));
+  inHistory(now - 30 * hour, () => write(here(linMu), { ...blankPost, content: '第一次把原型评审录成视频，发现自己说了 17 次“这里应该”。' }));
 }
