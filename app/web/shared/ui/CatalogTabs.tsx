@@ -7,8 +7,8 @@ interface CatalogTabsProps {
   readonly value: string;
   readonly onChange: (item: string) => void;
   readonly label: string;
-  /** The element code of the tabs. */
-  readonly track?: string;
+  /** The element code of the tabs, or that of each. */
+  readonly track?: string | readonly string[];
   /** The id of what the tabs change. The chosen one, whose id is the same with `-tab`, gives it its name. */
   readonly panel?: string;
   /** What waits for the user behind a tab. */
@@ -30,16 +30,17 @@ export function CatalogTabs({
   const translate = useTranslate();
   return (
     <div className={className} role="tablist" aria-label={translate(label)}>
-      {items.map((item) => (
+      {items.map((item, position) => (
         <button
           key={item}
+          ref={item === value ? bringIntoView : undefined}
           type="button"
           role="tab"
           id={panel && item === value ? `${panel}-tab` : undefined}
           aria-selected={item === value}
           aria-controls={item === value ? panel : undefined}
           tabIndex={item === value ? 0 : -1}
-          data-track={track}
+          data-track={typeof track === 'string' ? track : track[position]}
           onClick={() => onChange(item)}
           onKeyDown={(event) => chooseTabByKey(event, items, onChange)}
         >
@@ -49,4 +50,10 @@ export function CatalogTabs({
       ))}
     </div>
   );
+}
+
+/** In a narrow window the list of tabs scrolls by itself. The page stays where it is. */
+function bringIntoView(tab: HTMLButtonElement | null) {
+  const list = tab?.parentElement;
+  if (list) list.scrollLeft = tab.offsetLeft - list.offsetLeft - (list.clientWidth - tab.clientWidth) / 2;
 }
