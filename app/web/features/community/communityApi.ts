@@ -1,6 +1,9 @@
+import { isSet, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
+import { toComment, toPost, toReport } from './communityRecords.ts';
+import { communityPageSize, readRowsPage } from './loadedRows.ts';
 
 export interface CommunityListQuery {
   readonly pageNo?: number;
@@ -18,12 +21,12 @@ const post = (postId: BusinessId) => `${community}/post/${pathPart(postId)}`;
 const comment = (commentId: BusinessId) => `${community}/comment/${pathPart(commentId)}`;
 
 export const communityApi = {
-  getCommunityFeed: (query?: CommunityListQuery) => readList('feed', query),
-  getCommunityMine: (query?: CommunityListQuery) => readList('my/posts', query),
-  getCommunityMyComments: (query?: CommunityListQuery) => readList('my/comments', query),
-  getCommunityMyReports: (query?: CommunityListQuery) => readList('my/reports', query),
+  getCommunityFeed: readList('feed', toPost),
+  getCommunityMine: readList('my/posts', toPost),
+  getCommunityMyComments: readList('my/comments', toComment),
+  getCommunityMyReports: readList('my/reports', toReport),
 
-  getCommunityPost: (postId: BusinessId) => httpClient.get(post(postId)),
+  getCommunityPost: (postId: BusinessId) => httpClient.get(post(postId)).then(recordOrEmpty).then(toPost),
   deleteCommunityPost: (postId: BusinessId, version?: PostVersion) =>
     httpClient.delete(post(postId), { params: { version: version === '' ? undefined : version } }),
   withdrawCommunityPost: (postId: BusinessId, version?: PostVersion) =>
@@ -31,24 +34,29 @@ export const communityApi = {
   toggleCommunityReaction: (postId: BusinessId, type: string, requestId: string) =>
     httpClient.post(`${post(postId)}/reaction`, { type }, { headers: { 'X-Request-Id': requestId } }),
 
-  getCommunityComments: (postId: BusinessId, pageNo = 1) =>
-    httpClient.get(`${post(postId)}/comments`, { params: { pageNo, pageSize: 20 } }),
-  getCommunityComment: (commentId: BusinessId) => httpClient.get(comment(commentId)),
+  getCommunityComments: (postId: BusinessId, pageNo = 1, signal?: AbortSignal) =>
+    httpClient.get(`${post(postId)}/comments`, { params: { pageNo, pageSize: communityPageSize }, signal }).then(readRowsPage(toComment)),
+  getCommunityComment: (commentId: BusinessId) => httpClient.get(comment(commentId)).then(recordOrEmpty).then(toComment),
   addCommunityComment: (postId: BusinessId, { content, parentId }: { content: string; parentId?: BusinessId }, requestId: string) =>
     httpClient.post(`${post(postId)}/comment`, { content, parentId }, { headers: { 'X-Request-Id': requestId } }),
   deleteCommunityComment: (commentId: BusinessId) => httpClient.delete(comment(commentId)),
   setCommunityCommentLike: (commentId: BusinessId, active: boolean) => httpClient.put(`${comment(commentId)}/like`, { active }),
 
   reportCommunityContent: (report: { targetType: string; targetId: BusinessId; reasonCode: string }) =>
-    httpClient.post(`${community}/report`, report),
+    httpClient
+      .post(`${community}/report`, report)
+      .then(recordOrEmpty)
+      .then((receipt) => ({ duplicate: isSet(receipt, 'duplicate'), hidden: isSet(receipt, 'hidden') })),
 };
 
-export const communityListQuery = ({ pageNo = 1, pageSize = 20, keyword = '', status = '' }: CommunityListQuery = {}) => ({
+const communityListQuery = ({ pageNo = 1, pageSize = communityPageSize, keyword = '', status = '' }: CommunityListQuery = {}) => ({
   pageNo,
   pageSize,
   keyword: keyword.trim() || undefined,
   status: status.trim() === 'all' ? undefined : status.trim() || undefined,
 });
 
-const readList = (path: string, query?: CommunityListQuery) =>
-  httpClient.get(`${community}/${path}`, { params: communityListQuery(query) });
+function readList<Entry>(path: string, toEntry: (row: Row) => Entry) {
+  return (query?: CommunityListQuery, signal?: AbortSignal) =>
+    httpClient.get(`${community}/${path}`, { params: communityListQuery(query), signal }).then(readRowsPage(toEntry));
+}

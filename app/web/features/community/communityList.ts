@@ -1,0 +1,83 @@
+import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import type { CommunityListQuery } from './communityApi.ts';
+import { type CommunityRowsPage, type LoadedRows, nextPages, noRows, withoutRow, withPage } from './loadedRows.ts';
+
+/** What is looked for; empty for all. */
+type Question = Pick<CommunityListQuery, 'keyword' | 'status'>;
+
+export interface CommunityListState<Entry> {
+  readonly asked: Question;
+  readonly loaded: LoadedRows<Entry>;
+  readonly reading: '' | 'first' | 'more';
+  readonly error: string;
+}
+
+interface CommunityListParts<Entry> {
+  readonly read: (pageNo: number, signal: AbortSignal, asked: Question) => Promise<CommunityRowsPage<Entry>>;
+  /** For a reading that fails without a text. */
+  readonly unread: string;
+}
+
+export type CommunityList<Entry extends { readonly id: string }> = ReturnType<typeof createCommunityList<Entry>>;
+
+/** Reads a list page by page, and follows what its reader does with the rows. The reading that began last counts. */
+export function createCommunityList<Entry extends { readonly id: string }>({ read, unread }: CommunityListParts<Entry>) {
+  const owner = currentUserId();
+  const { getState, subscribe, update, run, stop } = createControllerFrame<CommunityListState<Entry>>({
+    initial: { asked: {}, loaded: noRows, reading: 'first', error: '' },
+    isCurrent: () => currentUserId() === owner,
+  });
+  const set = (change: Partial<CommunityListState<Entry>>) => update((state) => ({ ...state, ...change }));
+
+  const load = (reading: 'first' | 'more') =>
+    run(
+      async (signal, alive) => {
+        set({ reading, error: '' });
+        const before = reading === 'first' ? noRows : getState().loaded;
+        try {
+          const { asked } = getState();
+          const pages = await Promise.all(nextPages(before).map(async (pageNo) => [pageNo, await read(pageNo, signal, asked)] as const));
+          if (!alive()) return;
+          // What was changed meanwhile stands in the rows of now.
+          const start = reading === 'first' ? noRows : getState().loaded;
+          set({ loaded: pages.reduce((loaded, [pageNo, page]) => withPage(loaded, pageNo, page), start), reading: '' });
+        } catch (failure) {
+          if (!alive()) return;
+          set({ reading: '', error: failureText(failure, unread), ...(reading === 'first' && { loaded: noRows }) });
+        }
+      },
+      { whileRunning: 'replace' },
+    );
+
+  function alter(change: (loaded: LoadedRows<Entry>) => LoadedRows<Entry>) {
+    update((state) => ({ ...state, loaded: change(state.loaded) }));
+    const { reading } = getState();
+    // What is being read may be older.
+    if (reading) void load(reading);
+  }
+
+  return {
+    getState,
+    subscribe,
+    stop,
+    refresh: () => load('first'),
+    more: () => load('more'),
+    /** The rows so far do not answer another question. */
+    ask: (asked: Question) => {
+      set({ asked, loaded: noRows });
+      return load('first');
+    },
+    change(id: string, change: (entry: Entry) => Entry) {
+      const changed = (row: Entry) => (row.id === id ? change(row) : row);
+      // A list of one state alone loses whatever goes on to another.
+      alter((loaded) => ({ ...loaded, rows: loaded.rows.map(changed), left: loaded.left + 1 }));
+    },
+    remove(id: string) {
+      alter((loaded) => withoutRow(loaded, id));
+      const { reading, loaded } = getState();
+      if (!reading && loaded.rows.length === 0 && loaded.hasMore) void load('first');
+    },
+  };
+}

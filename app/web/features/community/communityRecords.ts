@@ -1,0 +1,177 @@
+import { asRecord, pickFlag, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
+import { mediaAddress } from '#web/shared/files/mediaAddress.ts';
+import { taskStatusLabel } from '#web/shared/format/statusLabels.ts';
+import { clampText, textOr } from '#web/shared/format/text.ts';
+
+/** Who wrote something. Both are empty when the service does not say. */
+export interface CommunityAuthor {
+  readonly userId: BusinessId | '';
+  readonly name: string;
+}
+
+export interface CommunityPost {
+  readonly id: BusinessId | '';
+  readonly author: CommunityAuthor;
+  /** `draft`, `pending_review`, `rejected` or `published`; empty when the service does not say. */
+  readonly status: string;
+  /** Reported by users, and out of sight until the platform has looked at it. */
+  readonly reportHidden: boolean;
+  readonly liked: boolean;
+  readonly favorited: boolean;
+  readonly likeCount: number;
+  readonly commentCount: number;
+  readonly content: string;
+  readonly media: readonly CommunityMediaItem[];
+  readonly embeds: readonly CommunityPostEmbed[];
+  /** What a withdrawal or a deletion is based on. */
+  readonly version: string;
+  readonly rejectReason: string;
+  readonly time: string;
+  /** As the service sent it. What it says of the post later may leave out some fields. */
+  readonly row: Row;
+}
+
+export interface CommunityMediaItem {
+  readonly key: string;
+  readonly url: string;
+  readonly type: 'image' | 'video';
+}
+
+/** A task or a capability that a post is about. */
+export interface CommunityPostEmbed {
+  readonly key: string;
+  readonly kindText: string;
+  readonly title: string;
+  readonly meta: string;
+  readonly to: string;
+}
+
+export interface CommunityComment {
+  readonly id: BusinessId | '';
+  readonly postId: BusinessId | '';
+  /** The comment that it answers. */
+  readonly parentId: BusinessId | '';
+  readonly author: CommunityAuthor;
+  readonly content: string;
+  readonly liked: boolean;
+  readonly likeCount: number;
+  readonly time: string;
+  readonly mine: boolean;
+  /** `pending`, `approved`, `rejected` or `removed`, with the reason. Only its author is told. */
+  readonly reviewStatus: string;
+  readonly reviewReason: string;
+  readonly reportHidden: boolean;
+  readonly postContent: string;
+  readonly postStatus: string;
+  readonly row: Row;
+}
+
+export interface CommunityReport {
+  readonly id: BusinessId | '';
+  readonly targetType: string;
+  readonly contentExcerpt: string;
+  readonly reasonLabel: string;
+  /** `pending`, `upheld` or `dismissed`. */
+  readonly reportStatus: string;
+  readonly reporterReply: string;
+  readonly time: string;
+}
+
+export function toPost(row: Row): CommunityPost {
+  return {
+    id: idOrEmpty(row.postId) || idOrEmpty(row.id),
+    author: toAuthor(row.author),
+    status: pickText(row, 'status').toLowerCase(),
+    reportHidden: pickFlag(row, 'reportHidden') ?? false,
+    liked: pickFlag(row, 'liked') ?? false,
+    favorited: pickFlag(row, 'favorited') ?? false,
+    likeCount: readCount(row, 'likeCount'),
+    commentCount: readCount(row, 'commentCount'),
+    content: pickText(row, 'content'),
+    media: communityPostMedia(row.mediaUrls),
+    embeds: communityPostEmbeds(row),
+    version: pickText(row, 'version'),
+    rejectReason: pickText(row, 'rejectReason'),
+    time: communityTimeText(pickText(row, 'createdAt', 'createTime', 'updatedAt', 'updateTime')),
+    row,
+  };
+}
+
+export const toComment = (row: Row): CommunityComment => ({
+  id: idOrEmpty(row.id),
+  postId: idOrEmpty(row.postId),
+  parentId: idOrEmpty(row.parentId),
+  author: toAuthor(row.author),
+  content: pickText(row, 'content'),
+  liked: row.liked === true,
+  likeCount: readCount(row, 'likeCount'),
+  time: communityTimeText(pickText(row, 'createdAt')),
+  mine: row.mine === true,
+  reviewStatus: pickText(row, 'reviewStatus').toLowerCase() || 'pending',
+  reviewReason: pickText(row, 'reviewReason'),
+  reportHidden: pickFlag(row, 'reportHidden') ?? false,
+  postContent: pickText(row, 'postContent'),
+  postStatus: pickText(row, 'postStatus').toLowerCase(),
+  row,
+});
+
+export const toReport = (row: Row): CommunityReport => ({
+  id: idOrEmpty(row.id),
+  targetType: pickText(row, 'targetType'),
+  contentExcerpt: pickText(row, 'contentExcerpt'),
+  reasonLabel: pickText(row, 'reasonLabel'),
+  reportStatus: pickText(row, 'reportStatus').toLowerCase() || 'pending',
+  reporterReply: pickText(row, 'reporterReply'),
+  time: communityTimeText(pickText(row, 'createdAt')),
+});
+
+const toAuthor = (value: unknown): CommunityAuthor => {
+  const author = recordOrEmpty(value);
+  return { userId: idOrEmpty(author.userId), name: pickText(author, 'nickname', 'nickName', 'name') };
+};
+
+const readCount = (row: Row, name: string) => Math.max(0, pickNumber(row, name) ?? 0);
+
+/** The day and the minute. */
+const communityTimeText = (text: string) => text.replace('T', ' ').slice(0, 16);
+
+const mostMedia = 9;
+
+export function communityPostMedia(mediaUrls: unknown): readonly CommunityMediaItem[] {
+  return readList(mediaUrls)
+    .map((entry) => mediaAddress(pickText(asRecord(entry) ?? { url: entry }, 'url', 'mediaUrl', 'src')))
+    .filter(Boolean)
+    .slice(0, mostMedia)
+    .map((url, position) => ({ key: `${position}:${url}`, url, type: videoEnding.test(url) ? 'video' : 'image' }));
+}
+
+const videoEnding = /\.(mp4|mov|m4v|webm|3gp|avi|mkv)([?#]|$)/i;
+
+function communityPostEmbeds(row: Row): readonly CommunityPostEmbed[] {
+  const embeds: CommunityPostEmbed[] = [];
+  const [taskId, task] = [idOrEmpty(row.refProjectId), asRecord(row.embeddedProject)];
+  if (taskId && task) {
+    const [status, budget, progress] = [pickText(task, 'status'), pickText(task, 'budget'), pickNumber(task, 'progress')];
+    embeds.push({
+      key: `task:${taskId}`,
+      kindText: '关联任务',
+      title: clampText(task.title, `任务 #${taskId}`, 40),
+      meta: [status && taskStatusLabel(status), budget && `预算 ¥${budget}`, progress !== undefined && `进度 ${progress}%`]
+        .filter(Boolean)
+        .join(' · '),
+      to: `/tasks/${taskId}`,
+    });
+  }
+  const [capabilityId, capability] = [idOrEmpty(row.refCapabilityId), asRecord(row.embeddedCapability)];
+  if (capabilityId && capability) {
+    embeds.push({
+      key: `capability:${capabilityId}`,
+      kindText: '关联能力卡',
+      title: clampText(pickText(capability, 'title', 'capabilityName'), `能力 #${capabilityId}`, 40),
+      meta: clampText(textOr(capability.summary), '', 60),
+      to: `/capabilities/${capabilityId}`,
+    });
+  }
+  return embeds;
+}
