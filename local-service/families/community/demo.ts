@@ -66,5 +66,7 @@ export function seedCommunity({ users, clock, inHistory, family }: Core, { write
     }
     for (const { id } of [linMu, chenYu, zhaoKe, guQing].slice(0, 1 + (hoursAgo % 4))) post.likedBy.add(id);
   }
-  inHistory(now - 30 * hour, () => write(here(linMu), { ...blankPost, content: '第一次把原型评审录成视频，发现自己说了 17 次“这里应该”。' }));
+  inHistory(now - 30 * hour, () =>
+    write(here(linMu), { ...blankPost, content: '第一次把原型评审录成视频，发现自己说了 17 次“这里应该”。' }),
+  );
 }

@@ -1,0 +1,217 @@
+import { RefreshCw, Search } from 'lucide-react';
+import { Fragment, type ReactNode, useEffect, useState } from 'react';
+import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { PageState } from '#web/shared/ui/PageState.tsx';
+import { CommunityPostCard } from './CommunityPostCard.tsx';
+import { type CommunityListQuery, communityApi } from './communityApi.ts';
+import { type CommunityList, createCommunityList } from './communityList.ts';
+import { type CommunityPost, toPost } from './communityRecords.ts';
+import { type CommunityViewKey, statusFilters, whyNothing } from './communityViews.ts';
+import type { CommunityRowsPage } from './loadedRows.ts';
+import { MyCommentCard, MyReportCard } from './OwnRecordCards.tsx';
+
+const track = 'pages/CommunityPage';
+
+const postCard = (isInFeed: boolean) => (post: CommunityPost, list: CommunityList<CommunityPost>) => (
+  <CommunityPostCard
+    post={post}
+    isInFeed={isInFeed}
+    onChanged={(read) => list.change(read.id, ({ row }) => toPost({ ...row, ...read.row }))}
+    onRemoved={list.remove}
+  />
+);
+
+const views: Record<CommunityViewKey, () => ReactNode> = {
+  feed: () => <EntryList view="feed" read={communityApi.getCommunityFeed} card={postCard(true)} />,
+  mine: () => <EntryList view="mine" read={communityApi.getCommunityMine} card={postCard(false)} />,
+  comments: () => (
+    <EntryList
+      view="comments"
+      read={communityApi.getCommunityMyComments}
+      card={(comment, list) => <MyCommentCard comment={comment} onRemoved={list.remove} />}
+    />
+  ),
+  reports: () => <EntryList view="reports" read={communityApi.getCommunityMyReports} card={(report) => <MyReportCard report={report} />} />,
+};
+
+/** What everybody has written, or what the viewer has, with the way to find something in it. */
+export const CommunityView = ({ view }: { readonly view: CommunityViewKey }) => views[view]();
+
+interface EntryListProps<Entry extends { readonly id: string }> {
+  readonly view: CommunityViewKey;
+  readonly read: (query: CommunityListQuery, signal: AbortSignal) => Promise<CommunityRowsPage<Entry>>;
+  readonly card: (entry: Entry, list: CommunityList<Entry>) => ReactNode;
+}
+
+function EntryList<Entry extends { readonly id: string }>({ view, read, card }: EntryListProps<Entry>) {
+  const translate = useTranslate();
+  const [list] = useState(() =>
+    createCommunityList<Entry>({ read: (pageNo, signal, asked) => read({ ...asked, pageNo }, signal), unread: '社区内容读取失败' }),
+  );
+  const { asked, loaded, reading, error } = useController(list);
+  const { rows, total, hasMore } = loaded;
+  useEffect(() => {
+    void list.refresh();
+    return list.stop;
+  }, [list]);
+  const readAgain = rows.length > 0 ? list.more : list.refresh;
+  useOnceOnline(error !== '', () => void readAgain());
+
+  const isReading = reading !== '';
+  const isSettled = !isReading && !error;
+  const refresh = (
+    <button
+      className="tv-button is-quiet"
+      type="button"
+      disabled={isReading}
+      aria-busy={isReading}
+      data-track={`${track}.load`}
+      onClick={list.refresh}
+    >
+      {reading === 'first' ? <span className="tv-spinner" aria-hidden /> : <RefreshCw className="tv-icon" aria-hidden />}
+      {translate('刷新')}
+    </button>
+  );
+  return (
+    <>
+      {view === 'feed' ? (
+        <FeedSearch keyword={asked.keyword ?? ''} isReading={reading === 'first'} onSearch={(keyword) => list.ask({ keyword })}>
+          {refresh}
+        </FeedSearch>
+      ) : (
+        <div className="tv-toolbar">
+          <StatusFilter
+            filters={statusFilters[view]}
+            status={asked.status}
+            isReading={reading === 'first'}
+            onPick={(status) => list.ask({ status })}
+          />
+          {refresh}
+        </div>
+      )}
+      {reading === 'first' && rows.length === 0 && (
+        <LoadingSkeleton variant="rows" text="正在读取社区">
+          <p>{translate('通过真实社区接口加载。')}</p>
+        </LoadingSkeleton>
+      )}
+      {rows.length > 0 && (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: from here one scrolls the list by keyboard.
+        <section className="tv-panels" aria-label={translate('社区内容')} aria-busy={isReading} tabIndex={0}>
+          {rows.map((entry, position) => (
+            <Fragment key={entry.id || position}>{card(entry, list)}</Fragment>
+          ))}
+        </section>
+      )}
+      {isSettled && rows.length === 0 && <PageState {...whyNothing(view, asked)} />}
+      {/* Whoever has read to the end sees there why it does not go on. */}
+      {error && (
+        <PageState
+          error
+          title="社区读取失败"
+          detail={error}
+          action={
+            <button className="tv-button" type="button" data-track={`${track}.load`} onClick={readAgain}>
+              {translate('重新读取')}
+            </button>
+          }
+        />
+      )}
+      {!error && reading !== 'first' && rows.length > 0 && (
+        <div className="tv-buttons">
+          {hasMore ? (
+            <button className="tv-button" type="button" disabled={isReading} data-track={`${track}.load.2`} onClick={list.more}>
+              {translate(reading === 'more' ? '正在加载…' : '加载更多')}
+            </button>
+          ) : (
+            <p className="tv-hint">{`${translate('已加载全部')} · ${total} ${translate('项')}`}</p>
+          )}
+        </div>
+      )}
+    </>
+  );
+}
+
+interface StatusFilterProps {
+  readonly filters: (typeof statusFilters)[keyof typeof statusFilters];
+  readonly status?: string | undefined;
+  readonly isReading: boolean;
+  readonly onPick: (status: string) => void;
+}
+
+function StatusFilter({ filters, status = 'all', isReading, onPick }: StatusFilterProps) {
+  const translate = useTranslate();
+  return (
+    <label>
+      <span className="tv-hidden-text">{translate('按状态筛选')}</span>
+      <select
+        className="tv-select tv-input"
+        value={status}
+        disabled={isReading}
+        data-track={`${track}.select.5`}
+        onChange={({ target }) => onPick(target.value)}
+      >
+        {filters.map(([key, label]) => (
+          <option key={key} value={key}>
+            {translate(label)}
+          </option>
+        ))}
+      </select>
+    </label>
+  );
+}
+
+interface FeedSearchProps {
+  /** What is shown now was looked for by these words. */
+  readonly keyword: string;
+  readonly isReading: boolean;
+  readonly onSearch: (keyword: string) => void;
+  readonly children: ReactNode;
+}
+
+function FeedSearch({ keyword, isReading, onSearch, children }: FeedSearchProps) {
+  const translate = useTranslate();
+  const [words, setWords] = useState('');
+  return (
+    <form
+      className="tv-toolbar"
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSearch(words.trim());
+      }}
+    >
+      <label className="tv-search is-field">
+        <Search className="tv-icon" aria-hidden />
+        <input
+          type="search"
+          maxLength={50}
+          placeholder={translate('搜索公开动态')}
+          aria-label={translate('搜索社区动态')}
+          value={words}
+          data-analytics-kind="search"
+          data-track={`${track}.input`}
+          onChange={({ target }) => setWords(target.value)}
+        />
+      </label>
+      <button className="tv-button" type="submit" disabled={isReading} data-track={`${track}.button`}>
+        {translate('搜索')}
+      </button>
+      {keyword && (
+        <button
+          className="tv-button is-quiet"
+          type="button"
+          data-track={`${track}.setKeywordDraft`}
+          onClick={() => {
+            setWords('');
+            onSearch('');
+          }}
+        >
+          {translate('清除')}
+        </button>
+      )}
+      {children}
+    </form>
+  );
+}

@@ -1,0 +1,89 @@
+import { useState } from 'react';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { clampText } from '#web/shared/format/text.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
+import { createCommunityActions } from './communityActions.ts';
+import type { CommunityComment, CommunityReport } from './communityRecords.ts';
+import { commentReviewView, reportRowView, toneLooks } from './communityRules.ts';
+import { Feedback } from './Feedback.tsx';
+import { confirmDeletion, deleteOwnComment } from './ownComments.ts';
+
+interface MyCommentCardProps {
+  readonly comment: CommunityComment;
+  readonly onRemoved: (commentId: string) => void;
+}
+
+/** A comment of the viewer's, wherever it stands. */
+export function MyCommentCard({ comment, onRemoved }: MyCommentCardProps) {
+  const translate = useTranslate();
+  const [actions] = useState(createCommunityActions);
+  const { busy, feedback } = useController(actions);
+  const { state, postExcerpt, postNote, reason, hiddenNote } = commentReviewView(comment);
+  const { id } = comment;
+  async function remove() {
+    if (!(await confirmDeletion())) return;
+    await actions.perform(
+      'delete',
+      async (alive) => {
+        await deleteOwnComment(id);
+        if (alive()) onRemoved(id);
+        return '';
+      },
+      '删除评论失败，请稍后重试',
+    );
+  }
+  return (
+    <article className="tv-panel tv-post">
+      <UserAvatar src="" name={translate('评')} className="is-large" />
+      <header>
+        <strong>{`${translate('评论于')}「${postExcerpt}」`}</strong>
+        <small>{translate(postNote || '原帖公开中')}</small>
+        <span className={`tv-tag ${toneLooks[state.tone]}`}>{translate(state.text)}</span>
+      </header>
+      <div className="tv-prose">
+        <p>{clampText(comment.content, translate('评论正文为空。'), 260)}</p>
+      </div>
+      {id && (
+        <footer className="tv-buttons">
+          <button
+            type="button"
+            className="tv-button is-small is-danger"
+            disabled={busy !== ''}
+            data-track="pages/CommunityPage.remove"
+            onClick={remove}
+          >
+            {translate(busy ? '正在删除…' : '删除评论')}
+          </button>
+          <Feedback feedback={feedback} />
+        </footer>
+      )}
+      {(reason || hiddenNote) && (
+        <div className="tv-stack">
+          {reason && <p className="tv-error">{reason}</p>}
+          {hiddenNote && <p className="tv-hint">{translate(hiddenNote)}</p>}
+        </div>
+      )}
+    </article>
+  );
+}
+
+/** What the viewer has reported, and what the platform says to it. */
+export function MyReportCard({ report }: { readonly report: CommunityReport }) {
+  const translate = useTranslate();
+  const { title, reasonText, state, reply } = reportRowView(report);
+  return (
+    <article className="tv-panel tv-post">
+      <UserAvatar src="" name={translate('举')} className="is-large" />
+      <header>
+        <strong>{title}</strong>
+        <small>{report.time || translate('时间未返回')}</small>
+        <span className={`tv-tag ${toneLooks[state.tone]}`}>{translate(state.text)}</span>
+      </header>
+      <div className="tv-prose">
+        <p>{reasonText}</p>
+        {reply && <blockquote>{`${translate('平台说明：')}${reply}`}</blockquote>}
+      </div>
+    </article>
+  );
+}
