@@ -120,28 +120,3 @@ function OutcomeNotice({ title, outcome: { text, isError } }: { readonly title: 
     </div>
   );
 }
-
-interface CommandButtonProps {
-  readonly look: 'primary' | 'danger';
-  readonly text: string;
-  readonly busyText: string;
-  readonly isBusy: boolean;
-  readonly disabled: boolean;
-  readonly track: string;
-  readonly onPress: () => unknown;
-}
-
-/** A button that says what runs once it was pressed. */
-export const CommandButton = ({ look, text, busyText, isBusy, disabled, track, onPress }: CommandButtonProps) => (
-  <button
-    className={`tv-button is-${look}`}
-    type="button"
-    aria-busy={isBusy}
-    disabled={disabled || isBusy}
-    data-track={track}
-    onClick={onPress}
-  >
-    {isBusy && <span className="tv-spinner" />}
-    {isBusy ? busyText : text}
-  </button>
-);

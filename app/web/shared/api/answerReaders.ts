@@ -16,6 +16,12 @@ export function readList(answer: unknown, ...furtherNames: string[]): readonly u
   return ['list', 'rows', 'records', ...furtherNames].map((name) => page[name]).find(Array.isArray) ?? [];
 }
 
+/** Reads each row of a list answer. */
+export const readEach =
+  <T>(readRow: (row: Row) => T) =>
+  (answer: unknown): readonly T[] =>
+    readList(answer).map((row) => readRow(recordOrEmpty(row)));
+
 export interface Page<T> {
   readonly list: readonly T[];
   readonly total: number;
@@ -24,7 +30,7 @@ export interface Page<T> {
 export const readPage =
   <T>(readRow: (row: Row) => T) =>
   (answer: unknown): Page<T> => {
-    const list = readList(answer).map((row) => readRow(recordOrEmpty(row)));
+    const list = readEach(readRow)(answer);
     return { list, total: pickNumber(recordOrEmpty(answer), 'total') ?? list.length };
   };
 

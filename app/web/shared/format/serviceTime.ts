@@ -16,6 +16,9 @@ export function formatBeijingTime(time: Date): string {
   return inBeijing.toISOString().slice(0, 19).replace('T', ' ');
 }
 
+/** A time of the service to the minute, as it stands. */
+export const minuteText = (time: string): string => time.replace('T', ' ').slice(0, 16);
+
 const day = { month: '2-digit', day: '2-digit' } as const;
 const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
 const dayForm = new Intl.DateTimeFormat('zh-CN', day);

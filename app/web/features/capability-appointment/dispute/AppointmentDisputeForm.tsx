@@ -7,12 +7,12 @@ import {
   AppointmentLifecycleStepper,
   AppointmentResponsibilityStrip,
 } from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
-import { CommandButton } from '#web/features/task-lifecycle/closurePage.tsx';
 import { DeskText, useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { moneyText } from '#web/shared/format/text.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -178,7 +178,7 @@ function DisputeFields({ appointmentId, appointment, desk }: DisputeFieldsProps)
                 </Link>
               ) : (
                 <CommandButton
-                  look="danger"
+                  look="is-danger"
                   text={isOpen ? '确认冻结并提交争议' : '当前状态不可创建'}
                   busyText="正在创建争议"
                   isBusy={busy !== ''}

@@ -1,6 +1,7 @@
 import { userApi } from '#web/shared/account/userApi.ts';
 import { pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
+import { minuteText } from '#web/shared/format/serviceTime.ts';
 import { yuanText } from '#web/shared/format/text.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
@@ -35,5 +36,5 @@ export const sampleAccount = {
 const toPracticeEntry = (row: Row) => ({
   id: pickText(row, 'id'),
   title: pickText(row, 'practiceTitle', 'nodeTitle', 'taskTitle') || '实践记录',
-  time: pickText(row, 'passedTime', 'createTime').replace('T', ' ').slice(0, 16),
+  time: minuteText(pickText(row, 'passedTime', 'createTime')),
 });

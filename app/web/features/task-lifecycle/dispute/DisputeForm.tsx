@@ -1,17 +1,12 @@
 import { Link, useNavigate } from 'react-router';
-import {
-  ClosureFrame,
-  ClosureNotices,
-  ClosureResponsibilities,
-  ClosureSubject,
-  CommandButton,
-} from '#web/features/task-lifecycle/closurePage.tsx';
+import { ClosureFrame, ClosureNotices, ClosureResponsibilities, ClosureSubject } from '#web/features/task-lifecycle/closurePage.tsx';
 import { TaskClosureHeading, TaskLifecycleStrip, TaskWorkflowNotice } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { DeskText, useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { moneyText } from '#web/shared/format/text.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import {
   createDisputeCreation,
@@ -129,7 +124,7 @@ export function DisputeForm({ taskId, nodeId }: DisputeFormProps) {
                   </Link>
                 ) : (
                   <CommandButton
-                    look="danger"
+                    look="is-danger"
                     text={isOpen ? words.button : '当前状态不可发起争议'}
                     busyText="正在冻结并生成快照"
                     isBusy={busy !== ''}

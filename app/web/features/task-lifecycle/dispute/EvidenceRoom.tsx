@@ -1,12 +1,6 @@
 import { ChevronDown, Clock } from 'lucide-react';
 import { closureDateTime } from '#web/features/task-lifecycle/closure.ts';
-import {
-  ClosureFrame,
-  ClosureNotices,
-  ClosureResponsibilities,
-  ClosureSubject,
-  CommandButton,
-} from '#web/features/task-lifecycle/closurePage.tsx';
+import { ClosureFrame, ClosureNotices, ClosureResponsibilities, ClosureSubject } from '#web/features/task-lifecycle/closurePage.tsx';
 import { LifecycleStrip, TaskClosureHeading, TaskLifecycleStrip } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { timeLeftText } from '#web/features/task-lifecycle/overview/nextStep.ts';
@@ -15,6 +9,7 @@ import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { DecisionPanel } from './DecisionPanel.tsx';
 import { canWithdraw, type Dispute, type DisputeKind, frozenText, stageOf, timelineOf } from './disputeRecord.ts';
@@ -76,7 +71,7 @@ export function EvidenceRoom({ disputeId }: { readonly disputeId: string }) {
                   ]}
                 />
                 <CommandButton
-                  look="danger"
+                  look="is-danger"
                   text={canWithdraw(data, userId) ? '撤回争议并恢复原状态' : '当前阶段不可撤回'}
                   busyText="正在确认撤回"
                   isBusy={busy === 'withdraw'}

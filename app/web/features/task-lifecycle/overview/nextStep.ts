@@ -1,5 +1,5 @@
 import { claimStrategyLabels } from '#web/features/task-lifecycle/taskStates.ts';
-import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
+import { minuteText, parseServiceTime } from '#web/shared/format/serviceTime.ts';
 import type { NextStep, TaskView } from './taskView.ts';
 
 export interface StepTexts {
@@ -97,7 +97,7 @@ export function deadlineOf({ nextStep, terms, toDeliver, toReview, detail }: Tas
     .filter(Boolean)
     .sort();
   if (!time) return undefined;
-  const minute = time.replace('T', ' ').slice(0, 16);
+  const minute = minuteText(time);
   return { text: delivers ? `截止 ${minute}` : `未处理将于 ${minute} 自动验收通过`, leftMs: parseServiceTime(time) - now };
 }
 

@@ -1,16 +1,11 @@
 import { Check } from 'lucide-react';
 import { closureDateTime } from '#web/features/task-lifecycle/closure.ts';
-import {
-  ClosureFrame,
-  ClosureNotices,
-  ClosureResponsibilities,
-  ClosureSubject,
-  CommandButton,
-} from '#web/features/task-lifecycle/closurePage.tsx';
+import { ClosureFrame, ClosureNotices, ClosureResponsibilities, ClosureSubject } from '#web/features/task-lifecycle/closurePage.tsx';
 import { TaskClosureHeading, TaskLifecycleStrip, TaskWorkflowNotice } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { RatingTargetCard } from './RatingTargetCard.tsx';
 import { type ClosedTask, createRatingArchive, ratingCommand, shortHash } from './ratingArchive.ts';
@@ -179,7 +174,7 @@ function ArchivePanel({ desk, task }: ArchivePanelProps) {
         </>
       ) : (
         <CommandButton
-          look="primary"
+          look="is-primary"
           text="生成不可变归档"
           busyText="正在生成归档"
           isBusy={busy === 'archive'}

@@ -1,0 +1,30 @@
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+
+interface CommandButtonProps {
+  /** As `is-primary` or `is-small`. */
+  readonly look?: string;
+  readonly text: string;
+  readonly busyText: string;
+  readonly isBusy: boolean;
+  readonly disabled?: boolean;
+  readonly track: string;
+  readonly onPress: () => unknown;
+}
+
+/** A button that says what runs once it was pressed. */
+export function CommandButton({ look = '', text, busyText, isBusy, disabled = false, track, onPress }: CommandButtonProps) {
+  const translate = useTranslate();
+  return (
+    <button
+      className={`tv-button ${look}`}
+      type="button"
+      aria-busy={isBusy}
+      disabled={disabled || isBusy}
+      data-track={track}
+      onClick={onPress}
+    >
+      {isBusy && <span className="tv-spinner" aria-hidden />}
+      {translate(isBusy ? busyText : text)}
+    </button>
+  );
+}
