@@ -6,6 +6,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { type TextKey, useKeyedText } from '#web/shared/i18n/keyedText.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { type AccountSettings, changesOf, timezones } from './accountSettings.ts';
 import { createSettingsDesk } from './settingsDesk.ts';
 
@@ -31,12 +32,7 @@ export function SettingsForm({ onTimezoneChange, children }: SettingsFormProps) 
 
   return (
     <div className="tv-stack">
-      <header className="tv-subject">
-        <div>
-          <small>{text('settings.eyebrow')}</small>
-          <p>{text('settings.subtitle')}</p>
-        </div>
-      </header>
+      <PageSubject eyebrow={text('settings.eyebrow')} text={text('settings.subtitle')} />
       <Notice tone="error" text={error} />
       <Notice tone="success" text={notice && text('settings.saved')} />
       <Notice tone="info" text={text('settings.warn')} />

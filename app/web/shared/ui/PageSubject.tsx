@@ -1,0 +1,22 @@
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+
+interface PageSubjectProps {
+  readonly eyebrow: string;
+  /** Where the top bar does not say it. */
+  readonly title?: string;
+  readonly text: string;
+}
+
+/** What a page is for, above everything else on it. */
+export function PageSubject({ eyebrow, title, text }: PageSubjectProps) {
+  const translate = useTranslate();
+  return (
+    <header className="tv-subject">
+      <div>
+        <small>{translate(eyebrow)}</small>
+        {title && <h2>{translate(title)}</h2>}
+        <p>{translate(text)}</p>
+      </div>
+    </header>
+  );
+}
