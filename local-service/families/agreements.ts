@@ -7,6 +7,8 @@ import { type Agreement, firstAgreements } from './agreementTexts.ts';
 /** The platform's terms in their versions, and who has agreed to which. */
 export function agreements(_core: Core) {
   const current = new Map<string, Agreement>(Object.entries(firstAgreements));
+  /** Terms that somebody else asks the consent for. */
+  const others = new Map<string, () => Agreement | undefined>();
   const acceptedBy = perUser(() => new Map(Object.entries(firstAgreements).map(([type, { version }]) => [type, version])));
 
   const endpoints: Endpoints = {
@@ -21,7 +23,7 @@ export function agreements(_core: Core) {
 
     'GET agreement/latest': anyone(({ query }) => {
       const type = query.text('type');
-      return successAnswer({ type, ...found(current.get(type), '协议不存在') });
+      return successAnswer({ type, ...found(current.get(type) ?? others.get(type)?.(), '协议不存在') });
     }),
 
     'POST agreement/accept': once('requestKey', ({ user, body }) => {
@@ -34,6 +36,8 @@ export function agreements(_core: Core) {
 
   return {
     endpoints,
+    /** Lets everybody read the terms of another family, as they stand then. */
+    offer: (type: string, termsOf: () => Agreement | undefined) => void others.set(type, termsOf),
     acceptAll(userId: bigint) {
       for (const [type, { version }] of current) acceptedBy(userId).set(type, version);
     },

@@ -28,6 +28,10 @@ const tags = {
   emergency_contact_alert: '健康',
   health: '健康',
   identity: '账户',
+  im_data_export: '账户',
+  im_moderation_action: '账户',
+  im_moderation_appeal: '账户',
+  region_agent_application: '账户',
   system: '系统',
 };
 

@@ -33,8 +33,10 @@ interface Appeal {
 }
 
 const exportTime = 15 * 60_000;
-const coolingTime = 15 * 24 * 3_600_000;
+const coolingTime = 7 * 24 * 3_600_000;
 const appealTime = 7 * 24 * 3_600_000;
+/** By when the platform looks at an appeal. */
+const reviewTime = 72 * 3_600_000;
 
 /** What users can ask of their data, and say against what was done to them. */
 export function accountRights({ clock, newId, family }: Core) {
@@ -45,7 +47,15 @@ export function accountRights({ clock, newId, family }: Core) {
   function request(user: User, type: RightsRequest['type']): RightsRequest {
     const isExport = type === 'access' || type === 'copy';
     const made: RightsRequest = { id: newId(), type, at: clock.now(), status: isExport ? 'prepared' : 'submitted' };
-    if (isExport) made.expiresAt = clock.now() + exportTime;
+    if (isExport) {
+      made.expiresAt = clock.now() + exportTime;
+      notify(user.id, {
+        refBizType: 'im_data_export',
+        refBizId: made.id,
+        noticeTitle: '你的数据已备妥',
+        noticeBody: '清单 15 分钟内有效。',
+      });
+    }
     requestsOf(user.id).unshift(made);
     return made;
   }
@@ -137,7 +147,7 @@ export function accountRights({ clock, newId, family }: Core) {
       actionsOf(user.id).flatMap((action) =>
         action.appeals.map(({ id, reason, at, status, comment }) => ({
           ...{ id, actionId: action.id, actionType: action.type, appealReason: reason, appealStatus: status },
-          ...{ createTime: timeText(at), dueAt: timeText(at + appealTime), reviewComment: comment },
+          ...{ createTime: timeText(at), dueAt: timeText(at + reviewTime), reviewComment: comment },
         })),
       ),
     'POST im/appeals': once('requestKey', ({ user, body }) => {
@@ -162,14 +172,19 @@ export function accountRights({ clock, newId, family }: Core) {
         const now = clock.now();
         const action: Action = { id: newId(), type, at: now, appealUntil: now + appealTime, appeals: [] };
         actionsOf(userId).unshift(action);
-        notify(userId, { refBizType: 'system', noticeTitle: '你的账号受到处置', noticeBody: '如有异议，可以在「处罚申诉」里提交申诉。' });
+        notify(userId, {
+          ...{ refBizType: 'im_moderation_action', refBizId: action.id },
+          ...{ noticeTitle: '你的账号受到处置', noticeBody: '如有异议，可以在「处罚申诉」里提交申诉。' },
+        });
         return action.id;
       },
       decideAppeal(userId: bigint, status: 'upheld' | 'overturned', comment: string) {
         const appeal = actionsOf(userId)
           .find(({ appeals }) => appeals.length > 0)
           ?.appeals.at(-1);
-        if (appeal) Object.assign(appeal, { status, comment });
+        if (!appeal) return;
+        Object.assign(appeal, { status, comment });
+        notify(userId, { refBizType: 'im_moderation_appeal', refBizId: appeal.id, noticeTitle: '申诉已复核', noticeBody: comment });
       },
       /** The newest list of a user is no longer valid. */
       expireExport(userId: bigint) {

@@ -2,7 +2,9 @@ import { timeText } from '#local-service/core/clock.ts';
 import { type Core, type Endpoints, once } from '#local-service/core/family.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
+import { demoUsers } from '#local-service/demoUsers.ts';
 import { account } from '#local-service/families/account/account.ts';
+import { agreements } from '#local-service/families/agreements.ts';
 
 interface Application {
   readonly id: bigint;
@@ -33,11 +35,17 @@ const provinces = [
 ] as const;
 const statusLabels = { pending: '待联系', contacted: '已联系', signed: '已签约', declined: '未合作' };
 
+const isDemoAccount = (userId: bigint) => Object.values(demoUsers).some(({ id }) => id === userId);
+
 /** Regional agencies: who applies for one, and who lets theirs know them. */
 export function agency({ clock, newId, family }: Core) {
   const { notify } = family(account);
   const applications: Application[] = [];
-  const sharingOf = perUser((): Sharing => ({}));
+  const askedAt = clock.now() - 30 * 24 * 3_600_000;
+  // The demo accounts have been asked before. Newcomers are asked when they first come to the personal centre.
+  const sharingOf = perUser(
+    (userId): Sharing => (isDemoAccount(userId) ? { decision: 'declined', version: '1.0', decidedAt: askedAt } : {}),
+  );
   /** The consent has been published, and everybody is asked once. */
   const consent = { published: true, version: '1.0' };
 
@@ -57,7 +65,8 @@ export function agency({ clock, newId, family }: Core) {
     const { decision, version, decidedAt, noAssignAt } = sharingOf(userId);
     return {
       ...consent,
-      version: version ?? consent.version,
+      // Whoever has not agreed is asked for the text of today.
+      version: (decision === 'accepted' && version) || consent.version,
       accepted: decision === 'accepted',
       noAssign: noAssignAt !== undefined,
       decision,
@@ -74,6 +83,12 @@ export function agency({ clock, newId, family }: Core) {
     Object.assign(sharingOf(userId), { decision, version, decidedAt: now, noAssignAt: decision === 'withdrawn' ? now : undefined });
     return sharingRow(userId);
   }
+
+  family(agreements).offer('region-agent-sharing', () =>
+    consent.published
+      ? { version: consent.version, title: '区域代理商信息共享授权书', changeSummary: '', content: consentText(consent.version) }
+      : undefined,
+  );
 
   const endpoints: Endpoints = {
     'GET agency/provinces': () => provinces.map(([code, name]) => ({ code, name })),
@@ -108,10 +123,30 @@ export function agency({ clock, newId, family }: Core) {
           '没有申请',
         );
         Object.assign(application, { status, remark });
-        notify(userId, { refBizType: 'system', noticeTitle: `代理申请${statusLabels[status]}`, noticeBody: remark });
+        notify(userId, { refBizType: 'region_agent_application', noticeTitle: `代理申请${statusLabels[status]}`, noticeBody: remark });
       },
       /** A new text of the consent, or none. */
       publishConsent: (change: Partial<typeof consent>) => void Object.assign(consent, change),
     },
   };
 }
+
+const consentText = (version: string) => `# 区域代理商信息共享授权书
+
+版本 ${version}
+
+## 共享给谁
+你所在省级区域的唯一授权代理商。
+
+## 共享什么
+| 类别 | 内容 |
+| --- | --- |
+| 账号 | 昵称、手机号、账号状态与注册时间 |
+| 地区 | 你自己填写的所在地区 |
+| 订单 | 编号、标题、状态、金额与时间 |
+
+实名信息、健康数据、聊天内容、支付与钱包信息不会提供。
+
+## 如何撤回
+你可以随时在个人中心撤回。撤回后代理商不能再查看你的任何信息。
+`;

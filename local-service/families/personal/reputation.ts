@@ -18,6 +18,7 @@ const day = 24 * 3_600_000;
 
 const meanOf = (numbers: readonly number[]) =>
   numbers.length > 0 ? Math.round((numbers.reduce((sum, number) => sum + number, 0) / numbers.length) * 10) / 10 : undefined;
+const rate = (part: number, whole: number) => (whole > 0 ? Math.round((10_000 * part) / whole) / 100 : undefined);
 const percent = (part: number, whole: number) => (whole > 0 ? `${Math.round((100 * part) / whole)}%` : undefined);
 
 /** What somebody's finished work says of them. It is counted at each read, out of what the other families hold. */
@@ -80,7 +81,7 @@ export function reputation({ clock, newId, family }: Core) {
       ratingAvg,
       hasDeliveryMetrics: delivered > 0,
       onTimeRateText: percent(onTime, delivered),
-      firstPassRate: percent(firstPass, delivered),
+      firstPassRate: rate(firstPass, delivered),
       firstPassRateText: percent(firstPass, delivered),
       deliveryMetricsEmptyText: delivered > 0 ? undefined : '完成首单后展示交付指标',
       nextLevelRequirement: next && {
@@ -127,7 +128,7 @@ export function reputation({ clock, newId, family }: Core) {
         total: all.length,
         summary: {
           total: all.length,
-          firstPassRate: percent(firstPass, all.length),
+          firstPassRate: rate(firstPass, all.length),
           averageScore: meanOf(ratings),
           topTags: topTags.sort((one, other) => other.count - one.count).slice(0, 5),
         },
