@@ -1,5 +1,5 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { DataRights } from '#web/features/profile/rights/DataRights.tsx';
 
 export default function DataRightsPage() {
-  return <PagePlaceholder />;
+  return <DataRights />;
 }

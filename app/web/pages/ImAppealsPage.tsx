@@ -1,5 +1,7 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { useSearchParams } from 'react-router';
+import { Appeals } from '#web/features/profile/rights/Appeals.tsx';
 
 export default function ImAppealsPage() {
-  return <PagePlaceholder />;
+  const [query] = useSearchParams();
+  return <Appeals wantedActionId={query.get('actionId') ?? ''} />;
 }
