@@ -1,5 +1,5 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { Invites } from '#web/features/profile/invites/Invites.tsx';
 
 export default function InvitePage() {
-  return <PagePlaceholder />;
+  return <Invites />;
 }

@@ -1,0 +1,45 @@
+import { userApi } from '#web/shared/account/userApi.ts';
+import { pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
+import { yuanText } from '#web/shared/format/text.ts';
+
+export type InviteStats = ReturnType<typeof toInviteStats>;
+
+/** Whom the user has brought, and what that has earned. */
+export async function readInviteStats() {
+  const [code, stats] = await Promise.all([userApi.getInviteCode(), userApi.getInviteStats()]);
+  return toInviteStats(recordOrEmpty(code), recordOrEmpty(stats));
+}
+
+export function toInviteStats(code: Row, stats: Row) {
+  const reward = pickNumber(stats, 'rewardAmount') ?? 0;
+  return {
+    code: pickText(code, 'inviteCode') || pickText(stats, 'inviteCode'),
+    /** In yuan, for each friend. */
+    reward: reward > 0 ? reward.toFixed(2) : '—',
+    count: pickText(stats, 'inviteCount') || '—',
+    earned: amountText(stats.totalRewards),
+    /** With which code the user came. */
+    boundCode: pickText(stats, 'boundInviteCode'),
+    friends: readList(stats.inviteList).map((row, place) => toFriend(recordOrEmpty(row), place)),
+  };
+}
+
+const toFriend = (row: Row, place: number) => ({
+  id: pickText(row, 'id') || String(place),
+  name: pickText(row, 'inviteeName') || `好友 ${place + 1}`,
+  time: localTimeText(pickText(row, 'createTime')),
+  reward: amountText(row.rewardAmount),
+  status: pickText(row, 'rewardStatus') || '奖励状态待回读',
+  note: pickText(row, 'rewardNote'),
+});
+
+/** Null is nothing earned; what is missing is not known. */
+const amountText = (value: unknown) => yuanText(value === undefined ? undefined : Number(value), { blank: true });
+
+const localTimeForm = new Intl.DateTimeFormat('zh-CN', { dateStyle: 'short', timeStyle: 'medium', hourCycle: 'h23' });
+
+function localTimeText(text: string): string {
+  const time = parseServiceTime(text);
+  return time ? localTimeForm.format(time) : text || '时间待回读';
+}

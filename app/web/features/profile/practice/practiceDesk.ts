@@ -1,0 +1,59 @@
+import { userApi } from '#web/shared/account/userApi.ts';
+import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { copyText } from '#web/shared/ui/copyText.ts';
+import { type PracticeRecord, toPracticePage } from './practiceRecords.ts';
+
+export const pageSize = 5;
+
+/** The command that makes or copies the certificate of this record, as `busy` names it. */
+export const certifying = ({ id }: PracticeRecord) => `certificate-${id}`;
+
+/** The user's accepted work, a page at a time, with a certificate for each piece that wants one. */
+export function createPracticeDesk() {
+  let wantedPage = 1;
+  const desk = createRecordDesk({
+    async read() {
+      const pageNo = wantedPage;
+      return { pageNo, ...toPracticePage(await userApi.getPracticeRecords(pageNo, pageSize)) };
+    },
+    unread: '实践履历读取失败',
+  });
+  return {
+    ...desk,
+    openPage(pageNo: number): Promise<unknown> {
+      wantedPage = pageNo;
+      return desk.refresh();
+    },
+    async certify(record: PracticeRecord): Promise<void> {
+      const { id, verifyUrl } = record;
+      if (!id && !verifyUrl) return;
+      // A page that could not be opened is not the one to read again.
+      wantedPage = desk.getState().data?.pageNo ?? 1;
+      await desk.perform({
+        name: certifying(record),
+        content: id,
+        async send() {
+          const link = verifyUrl || pickText(recordOrEmpty(await userApi.applyPracticeCertificate(id)), 'verifyUrl', 'exportFileUrl');
+          return { link, isCopied: await copyText(link) };
+        },
+        done: verifyUrl ? copiedText : certifiedText,
+        refused: '生成实践证明失败',
+        unknown: (reason) => reason,
+        rereads: verifyUrl ? [] : ['done'],
+      });
+    },
+  };
+}
+
+interface CopiedLink {
+  readonly link: string;
+  readonly isCopied: boolean;
+}
+
+const copiedText = ({ link, isCopied }: CopiedLink) => (isCopied ? '证明核验链接已复制' : `复制失败，请手动复制：${link}`);
+
+function certifiedText({ link, isCopied }: CopiedLink): string {
+  if (!link) return '实践证明已生成';
+  return isCopied ? '实践证明已生成，核验链接已复制' : `实践证明已生成，核验链接：${link}`;
+}
