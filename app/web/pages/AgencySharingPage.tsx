@@ -1,5 +1,5 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { AgencySharing } from '#web/features/agency/sharing/AgencySharing.tsx';
 
 export default function AgencySharingPage() {
-  return <PagePlaceholder />;
+  return <AgencySharing />;
 }

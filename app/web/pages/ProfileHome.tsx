@@ -1,9 +1,11 @@
 import { useSearchParams } from 'react-router';
+import { AgencySharingPrompt } from '#web/features/agency/sharing/AgencySharingPrompt.tsx';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { readAccountOverview, sampleAccount } from '#web/features/profile/home/accountOverview.ts';
 import { ProfileHeader } from '#web/features/profile/home/ProfileHeader.tsx';
 import { EntryPanel, PracticePanel, ThemePanel } from '#web/features/profile/home/ProfilePanels.tsx';
 import { profileMenuEntries } from '#web/features/profile/home/profileMenuEntries.ts';
+import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import type { Appearance } from '#web/shared/appearance/appearance.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -14,9 +16,11 @@ export default function ProfileHome({ appearance }: { readonly appearance: Appea
   const [query] = useSearchParams();
   const isSample = query.get('ui-preview') === '1';
   const { data } = useLatestRead(async (signal) => (isSample ? undefined : readAccountOverview(signal)), [isSample], { fallback: '' });
+  const userId = status === 'authenticated' ? pickText(recordOrEmpty(profile), 'userId', 'id') : '';
   const overview = isSample ? sampleAccount.overview : data;
   return (
     <div className="tv-stack">
+      {userId && !isSample && <AgencySharingPrompt key={userId} userId={userId} />}
       <ProfileHeader
         status={isSample ? 'sample' : status}
         profile={isSample ? sampleAccount.profile : profile}

@@ -1,0 +1,157 @@
+import { CircleCheck } from 'lucide-react';
+import type { AgencyApplication } from '#web/features/agency/agencyApi.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { minuteText } from '#web/shared/format/serviceTime.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { type Fact, Facts } from '#web/shared/ui/Facts.tsx';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
+import { ApplicationFields } from './ApplicationFields.tsx';
+import { createApplicationDesk } from './applicationDesk.ts';
+import { knownMobile, subjectLabels } from './applicationForm.ts';
+
+/** Where users apply for the agency of a province, and see what became of it. `mobile`: as their profile has it. */
+export function AgencyApplications({ mobile }: { readonly mobile: string }) {
+  const translate = useTranslate();
+  const desk = useRecordDesk(createApplicationDesk);
+  const { data, isReading, readError, busy, outcome } = useController(desk);
+  const refusal = translate(outcome?.text ?? '');
+  const earlier = data?.history.filter(({ id }) => id !== data.current?.id) ?? [];
+  return (
+    <div className="tv-stack">
+      <PageSubject
+        eyebrow="区域代理"
+        title="申请成为代理"
+        text="Telvaro按省级区域招募代理商，每个省只签约一家。留下联系方式和意向省份，总部会与你线下沟通。"
+      />
+      {!data && isReading && <LoadingSkeleton variant="detail" count={2} text="正在读取代理申请…" />}
+      <Notice tone="error" text={translate(readError)}>
+        <button
+          className="tv-button is-small"
+          type="button"
+          disabled={isReading}
+          data-track="pages/AgencyApplyPage.load"
+          onClick={desk.refresh}
+        >
+          {translate('重新加载')}
+        </button>
+      </Notice>
+      {data?.current && (
+        <>
+          {/* Another window was faster: the application that was found is shown below. */}
+          <Notice tone="warning" text={refusal} />
+          <OpenApplication application={data.current} />
+        </>
+      )}
+      {data && !data.current && (
+        <div className="tv-columns">
+          <ApplicationFields
+            provinces={data.provinces}
+            mobile={knownMobile(data.accountMobile, mobile)}
+            isSending={busy !== ''}
+            isReading={isReading}
+            error={refusal}
+            onEdit={desk.clearOutcome}
+            onSubmit={desk.apply}
+          />
+          <WhatFollows />
+        </div>
+      )}
+      {earlier.length > 0 && <EarlierApplications applications={earlier} />}
+    </div>
+  );
+}
+
+const states = new Map([
+  ['pending', { label: '待联系', look: 'is-warning' }],
+  ['contacted', { label: '已联系', look: 'is-info' }],
+  ['signed', { label: '已签约', look: 'is-success' }],
+  ['declined', { label: '未合作', look: '' }],
+]);
+
+const stateText = ({ status, statusLabel }: AgencyApplication) => statusLabel || states.get(status)?.label || status || '—';
+const sentText = ({ createTime }: AgencyApplication) => `提交于 ${minuteText(createTime) || '—'}`;
+const subjectText = ({ subjectType }: AgencyApplication) => new Map(Object.entries(subjectLabels)).get(subjectType) ?? (subjectType || '—');
+const hiddenPhone = (phone: string) => phone.replace(/^(\d{3})\d{4}(\d{4})$/, '$1****$2');
+
+function OpenApplication({ application }: { readonly application: AgencyApplication }) {
+  const translate = useTranslate();
+  const { province, contactName, contactPhone, companyName, wechat, intro, followRemark } = application;
+  const facts: Fact[] = [
+    { label: '意向省份', value: province },
+    { label: '联系人', value: contactName },
+    { label: '联系电话', value: hiddenPhone(contactPhone) },
+    { label: '主体类型', value: translate(subjectText(application)) },
+    { label: '企业名称', value: companyName },
+    { label: '微信号', value: wechat },
+    { label: '资源与优势', value: intro, isWide: true },
+    { label: '总部备注', value: followRemark, isWide: true },
+  ];
+  return (
+    <div className="tv-panels">
+      <section className="tv-panel">
+        <header className="tv-panel-head">
+          <h2>{translate(stateText(application))}</h2>
+          <p>{sentText(application)}</p>
+          <span className="tv-tag is-success">
+            <CircleCheck className="tv-icon is-small" aria-hidden />
+            {translate('已提交')}
+          </span>
+        </header>
+        <Facts items={facts.filter(({ value }) => value)} />
+        <p className="tv-hint">{translate('总部会尽快与你联系，代理合同线下签订；提交申请不会开通代理身份。')}</p>
+      </section>
+    </div>
+  );
+}
+
+const whatFollows = [
+  '申请只用于总部了解你的合作意向，提交后不会开通代理身份，也不会绑定客户或产生收益。',
+  '总部会通过你留的电话联系你，代理合同线下签订。',
+  '同一时间只能有一条处理中的申请，提交后不能撤回。',
+];
+
+function WhatFollows() {
+  const translate = useTranslate();
+  return (
+    <aside className="tv-panels">
+      <section className="tv-panel">
+        <header className="tv-panel-head">
+          <h2>{translate('提交之后')}</h2>
+        </header>
+        {whatFollows.map((text) => (
+          <p key={text}>{translate(text)}</p>
+        ))}
+      </section>
+    </aside>
+  );
+}
+
+function EarlierApplications({ applications }: { readonly applications: readonly AgencyApplication[] }) {
+  const translate = useTranslate();
+  return (
+    <div className="tv-panels">
+      <section className="tv-panel">
+        <header className="tv-panel-head">
+          <h2>{translate('历史申请')}</h2>
+          <p>{translate('状态由总部线下跟进后记录')}</p>
+        </header>
+        <ul className="tv-rows">
+          {applications.map((application) => (
+            <li key={application.id} className="tv-row">
+              <div className="tv-row-main">
+                <strong>{`${application.province} · ${translate(subjectText(application))}`}</strong>
+                <small>{sentText(application)}</small>
+              </div>
+              <div className="tv-row-end">
+                <span className={`tv-tag ${states.get(application.status)?.look ?? ''}`}>{translate(stateText(application))}</span>
+              </div>
+            </li>
+          ))}
+        </ul>
+      </section>
+    </div>
+  );
+}

@@ -1,0 +1,168 @@
+import { useState } from 'react';
+import type { AgencyProvince } from '#web/features/agency/agencyApi.ts';
+import { useKeptText } from '#web/shared/commands/useKeptText.ts';
+import { toMainlandMobile } from '#web/shared/format/mainlandMobile.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { FormField } from '#web/shared/ui/FormField.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { type ApplicationForm, faultsOf, restoreForm, subjectLabels } from './applicationForm.ts';
+
+interface ApplicationFieldsProps {
+  readonly provinces: readonly AgencyProvince[];
+  /** The account's own number. */
+  readonly mobile: string;
+  readonly isSending: boolean;
+  readonly isReading: boolean;
+  readonly error: string;
+  readonly onEdit: () => void;
+  readonly onSubmit: (form: ApplicationForm, onTaken: () => void) => unknown;
+}
+
+const track = 'pages/AgencyApplyPage';
+const longestIntro = 500;
+/** Whoever leaves one of the others empty may still come back to it. */
+const missedWhenEmpty: readonly string[] = ['provinceCode', 'companyName'];
+
+export function ApplicationFields({ provinces, mobile, isSending, isReading, error, onEdit, onSubmit }: ApplicationFieldsProps) {
+  const translate = useTranslate();
+  const [kept, keep, forget] = useKeptText('agency-application');
+  const form = restoreForm(kept, mobile);
+  const faults = faultsOf(form, provinces);
+  /** The fields which the user takes for finished: now their faults are shown. */
+  const [left, setLeft] = useState<readonly string[]>([]);
+
+  const edit = (change: Partial<ApplicationForm>) => {
+    keep(JSON.stringify({ ...form, ...change }));
+    const edited = 'subjectType' in change ? ['companyName'] : Object.keys(change);
+    setLeft(left.filter((field) => !edited.includes(field)));
+    onEdit();
+  };
+  const errorOf = (name: keyof ApplicationForm) => (left.includes(name) ? faults.get(name) : undefined);
+  const inputOf = (name: keyof ApplicationForm, clean = (text: string): string => text) => ({
+    disabled: isSending,
+    value: form[name],
+    'aria-invalid': errorOf(name) !== undefined,
+    onChange: ({ target }: { readonly target: { readonly value: string } }) => edit({ [name]: clean(target.value) }),
+    onBlur: () => {
+      if (form[name] || missedWhenEmpty.includes(name)) setLeft([...left, name]);
+    },
+  });
+
+  return (
+    <form
+      className="tv-panels"
+      noValidate
+      onSubmit={(event) => event.preventDefault()}
+      onKeyDown={({ key, nativeEvent, target }) => {
+        if (key !== 'Enter' || nativeEvent.isComposing || !(target instanceof HTMLInputElement)) return;
+        // Whoever presses Enter before all is filled in wants to know what is missing.
+        setLeft([...faults.keys()]);
+        onSubmit(form, forget);
+      }}
+    >
+      <div className="tv-panel">
+        <FormField title="联系人姓名" error={errorOf('contactName')}>
+          <input
+            {...inputOf('contactName')}
+            className="tv-input"
+            maxLength={32}
+            placeholder={translate('总部联系时称呼的人')}
+            data-track={`${track}.input`}
+          />
+        </FormField>
+        <FormField title="联系电话" error={errorOf('contactPhone')}>
+          <input
+            {...inputOf('contactPhone', toMainlandMobile)}
+            className="tv-input"
+            inputMode="numeric"
+            placeholder={translate('11 位手机号')}
+            data-track={`${track}.input.2`}
+          />
+        </FormField>
+        <FormField title="意向省份" error={errorOf('provinceCode')}>
+          <select {...inputOf('provinceCode')} className="tv-select" data-track={`${track}.select`}>
+            <option value="">{translate('请选择省份')}</option>
+            {provinces.map(({ code, name }) => (
+              <option key={code} value={code}>
+                {name}
+              </option>
+            ))}
+          </select>
+        </FormField>
+        <SubjectChoice chosen={form.subjectType} disabled={isSending} onChoose={(subjectType) => edit({ subjectType })} />
+        {form.subjectType === 'company' && (
+          <FormField title="企业名称" error={errorOf('companyName')}>
+            <input
+              {...inputOf('companyName')}
+              className="tv-input"
+              maxLength={128}
+              placeholder={translate('与营业执照一致')}
+              data-track={`${track}.input.3`}
+            />
+          </FormField>
+        )}
+        <FormField title="微信号（选填）" error={errorOf('wechat')}>
+          <input
+            {...inputOf('wechat', (text) => text.trim())}
+            className="tv-input"
+            maxLength={64}
+            placeholder={translate('方便总部加你微信沟通')}
+            data-track={`${track}.input.4`}
+          />
+        </FormField>
+        <FormField title="资源与优势说明（选填）" error={errorOf('intro')} count={`${form.intro.length}/${longestIntro}`}>
+          <textarea
+            {...inputOf('intro')}
+            className="tv-input"
+            rows={5}
+            maxLength={longestIntro}
+            placeholder={translate('本地团队、线下服务能力、行业资源等')}
+            data-track={`${track}.textarea`}
+          />
+        </FormField>
+        <Notice tone="error" text={translate(error)} />
+        <div className="tv-buttons is-end">
+          <CommandButton
+            look="is-primary"
+            text="提交申请"
+            busyText="正在提交…"
+            isBusy={isSending}
+            disabled={isReading || faults.size > 0}
+            track={`${track}.button`}
+            onPress={() => onSubmit(form, forget)}
+          />
+        </div>
+      </div>
+    </form>
+  );
+}
+
+interface SubjectChoiceProps {
+  readonly chosen: ApplicationForm['subjectType'];
+  readonly disabled: boolean;
+  readonly onChoose: (subjectType: ApplicationForm['subjectType']) => void;
+}
+
+function SubjectChoice({ chosen, disabled, onChoose }: SubjectChoiceProps) {
+  const translate = useTranslate();
+  return (
+    <FormField title="主体类型" isGroup>
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is no flex container in every browser. */}
+      <div className="tv-choice" role="group" aria-label={translate('主体类型')}>
+        {(['personal', 'company'] as const).map((subjectType) => (
+          <button
+            key={subjectType}
+            type="button"
+            disabled={disabled}
+            aria-pressed={chosen === subjectType}
+            data-track={`${track}.setSubjectType`}
+            onClick={() => onChoose(subjectType)}
+          >
+            {translate(subjectLabels[subjectType])}
+          </button>
+        ))}
+      </div>
+    </FormField>
+  );
+}

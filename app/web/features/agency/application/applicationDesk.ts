@@ -1,0 +1,41 @@
+import { type AgencyProvince, agencyApi } from '#web/features/agency/agencyApi.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { type ApplicationForm, applicationBody, faultsOf } from './applicationForm.ts';
+
+/** The user's applications for an agency, of which one at a time is worked on. */
+export function createApplicationDesk() {
+  const desk = createRecordDesk({ read: readApplications, unread: '代理申请读取失败' });
+  return {
+    ...desk,
+    /** `onTaken`: the form need not be filled in again. */
+    async apply(form: ApplicationForm, onTaken: () => void): Promise<void> {
+      const { data, isReading } = desk.getState();
+      if (!data || data.current || isReading || faultsOf(form, data.provinces).size > 0) return;
+      const body = applicationBody(form);
+      await desk.perform({
+        name: 'apply',
+        content: body,
+        send: (requestId) => agencyApi.submit(body, requestId),
+        done: () => {
+          onTaken();
+          return '';
+        },
+        refused: '申请提交失败，请稍后重试',
+        unknown: (reason) => reason,
+        keepsId: 'always',
+      });
+    },
+  };
+}
+
+async function readApplications(signal: AbortSignal) {
+  const provinces = agencyApi.getProvinces(signal).catch((failure: unknown) => {
+    throw new Error(failureText(failure, '意向省份读取失败'));
+  });
+  // Nobody chooses a province while an application is worked on. Then its list may fail unheard.
+  provinces.catch(() => undefined);
+  const mine = await agencyApi.getMine(signal);
+  const none: readonly AgencyProvince[] = [];
+  return { ...mine, provinces: mine.current ? none : await provinces };
+}
