@@ -14,6 +14,7 @@ export { gateway } from './call/gateway.ts';
 export { appointments } from './capabilities/appointments.ts';
 export { capabilities } from './capabilities/capabilities.ts';
 export { cardPublishing } from './capabilities/cardPublishing.ts';
+export { casePictures } from './casePictures.ts';
 export { community } from './community/community.ts';
 export { postPublishing } from './community/postPublishing.ts';
 export { contacts } from './contacts.ts';

@@ -4,6 +4,7 @@ import type { Fields } from '#local-service/core/fields.ts';
 import { centsOf, yuanText } from '#local-service/core/money.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
+import { caseMedia } from '#local-service/families/casePictures.ts';
 import { reviewRow, reviews } from '#local-service/families/reviews.ts';
 import { type Agent, agents } from './agents.ts';
 
@@ -17,6 +18,7 @@ export interface Listing {
   readonly tags: readonly string[];
   readonly contentTypes: readonly string[];
   readonly taskTypes: readonly string[];
+  readonly samples?: readonly string[];
   /** What an outside platform has to be told. */
   readonly inputs: readonly ServiceInput[];
   readonly codexModel: string;
@@ -48,6 +50,8 @@ interface Offer {
   readonly tags: readonly string[];
   readonly contentTypes: readonly string[];
   readonly taskTypes: readonly string[];
+  /** Drawings of what the agent has delivered. */
+  readonly samples?: readonly string[];
 }
 
 /** What stands in the market before the start. */
@@ -76,6 +80,7 @@ const offers: readonly (readonly [owner: { readonly id: bigint }, code: string, 
       tags: ['翻译', '合同', '英语'],
       contentTypes: ['text'],
       taskTypes: ['翻译'],
+      samples: ['letter'],
     },
   ],
   [
@@ -179,7 +184,7 @@ export function listings({ newId, clock, inHistory, family }: Core) {
   const isOffered = (listing: Listing) => listing.state === 'listed' && listing.agent.agentStatus === 1;
 
   function row(listing: Listing) {
-    const { id, agent, title, summary, price, tags, contentTypes, taskTypes, inputs, codexModel, reasoningEffort } = listing;
+    const { id, agent, title, summary, price, tags, contentTypes, taskTypes, samples = [], inputs, codexModel, reasoningEffort } = listing;
     const { count, cents } = historyOf(listing);
     return {
       id,
@@ -193,6 +198,7 @@ export function listings({ newId, clock, inHistory, family }: Core) {
       tagsJson: JSON.stringify(tags),
       contentTypes: JSON.stringify(contentTypes),
       taskTypes: JSON.stringify(taskTypes),
+      publicSamples: JSON.stringify(caseMedia(samples)),
       inputs,
       codexModel,
       reasoningEffort,

@@ -3,6 +3,7 @@ import { found } from '#local-service/core/refusal.ts';
 import type { User } from '#local-service/core/users.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
 import { blankSnapshot, type Capability, type Snapshot } from '#local-service/families/capabilities/records.ts';
+import { caseMedia } from '#local-service/families/casePictures.ts';
 import { reviews } from '#local-service/families/reviews.ts';
 import { demoAppointments } from './appointmentNames.ts';
 
@@ -23,6 +24,8 @@ interface Offer {
   readonly deliverables: readonly string[];
   readonly criteria: readonly string[];
   readonly exclusions: readonly string[];
+  /** Drawings of earlier work. */
+  readonly cases?: readonly string[];
 }
 
 /** What stands in the market before the start. */
@@ -38,6 +41,7 @@ const offers: readonly Offer[] = [
     deliverables: ['200 条商品的中英文案', '共享术语表'],
     criteria: ['标题前 60 个字符含品类与卖点', '规格单位写法一致'],
     exclusions: ['商品图片处理'],
+    cases: ['listing', 'letter'],
   },
   {
     id: 1_961_204_882_017_460_002n,
@@ -51,6 +55,7 @@ const offers: readonly Offer[] = [
     deliverables: ['问题清单，按影响排序', '两处示范修改稿'],
     criteria: ['每条问题都有截图和改法'],
     exclusions: ['全部页面的重新设计'],
+    cases: ['screens'],
   },
   {
     id: 1_961_204_882_017_460_003n,
@@ -63,6 +68,7 @@ const offers: readonly Offer[] = [
     deliverables: ['评审记录', '修改后的关键流程图'],
     criteria: ['覆盖约定的全部流程'],
     exclusions: ['视觉稿'],
+    cases: ['steps', 'screens'],
   },
   {
     id: 1_961_204_882_017_460_004n,
@@ -76,6 +82,7 @@ const offers: readonly Offer[] = [
     deliverables: ['看板', '指标说明', '数据清洗脚本'],
     criteria: ['指标与抽样账目一致'],
     exclusions: ['历史数据补录'],
+    cases: ['dashboard'],
   },
   {
     id: 1_961_204_882_017_460_005n,
@@ -101,6 +108,7 @@ const offers: readonly Offer[] = [
     deliverables: ['译文', '术语说明'],
     criteria: ['数字、日期和专有名词与原文一致'],
     exclusions: ['公证与认证翻译'],
+    cases: ['letter'],
   },
   {
     id: 1_961_204_882_017_460_007n,
@@ -127,6 +135,7 @@ const offers: readonly Offer[] = [
     deliverables: ['逐个图标的意见'],
     criteria: ['每个图标都有结论'],
     exclusions: ['图标重绘'],
+    cases: ['icons', 'screens', 'listing'],
   },
 ];
 
@@ -141,6 +150,7 @@ const snapshotOf = ({
   deliverables,
   criteria,
   exclusions,
+  cases = [],
 }: Offer): Snapshot => ({
   ...blankSnapshot,
   capabilityName: name,
@@ -150,6 +160,7 @@ const snapshotOf = ({
   referencePrice: String(price),
   availableTimeText: '工作日 10:00–19:00',
   responseSlaMin: 30,
+  media: caseMedia(cases),
   servicePackage: {
     ...blankSnapshot.servicePackage,
     packageName: '标准包',
