@@ -28,6 +28,7 @@ export function CapabilityMediaGallery({ media, limit = Number.POSITIVE_INFINITY
             <button
               key={item.index}
               type="button"
+              className="tv-case-tile"
               aria-label={translate(item.kind === 'video' ? '播放视频：' : '查看大图：') + item.alt}
               data-track="features/catalog/CapabilityMediaGallery.setSelected"
               onClick={() => setSelected(position)}
@@ -49,8 +50,8 @@ function CapabilityMediaThumb({ item }: { readonly item: CatalogMediaItem }) {
   const translate = useTranslate();
   const [failedPicture, setFailedPicture] = useState('');
   const picture = item.poster || (item.kind === 'image' ? item.src : '');
-  if (!picture) return translate('视频案例');
-  if (picture === failedPicture) return translate('图片加载失败，点击重试');
+  if (!picture || picture === failedPicture)
+    return <span className="tv-case-placeholder">{translate(picture ? '图片加载失败，点击重试' : '视频案例')}</span>;
   return <img src={designAssetUrl(picture)} alt={item.alt} loading="lazy" onError={() => setFailedPicture(picture)} />;
 }
 

@@ -4,11 +4,14 @@ import { expect, onTestFinished } from 'vitest';
 import { openLocalService } from '#local-service/server.ts';
 import { hostJourney } from './startHost.ts';
 
-hostJourney('the client checks by itself that its human verification works', async ({ startHost, dist, userData }) => {
+hostJourney.for([
+  ['its human verification works', '--smoke-altcha'],
+  ['visitors see the pictures of the capability market', '--smoke-media'],
+])('the client checks by itself that %s', async ([, check = ''], { startHost, dist, userData }) => {
   const service = await openLocalService();
   onTestFinished(() => service.close());
   service.control.humanVerification.demand();
-  const host = startHost(['--smoke-altcha'], {
+  const host = startHost([check], {
     CODEX_EXECUTABLE: join(dist, 'codex/codex.exe'),
     TELVARO_PACKAGED: '1',
     TELVARO_SERVICE: service.url,
