@@ -1,4 +1,5 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { AgentMarketPage } from './AgentMarketPage.tsx';
+import { CapabilityMarketPage } from './CapabilityMarketPage.tsx';
 import { TaskMarketPage } from './TaskMarketPage.tsx';
 
 interface MarketPageSwitchProps {
@@ -7,6 +8,9 @@ interface MarketPageSwitchProps {
   readonly onPreview: (label: string) => void;
 }
 
+const pages = { tasks: TaskMarketPage, capabilities: CapabilityMarketPage, agents: AgentMarketPage };
+
 export default function MarketPageSwitch({ page, onPreview }: MarketPageSwitchProps) {
-  return page === 'tasks' ? <TaskMarketPage onPreview={onPreview} /> : <PagePlaceholder />;
+  const Page = pages[page];
+  return <Page onPreview={onPreview} />;
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { LiveCatalogStatus } from '#web/live/catalog/LiveCatalogStatus.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -14,14 +14,33 @@ interface MarketListViewProps {
   readonly label: string;
   readonly placeholder: string;
   readonly banner?: ReactNode;
-  readonly filterRows: ReactNode;
+  /** What unfolds below the search. */
+  readonly filterRows?: ReactNode;
+  /** The only condition of a list, which stands in the search itself. */
+  readonly condition?: ReactNode;
+  /** Tells this list's filters from those of the tasks in the analytics. */
+  readonly trackEnd?: string;
+  /** Whether its cards show pictures, and are higher for it. */
+  readonly hasPictures?: boolean;
   /** What is said when the list has nothing to show. */
   readonly empty: ReactNode;
   readonly children: ReactNode;
 }
 
 /** A list with its search, its filters and its pager. */
-export function MarketListView({ list, search, label, placeholder, banner, filterRows, empty, children }: MarketListViewProps) {
+export function MarketListView({
+  list,
+  search,
+  label,
+  placeholder,
+  banner,
+  filterRows,
+  condition,
+  trackEnd = '',
+  hasPictures = false,
+  empty,
+  children,
+}: MarketListViewProps) {
   const translate = useTranslate();
   const [isPanelOpen, setPanelOpen] = useState(false);
   const toolbar = useRef<HTMLDivElement>(null);
@@ -39,6 +58,7 @@ export function MarketListView({ list, search, label, placeholder, banner, filte
   useEffect(() => {
     if (isBeyondEnd) search.openPage(lastPage);
   });
+  useOpenedControl(results, search.openedFrom, isRead);
 
   return (
     <>
@@ -50,18 +70,28 @@ export function MarketListView({ list, search, label, placeholder, banner, filte
           onSearch={search.submit}
           onClear={search.clear}
           placeholder={placeholder}
-          action={<FilterToggle open={isPanelOpen} onToggle={() => setPanelOpen(!isPanelOpen)} track="MarketPages.setExpanded" />}
+          action={
+            condition ?? (
+              <FilterToggle open={isPanelOpen} onToggle={() => setPanelOpen(!isPanelOpen)} track={`MarketPages.setExpanded${trackEnd}`} />
+            )
+          }
         />
         {banner}
       </div>
       {isPanelOpen && (
-        <FilterPanel onReset={search.reset} track="MarketPages.reset">
+        <FilterPanel onReset={search.reset} track={`MarketPages.reset${trackEnd}`}>
           {filterRows}
         </FilterPanel>
       )}
       {!list.error && (
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: from here one scrolls the list by keyboard.
-        <section ref={results} className="tv-stack market-results" aria-label={translate(label)} aria-busy={list.loading} tabIndex={0}>
+        <section
+          ref={results}
+          className={`tv-stack market-results ${hasPictures ? 'has-pictures' : ''}`}
+          aria-label={translate(label)}
+          aria-busy={list.loading}
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: from here one scrolls the list by keyboard.
+          tabIndex={0}
+        >
           {list.loading ? <LoadingSkeleton count={marketPageSize} silent /> : list.rows.length > 0 ? children : empty}
         </section>
       )}
@@ -69,3 +99,20 @@ export function MarketListView({ list, search, label, placeholder, banner, filte
     </>
   );
 }
+
+/** Whoever comes back from a card's page goes on at this card, however far down it stands. */
+function useOpenedControl(results: RefObject<HTMLElement | null>, openedFrom: RefObject<number>, isRead: boolean) {
+  useLayoutEffect(() => {
+    if (!isRead) return;
+    if (document.activeElement === document.body) controlsIn(results.current)[openedFrom.current]?.focus();
+    openedFrom.current = -1;
+  }, [results, openedFrom, isRead]);
+  useLayoutEffect(
+    () => () => {
+      openedFrom.current = controlsIn(results.current).findIndex((control) => control.matches(':focus'));
+    },
+    [results, openedFrom],
+  );
+}
+
+const controlsIn = (list: HTMLElement | null) => [...(list?.querySelectorAll<HTMLElement>('a, button') ?? [])];

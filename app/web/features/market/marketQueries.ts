@@ -48,47 +48,76 @@ export function taskListQuery(tab: keyof typeof taskListPaths, { keyword, filter
   return { path: taskListPaths[tab], params: { pageNo: page, ...Object.fromEntries(conditions) } };
 }
 
-/** The chips of the capability market, and what each asks for. */
-export const capabilityChips = {
-  nature: { [all]: {}, 人工: { natureType: 0 }, AI: { natureType: 1 }, 人机结合: { natureType: 2 } },
-  certification: {
-    [all]: {},
-    基础: { certificationLevel: 'basic' },
-    认证: { certificationLevel: 'certified' },
-    学生: { certificationLevel: 'student' },
-    专家: { certificationLevel: 'expert' },
-    导师: { certificationLevel: 'mentor' },
-    机构: { certificationLevel: 'org' },
-  },
-  price: {
-    [all]: {},
-    '¥0–300': { minPrice: 0, maxPrice: 300 },
-    '¥300–800': { minPrice: 300, maxPrice: 800 },
-    '¥800+': { minPrice: 800 },
-  },
-  sort: {
-    综合: { sort: 'comprehensive' },
-    最新: { sort: 'newest' },
-    热门: { sort: 'popular' },
-    好评: { sort: 'rating' },
-    价格: { sort: 'price_asc' },
-  },
-} satisfies Record<string, Record<string, MarketListQuery['params']>>;
-
 /** The chosen chip of each row. */
-export type CapabilityMarketFilters = { readonly [Row in keyof typeof capabilityChips]: keyof (typeof capabilityChips)[Row] };
+export interface CapabilityMarketFilters {
+  readonly nature: string;
+  readonly certification: string;
+  readonly price: string;
+  readonly sort: string;
+}
+
+export const defaultCapabilityFilters: CapabilityMarketFilters = { nature: all, certification: all, price: all, sort: '综合' };
+
+interface ChipRow {
+  readonly name: keyof CapabilityMarketFilters;
+  readonly label: string;
+  /** What each chip asks for. */
+  readonly chips: Readonly<Record<string, MarketListQuery['params']>>;
+}
+
+export const capabilityChipRows: readonly ChipRow[] = [
+  {
+    name: 'nature',
+    label: '性质',
+    chips: { [all]: {}, 人工: { natureType: 0 }, AI: { natureType: 1 }, 人机结合: { natureType: 2 } },
+  },
+  {
+    name: 'certification',
+    label: '认证',
+    chips: {
+      [all]: {},
+      基础: { certificationLevel: 'basic' },
+      认证: { certificationLevel: 'certified' },
+      学生: { certificationLevel: 'student' },
+      专家: { certificationLevel: 'expert' },
+      导师: { certificationLevel: 'mentor' },
+      机构: { certificationLevel: 'org' },
+    },
+  },
+  {
+    name: 'price',
+    label: '价格',
+    chips: {
+      [all]: {},
+      '¥0–300': { minPrice: 0, maxPrice: 300 },
+      '¥300–800': { minPrice: 300, maxPrice: 800 },
+      '¥800+': { minPrice: 800 },
+    },
+  },
+  {
+    name: 'sort',
+    label: '排序',
+    chips: {
+      综合: { sort: 'comprehensive' },
+      最新: { sort: 'newest' },
+      热门: { sort: 'popular' },
+      好评: { sort: 'rating' },
+      价格: { sort: 'price_asc' },
+    },
+  },
+];
 
 export const capabilityListQuery = ({ keyword, filters, page }: MarketSearch<CapabilityMarketFilters>): MarketListQuery => ({
   path: '/capability/public/page',
-  params: {
-    pageNo: page,
-    keyword,
-    ...capabilityChips.nature[filters.nature],
-    ...capabilityChips.certification[filters.certification],
-    ...capabilityChips.price[filters.price],
-    ...capabilityChips.sort[filters.sort],
-  },
+  params: Object.assign({ pageNo: page, keyword }, ...capabilityChipRows.map(({ name, chips }) => chips[filters[name]])),
 });
+
+export const agentSourceOptions = [
+  { value: '', label: '全部来源' },
+  { value: 'codex_local', label: '本地智能体' },
+  { value: 'coze', label: '扣子' },
+  { value: 'dify', label: 'Dify' },
+];
 
 export const agentListQuery = ({ keyword, filters, page }: MarketSearch<{ readonly executionType: string }>): MarketListQuery => ({
   path: '/aiagent/market/page',

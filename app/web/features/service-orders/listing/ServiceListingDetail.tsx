@@ -22,7 +22,7 @@ export function ServiceListingDetail({ listingId }: { readonly listingId: string
   });
   return (
     <section className="tv-stack" aria-label={translate('智能体服务')}>
-      <PageBack to="/agents?view=market" label="返回智能体市场" />
+      <PageBack to="/agents" label="返回智能体市场" />
       <Notice tone="error" text={translate(error)}>
         <button className="tv-button" type="button" data-track={`${track}.reload`} onClick={reload}>
           {translate('重新加载')}

@@ -1,0 +1,10 @@
+/** What an offer is about, in single words. */
+export const OfferTags = ({ tags }: { readonly tags: readonly string[] }) => (
+  <span className="market-offer-tags">
+    {[...new Set(tags)].map((tag) => (
+      <span key={tag} className="tv-tag">
+        {tag}
+      </span>
+    ))}
+  </span>
+);
