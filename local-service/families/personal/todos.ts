@@ -48,7 +48,7 @@ export function todos({ clock, newId, family }: Core) {
 
   const row = ({ id, title, summary, conversationId, createdAt, dueAt, status, changedAt }: Todo) => ({
     ...{ id, title, summary, conversationId, status, category: 'im_message' },
-    dueTime: dueAt && timeText(dueAt),
+    dueAt: dueAt && timeText(dueAt),
     createTime: timeText(createdAt),
     updateTime: timeText(changedAt),
   });
