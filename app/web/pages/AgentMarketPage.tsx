@@ -1,10 +1,9 @@
-import { Plus } from 'lucide-react';
-import { Link, useLocation } from 'react-router';
+import { useLocation } from 'react-router';
 import { OfferedAgents } from '#web/features/market/agents/OfferedAgents.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { sectionTabLabels, useViewParam } from '#web/shared/navigation/sections.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
-import './AgentMarketPage.css';
+import { RegisterAgentLink } from './RegisterAgentLink.tsx';
 
 export function AgentMarketPage() {
   const translate = useTranslate();
@@ -15,16 +14,7 @@ export function AgentMarketPage() {
     <section className="tv-stack" aria-label={translate('智能市场页面')}>
       <div className="tv-pagehead">
         <CatalogTabs items={Object.values(sectionTabLabels.agents)} value={tab} onChange={openTab} label="智能体业务范围" />
-        <Link
-          className="tv-button is-primary agent-market-register"
-          to="/agents/register"
-          aria-label={translate('登记智能体')}
-          title={translate('登记智能体')}
-          data-track="MarketPages.Link.2"
-        >
-          <Plus className="tv-icon" aria-hidden />
-          <span>{translate('登记智能体')}</span>
-        </Link>
+        <RegisterAgentLink track="MarketPages.Link.2" />
       </div>
       <OfferedAgents key={visit} />
     </section>

@@ -1,6 +1,5 @@
-import { Plus } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { Link, useLocation, useNavigate } from 'react-router';
+import { useLocation, useNavigate } from 'react-router';
 import { AgentRegistryPanel } from '#web/features/agents/registry/AgentRegistryPanel.tsx';
 import { ServiceOrderList } from '#web/features/service-orders/order/ServiceOrderList.tsx';
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
@@ -12,6 +11,7 @@ import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { AgentServicePanel } from './AgentServicePanel.tsx';
+import { RegisterAgentLink } from './RegisterAgentLink.tsx';
 import './AgentsPage.css';
 
 const tabs = sectionTabLabels.agents;
@@ -53,16 +53,7 @@ export default function AgentsPage() {
           panel="agents-view"
           counts={{ [tabs.orders]: todo?.total ?? 0 }}
         />
-        <Link
-          className="tv-button is-primary agents-register"
-          to="/agents/register"
-          aria-label={translate('登记智能体')}
-          title={translate('登记智能体')}
-          data-track="pages/AgentsPage.Link"
-        >
-          <Plus className="tv-icon" aria-hidden />
-          <span>{translate('登记智能体')}</span>
-        </Link>
+        <RegisterAgentLink track="pages/AgentsPage.Link" />
       </div>
       <div className="tv-stack" role="tabpanel" id="agents-view" aria-labelledby="agents-view-tab">
         {tab === tabs.orders ? (
