@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
+import { screenSketch } from '#local-service/families/im/demo/files.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
 
@@ -50,4 +51,44 @@ journey('settings are saved together, and count once they are read back', async 
   expect(saved?.body).toMatchObject({ phoneDiscoverable: false, timezone: 'Asia/Tokyo' });
   await page.getByRole('button', { name: '个人中心' }).first().click();
   await page.getByText('Asia/Tokyo').waitFor();
+});
+
+journey('a profile is edited, and the whole window knows the new name', async ({ openProfile }) => {
+  const page = await openProfile(linMu).openWindow('/profile');
+  await page.getByRole('link', { name: '编辑资料' }).click();
+  await page.getByLabel('昵称').fill('林沐设计');
+  await page.getByLabel('个人简介').fill('把复杂的流程画清楚');
+  await checkScreen(page, 'profile-edit');
+  await page.getByRole('button', { name: '保存资料' }).click();
+  await page.getByText('资料已保存').waitFor();
+  await page.getByLabel('更换头像').setInputFiles({ name: '头像.png', mimeType: 'image/png', buffer: Buffer.from(screenSketch) });
+  await page.getByText('头像已更新').waitFor();
+  const account = page.getByRole('button', { name: '林沐设计 个人中心' });
+  await expect.poll(() => account.locator('img').evaluate((picture: HTMLImageElement) => picture.naturalWidth)).toBe(720);
+  await account.click();
+  await page.getByRole('heading', { name: '林沐设计' }).waitFor();
+  await page.getByText('把复杂的流程画清楚').waitFor();
+});
+
+journey('what is done leaves the to-dos, and what was taken back can return', async ({ openProfile }) => {
+  const page = await openProfile(linMu).openWindow('/profile');
+  await page.getByRole('link', { name: '待办' }).click();
+  const rows = page.getByRole('listitem');
+  const pages = rows.filter({ hasText: '把家居类目的 20 条发给许诺' });
+  const colours = rows.filter({ hasText: '确认看板配色' });
+  await pages.waitFor();
+  await checkScreen(page, 'todos');
+  await pages.getByRole('button', { name: '完成' }).click();
+  await page.getByRole('status').getByText('已完成').waitFor();
+  expect(await rows.count()).toBe(1);
+
+  await colours.getByRole('button', { name: '撤销' }).click();
+  await page.getByRole('dialog', { name: '撤销待办' }).getByRole('button', { name: '确认撤销' }).click();
+  await page.getByText('暂无待处理事项').waitFor();
+  await page.getByRole('tab', { name: '已处理' }).click();
+  await colours.getByRole('button', { name: '恢复待办' }).click();
+  await page.getByText('已恢复').waitFor();
+  await page.getByRole('tab', { name: '待处理' }).click();
+  await colours.getByRole('link', { name: '来源会话' }).click();
+  await page.getByRole('log').getByText('现在的红色太像报警了').waitFor();
 });

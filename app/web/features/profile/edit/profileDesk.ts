@@ -1,0 +1,109 @@
+import { userApi } from '#web/shared/account/userApi.ts';
+import { pickNumber, pickText, type Row } from '#web/shared/api/answerReaders.ts';
+import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
+import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+import { mergeEdits } from '#web/shared/publish/mergeEdits.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+
+/** What others see of the user. The time zone is left out: it belongs to the settings. */
+export interface PublicProfile {
+  readonly nickname: string;
+  readonly bio: string;
+  /** 0 not told, 1 male, 2 female. */
+  readonly gender: number;
+  readonly regionCode: string;
+}
+
+export interface ProfileState {
+  /** As the service holds it, and as the user wants it. Absent until it has been read. */
+  readonly saved?: PublicProfile;
+  readonly edited?: PublicProfile;
+  readonly avatarUrl: string;
+  readonly busy: 'read' | 'save' | 'avatar' | '';
+  readonly error: string;
+  readonly notice: string;
+}
+
+export const profileLimits = { nickname: 24, bio: 120, regionCode: 100 };
+const largestPicture = 10 * 1024 * 1024;
+const avatarMissed = '头像保存回读失败';
+
+/** Changes the user's profile. What counts is what is read afterwards. `onSaved`: others show it too. */
+export function createProfileDesk(onSaved: () => Promise<unknown>) {
+  const actor = currentUserId();
+  const { getState, subscribe, update, run, stop } = createControllerFrame<ProfileState>({
+    initial: { avatarUrl: '', busy: '', error: '', notice: '' },
+    isCurrent: () => currentUserId() === actor,
+  });
+  const set = (change: Partial<ProfileState>) => update((state) => ({ ...state, ...change }));
+
+  const operate = (busy: ProfileState['busy'], perform: (alive: () => boolean) => Promise<Partial<ProfileState>>) =>
+    run(async (_signal, alive) => {
+      set({ busy, error: '', notice: '' });
+      try {
+        const change = await perform(alive);
+        if (!alive()) return;
+        set(change);
+        // It is saved, whether or not the others hear of it now.
+        if (change.notice) void onSaved().catch(() => undefined);
+      } catch (failure) {
+        if (alive()) set({ error: failureText(failure, '操作失败，请重试') });
+      } finally {
+        if (alive()) set({ busy: '' });
+      }
+    });
+
+  return {
+    getState,
+    subscribe,
+    stop,
+    /** What the user has typed stays over what is read. */
+    read: () =>
+      operate('read', async () => {
+        const row = await userApi.getProfile();
+        const { saved, edited } = getState();
+        const seen = toPublicProfile(row);
+        return { saved: seen, edited: saved && edited ? mergeEdits(saved, edited, seen) : seen, avatarUrl: pickText(row, 'avatarUrl') };
+      }),
+    edit: (change: Partial<PublicProfile>) =>
+      update((state) => (state.edited ? { ...state, edited: { ...state.edited, ...change }, notice: '' } : state)),
+    save: () =>
+      operate('save', async () => {
+        const { edited } = getState();
+        if (!edited) return {};
+        const sent = { ...edited, nickname: edited.nickname.trim(), bio: edited.bio.trim() };
+        if (!sent.nickname || sent.nickname.length > profileLimits.nickname || sent.bio.length > profileLimits.bio)
+          throw new Error('昵称需1–24字，简介最多120字');
+        const saved = await confirmWrite({
+          send: () => userApi.updateProfile({ ...sent }),
+          readBack: () => userApi.getProfile().then(toPublicProfile),
+          confirms: ({ nickname, bio }) => nickname === sent.nickname && bio === sent.bio,
+          mismatchText: '保存回读不一致，请重试',
+        });
+        return { saved, edited: saved, notice: '资料已保存' };
+      }),
+    changeAvatar: (file: File) =>
+      operate('avatar', async (alive) => {
+        if (!file.type.startsWith('image/') || file.size > largestPicture) throw new Error('请选择10MB以内的图片');
+        const avatarUrl = pickText(await userApi.uploadAvatar(file), 'url');
+        // Another account must not get this picture.
+        if (!alive()) return {};
+        if (!avatarUrl) throw new Error(avatarMissed);
+        await confirmWrite({
+          send: () => userApi.updateProfile({ avatarUrl }),
+          readBack: userApi.getProfile,
+          confirms: (row) => pickText(row, 'avatarUrl') === avatarUrl,
+          mismatchText: avatarMissed,
+        });
+        return { avatarUrl, notice: '头像已更新' };
+      }),
+  };
+}
+
+const toPublicProfile = (row: Row): PublicProfile => ({
+  nickname: pickText(row, 'nickname'),
+  bio: pickText(row, 'bio'),
+  gender: pickNumber(row, 'gender') ?? 0,
+  regionCode: pickText(row, 'regionCode'),
+});

@@ -1,0 +1,178 @@
+import { ListChecks, RefreshCw } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { Link } from 'react-router';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
+import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
+import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { StepPager } from '#web/shared/ui/StepPager.tsx';
+import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
+import type { TodoAction, TodoItem, TodoScope } from './todoApi.ts';
+import { createTodoDesk, todosPerPage } from './todoDesk.ts';
+
+const track = 'pages/ProfileSubpages';
+const scopes: Readonly<Record<TodoScope, string>> = { pending: '待处理', handled: '已处理' };
+
+/** What the user has to do out of what was said to them. */
+export function TodoList() {
+  const translate = useTranslate();
+  const [desk] = useState(createTodoDesk);
+  const { data, scope, pageNo, isReading, readError, isActing, error, notice } = useController(desk);
+  const [withdrawn, setWithdrawn] = useState<BusinessId>();
+  useEffect(() => void desk.refresh(), [desk]);
+  useOnceOnline(readError !== '', () => void desk.refresh());
+
+  const openScope = (label: string) => desk.open({ scope: label === scopes.handled ? 'handled' : 'pending', pageNo: 1 });
+  const act = (id: BusinessId, action: TodoAction) => (action === 'cancel' ? setWithdrawn(id) : void desk.act(id, action));
+  const failure = error || readError;
+  return (
+    <>
+      <div className="tv-pagehead">
+        <CatalogTabs
+          items={Object.values(scopes)}
+          value={scopes[scope]}
+          onChange={(label) => !isActing && openScope(label)}
+          label="待办分组"
+          track={`${track}.scope`}
+        />
+        <button
+          className="tv-button is-quiet"
+          type="button"
+          disabled={isReading || isActing}
+          data-track={`${track}.refresh`}
+          onClick={desk.refresh}
+        >
+          <RefreshCw className="tv-icon is-small" aria-hidden />
+          {translate('刷新')}
+        </button>
+      </div>
+      <Notice tone="error" text={translate(failure)}>
+        <button className="tv-button is-small" type="button" disabled={isActing} data-track={`${track}.retry`} onClick={desk.refresh}>
+          {translate('重试')}
+        </button>
+      </Notice>
+      {notice && <Outcome text={translate(notice)} />}
+      {!data && isReading && <LoadingSkeleton variant="rows" text="正在读取待办…" />}
+      {data?.list.length === 0 && (
+        <div className="tv-empty">
+          <ListChecks className="tv-icon" aria-hidden />
+          <p>{translate(`暂无${scopes[scope]}事项`)}</p>
+        </div>
+      )}
+      {data && data.list.length > 0 && (
+        <section className="tv-panels" aria-label={translate('我的待办')} aria-busy={isReading}>
+          <div className="tv-panel">
+            <ul className="tv-rows">
+              {data.list.map((item) => (
+                <TodoRow key={item.id} item={item} isLocked={isActing} onAct={(action) => act(item.id, action)} />
+              ))}
+            </ul>
+          </div>
+        </section>
+      )}
+      {data && (
+        <StepPager
+          track={`${track}.page`}
+          pageNo={pageNo}
+          pageCount={Math.ceil(data.total / todosPerPage)}
+          busy={isReading || isActing}
+          text={`第${pageNo}页 / 共${data.total}条`}
+          onOpen={(next) => void desk.open({ pageNo: next })}
+        />
+      )}
+      {withdrawn && (
+        <WithdrawDialog
+          onCancel={() => setWithdrawn(undefined)}
+          onConfirm={() => {
+            setWithdrawn(undefined);
+            void desk.act(withdrawn, 'cancel');
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+/** Takes the focus, as the button that was pressed is gone with its row. */
+const Outcome = ({ text }: { readonly text: string }) => (
+  <div ref={useFocusOnceShown<HTMLDivElement>()} tabIndex={-1}>
+    <Notice tone="success" text={text} />
+  </div>
+);
+
+interface TodoRowProps {
+  readonly item: TodoItem;
+  readonly isLocked: boolean;
+  readonly onAct: (action: TodoAction) => void;
+}
+
+const pendingActions = [
+  { action: 'cancel', text: '撤销', look: 'is-quiet' },
+  { action: 'done', text: '完成', look: '' },
+] as const;
+const handledActions = [{ action: 'reopen', text: '恢复待办', look: '' }] as const;
+
+function TodoRow({ item, isLocked, onAct }: TodoRowProps) {
+  const translate = useTranslate();
+  return (
+    <li className="tv-row is-wrapping">
+      <div className="tv-row-main">
+        <strong>{item.title}</strong>
+        {item.summary && <p>{item.summary}</p>}
+        <small>{item.metaText}</small>
+      </div>
+      <div className="tv-row-end">
+        <span className="tv-tag">{translate(item.statusText)}</span>
+        {item.chatLink && (
+          <Link className="tv-button is-link is-small" to={item.chatLink} data-track={`${track}.chat`}>
+            {translate('来源会话')}
+          </Link>
+        )}
+        {(item.isPending ? pendingActions : handledActions).map(({ action, text, look }) => (
+          <button
+            key={action}
+            className={`tv-button is-small ${look}`}
+            type="button"
+            disabled={isLocked}
+            data-track={`${track}.${action}`}
+            onClick={() => onAct(action)}
+          >
+            {translate(text)}
+          </button>
+        ))}
+      </div>
+    </li>
+  );
+}
+
+interface WithdrawDialogProps {
+  readonly onCancel: () => void;
+  readonly onConfirm: () => void;
+}
+
+function WithdrawDialog({ onCancel, onConfirm }: WithdrawDialogProps) {
+  const translate = useTranslate();
+  const wayOut = useRef<HTMLButtonElement>(null);
+  const title = translate('撤销待办');
+  return (
+    <ModalDialog open label={title} initialFocus={wayOut} onCancel={onCancel}>
+      <DialogHead title={title} closeLabel={translate('关闭弹窗')} track={`${track}.closeWithdraw`} onClose={onCancel} />
+      <div className="tv-dialog-body">
+        <p>{translate('撤销后可在已处理分组恢复。')}</p>
+      </div>
+      <footer className="tv-dialog-foot">
+        <button ref={wayOut} className="tv-button" type="button" data-track={`${track}.keep`} onClick={onCancel}>
+          {translate('取消')}
+        </button>
+        <button className="tv-button is-primary" type="button" data-track={`${track}.withdraw`} onClick={onConfirm}>
+          {translate('确认撤销')}
+        </button>
+      </footer>
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,55 @@
+import { beforeEach, expect, test } from 'vitest';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { json, serve } from '#web/testService.ts';
+import { toTodoItem } from './todoApi.ts';
+import { createTodoDesk } from './todoDesk.ts';
+
+beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
+
+const times = { createTime: '2026-12-30T09:08:07', updateTime: '2026-12-31 10:11:12' };
+
+test.each([
+  [
+    { status: '0', category: 'im_message', dueAt: '2027-01-02T18:00:00', conversationId: 42, ...times },
+    { isPending: true, statusText: '待处理', metaText: '来自聊天 · 截止 2027-01-02 18:00 · 创建于 2026-12-30 09:08' },
+    '/messages?conversation=42',
+  ],
+  [{ status: 2, title: ' ', ...times }, { title: '待办事项', statusText: '已撤销', metaText: '处理于 2026-12-31 10:11' }, ''],
+  [{ status: 9, conversationId: 'a1', createTime: '昨天' }, { isPending: false, statusText: '待处理', metaText: '处理于 昨天' }, ''],
+])('the to-do %j', (row, item, chatLink) => {
+  expect(toTodoItem(row)).toMatchObject({ ...item, chatLink });
+});
+
+/** The desk on a service with this many things to do, which may lose what it answers to an action. */
+async function open(count: number, answer = () => json({ code: 0 })) {
+  let ids = Array.from({ length: count }, (_, at) => at + 1);
+  const calls = serve(({ method, path, query }) => {
+    if (method === 'POST') {
+      ids = ids.filter((id) => !path.includes(`/${id}/`));
+      return answer();
+    }
+    const [pageNo, pageSize] = [Number(query.get('pageNo')), Number(query.get('pageSize'))];
+    const list = ids.slice((pageNo - 1) * pageSize, pageNo * pageSize).map((id) => ({ id, status: 0 }));
+    return json({ code: 0, data: { list, total: ids.length } });
+  });
+  const desk = createTodoDesk();
+  await desk.refresh();
+  return { desk, calls };
+}
+
+test('doing the only thing on the last page leads to the page before it', async () => {
+  const { desk } = await open(41);
+  await desk.open({ pageNo: 3 });
+  await desk.act('41', 'done');
+  expect(desk.getState()).toMatchObject({ pageNo: 2, notice: '已完成', error: '', data: { total: 40 } });
+  expect(desk.getState().data?.list).toHaveLength(20);
+});
+
+test('an action whose answer was lost is no success, and the list shows what it did', async () => {
+  const { desk } = await open(2, () => {
+    throw new TypeError('lost');
+  });
+  await desk.act('1', 'cancel');
+  expect(desk.getState()).toMatchObject({ notice: '', error: '网络连接失败，请检查网络后重试', isActing: false });
+  expect(desk.getState().data?.list.map(({ id }) => id)).toEqual(['2']);
+});
