@@ -4,10 +4,10 @@ import type { Page } from '#web/shared/api/answerReaders.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
-import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 import type { NodePush } from './nodePushApi.ts';
 import { PushCard } from './PushCard.tsx';
 import { createPushDesk, handledPerPage, mostPending, type PushDesk } from './pushDesk.ts';
@@ -35,7 +35,7 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
         </header>
       )}
       <Notice tone="error" text={translate(readError)} />
-      {(error || notice) && <Outcome tone={error ? 'error' : 'success'} text={translate(error || notice)} />}
+      <FollowedNotice tone={error ? 'error' : 'success'} text={translate(error || notice)} />
       <PushSection
         desk={desk}
         title="待我处理"
@@ -83,13 +83,6 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
     </div>
   );
 }
-
-/** What became of the last answer. */
-const Outcome = (notice: { readonly tone: 'error' | 'success'; readonly text: string }) => (
-  <div ref={useFocusOnceShown<HTMLDivElement>()} tabIndex={-1}>
-    <Notice {...notice} />
-  </div>
-);
 
 interface PushSectionProps {
   readonly desk: PushDesk;

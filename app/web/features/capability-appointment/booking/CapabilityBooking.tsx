@@ -8,10 +8,10 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
-import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 import { BookedPanels } from './BookedPanels.tsx';
 import { BookingPanels } from './BookingPanels.tsx';
 import { createBookingDesk } from './bookingDesk.ts';
@@ -104,7 +104,7 @@ export function CapabilityBooking({ capabilityId, packageId }: CapabilityBooking
         <BookedPanels booked={booked} payment={payment} price={price} />
       ) : (
         <>
-          {(error || readError) && <NotBooked text={error || readError} />}
+          <FollowedNotice tone="error" title={translate('预约尚未创建')} text={error || readError} />
           {data.closedReason && (
             <Notice
               tone="error"
@@ -117,16 +117,6 @@ export function CapabilityBooking({ capabilityId, packageId }: CapabilityBooking
           <BookingPanels desk={desk} capability={data} offer={offer} name={name} />
         </>
       )}
-    </div>
-  );
-}
-
-/** Stands above the form, whose button is below it. */
-function NotBooked({ text }: { readonly text: string }) {
-  const translate = useTranslate();
-  return (
-    <div ref={useFocusOnceShown<HTMLDivElement>()} tabIndex={-1}>
-      <Notice tone="error" title={translate('预约尚未创建')} text={text} />
     </div>
   );
 }

@@ -7,13 +7,12 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { CatalogPagination } from '#web/shared/ui/CatalogPagination.tsx';
+import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
-import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
-import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 import { CapabilityTile } from './CapabilityTile.tsx';
 import { findCards, standingFilters, toCapabilityCard } from './capabilityCard.ts';
-import { type CardDeskState, createCardDesk } from './cardDesk.ts';
+import { createCardDesk } from './cardDesk.ts';
 import './OwnCapabilities.css';
 
 const pageSize = 20;
@@ -60,7 +59,7 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
         />
       </div>
       <CatalogFilterChips label="状态" options={standingFilters} selected={standing} onPick={setStanding} />
-      {notice && <CardNotice key={notice.text} notice={notice} />}
+      {notice && <FollowedNotice {...notice} />}
       {loading && !data && <LoadingSkeleton text="正在读取能力" />}
       {error && (
         <PageState
@@ -94,12 +93,6 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
     </>
   );
 }
-
-const CardNotice = ({ notice }: { readonly notice: NonNullable<CardDeskState['notice']> }) => (
-  <div ref={useFocusOnceShown<HTMLDivElement>()} tabIndex={-1}>
-    <Notice {...notice} />
-  </div>
-);
 
 interface NothingToShowProps {
   readonly isSearching: boolean;

@@ -8,10 +8,10 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
+import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
-import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 import type { TodoAction, TodoItem, TodoScope } from './todoApi.ts';
 import { createTodoDesk, todosPerPage } from './todoDesk.ts';
 
@@ -56,7 +56,7 @@ export function TodoList() {
           {translate('重试')}
         </button>
       </Notice>
-      {notice && <Outcome text={translate(notice)} />}
+      <FollowedNotice tone="success" text={translate(notice)} />
       {!data && isReading && <LoadingSkeleton variant="rows" text="正在读取待办…" />}
       {data?.list.length === 0 && (
         <div className="tv-empty">
@@ -97,13 +97,6 @@ export function TodoList() {
     </>
   );
 }
-
-/** Takes the focus, as the button that was pressed is gone with its row. */
-const Outcome = ({ text }: { readonly text: string }) => (
-  <div ref={useFocusOnceShown<HTMLDivElement>()} tabIndex={-1}>
-    <Notice tone="success" text={text} />
-  </div>
-);
 
 interface TodoRowProps {
   readonly item: TodoItem;
