@@ -19,8 +19,8 @@ export interface Attachment {
 
 const largestFile = 50 * 1024 * 1024;
 const scanTime = 4_000;
-/** What stands there is for every visitor of a page: a portrait, or what shows earlier work. */
-const openDirectories = ['avatar', 'capability'];
+/** What stands there is for every visitor of a page: a portrait, what shows earlier work, the pictures of a post. */
+const openDirectories = ['avatar', 'capability', 'community'];
 /** Every virus scanner finds this harmless text. */
 const testVirus = 'EICAR-STANDARD-ANTIVIRUS-TEST-FILE';
 
@@ -76,10 +76,11 @@ export function files({ newId, clock, publish }: Core) {
       clock.after(scanTime, () => setScan(attachment.id, scanned));
       if (!openDirectories.includes(body.text('directory', ''))) return receipt(attachment);
       open.add(attachment);
-      return { ...receipt(attachment), url: `/app-api/vizid/app/file/open/${attachment.id}` };
+      return { ...receipt(attachment), url: `/app-api/vizid/app/file/open/${attachment.id}/${encodeURIComponent(attachment.name)}` };
     },
 
-    'GET file/open/:id': anyone(({ path }) => {
+    // The name only tells pages what kind of file it is.
+    'GET file/open/:id/:name': anyone(({ path }) => {
       const attachment = attachments.get(path.id('id'));
       if (!attachment || !open.has(attachment) || attachment.scanStatus === 'infected') return refuse(404, '文件不存在或已被清理', 404);
       return fileAnswer(attachment.bytes, attachment.mimeType);

@@ -6,11 +6,11 @@ import type { User } from '#local-service/core/users.ts';
 import { account } from '#local-service/families/account/account.ts';
 import { capabilities } from '#local-service/families/capabilities/capabilities.ts';
 import { im } from '#local-service/families/im/im.ts';
-import { reviewRow, reviews } from '#local-service/families/reviews.ts';
+import { reviews } from '#local-service/families/reviews.ts';
 import { placeOf } from '#local-service/families/tasks/records.ts';
 import { tasks } from '#local-service/families/tasks/tasks.ts';
 import { seedCommunity } from './demo.ts';
-import { blankPost, type Comment, type Post, type PostForm, type Report, reportReasons, versionText } from './records.ts';
+import { blankPost, type Comment, type Post, type PostForm, postReviewRow, type Report, reportReasons, versionText } from './records.ts';
 
 const longestComment = 1_000;
 
@@ -131,7 +131,7 @@ export function community(core: Core) {
       likeCount: likedBy.size,
       commentCount: publicCommentsOf(post).length,
       rejectReason: author === user && status === 'rejected' ? review?.reason : undefined,
-      reviewHistory: author === user ? desk.historyOf('post', id).map(reviewRow) : undefined,
+      reviewHistory: author === user ? desk.historyOf('post', id).map(postReviewRow) : undefined,
       createdAt: timeText(createdAt),
       updatedAt: timeText(changedAt),
     };

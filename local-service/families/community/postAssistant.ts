@@ -13,6 +13,24 @@ export function polished({ content }: PostForm): string {
 
 export const titleFor = ({ content }: PostForm): string => `【${(/^[^，。！？\n]{2,18}/.exec(content.trim())?.[0] ?? '分享').trim()}】`;
 
+const words: readonly (readonly [
+  begin: string,
+  field: 'postType' | 'visibility' | 'content',
+  values?: Readonly<Record<string, string>>,
+])[] = [
+  ['帖子类型改为：', 'postType', { 文字: 'text', 图片: 'photo', 视频: 'video', 任务: 'project', 能力: 'capability', 混合内容: 'mixed' }],
+  ['可见范围改为：', 'visibility', { 公开: 'public', 好友可见: 'friends', 协作者可见: 'collaborators' }],
+  ['正文改为：', 'content'],
+];
+
+/** The post after a change that its author has asked for in so many words. */
+export function changedAsTold(form: PostForm, text: string): PostForm | undefined {
+  const [begin = '', field, values] = words.find(([start]) => text.startsWith(start)) ?? [];
+  const told = text.slice(begin.length).trim();
+  const value = values ? values[told] : told;
+  return field && value ? { ...form, [field]: value } : undefined;
+}
+
 const outsideContact = /微信号|加微信|vx|QQ|1\d{10}/i;
 
 export function readinessOf({ content, mediaUrls }: PostForm) {

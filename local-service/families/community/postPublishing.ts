@@ -4,12 +4,12 @@ import type { Fields } from '#local-service/core/fields.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
 import { perUser, type User } from '#local-service/core/users.ts';
 import { capabilities } from '#local-service/families/capabilities/capabilities.ts';
-import { reviewRow, reviews } from '#local-service/families/reviews.ts';
+import { reviews } from '#local-service/families/reviews.ts';
 import { placeOf } from '#local-service/families/tasks/records.ts';
 import { tasks } from '#local-service/families/tasks/tasks.ts';
 import { community } from './community.ts';
-import { chipsFor, polished, readinessOf, titleFor } from './postAssistant.ts';
-import { blankPost, type Post, type PostForm, versionText } from './records.ts';
+import { changedAsTold, chipsFor, polished, readinessOf, titleFor } from './postAssistant.ts';
+import { blankPost, type Post, type PostForm, postReviewRow, versionText } from './records.ts';
 
 /** The talk in which somebody writes a post. Each user has one that is active. */
 interface PostTalk {
@@ -126,7 +126,7 @@ export function postPublishing({ clock, newId, publish, family }: Core) {
       currentStage: stageOf(talk),
       abandoned: isAbandoned ? 1 : 0,
       messages,
-      latestReview: review && { ...reviewRow(review), reviewStatus: review.state },
+      latestReview: review && postReviewRow(review),
       analysis: messages.length > 0 ? { readiness: readinessOf(form), dynamicChips: chipsFor(form) } : undefined,
     };
   }
@@ -142,9 +142,11 @@ export function postPublishing({ clock, newId, publish, family }: Core) {
   }
 
   function answer(talk: PostTalk, { content, action, patch }: Turn) {
-    raise(talk, { form: patch });
+    const told = changedAsTold(patch, content);
+    raise(talk, { form: told ?? patch });
     say(talk, { role: 'user', messageType: 'manual', content });
-    if (!patch.content.trim()) suggest(talk, polished({ ...patch, content }));
+    if (told) say(talk, { role: 'assistant', messageType: 'answer', content: '已按你的要求修改，请核对右侧草稿。' });
+    else if (!patch.content.trim()) suggest(talk, polished({ ...patch, content }));
     else suggest(talk, action === 'title' ? `${titleFor(patch)}\n\n${patch.content}` : polished(patch));
   }
 

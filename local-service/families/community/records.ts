@@ -1,4 +1,5 @@
 import type { User } from '#local-service/core/users.ts';
+import { type Review, reviewRow } from '#local-service/families/reviews.ts';
 
 /** What somebody writes for all to read, once it is reviewed. */
 export interface Post {
@@ -67,3 +68,9 @@ export const reportReasons: Readonly<Record<string, string>> = {
 };
 
 export const versionText = '帖子版本已变化';
+
+/** A review as the author of a post reads it. */
+export const postReviewRow = (review: Review) => ({
+  ...reviewRow(review),
+  reviewStatus: review.state === 'resubmitted' ? 'pending' : review.state,
+});
