@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { PublishEntryPrompt } from '#web/features/ai-publish/PublishEntryPrompt.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useIsLate } from '#web/shared/async/useIsLate.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
@@ -90,15 +91,6 @@ export function CapabilityResumeDialog({ onClose }: { readonly onClose: () => vo
       )}
     </PublishEntryPrompt>
   );
-}
-
-function useIsLate(afterMs: number): boolean {
-  const [isLate, setLate] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setLate(true), afterMs);
-    return () => clearTimeout(timer);
-  }, [afterMs]);
-  return isLate;
 }
 
 /** Whoever has closed the dialog or gone elsewhere is not called back. */

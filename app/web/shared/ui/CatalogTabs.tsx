@@ -15,6 +15,7 @@ interface CatalogTabsProps {
   readonly counts?: Readonly<Record<string, number>>;
   /** `tv-segments` suits the views of a part of the page. */
   readonly className?: string;
+  readonly disabled?: boolean;
 }
 
 export function CatalogTabs({
@@ -26,6 +27,7 @@ export function CatalogTabs({
   panel,
   counts = {},
   className = 'tv-tabs',
+  disabled = false,
 }: CatalogTabsProps) {
   const translate = useTranslate();
   return (
@@ -40,6 +42,7 @@ export function CatalogTabs({
           aria-selected={item === value}
           aria-controls={item === value ? panel : undefined}
           tabIndex={item === value ? 0 : -1}
+          disabled={disabled}
           data-track={typeof track === 'string' ? track : track[position]}
           onClick={() => onChange(item)}
           onKeyDown={(event) => chooseTabByKey(event, items, onChange)}

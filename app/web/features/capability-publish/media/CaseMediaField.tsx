@@ -2,8 +2,9 @@ import { ArrowDown, ArrowUp, FileText, FileVideo, type LucideIcon, X } from 'luc
 import { useRef } from 'react';
 import { useObjectUrl } from '#web/shared/files/attachmentFetch.ts';
 import { shownFileName } from '#web/shared/files/attachments.ts';
+import { mediaAddress } from '#web/shared/files/mediaAddress.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { type CaseMediaItem, caseMediaAccept, fileSizeLabel, maxCaseMedia, mediaAddress } from './caseMedia.ts';
+import { type CaseMediaItem, caseMediaAccept, fileSizeLabel, maxCaseMedia } from './caseMedia.ts';
 import './CaseMediaField.css';
 
 interface CaseMediaFieldProps {

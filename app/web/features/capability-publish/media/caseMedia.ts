@@ -1,5 +1,4 @@
 import { asRecord, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
-import { serviceAddress } from '#web/shared/api/directRequest.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 
 /** Something that shows earlier work. A picked file stays on this computer until the card is saved. */
@@ -132,12 +131,6 @@ export function admitCaseMediaFiles(current: readonly CaseMediaItem[], files: re
     items.push({ key: newMediaId(), type: mediaKindOf('', ext), url: '', name: name || unnamed, size, ext, file });
   }
   return { items, rejected };
-}
-
-/** Where a material can be looked at. Whatever is neither a web address nor a path of the service leads nowhere. */
-export function mediaAddress(url: string): string {
-  if (/^https?:\/\//i.test(url)) return url;
-  return /^\/(?!\/)/.test(url) ? serviceAddress(url) : '';
 }
 
 const uploadCapabilityMedia = (file: File, signal: AbortSignal): Promise<Row> => {
