@@ -11,6 +11,8 @@ export interface PublishField {
   readonly label: string;
   /** Empty while it is open. */
   readonly value: string;
+  /** All of a longer text, of which the value shows the beginning. */
+  readonly wholeText?: string;
   readonly placeholder?: string;
   readonly readOnly?: boolean;
 }
@@ -84,10 +86,10 @@ function SettledFields({ fields, onQuickEdit }: { readonly fields: readonly Publ
   return (
     <dl className="tv-facts">
       {fields.map((field) => {
-        const { key, label, value, readOnly = false } = field;
+        const { key, label, value, wholeText, readOnly = false } = field;
         const isEditing = editing === key && onQuickEdit !== undefined;
         return (
-          <div key={key}>
+          <div key={key} className={wholeText === undefined ? undefined : 'is-wide'}>
             <dt>
               {translate(label)}
               {onQuickEdit && !readOnly && !isEditing && (
@@ -120,9 +122,10 @@ interface FieldEditorProps {
   readonly onClose: () => void;
 }
 
-function FieldEditor({ field: { label, value, placeholder }, onSave, onClose }: FieldEditorProps) {
+function FieldEditor({ field: { label, value, wholeText, placeholder }, onSave, onClose }: FieldEditorProps) {
   const translate = useTranslate();
-  const [text, setText] = useState(value.replace(/^¥/, ''));
+  const [text, setText] = useState(wholeText ?? value.replace(/^¥/, ''));
+  const Field = wholeText === undefined ? 'input' : 'textarea';
   const save = () => {
     if (!text.trim()) return;
     onSave(text.trim());
@@ -130,8 +133,8 @@ function FieldEditor({ field: { label, value, placeholder }, onSave, onClose }: 
   };
   return (
     <dd>
-      <input
-        // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was pressed.
+      <Field
+        // It takes the place of the button that was pressed.
         autoFocus
         className="tv-input"
         aria-label={`${translate('修改')}${translate(label)}`}
@@ -143,7 +146,8 @@ function FieldEditor({ field: { label, value, placeholder }, onSave, onClose }: 
           // While a text is composed, both keys belong to the input method.
           if (event.nativeEvent.isComposing) return;
           if (event.key === 'Escape') onClose();
-          if (event.key !== 'Enter') return;
+          // In a longer text it begins a line.
+          if (event.key !== 'Enter' || wholeText !== undefined) return;
           event.preventDefault();
           save();
         }}

@@ -48,7 +48,7 @@ export function AssistantComposer(props: AssistantComposerProps) {
         {children}
         <span className="tv-hint">{translate('Enter 发送 · Shift + Enter 换行')}</span>
         <span className="tv-count">
-          {value.length} / {longest}
+          {value.length.toLocaleString('en-US')} / {longest.toLocaleString('en-US')}
         </span>
         {onStop ? (
           <button className="tv-button" type="button" data-track={tracks.stop} onClick={onStop}>

@@ -1,4 +1,4 @@
-import { ListChecks, X } from 'lucide-react';
+import { ListChecks, SquarePen, X } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useDetailsOpen } from '#web/shared/ui/useDetailsOpen.ts';
@@ -15,6 +15,8 @@ interface AssistantWorkspaceProps {
   /** What the talk has settled: panels, the first of which holds the button that closes them. */
   readonly details: (closeButton: ReactNode) => ReactNode;
   readonly detailsName?: string;
+  /** Beside the talk one writes the thing itself, which takes more room. */
+  readonly isDraftBeside?: boolean;
   /** Changes when something new is said: then the talk moves to its end. */
   readonly newest: string;
   /** Begins the names of its controls in the analytics. */
@@ -33,8 +35,9 @@ const nearEnd = 80;
 
 /** The page on which one publishes by talking: the talk over its composer, and beside it what has come of it. */
 export function AssistantWorkspace(props: AssistantWorkspaceProps) {
-  const { label, tabs, notes, composer, details, detailsName = '已收集信息', newest, track, children } = props;
+  const { label, tabs, notes, composer, details, detailsName = '已收集信息', isDraftBeside = false, newest, track, children } = props;
   const translate = useTranslate();
+  const DetailsIcon = isDraftBeside ? SquarePen : ListChecks;
   const [isOpen, setOpen, close] = useDetailsOpen(detailsId);
   const talk = useTalkAtEnd(newest);
 
@@ -62,7 +65,7 @@ export function AssistantWorkspace(props: AssistantWorkspaceProps) {
             data-track={`${track}.setDetailsOpen`}
             onClick={() => setOpen(!isOpen)}
           >
-            <ListChecks className="tv-icon" aria-hidden />
+            <DetailsIcon className="tv-icon" aria-hidden />
             <span>{translate(detailsName)}</span>
           </button>
         </header>
@@ -77,7 +80,7 @@ export function AssistantWorkspace(props: AssistantWorkspaceProps) {
         </div>
         {composer({ isOpen, setOpen })}
       </section>
-      <aside className="tv-details" id={detailsId} aria-label={translate(detailsName)}>
+      <aside className={`tv-details ${isDraftBeside ? 'is-draft' : ''}`} id={detailsId} aria-label={translate(detailsName)}>
         {details(closeButton)}
       </aside>
     </div>

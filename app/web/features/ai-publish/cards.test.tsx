@@ -147,7 +147,7 @@ test('what the service says beside an answer is read with care', () => {
     false,
   ]);
   expect(toDynamicChips([{ label: '一周内', value: '截止时间：一周内', immediate: 'true' }, { label: '空' }])).toEqual([
-    { id: '一周内', label: '一周内', value: '截止时间：一周内', immediate: true },
+    { id: '一周内', label: '一周内', value: '截止时间：一周内', immediate: true, kind: '' },
   ]);
 });
 

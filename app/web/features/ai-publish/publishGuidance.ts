@@ -8,7 +8,14 @@ export type RiskLevel = 'green' | 'yellow' | 'red';
 export type PublishReadiness = Readonly<ReturnType<typeof readinessOf>>;
 
 /** An answer that can be picked. An immediate one is sent at once; any other is put before the user, who goes on writing. */
-export type DynamicChip = Readonly<ReturnType<typeof toDynamicChip>>;
+export interface DynamicChip {
+  readonly id: string;
+  readonly label: string;
+  readonly value: string;
+  readonly immediate: boolean;
+  /** What it is for, where the service says so. */
+  readonly kind?: string;
+}
 
 export function toPublishReadiness(value: unknown): PublishReadiness | undefined {
   const row = asRecord(value);
@@ -43,11 +50,12 @@ export const toDynamicChips = (value: unknown): readonly DynamicChip[] =>
     .map(toDynamicChip)
     .filter(({ label, value: words }) => label && words);
 
-const toDynamicChip = (row: Row) => ({
+const toDynamicChip = (row: Row): DynamicChip => ({
   id: pickText(row, 'id', 'label'),
   label: pickText(row, 'label'),
   value: pickText(row, 'value'),
   immediate: pickFlag(row, 'immediate') === true,
+  kind: pickText(row, 'kind'),
 });
 
 export const textsIn = (row: Row, name: string): readonly string[] =>
