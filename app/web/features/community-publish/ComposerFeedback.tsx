@@ -1,0 +1,70 @@
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { isChoiceOpen, isLeftBehind } from './composerState.ts';
+import type { ComposerTools } from './composerTools.ts';
+import { track } from './labels.ts';
+import { isInReview } from './publishSession.ts';
+import { questions } from './questions.ts';
+
+/** What is being done and what became of it, with the way on where nobody can write before something is settled. */
+export function ComposerFeedback({ desk, ask }: Pick<ComposerTools, 'desk' | 'ask'>) {
+  const translate = useTranslate();
+  const state = useController(desk);
+  const { busy, turn, notice, error, phase, session } = state;
+  const disabled = busy !== '';
+  return (
+    <>
+      {busy && !turn && (
+        <p className="tv-hint" role="status">
+          <span className="tv-spinner" aria-hidden /> {translate(busy)}
+        </p>
+      )}
+      <Notice tone="info" text={translate(notice)} />
+      {phase !== 'conflict' && isLeftBehind(state) && (
+        <Notice
+          tone="warning"
+          text={translate(
+            isInReview(session)
+              ? '这篇帖子已在别处提交审核。本机未保存的修改仍保留，撤回审核后可以继续编辑。'
+              : '这篇帖子已不能修改。本机未保存的修改仍保留，重新发起会带到新帖子。',
+          )}
+        />
+      )}
+      <Notice
+        tone={phase === 'conflict' ? 'warning' : 'error'}
+        {...(phase === 'conflict' && { title: translate('服务端草稿已更新') })}
+        text={translate(error)}
+      >
+        <div className="tv-buttons">
+          {isChoiceOpen(state) ? (
+            <>
+              <button
+                className="tv-button is-small"
+                type="button"
+                disabled={disabled}
+                data-track={`${track}.setConfirm`}
+                onClick={() => ask(questions.keepLocal)}
+              >
+                {translate('保留本机修改')}
+              </button>
+              <button
+                className="tv-button is-small"
+                type="button"
+                disabled={disabled}
+                data-track={`${track}.setConfirm.2`}
+                onClick={() => ask(questions.takeServer)}
+              >
+                {translate('使用服务端草稿')}
+              </button>
+            </>
+          ) : (
+            <button className="tv-button is-small" type="button" disabled={disabled} data-track={`${track}.button.6`} onClick={desk.reload}>
+              {translate('重新读取')}
+            </button>
+          )}
+        </div>
+      </Notice>
+    </>
+  );
+}

@@ -1,0 +1,84 @@
+import { useEffect, useRef } from 'react';
+import { isBlocked } from '#web/features/ai-publish/publishGuidance.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ComposerFeedback } from './ComposerFeedback.tsx';
+import { canRestart, isOpen, readinessIn } from './composerState.ts';
+import type { ComposerTools } from './composerTools.ts';
+import { labelIn, postStatusLabels, track } from './labels.ts';
+import { isCommunityPostLocked, isInReview } from './publishSession.ts';
+import { questions, restartQuestion } from './questions.ts';
+import './composer.css';
+
+interface ComposerFootProps extends Pick<ComposerTools, 'desk' | 'ask'> {
+  /** There the last step is spoken of. Here it is only where the draft covers the talk. */
+  readonly isBesideTalk?: boolean;
+}
+
+/** Saves the post and hands it to the reviewers. */
+export function ComposerFoot({ desk, ask, isBesideTalk = false }: ComposerFootProps) {
+  const translate = useTranslate();
+  const state = useController(desk);
+  const { session, phase, busy, error } = state;
+  const foot = useRef<HTMLElement>(null);
+  // In a narrow window it stands at the end.
+  useEffect(() => {
+    if (error && !isBesideTalk) foot.current?.scrollIntoView({ block: 'nearest' });
+  }, [error, isBesideTalk]);
+  const isRed = isBlocked(readinessIn(state));
+  const isWaiting = isInReview(session);
+  const isLocked = isCommunityPostLocked(session);
+  return (
+    <footer ref={foot} className="tv-actionbar">
+      <div className={`tv-stack ${isLocked ? 'post-standing' : ''}`}>
+        <div className={`tv-stack post-news ${isBesideTalk ? 'is-beside-talk' : ''}`}>
+          <ComposerFeedback desk={desk} ask={ask} />
+        </div>
+        <small className={isRed && !isLocked ? 'tv-error' : 'tv-muted'}>{translate(statusText())}</small>
+      </div>
+      {(!isBesideTalk || (isLocked && !isWaiting)) && (
+        <button
+          className="tv-button is-quiet"
+          type="button"
+          disabled={!canRestart(state)}
+          data-track={`${track}.restart.2`}
+          onClick={() => ask(restartQuestion(state))}
+        >
+          {translate('重新发起发布')}
+        </button>
+      )}
+      {isWaiting ? (
+        <button
+          className="tv-button"
+          type="button"
+          disabled={phase !== 'ready' || busy !== ''}
+          data-track={`${track}.setConfirm.3`}
+          onClick={() => ask(questions.withdraw)}
+        >
+          {translate('撤回审核')}
+        </button>
+      ) : (
+        <>
+          <button className="tv-button" type="button" disabled={!isOpen(state)} data-track={`${track}.button.11`} onClick={desk.save}>
+            {translate('保存草稿')}
+          </button>
+          <button
+            className="tv-button is-primary"
+            type="button"
+            disabled={!isOpen(state) || isRed}
+            data-track={`${track}.setConfirm.4`}
+            onClick={() => ask(questions.submit)}
+          >
+            {translate('提交审核')}
+          </button>
+        </>
+      )}
+    </footer>
+  );
+
+  function statusText(): string {
+    if (isWaiting) return '等待人工审核，撤回后可重新发起。';
+    if (isLocked) return session?.isAbandoned ? '帖子暂不可编辑' : labelIn(postStatusLabels, session?.status ?? '');
+    return isRed ? '存在审核红灯阻塞项（如站外联系方式或违规承诺），请先调整后再提交审核。' : '保存草稿后可继续编辑；提交后等待人工审核。';
+  }
+}

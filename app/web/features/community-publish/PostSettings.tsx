@@ -1,0 +1,142 @@
+import { useId } from 'react';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import type { ReferenceKind } from './communityPublishApi.ts';
+import { isOpen, shownPost } from './composerState.ts';
+import { labelIn, reviewStatusLabels, track } from './labels.ts';
+import { visibilities } from './postForm.ts';
+import type { CommunityPublishController } from './publishController.ts';
+import type { PostReview } from './publishSession.ts';
+
+interface PostSettingsProps {
+  readonly desk: CommunityPublishController;
+  readonly onPick: (kind: ReferenceKind) => void;
+}
+
+/** What a post is about, who may see it, and what the reviewers have said so far. */
+export function PostSettings({ desk, onPick }: PostSettingsProps) {
+  const translate = useTranslate();
+  const { session } = useController(desk);
+  return (
+    <>
+      <section className="tv-panel" aria-label={translate('关联内容')}>
+        <header className="tv-panel-head">
+          <h3>{translate('关联内容')}</h3>
+          <p>{translate('（选填）')}</p>
+        </header>
+        <div className="tv-rows">
+          <Reference desk={desk} kind="task" name="任务" onPick={onPick} />
+          <Reference desk={desk} kind="capability" name="能力卡" onPick={onPick} />
+        </div>
+      </section>
+      <Visibility desk={desk} />
+      {session && session.reviews.length > 0 && (
+        <section className="tv-panel" aria-label={translate('审核记录')}>
+          <header className="tv-panel-head">
+            <h3>{translate('审核记录')}</h3>
+          </header>
+          <ReviewList reviews={session.reviews} />
+        </section>
+      )}
+    </>
+  );
+}
+
+interface ReferenceProps extends PostSettingsProps {
+  readonly kind: ReferenceKind;
+  readonly name: string;
+}
+
+function Reference({ desk, kind, name, onPick }: ReferenceProps) {
+  const translate = useTranslate();
+  const state = useController(desk);
+  const { refProjectId, refCapabilityId, refTitles } = shownPost(state);
+  const isLinked = (kind === 'task' ? refProjectId : refCapabilityId) !== '';
+  const disabled = !isOpen(state);
+  const act = isLinked ? '更换' : '选择';
+  return (
+    <div className="tv-row">
+      <div className="tv-row-main">
+        <strong>{(isLinked && refTitles[kind]) || translate(`${isLinked ? '已关联' : '选择'}${name}`)}</strong>
+        <small>{translate(name)}</small>
+      </div>
+      <div className="tv-row-end">
+        <button
+          className="tv-button is-link is-small"
+          type="button"
+          aria-label={translate(`${act}${name}`)}
+          disabled={disabled}
+          data-track={`${track}.openPicker`}
+          onClick={() => onPick(kind)}
+        >
+          {translate(act)}
+        </button>
+        {isLinked && (
+          <button
+            className="tv-button is-quiet is-small"
+            type="button"
+            aria-label={translate(`取消关联${name}`)}
+            disabled={disabled}
+            data-track={`${track}.button`}
+            onClick={() => desk.setReference(kind)}
+          >
+            {translate('移除')}
+          </button>
+        )}
+      </div>
+    </div>
+  );
+}
+
+function Visibility({ desk }: Pick<PostSettingsProps, 'desk'>) {
+  const translate = useTranslate();
+  const state = useController(desk);
+  const { visibility } = shownPost(state);
+  const group = useId();
+  return (
+    <section className="tv-panel" aria-label={translate('可见范围')}>
+      <header className="tv-panel-head">
+        <h3>{translate('可见范围')}</h3>
+      </header>
+      <div className="tv-field" role="radiogroup" aria-label={translate('可见范围')}>
+        {visibilities.map(({ value, label, hint }) => (
+          <label key={value} className="tv-check">
+            <input
+              type="radio"
+              name={group}
+              checked={visibility === value}
+              disabled={!isOpen(state)}
+              data-track={`${track}.input`}
+              onChange={() => desk.edit({ visibility: value })}
+            />
+            <span>
+              {translate(label)}
+              <small>{translate(hint)}</small>
+            </span>
+          </label>
+        ))}
+      </div>
+      <p className="tv-hint">{translate('提交后进入人工审核，通过后按所选范围展示。')}</p>
+    </section>
+  );
+}
+
+const reviewTones = new Map([
+  ['approved', 'is-success'],
+  ['rejected', 'is-error'],
+  ['pending', 'is-info'],
+]);
+
+export function ReviewList({ reviews }: { readonly reviews: readonly PostReview[] }) {
+  const translate = useTranslate();
+  return (
+    <ol className="tv-timeline">
+      {reviews.map(({ status, reason, time }) => (
+        <li key={`${time} ${status}`} className={reviewTones.get(status)}>
+          {translate(labelIn(reviewStatusLabels, status) || '审核记录')}
+          <small>{[time, reason].filter(Boolean).join(' · ')}</small>
+        </li>
+      ))}
+    </ol>
+  );
+}

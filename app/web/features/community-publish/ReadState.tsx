@@ -1,0 +1,18 @@
+import type { LatestRead } from '#web/shared/async/latestRequest.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { track } from './labels.ts';
+
+/** Says in a dialog that its content is on its way, or why it did not come. */
+export function ReadState({ of: { loading, error, reload } }: { readonly of: LatestRead<unknown> }) {
+  const translate = useTranslate();
+  if (loading) return <LoadingSkeleton variant="rows" count={3} text="正在读取…" />;
+  return (
+    <Notice tone="error" text={translate(error)}>
+      <button className="tv-button is-small" type="button" data-track={`${track}.openPicker.3`} onClick={reload}>
+        {translate('重试')}
+      </button>
+    </Notice>
+  );
+}
