@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { formatBeijingTime, formatConversationTime, formatMessageTime, parseServiceTime } from './serviceTime.ts';
+import { formatBeijingTime, formatConversationTime, formatMessageTime, parseServiceTime, zhTime } from './serviceTime.ts';
 
 const nineInBeijing = Date.UTC(2024, 4, 1, 1, 0);
 
@@ -30,4 +30,11 @@ test('a time of today is an hour, another one a date, and what is no time stays 
   expect([early, yesterday, '刚刚', ''].map(formatConversationTime)).toEqual(['00:05', '04/30', '刚刚', '']);
   expect([early, yesterday, '刚刚', ''].map(formatMessageTime)).toEqual(['05/01 00:05', '04/30 23:59', '刚刚', '']);
   vi.useRealTimers();
+});
+
+test("a bill shows local time where the zone is known, and says so where the time is the service's own", () => {
+  const local = (text: string) => new Date(text).toLocaleString('zh-CN', { hourCycle: 'h23' });
+  expect(zhTime('2025-09-01T10:20:00')).toBe('2025-09-01 10:20:00（服务端时间）');
+  for (const text of ['2025-09-01T10:20:00Z', '2025-09-01 10:20:00+0800', '2025-09-01']) expect(zhTime(text)).toBe(local(text));
+  expect([zhTime('待定'), zhTime('')]).toEqual(['待定', '—']);
 });

@@ -19,6 +19,14 @@ export function formatBeijingTime(time: Date): string {
 /** A time of the service to the minute, as it stands. */
 export const minuteText = (time: string): string => time.replace('T', ' ').slice(0, 16);
 
+/** For accounts and bills, where the second counts: a time without a zone stays the service's own and says so. "—" when there is none. */
+export function zhTime(text: string): string {
+  if (!text) return '—';
+  if (/^\d{4}-\d\d-\d\d[T ]/.test(text) && !/(Z|[+-]\d\d:?\d\d)$/.test(text)) return `${text.replace('T', ' ')}（服务端时间）`;
+  const time = Date.parse(text);
+  return Number.isNaN(time) ? text : new Date(time).toLocaleString('zh-CN', { hourCycle: 'h23' });
+}
+
 const day = { month: '2-digit', day: '2-digit' } as const;
 const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
 const dayForm = new Intl.DateTimeFormat('zh-CN', day);

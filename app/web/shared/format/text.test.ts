@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { clampText, firstText, moneyText, textOr, yuanText } from './text.ts';
+import { clampText, firstText, moneyText, pointsText, textOr, yuanText } from './text.ts';
 
 test.each([
   [0, '0'],
@@ -49,4 +49,5 @@ test.each([
 test('accounts show both decimals, and a dash for what is no amount', () => {
   expect([yuanText('1234.5'), yuanText(0, { blank: true })]).toEqual(['¥1234.50', '¥ 0.00']);
   expect([null, undefined, ' ', '待定'].map((value) => yuanText(value))).toEqual(['—', '—', '—', '—']);
+  expect([12_345.678, 0, null].map(pointsText)).toEqual(['12,345.68', '0', '—']);
 });

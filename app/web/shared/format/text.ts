@@ -30,7 +30,7 @@ export function moneyText(value: unknown, fallback = '金额待定'): string {
   const text = textOr(value);
   if (!text) return fallback;
   const amount = Number(text);
-  return Number.isFinite(amount) ? `¥${yuan.format(amount)}` : text;
+  return Number.isFinite(amount) ? `¥${grouped.format(amount)}` : text;
 }
 
 /** A price on the market, which its publisher may not have set yet. */
@@ -43,6 +43,13 @@ export function yuanText(value: unknown, { blank = false } = {}): string {
   return text && Number.isFinite(amount) ? `¥${blank ? ' ' : ''}${amount.toFixed(2)}` : '—';
 }
 
-const yuan = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 });
+/** An amount of points; "—" when there is none. */
+export function pointsText(value: unknown): string {
+  const text = textOr(value);
+  const amount = Number(text);
+  return text && Number.isFinite(amount) ? grouped.format(amount) : '—';
+}
+
+const grouped = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 });
 /** What a cut through the middle of an emoji or a rare character leaves at the end. */
 export const halfCharacter = /[\uD800-\uDBFF]$/;
