@@ -1,0 +1,72 @@
+import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { pathPart } from '#web/shared/api/apiPath.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { httpClient } from '#web/shared/api/httpClient.ts';
+import {
+  caseIdIn,
+  type FdeProjectDraft,
+  fdeRows,
+  toCaseRow,
+  toFdeCase,
+  toFdeHome,
+  toLearningItem,
+  toOpenNeed,
+  toPointsPreview,
+  toQueueEntry,
+  toReception,
+} from './fdeRecords.ts';
+
+export const fdeApiBase = '/app-api/vizid/app/fde';
+const agentRuns = '/app-api/vizid/app/aiagent/private-run';
+const receptionOf = (conversationId: BusinessId) => `/reception/conversations/${pathPart(conversationId)}`;
+
+const read = (path: string, options: Parameters<typeof httpClient.get>[1] = {}) => httpClient.get(`${fdeApiBase}${path}`, options);
+/** Each write takes effect once for the `requestId` in its body. */
+const write = (path: string, body: object) => httpClient.post(`${fdeApiBase}${path}`, body);
+
+/** The cloud FDE: people who take a need on in a talk, price it in points, and carry it through until it is of use. */
+export const fdeApi = {
+  read,
+  write,
+  getHome: (signal?: AbortSignal) => read('/home', { signal }).then(toFdeHome),
+  getCase: (id: BusinessId, signal?: AbortSignal) => read(`/cases/${pathPart(id)}`, { signal }).then(toFdeCase),
+  getOpenNeeds: (signal?: AbortSignal) =>
+    read('/cases', { params: { scope: 'available' }, signal }).then((answer) => fdeRows(answer, toOpenNeed)),
+  getLearning: (signal?: AbortSignal) => read('/learning', { signal }).then((answer) => fdeRows(answer, toLearningItem)),
+  previewPoints: (amount: string, redeem: boolean, signal?: AbortSignal) =>
+    read('/points/preview', { params: { amount, redeem }, signal }).then(toPointsPreview),
+
+  getReceptionQueue: (signal?: AbortSignal) => read('/reception/queue', { signal }).then((answer) => fdeRows(answer, toQueueEntry)),
+  getReception: (conversationId: BusinessId, signal?: AbortSignal) => read(receptionOf(conversationId), { signal }).then(toReception),
+  /** What was done in a conversation that has no reception any more. */
+  getPastCase: (conversationId: BusinessId, signal?: AbortSignal) =>
+    read(`/conversations/${pathPart(conversationId)}`, { signal })
+      .then(recordOrEmpty)
+      .then(toCaseRow),
+  claimReception: (conversationId: BusinessId, expectedVersion: number, requestId: string) =>
+    write(`${receptionOf(conversationId)}/claim`, { requestId, expectedVersion }).then(conversationIn),
+  /** Makes a private project of what the customer wrote. Gives the id of its case. */
+  organise: (
+    conversationId: BusinessId,
+    body: FdeProjectDraft & { readonly expectedVersion: number; readonly sourceMessageIds: readonly BusinessId[] },
+    requestId: string,
+  ) => write(`${receptionOf(conversationId)}/projects`, { ...body, requestId }).then((answer) => caseIdIn(answer, 'caseId')),
+
+  /** What an agent of the provider's has done with an instruction. */
+  getRun: (id: BusinessId, signal?: AbortSignal) => httpClient.get(`${agentRuns}/${pathPart(id)}`, { signal }).then(toAgentRun),
+};
+
+/** Opens the user's conversation with the cloud FDE, the same one for the same request id. Gives its id. */
+export const openFdeReception = (requestId: string): Promise<string> => write('/reception/open', { requestId }).then(conversationIn);
+
+/** Opens the conversation in which a case is worked on. Gives its id. */
+export const openFdeCaseWorkbench = (caseId: BusinessId, requestId: string): Promise<string> =>
+  write(`/cases/${pathPart(caseId)}/workbench`, { requestId }).then(conversationIn);
+
+const conversationIn = (answer: unknown) => pickText(recordOrEmpty(answer), 'conversationId');
+
+export type FdeAgentRun = ReturnType<typeof toAgentRun>;
+export function toAgentRun(answer: unknown) {
+  const row = recordOrEmpty(answer);
+  return { id: pickText(row, 'id'), status: pickText(row, 'status'), reply: pickText(row, 'reply') };
+}
