@@ -18,6 +18,7 @@ import {
   type FdeCase,
   type Handoff,
   isEnded,
+  ledgerKindOf,
   pendingRefundOf,
   providerPart,
   type Quote,
@@ -210,10 +211,10 @@ export function fde({ users, clock, newId, family }: Core) {
         refunded_points: Number(purchase.refunded),
         refundable_points: Number(purse.refundableOf(purchase)),
       })),
-      ledger: ledger.entriesAbout(['points', 'fde_case'], userId).map(({ id, about, cents, from }) => ({
-        ...{ id, kind: from.endsWith(` ${userId}`) ? 'spend' : 'income', biz_ref: about.title },
-        points: Number(from.endsWith(` ${userId}`) ? -cents : cents),
-      })),
+      ledger: ledger.entriesAbout(['points', 'fde_case'], userId).map(({ id, about, cents, from, to }) => {
+        const { kind, change, isCash = false } = ledgerKindOf(from, to);
+        return { id, kind, points: change * Number(cents), cash_amount: isCash ? yuanText(cents) : undefined, biz_ref: about.title };
+      }),
     };
   }
 

@@ -80,3 +80,19 @@ export const refundedOf = ({ refunds }: FdeCase) =>
   refunds.reduce((sum, { state, points }) => (state === 'approved' ? sum + points : sum), 0n);
 export const pendingRefundOf = ({ refunds }: FdeCase) => refunds.find(({ state }) => state === 'pending');
 export const isEnded = ({ state }: FdeCase) => state === 'completed' || state === 'cancelled';
+
+/** What each way that points can go is called, and whether there are more or fewer of them afterwards. */
+const ledgerKinds: Readonly<Record<string, { readonly kind: string; readonly change: 1 | -1; readonly isCash?: boolean }>> = {
+  'available points': { kind: 'purchase', change: 1, isCash: true },
+  'points available': { kind: 'purchase_refund', change: -1, isCash: true },
+  'points pledged': { kind: 'reserve', change: -1 },
+  'pledged points': { kind: 'release', change: 1 },
+  'pledged escrow': { kind: 'charge', change: -1 },
+  'escrow points': { kind: 'service_refund', change: 1 },
+  'escrow earned': { kind: 'service_income', change: 1 },
+  'earned available': { kind: 'redeem', change: -1, isCash: true },
+  'earned points': { kind: 'refund_recovery', change: -1 },
+};
+
+export const ledgerKindOf = (from: string, to: string) =>
+  ledgerKinds[[from, to].map((account) => account.split(' ')[0]).join(' ')] ?? { kind: 'charge', change: -1 };
