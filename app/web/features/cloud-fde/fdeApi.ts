@@ -1,4 +1,4 @@
-import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { isSet, pickNumber, pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
@@ -17,7 +17,7 @@ import {
 } from './fdeRecords.ts';
 
 export const fdeApiBase = '/app-api/vizid/app/fde';
-const agentRuns = '/app-api/vizid/app/aiagent/private-run';
+const agents = '/app-api/vizid/app/aiagent';
 const receptionOf = (conversationId: BusinessId) => `/reception/conversations/${pathPart(conversationId)}`;
 
 const read = (path: string, options: Parameters<typeof httpClient.get>[1] = {}) => httpClient.get(`${fdeApiBase}${path}`, options);
@@ -52,8 +52,13 @@ export const fdeApi = {
     requestId: string,
   ) => write(`${receptionOf(conversationId)}/projects`, { ...body, requestId }).then((answer) => caseIdIn(answer, 'caseId')),
 
-  /** What an agent of the provider's has done with an instruction. */
-  getRun: (id: BusinessId, signal?: AbortSignal) => httpClient.get(`${agentRuns}/${pathPart(id)}`, { signal }).then(toAgentRun),
+  /** The provider's own agents that can be given work. */
+  getAgents: (signal?: AbortSignal) =>
+    httpClient
+      .get(`${agents}/agent/page`, { params: { pageSize: 100 }, signal })
+      .then((answer) => fdeRows(answer, toAgent).filter(({ isEnabled }) => isEnabled)),
+  /** What an agent has done with an instruction. Only its owner sees it. */
+  getRun: (id: string, signal?: AbortSignal) => httpClient.get(`${agents}/private-run/${pathPart(id)}`, { signal }).then(toAgentRun),
 };
 
 /** Opens the user's conversation with the cloud FDE, the same one for the same request id. Gives its id. */
@@ -63,9 +68,19 @@ export const openFdeReception = (requestId: string): Promise<string> => write('/
 export const openFdeCaseWorkbench = (caseId: BusinessId, requestId: string): Promise<string> =>
   write(`/cases/${pathPart(caseId)}/workbench`, { requestId }).then(conversationIn);
 
-const conversationIn = (answer: unknown) => pickText(recordOrEmpty(answer), 'conversationId');
+function conversationIn(answer: unknown): string {
+  const id = pickText(recordOrEmpty(answer), 'conversationId');
+  if (!id) throw new Error('会话暂未打开，请重试');
+  return id;
+}
 
-export type FdeAgentRun = ReturnType<typeof toAgentRun>;
+const toAgent = (row: Row) => ({
+  id: pickText(row, 'id'),
+  name: pickText(row, 'displayName', 'agentName'),
+  isEnabled: pickNumber(row, 'agentStatus') === 1,
+  isOnline: isSet(row, 'online'),
+});
+
 export function toAgentRun(answer: unknown) {
   const row = recordOrEmpty(answer);
   return { id: pickText(row, 'id'), status: pickText(row, 'status'), reply: pickText(row, 'reply') };

@@ -14,6 +14,7 @@ export const createFdeHomeRecord = () => createSharedRecord({ read: fdeApi.getHo
 /** One case, for all panels that show it. */
 export function createFdeCaseRecord(id: BusinessId) {
   let newest: FdeCase | undefined;
+  let stage = 0;
   let isByClock = false;
   const record = createSharedRecord<FdeCase>({
     async read(signal) {
@@ -21,7 +22,9 @@ export function createFdeCaseRecord(id: BusinessId) {
       try {
         const seen = await fdeApi.getCase(id, signal);
         // A copy of the records may lag behind the one that took the last write.
-        if (!newest || seen.version >= newest.version) newest = seen;
+        if (newest && seen.version < newest.version) return newest;
+        if (seen.state !== newest?.state) stage += 1;
+        newest = seen;
       } catch (failure) {
         if (wasAsked || !newest) throw failure;
       }
@@ -32,6 +35,8 @@ export function createFdeCaseRecord(id: BusinessId) {
   return {
     id,
     ...record,
+    /** How often the case has been seen to move on. It may come back to where it was, and what led on from there is then due again. */
+    stage: () => stage,
     /** Nobody waits for this reading, so nobody hears of its failure. */
     async follow() {
       isByClock = true;

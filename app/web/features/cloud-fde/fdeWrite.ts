@@ -13,22 +13,35 @@ interface FdeWrite<Draft> extends Pick<Decision<Draft>, 'question' | 'clears'> {
    * decision under a new id would be a second one.
    */
   readonly expectedVersion?: number;
+  /** What it was decided on, where the same words on another occasion are another decision. */
+  readonly occasion?: unknown;
   /** Whether the service's records show that it was done, though no answer says so. */
-  readonly readBack?: () => Promise<boolean>;
+  readonly readBack?: () => Promise<unknown>;
+  /** Hears the answer, or what was read in its place. */
   readonly onDone?: (answer: unknown) => void;
 }
 
 /** A decision about a case, a certificate or points, for a workbench that `endsWhenRefused`. */
-export const fdeWrite = <Draft>({ path, body, expectedVersion, readBack, onDone, ...decision }: FdeWrite<Draft>): Decision<Draft> => ({
+export const fdeWrite = <Draft>({
+  path,
+  body,
+  expectedVersion,
+  occasion,
+  readBack,
+  onDone,
+  ...decision
+}: FdeWrite<Draft>): Decision<Draft> => ({
   ...decision,
-  content: [path, body],
+  content: [path, body, occasion],
   async send(requestId) {
     try {
       const answer = await fdeApi.write(path, { expectedVersion, ...body, requestId });
       onDone?.(answer);
       return pickText(recordOrEmpty(answer), 'message') || done;
     } catch (failure) {
-      if (outcomeOf(failure, 'desk') !== 'unconfirmed' || !(await readBack?.().catch(() => false))) throw failure;
+      const seen = outcomeOf(failure, 'desk') === 'unconfirmed' && (await readBack?.().catch(() => undefined));
+      if (!seen) throw failure;
+      onDone?.(seen);
       return done;
     }
   },

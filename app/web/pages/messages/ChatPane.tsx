@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { FdeConversationBar } from '#web/features/cloud-fde/FdeConversationBar.tsx';
+import { FdeConversationBar } from '#web/features/cloud-fde/reception/FdeConversationBar.tsx';
 import type { ConversationActions } from '#web/features/messaging/actions/useConversationActions.tsx';
 import type { Chat } from '#web/features/messaging/chat/chat.ts';
 import { useChatSearch } from '#web/features/messaging/chat/useChatSearch.ts';

@@ -1,0 +1,34 @@
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { FormField } from '#web/shared/ui/FormField.tsx';
+
+interface FdeFieldProps<Name extends string> {
+  readonly desk: {
+    getState(): { readonly draft: Readonly<Record<Name, string>>; readonly busy?: string | undefined };
+    subscribe(listener: () => void): () => void;
+    edit(fields: Partial<Record<Name, string>>): void;
+  };
+  readonly name: Name;
+  readonly title: string;
+  /** For a text of several lines. */
+  readonly rows?: number;
+  readonly type?: 'text' | 'number' | 'date' | 'url';
+  readonly disabled?: boolean;
+}
+
+/** One text of a draft. */
+export function FdeField<Name extends string>({ desk, name, title, rows, type = 'text', disabled }: FdeFieldProps<Name>) {
+  const { draft, busy } = useController(desk);
+  const control = {
+    className: 'tv-input',
+    value: draft[name],
+    disabled: disabled || busy !== undefined,
+    'data-track': `features/cloud-fde/FdeField.${name}`,
+    onChange: ({ target }: { readonly target: { readonly value: string } }) =>
+      desk.edit({ [name]: target.value } as Partial<Record<Name, string>>),
+  };
+  return (
+    <FormField title={title}>
+      {rows ? <textarea {...control} rows={rows} maxLength={6_000} /> : <input {...control} type={type} maxLength={1_000} />}
+    </FormField>
+  );
+}

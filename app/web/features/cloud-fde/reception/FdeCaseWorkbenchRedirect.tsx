@@ -1,0 +1,30 @@
+import { useState } from 'react';
+import { Navigate } from 'react-router';
+import { openFdeCaseWorkbench } from '#web/features/cloud-fde/fdeApi.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { newRequestId } from '#web/shared/session/sessionStore.ts';
+import { PageState } from '#web/shared/ui/PageState.tsx';
+
+/** A case is worked on in its conversation, so its address leads there. Made anew for each case. */
+export function FdeCaseWorkbenchRedirect({ caseId }: { readonly caseId: BusinessId }) {
+  const [requestId] = useState(newRequestId);
+  const { data, error, reload } = useLatestRead(() => openFdeCaseWorkbench(caseId, requestId), [caseId, requestId], {
+    fallback: '会话暂未打开，请重试',
+  });
+  if (data) return <Navigate replace to={`/messages?conversationId=${encodeURIComponent(data)}`} />;
+  if (!error) {
+    return (
+      <p className="tv-empty" role="status">
+        <span className="tv-spinner" aria-hidden />
+        正在打开工作台会话…
+      </p>
+    );
+  }
+  const retry = (
+    <button className="tv-button is-primary" type="button" data-track="features/cloud-fde/FdeCaseWorkbenchRedirect.retry" onClick={reload}>
+      重新打开会话
+    </button>
+  );
+  return <PageState error title="会话暂未打开" detail={error} action={retry} />;
+}

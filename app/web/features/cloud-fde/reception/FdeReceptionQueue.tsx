@@ -1,0 +1,90 @@
+import { useEffect, useRef, useState } from 'react';
+import { useNavigate } from 'react-router';
+import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
+import type { FdeReceptionQueueEntry } from '#web/features/cloud-fde/fdeRecords.ts';
+import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { createRequestKeys } from '#web/shared/commands/requestKeys.ts';
+import { firstCharacter } from '#web/shared/format/text.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+
+function createQueueDesk() {
+  // The same customer is received once, whatever became of the first answer.
+  const keys = createRequestKeys();
+  const desk = createRecordDesk({ read: fdeApi.getReceptionQueue, unread: '接待队列读取失败' });
+  return {
+    ...desk,
+    /** Gives the conversation in which the customer waits. */
+    claim: ({ conversationId, version }: FdeReceptionQueueEntry) =>
+      desk.perform({
+        name: conversationId,
+        content: conversationId,
+        send: () => fdeApi.claimReception(conversationId, version, keys.keyFor('', conversationId)),
+        done: () => '',
+        refused: '接待状态待核对，请刷新',
+        unknown: (reason) => reason || '接待状态待核对，请刷新',
+      }),
+  };
+}
+
+/** Customers whom nobody has received yet. Only certified providers see them. */
+export const FdeReceptionQueue = ({ eligible }: { readonly eligible: boolean }) => (eligible ? <ReceptionQueue /> : null);
+
+function ReceptionQueue() {
+  const [desk] = useState(createQueueDesk);
+  const { data, readError, busy, outcome } = useController(desk);
+  const navigate = useNavigate();
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    void desk.refresh();
+    return () => {
+      isShown.current = false;
+    };
+  }, [desk]);
+  useKeptFresh(desk.refresh, () => !desk.getState().busy);
+
+  async function receive(customer: FdeReceptionQueueEntry) {
+    const conversationId = await desk.claim(customer);
+    // Whoever has gone on to something else meanwhile is not called back.
+    if (conversationId && isShown.current) void navigate(`/messages?conversationId=${encodeURIComponent(conversationId)}`);
+  }
+
+  return (
+    <aside className="tv-panels">
+      <section className="tv-panel">
+        <header className="tv-panel-head">
+          <h2>等待云 FDE 接待的客户</h2>
+          <p>承接后直接进入客户原来的工作台会话，沟通并代为整理项目。</p>
+        </header>
+        <Notice tone="error" text={outcome?.text || readError} />
+        {data?.length === 0 && <p className="tv-muted">暂时没有等待接待的客户</p>}
+        <ul className="tv-rows">
+          {data?.map((customer, at) => (
+            <li key={customer.conversationId} className="tv-row">
+              <span className="tv-avatar" aria-hidden>
+                {firstCharacter(customer.customerName)}
+              </span>
+              <div className="tv-row-main">
+                <strong>{customer.customerName}</strong>
+              </div>
+              <div className="tv-row-end">
+                <button
+                  className={`tv-button is-small ${at === 0 ? 'is-primary' : ''}`}
+                  type="button"
+                  aria-busy={busy === customer.conversationId}
+                  disabled={busy !== ''}
+                  data-track="features/cloud-fde/FdeReceptionQueue.claim"
+                  onClick={() => void receive(customer)}
+                >
+                  接待并进入原会话
+                </button>
+              </div>
+            </li>
+          ))}
+        </ul>
+      </section>
+    </aside>
+  );
+}

@@ -1,0 +1,108 @@
+import { type FormEvent, useEffect, useEffectEvent } from 'react';
+import { Folded } from '#web/features/cloud-fde/Folded.tsx';
+import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { FormField } from '#web/shared/ui/FormField.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { mostSources, type ReceptionDesk, sourcesOf, suggestProject } from './receptionDesk.ts';
+
+interface OrganiseFormProps {
+  readonly desk: ReceptionDesk;
+  readonly customerMessages: readonly ChatMessage[];
+  readonly onSubmit: () => void;
+}
+
+const texts = [
+  { name: 'goal', title: '客户目标与目前资料', rows: 4, longest: 6_000 },
+  { name: 'deliverables', title: '你整理的交付清单', rows: 2, longest: 3_000 },
+  { name: 'acceptance', title: '如何确认事情办成', rows: 2, longest: 3_000 },
+] as const;
+const track = 'features/cloud-fde/OrganiseForm';
+
+/** The provider makes a private project of what the customer has written. */
+export function OrganiseForm({ desk, customerMessages, onSubmit }: OrganiseFormProps) {
+  const { draft, busy, error } = useController(desk);
+  const isSaving = busy !== undefined;
+  const chosen = sourcesOf(draft).filter((id) => customerMessages.some((message) => message.id === id));
+
+  const suggest = useEffectEvent(() => {
+    // What was written, or may have been sent, waits until it has been saved.
+    if (Object.values(desk.getState().draft).every((text) => text === '')) desk.edit(suggestProject(customerMessages));
+  });
+  const isTalkRead = customerMessages.length > 0;
+  useEffect(() => {
+    if (isTalkRead) suggest();
+  }, [isTalkRead]);
+
+  function toggle(id: string) {
+    const others = chosen.filter((one) => one !== id);
+    if (others.length < chosen.length) desk.edit({ sourceIds: others.join() });
+    else if (chosen.length < mostSources) desk.edit({ sourceIds: [...chosen, id].join() });
+  }
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    onSubmit();
+  }
+
+  return (
+    <form onSubmit={submit}>
+      <div className="tv-dialog-body">
+        <Notice tone="error" text={error} />
+        <Folded title={`引用的客户消息（${chosen.length}）`}>
+          <div className="tv-field">
+            {customerMessages.map(({ id, content }) => (
+              <label key={id} className="tv-check">
+                <input
+                  type="checkbox"
+                  checked={chosen.includes(id)}
+                  disabled={isSaving}
+                  data-track={`${track}.choose`}
+                  onChange={() => toggle(id)}
+                />
+                <span>{content || '客户发送的资料'}</span>
+              </label>
+            ))}
+          </div>
+        </Folded>
+        <FormField title="项目名称" required>
+          <input
+            className="tv-input"
+            required
+            maxLength={100}
+            value={draft.title}
+            disabled={isSaving}
+            data-track={`${track}.title`}
+            onChange={({ target }) => desk.edit({ title: target.value })}
+          />
+        </FormField>
+        {texts.map(({ name, title, rows, longest }) => (
+          <FormField key={name} title={title} required>
+            <textarea
+              className="tv-input"
+              required
+              rows={rows}
+              maxLength={longest}
+              value={draft[name]}
+              disabled={isSaving}
+              data-track={`${track}.${name}`}
+              onChange={({ target }) => desk.edit({ [name]: target.value })}
+            />
+          </FormField>
+        ))}
+      </div>
+      <footer className="tv-dialog-foot">
+        {chosen.length === 0 && <p className="tv-hint">请选择至少一条客户消息</p>}
+        <button
+          className="tv-button is-primary"
+          type="submit"
+          aria-busy={isSaving}
+          disabled={isSaving || chosen.length === 0}
+          data-track={`${track}.submit`}
+        >
+          {isSaving && <span className="tv-spinner" aria-hidden />}
+          {isSaving ? '正在保存…' : '保存项目草稿并在本会话说明'}
+        </button>
+      </footer>
+    </form>
+  );
+}

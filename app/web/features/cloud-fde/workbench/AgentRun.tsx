@@ -1,0 +1,103 @@
+import { useEffect } from 'react';
+import { Link } from 'react-router';
+import { FdeButton } from '#web/features/cloud-fde/FdeButton.tsx';
+import { FdeField } from '#web/features/cloud-fde/FdeField.tsx';
+import { Folded } from '#web/features/cloud-fde/Folded.tsx';
+import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { FormField } from '#web/shared/ui/FormField.tsx';
+import { RichText } from '#web/shared/ui/RichText.tsx';
+import type { CaseDesk } from './caseDesk.ts';
+
+const track = 'features/cloud-fde/AgentRun';
+
+/** The provider hands work to an agent of their own. Only they see what comes of it, until they share it. */
+export function AgentRun({ desk }: { readonly desk: CaseDesk }) {
+  const { draft, busy } = useController(desk);
+  return (
+    <Folded title="私密智能体执行">
+      <div className="tv-pair">
+        <AgentChoice desk={desk} />
+        <FormField title="操作权限">
+          <select
+            className="tv-select tv-input"
+            value={draft.sandboxMode}
+            disabled={busy !== undefined}
+            data-track={`${track}.sandboxMode`}
+            onChange={({ target }) => desk.edit({ sandboxMode: target.value })}
+          >
+            <option value="read-only">只读检查</option>
+            <option value="workspace-write">读写项目目录</option>
+          </select>
+        </FormField>
+      </div>
+      <FdeField desk={desk} name="instruction" title="根据目标、资料和输出要求整理执行指令" rows={3} />
+      <FdeField desk={desk} name="workingDirectory" title="本地项目绝对目录（读写时必填）" />
+      <div className="tv-buttons">
+        <FdeButton desk={desk} name="run" text="转交我的智能体" />
+      </div>
+      {draft.runId && <RunResult key={draft.runId} runId={draft.runId} />}
+      <p className="tv-hint">
+        请先核对结果，再通过“AI 结果”或“白话解释”分享。
+        <Link to="/agents?view=mine" data-track={`${track}.Link`}>
+          管理我的智能体
+        </Link>
+      </p>
+    </Folded>
+  );
+}
+
+/** Without a list of agents, the provider names one. */
+function AgentChoice({ desk }: { readonly desk: CaseDesk }) {
+  const { draft, busy } = useController(desk);
+  const agents = useLatestRead(fdeApi.getAgents, [], { fallback: '' }).data ?? [];
+  const suggested = (agents.find(({ isOnline }) => isOnline) ?? agents[0])?.id;
+  useEffect(() => {
+    if (suggested && !desk.getState().draft.agentId) desk.edit({ agentId: suggested });
+  }, [desk, suggested]);
+
+  if (agents.length === 0) return <FdeField desk={desk} name="agentId" title="我的智能体编号" />;
+  return (
+    <FormField title="选择执行智能体">
+      <select
+        className="tv-select tv-input"
+        value={draft.agentId}
+        disabled={busy !== undefined}
+        data-track={`${track}.agentId`}
+        onChange={({ target }) => desk.edit({ agentId: target.value })}
+      >
+        {agents.map(({ id, name, isOnline }) => (
+          <option key={id} value={id}>
+            {`${name || `智能体 #${id}`} · ${isOnline ? '在线' : '离线'}`}
+          </option>
+        ))}
+      </select>
+    </FormField>
+  );
+}
+
+function RunResult({ runId }: { readonly runId: string }) {
+  const { data, loading, error, reload } = useLatestRead((signal) => fdeApi.getRun(runId, signal), [runId], {
+    fallback: '执行结果读取失败',
+    keepOld: true,
+  });
+  return (
+    <>
+      <div className="tv-buttons">
+        <button className="tv-button is-quiet" type="button" aria-busy={loading} data-track={`${track}.refresh`} onClick={reload}>
+          刷新执行结果
+        </button>
+        {data && <span className="tv-status">{`执行状态：${data.status}`}</span>}
+      </div>
+      {error && (
+        <p className="tv-error" role="alert">
+          {error}
+        </p>
+      )}
+      {data && (
+        <div className="tv-well">{data.reply ? <RichText text={data.reply} /> : <p>等待已配置的执行端处理，不会伪造成功结果。</p>}</div>
+      )}
+    </>
+  );
+}

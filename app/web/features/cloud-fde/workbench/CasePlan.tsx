@@ -1,0 +1,60 @@
+import { FdeButton } from '#web/features/cloud-fde/FdeButton.tsx';
+import { FdeField } from '#web/features/cloud-fde/FdeField.tsx';
+import { Folded } from '#web/features/cloud-fde/Folded.tsx';
+import type { FdeCase, FdeQuote } from '#web/features/cloud-fde/fdeRecords.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { type CaseDesk, mayDo } from './caseDesk.ts';
+
+interface CasePlanProps {
+  readonly desk: CaseDesk;
+  readonly seen: FdeCase;
+  readonly quote: FdeQuote;
+}
+
+/** What the provider will do and what it costs, for the client to confirm. */
+export function CasePlan({ desk, seen, quote }: CasePlanProps) {
+  const { servicePoints, executionPoints, budgetCap } = quote;
+  const total = servicePoints + executionPoints;
+  return (
+    <section className="tv-panel">
+      <header className="tv-panel-head">
+        <h3>当前服务方案</h3>
+      </header>
+      <p>
+        {`服务 ${servicePoints} + 执行 ${executionPoints} = ${total} 积分，上限 ${budgetCap}。`}
+        {`已确认预算预留：${seen.reservedPoints} 积分`}
+      </p>
+      <p className="tv-lines">{quote.plan}</p>
+      <Facts
+        items={[
+          { label: '验收：', value: quote.acceptance || '—' },
+          { label: '教学：', value: quote.includedTeaching || '—' },
+          { label: '回访：', value: quote.followupPlan || '—' },
+        ]}
+      />
+      {mayDo(seen, 'confirm') && (
+        <div className="tv-buttons is-end">
+          <FdeButton desk={desk} name="confirm" text="确认方案并预留预算" look="is-primary" />
+        </div>
+      )}
+    </section>
+  );
+}
+
+/** For the provider. It is open while the client waits for a plan. */
+export const PlanForm = ({ desk, isNext }: { readonly desk: CaseDesk; readonly isNext: boolean }) => (
+  <Folded title="提出或调整服务方案" isOpen={isNext}>
+    <p className="tv-hint">调整后暂停执行，等待用户重新确认预算。首期独立 AI 执行费为零，正常工具成本包含在服务报价内。</p>
+    <FdeField desk={desk} name="plan" title="处理方案" rows={2} />
+    <FdeField desk={desk} name="acceptance" title="可验证的验收标准" rows={2} />
+    <FdeField desk={desk} name="includedTeaching" title="包含的提问指导与结果解释" rows={2} />
+    <FdeField desk={desk} name="followupPlan" title="实际试用、回访范围和节点" rows={2} />
+    <div className="tv-pair">
+      <FdeField desk={desk} name="servicePoints" title="服务积分" type="number" />
+      <FdeField desk={desk} name="budgetCap" title="积分预算上限" type="number" />
+    </div>
+    <div className="tv-buttons is-end">
+      <FdeButton desk={desk} name="quote" text="提交方案给用户确认" look={isNext ? 'is-primary' : ''} />
+    </div>
+  </Folded>
+);

@@ -1,0 +1,139 @@
+import { fdeApi, toAgentRun } from '#web/features/cloud-fde/fdeApi.ts';
+import { createFdeCaseRecord } from '#web/features/cloud-fde/fdeRecord.ts';
+import type { FdeCase } from '#web/features/cloud-fde/fdeRecords.ts';
+import { explainFdeFailure, fdeWrite } from '#web/features/cloud-fde/fdeWrite.ts';
+import { keptDesks } from '#web/features/cloud-fde/keptDesks.ts';
+import { pathPart } from '#web/shared/api/apiPath.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { type Action, createWorkbench } from '#web/shared/commands/workbench.ts';
+import { progressChoiceOf } from './progressActions.ts';
+
+export type CaseDesk = ReturnType<typeof createCaseDesk>;
+export type CaseAction = keyof typeof offers;
+export type CaseDraft = typeof blankDraft;
+
+const blankDraft = {
+  ...{ plan: '', acceptance: '', includedTeaching: '', followupPlan: '', servicePoints: '', budgetCap: '' },
+  /** Empty for the user's own points. */
+  fundingAccountId: '',
+  ...{ agentId: '', instruction: '', sandboxMode: 'read-only', workingDirectory: '', runId: '' },
+  ...{ progressAction: '', progress: '', reason: '' },
+};
+
+const isOver = ({ state }: FdeCase) => state === 'completed' || state === 'cancelled';
+const isAnyOf = ({ state }: FdeCase, ...states: readonly string[]) => states.includes(state);
+
+interface CaseWrite extends Pick<Parameters<typeof fdeWrite<CaseDraft>>[0], 'question' | 'clears' | 'occasion' | 'onDone'> {
+  /** Whether the case, as it stands then, shows that it was done, though no answer says so. */
+  readonly shows?: (now: FdeCase) => boolean;
+}
+
+/** Who may do what, and when. */
+const offers = {
+  quote: (seen: FdeCase) => seen.isProvider && !isOver(seen) && seen.state !== 'disputed',
+  confirm: (seen: FdeCase) => seen.isOwner && seen.state === 'quoted',
+  run: (seen: FdeCase) => seen.isProvider && isAnyOf(seen, 'active', 'revision'),
+  progress: (seen: FdeCase) => progressChoiceOf(seen, blankDraft).offered.length > 0,
+  accept: (seen: FdeCase) => seen.isOwner && seen.state === 'acceptance',
+  handoff: (seen: FdeCase) => !isOver(seen),
+  dispute: (seen: FdeCase) => !isOver(seen) && !isAnyOf(seen, 'matching', 'disputed'),
+  cancel: (seen: FdeCase) => seen.isOwner && isAnyOf(seen, 'matching', 'clarifying', 'quoted') && seen.reservedPoints === 0,
+};
+export const mayDo = (seen: FdeCase, name: CaseAction): boolean => offers[name](seen);
+
+/** What the client and the provider do with a case, from the plan to the acceptance. */
+export function createCaseDesk(id: BusinessId) {
+  const record = createFdeCaseRecord(id);
+
+  const write = (seen: FdeCase, step: string, body: object, { shows, ...decision }: CaseWrite = {}) =>
+    fdeWrite<CaseDraft>({
+      ...decision,
+      ...{ path: `/cases/${pathPart(id)}/${step}`, body, expectedVersion: seen.version },
+      ...(shows && { readBack: () => fdeApi.getCase(id).then((now) => now.version > seen.version && shows(now)) }),
+    });
+
+  /** What moves the case is due again when the case comes back to where it was. */
+  const movesTo = (state: string) => ({ shows: (now: FdeCase) => now.state === state, occasion: record.stage() });
+
+  const negotiation =
+    (step: string, after?: string): Action<FdeCase, CaseDraft> =>
+    (seen, { reason }) => {
+      const content = reason.trim();
+      if (!content) throw new Error('填写原因后才能提交');
+      return write(seen, step, { content }, { clears: { reason: '' }, ...(after && movesTo(after)) });
+    };
+
+  const actions: Record<CaseAction, Action<FdeCase, CaseDraft>> = {
+    quote: (seen, { plan, acceptance, includedTeaching, followupPlan, servicePoints, budgetCap }) =>
+      write(
+        seen,
+        'quote',
+        { plan, acceptance, includedTeaching, followupPlan, servicePoints, executionPoints: 0, budgetCap },
+        {
+          shows: ({ state, quote }) => state === 'quoted' && quote?.plan === plan.trim() && quote.servicePoints === Number(servicePoints),
+        },
+      ),
+    confirm: (seen, { fundingAccountId }) =>
+      write(seen, 'confirm', fundingAccountId ? { fundingAccountId } : {}, {
+        question: '确认服务范围、积分合计及上限？将预留上限积分，超额需重新确认。',
+        ...movesTo('active'),
+        // Another plan is another decision.
+        occasion: [record.stage(), seen.quote],
+      }),
+    run(seen, { agentId, instruction, sandboxMode, workingDirectory }) {
+      const directory = workingDirectory.trim() && { workingDirectory };
+      return write(
+        seen,
+        'run',
+        { agentId, instruction, sandboxMode, ...directory },
+        { onDone: (answer) => bench.edit({ runId: toAgentRun(answer).id }) },
+      );
+    },
+    progress(seen, draft) {
+      const { chosen, isOver: isPast } = progressChoiceOf(seen, draft);
+      if (!chosen || isPast) throw new Error('服务已进入下一步，请核对后重新选择协作内容');
+      const content = draft.progress.trim();
+      if (!content) throw new Error('填写说明后才能提交');
+      if (content.length > chosen.longest) throw new Error(`说明最多 ${chosen.longest} 字`);
+      const { step, kind, leadsTo: after } = chosen;
+      return write(seen, step, { content, kind }, { clears: { progress: '' }, ...(after && movesTo(after)) });
+    },
+    accept: (seen, { progress }) =>
+      write(
+        seen,
+        'accept',
+        { content: progress.trim() || '已核实实际使用效果，确认事情办成。' },
+        {
+          question: `确认事情已办成？将按本单已确认的分成结算 ${seen.chargePoints} 积分并释放剩余预算。FDE收益等待7天后，无争议冻结部分才可兑换；入钱包不等于微信零钱到账。`,
+          clears: { progress: '' },
+          ...movesTo('completed'),
+        },
+      ),
+    handoff: negotiation('handoff'),
+    dispute: negotiation('dispute', 'disputed'),
+    cancel: negotiation('cancel', 'cancelled'),
+  };
+
+  const bench = createWorkbench<FdeCase, CaseDraft, CaseAction>({
+    record: record.part((seen) => seen, ''),
+    keptAs: `fde-case:${id}`,
+    draft: blankDraft,
+    offers: mayDo,
+    actions,
+    explain: explainFdeFailure,
+    endsWhenRefused: true,
+  });
+
+  return {
+    ...bench,
+    record,
+    async perform(name: CaseAction) {
+      const isDone = await bench.perform(name);
+      // Whatever stood in its way should be on screen before it is tried again.
+      if (bench.getState().error) await record.follow();
+      return isDone;
+    },
+  };
+}
+
+export const caseDeskOf = keptDesks(createCaseDesk);

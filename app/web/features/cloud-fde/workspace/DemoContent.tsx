@@ -1,0 +1,69 @@
+import type { FdeHome } from '#web/features/cloud-fde/fdeRecords.ts';
+import type { WorkspaceDesk } from './workspaceDesk.ts';
+
+/** Whether the service shows this user its demonstration. */
+export const isDemo = ({ cases }: FdeHome): boolean => cases.some(({ demoBatch }) => demoBatch === 'cloud-fde-demo-20261021');
+
+const examTexts = {
+  problem: '【测试材料】用虚构门店周报场景澄清目标、资料范围和验收标准，先交付字段清单与周报样例。',
+  prompt: '【测试材料】示范提问：请仅根据这份模拟表格，按门店汇总订单量、销售额与异常项；缺失信息单独列出。',
+  explanation: '【测试材料】逐项说明数据来源、计算口径和不确定项，不把演示数字当作真实经营结果。',
+  followup: '【测试材料】安排一次模拟试用，记录不能刷新或难理解的字段，补充说明后再复测；不代表真实实操已通过。',
+};
+
+export const DemoExam = ({ desk }: { readonly desk: WorkspaceDesk }) => (
+  <section className="tv-panel" aria-label="云 FDE 测试内容">
+    <header className="tv-panel-head">
+      <h2>场景实操测试材料</h2>
+      <span className="tv-tag">测试内容</span>
+    </header>
+    <p className="tv-hint">以下均为虚构场景，只用于填写与界面测试；填入不会自动提交，也不代表认证或实操通过。</p>
+    <ol className="fde-samples">
+      {Object.values(examTexts).map((text) => (
+        <li key={text}>{text}</li>
+      ))}
+    </ol>
+    <div className="tv-buttons">
+      <button className="tv-button" type="button" data-track="features/cloud-fde/DemoExam.fill" onClick={() => desk.edit(examTexts)}>
+        填入四项测试材料
+      </button>
+    </div>
+  </section>
+);
+
+const examples = [
+  ['服务消费示例', '−4900', '按约定方案扣除消费积分'],
+  ['服务收益示例', '+4200', '验收完成后记录服务收益'],
+  ['退款示例', '+700', '演示未使用部分退回'],
+] as const;
+
+export const DemoLedger = () => (
+  <section className="tv-panel" aria-label="云 FDE 测试内容">
+    <header className="tv-panel-head">
+      <h2>积分明细演示</h2>
+      <span className="tv-tag">测试内容</span>
+    </header>
+    <p className="tv-hint">以下数字仅用于展示消费、收益和退款样式，不计入账户余额，不可购买、兑换或提现。</p>
+    <div className="tv-table-scroll">
+      <table className="tv-table">
+        <caption>演示明细，不是账户流水</caption>
+        <thead>
+          <tr>
+            <th>示例类型</th>
+            <th className="is-number">演示积分</th>
+            <th>示例说明</th>
+          </tr>
+        </thead>
+        <tbody>
+          {examples.map(([kind, points, text]) => (
+            <tr key={kind}>
+              <td>{kind}</td>
+              <td className="is-number">{points}</td>
+              <td>{text}</td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  </section>
+);

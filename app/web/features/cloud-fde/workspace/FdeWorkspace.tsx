@@ -1,0 +1,77 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { Link } from 'react-router';
+import { DeskOutcome } from '#web/features/cloud-fde/DeskOutcome.tsx';
+import type { FdeHome } from '#web/features/cloud-fde/fdeRecords.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { CertificationView } from './CertificationView.tsx';
+import { EarningsView } from './EarningsView.tsx';
+import { HandoffNotices } from './HandoffNotices.tsx';
+import { LearningView } from './LearningView.tsx';
+import { WorkView } from './WorkView.tsx';
+import './fdeWorkspace.css';
+import { type WorkspaceDesk, workspaceDeskOf } from './workspaceDesk.ts';
+
+export type FdeWorkspaceView = keyof typeof views;
+
+interface ViewProps {
+  readonly desk: WorkspaceDesk;
+  readonly home: FdeHome;
+}
+
+const views = {
+  work: WorkView,
+  certification: CertificationView,
+  earnings: EarningsView,
+  learning: LearningView,
+} satisfies Record<string, (props: ViewProps) => ReactNode>;
+
+export const isWorkspaceView = (view: string): view is FdeWorkspaceView => Object.hasOwn(views, view);
+
+/** What users do with the cloud FDE apart from a single case: as providers, and with their points. */
+export function FdeWorkspace({ view }: { readonly view: FdeWorkspaceView }) {
+  const [desk] = useState(() => workspaceDeskOf());
+  const { data, readError } = useController(desk);
+  useEffect(() => void desk.refresh(), [desk]);
+  const View = views[view];
+  return (
+    <div className="tv-stack">
+      <PageBack to="/messages" label="返回消息" />
+      <FdeTabs view={view} />
+      <p className="tv-muted">帮你办事，带你用懂 AI；持续跟到实际落地。</p>
+      <DeskOutcome desk={desk} />
+      <HandoffNotices desk={desk} />
+      {data ? <View desk={desk} home={data} /> : !readError && <p role="status">正在读取真实服务数据…</p>}
+    </div>
+  );
+}
+
+const tabs = [
+  ['home', '我的服务'],
+  ['new', '发起需求'],
+  ['work', '我负责的'],
+  ['certification', '认证与考核'],
+  ['earnings', '积分与收益'],
+] as const;
+
+const FdeTabs = ({ view }: { readonly view: FdeWorkspaceView }) => {
+  const linkTo = (name: string) => ({
+    to: `/cloud-fde?view=${name}`,
+    'aria-current': name === view ? ('page' as const) : undefined,
+    'data-track': `features/cloud-fde/FdeTabs.${name}`,
+  });
+  return (
+    <div className="tv-pagehead fde-head">
+      <nav className="tv-tabs" aria-label="云 FDE">
+        {tabs.map(([name, label]) => (
+          <Link key={name} {...linkTo(name)}>
+            {label}
+          </Link>
+        ))}
+      </nav>
+      <Link className="tv-button is-quiet" {...linkTo('learning')}>
+        我的提问与解释收藏
+      </Link>
+    </div>
+  );
+};

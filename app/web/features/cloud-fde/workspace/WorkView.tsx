@@ -1,0 +1,113 @@
+import { ChevronRight } from 'lucide-react';
+import { useEffect, useRef } from 'react';
+import { Link, useNavigate } from 'react-router';
+import { caseStateOf } from '#web/features/cloud-fde/caseStates.ts';
+import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
+import type { FdeHome, FdeOpenNeed } from '#web/features/cloud-fde/fdeRecords.ts';
+import { FdeReceptionQueue } from '#web/features/cloud-fde/reception/FdeReceptionQueue.tsx';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import type { WorkspaceDesk } from './workspaceDesk.ts';
+
+interface WorkViewProps {
+  readonly desk: WorkspaceDesk;
+  readonly home: FdeHome;
+}
+
+/** What a provider is responsible for, and who waits for one. */
+export function WorkView({ desk, home }: WorkViewProps) {
+  const { eligible } = home.certification;
+  return (
+    <div className={eligible ? 'tv-columns' : ''}>
+      <div className="tv-panels">
+        <OwnCases home={home} />
+        {eligible && <OpenNeeds desk={desk} />}
+      </div>
+      <FdeReceptionQueue eligible={eligible} />
+    </div>
+  );
+}
+
+function OwnCases({ home }: { readonly home: FdeHome }) {
+  const cases = home.cases.filter(({ providerId }) => providerId === currentUserId());
+  return (
+    <section className="tv-panel">
+      <header className="tv-panel-head">
+        <h2>我负责的</h2>
+        <p>我的云认证：{home.certification.eligible ? '有效，可承接新服务' : '尚未取得有效双重认证；原有任务仍需负责或完成交接'}</p>
+      </header>
+      {cases.length === 0 && <p className="tv-muted">暂无服务记录</p>}
+      <ul className="tv-rows">
+        {cases.map(({ id, title, state }) => (
+          <li key={id}>
+            <Link className="tv-row" to={`/cloud-fde/cases/${id}`} data-track="features/cloud-fde/OwnCases.Link">
+              <span className="tv-row-main">
+                <strong>{title}</strong>
+                <small>{caseStateOf(state).next}</small>
+              </span>
+              <span className="tv-row-end">
+                <span className={`tv-tag ${caseStateOf(state).tone}`}>{caseStateOf(state).label}</span>
+                <ChevronRight className="tv-icon is-small" aria-hidden />
+              </span>
+            </Link>
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+function OpenNeeds({ desk }: { readonly desk: WorkspaceDesk }) {
+  const { busy } = useController(desk);
+  const needs = useLatestRead(fdeApi.getOpenNeeds, [], { fallback: '读取失败，请重试', keepOld: true });
+  const navigate = useNavigate();
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+
+  async function claim(need: FdeOpenNeed) {
+    const caseId = await desk.claim(need);
+    // Whoever has gone on to something else meanwhile is not called back.
+    if (caseId && isShown.current) void navigate(`/cloud-fde/cases/${caseId}`);
+    else needs.reload();
+  }
+
+  return (
+    <section className="tv-panel">
+      <header className="tv-panel-head">
+        <h2>待承接需求</h2>
+      </header>
+      {needs.error && (
+        <p className="tv-error" role="alert">
+          {needs.error}
+        </p>
+      )}
+      {needs.data?.length === 0 && <p className="tv-muted">暂时没有可承接需求</p>}
+      <ul className="tv-rows">
+        {needs.data?.map((need) => (
+          <li key={need.id} className="tv-row is-wrapping">
+            <div className="tv-row-main">
+              <strong>{need.title}</strong>
+            </div>
+            <div className="tv-row-end">
+              <button
+                className="tv-button is-small"
+                type="button"
+                disabled={busy !== undefined}
+                data-track="features/cloud-fde/OpenNeeds.claim"
+                onClick={() => void claim(need)}
+              >
+                承接并建立任务群
+              </button>
+            </div>
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}

@@ -1,0 +1,75 @@
+import { expect } from 'vitest';
+import { demoUsers } from '#local-service/demoUsers.ts';
+import { checkScreen } from './harness/checkScreen.ts';
+import { journey } from './harness/journey.ts';
+
+const { zhaoKe, zhouYining } = demoUsers;
+
+journey('a need told in a talk becomes a case, is carried through and paid with points', async ({ service, openProfile }) => {
+  service.control.books.give(zhaoKe.id, 10_000n);
+  const client = await openProfile(zhaoKe).openWindow('/cloud-fde?view=earnings');
+  await client.getByRole('spinbutton', { name: '购买或兑换的积分数' }).fill('6000');
+  await client.getByRole('button', { name: '预览钱包购买金额' }).click();
+  await client.getByText('从钱包购买消费积分：6000 积分').waitFor();
+  await checkScreen(client, 'fde-earnings');
+  await client.getByRole('button', { name: '确认本次兑换' }).click();
+  await client.getByRole('dialog').getByRole('button', { name: '确认' }).click();
+  await client.getByText('积分已到账。').waitFor();
+
+  await client.goto(new URL('/messages?cloudFde=1', client.url()).href);
+  await client.getByText('当前等待云 FDE 接待').waitFor();
+  const composer = client.getByRole('textbox', { name: '消息内容' });
+  await composer.fill('三家门店每周的销售表格式都不一样\n想要一份能自动汇总的周报。');
+  await composer.press('Enter');
+  await client.getByRole('article').getByText('想要一份能自动汇总的周报。').waitFor();
+
+  const provider = await openProfile(zhouYining).openWindow('/cloud-fde?view=work');
+  const waiting = provider.getByRole('listitem').filter({ hasText: '赵可' });
+  await waiting.waitFor();
+  await checkScreen(provider, 'fde-work');
+  await waiting.getByRole('button', { name: '接待并进入原会话' }).click();
+  await provider.getByRole('button', { name: '整理项目' }).click();
+  await provider.getByText('引用的客户消息（1）').waitFor();
+  expect(await provider.getByRole('textbox', { name: '项目名称' }).inputValue()).toBe('三家门店每周的销售表格式都不一样');
+  await provider.getByRole('textbox', { name: '项目名称' }).fill('门店周报自动汇总');
+  await provider.getByRole('textbox', { name: '你整理的交付清单' }).fill('可刷新的汇总表一份；更新步骤一页');
+  await provider.getByRole('textbox', { name: '如何确认事情办成' }).fill('连续两周数据与三家门店原表一致');
+  await checkScreen(provider, 'fde-organise');
+  await provider.getByRole('button', { name: '保存项目草稿并在本会话说明' }).click();
+
+  await provider.getByRole('textbox', { name: '处理方案' }).fill('先统一三张表的列名，再做一份可刷新的汇总表。');
+  await provider.getByRole('textbox', { name: '可验证的验收标准' }).fill('连续两周差异为 0');
+  await provider.getByRole('spinbutton', { name: '服务积分' }).fill('4900');
+  await provider.getByRole('spinbutton', { name: '积分预算上限' }).fill('5500');
+  await checkScreen(provider, 'fde-plan');
+  await provider.getByRole('button', { name: '提交方案给用户确认' }).click();
+  await provider.getByText('待确认方案').waitFor();
+
+  await client.getByRole('button', { name: '办理进度' }).click();
+  await client.getByRole('button', { name: '确认方案并预留预算' }).waitFor();
+  await checkScreen(client, 'fde-progress');
+  await client.getByRole('button', { name: '确认方案并预留预算' }).click();
+  await client.getByRole('button', { name: '确认', exact: true }).click();
+  await client.getByText('已确认预算预留：5500 积分').waitFor();
+
+  /** Each side sees by itself what the other one has done. */
+  const say = async (page: typeof client, step: string, text: string) => {
+    const choice = page.getByRole('combobox', { name: '本次协作' });
+    await choice.locator('option', { hasText: step }).waitFor({ state: 'attached' });
+    await choice.selectOption({ label: step });
+    await page.getByRole('textbox', { name: '本次协作说明' }).fill(text);
+    await page.getByRole('button', { name: step }).click();
+  };
+  await say(provider, '提交交付', '汇总表已放在共享文件夹。');
+  await say(client, '反馈试用', '自己刷新了一次，没有问题。');
+  await checkScreen(provider, 'fde-serve');
+  await say(provider, '提交回访', '两周数据一致。');
+  const accept = client.getByRole('button', { name: '确认事情办成并结算' });
+  await accept.waitFor();
+  await checkScreen(client, 'fde-accept');
+  await accept.click();
+  await client.getByRole('button', { name: '确认', exact: true }).click();
+  await client.getByText('本次实际净扣费 4900 积分').waitFor();
+  await client.getByLabel('云 FDE 服务详情').getByText('已完成', { exact: true }).waitFor();
+  await checkScreen(client, 'fde-completed');
+});
