@@ -284,7 +284,7 @@ export function fde({ users, clock, newId, family }: Core) {
       if (!isEligible(user.id)) refuse(403, '通过云 FDE 认证后才能接待客户');
       expectVersion(versionOf(talk.id), body.number('expectedVersion'));
       if (providerIn(talk)) refuse(409, '该客户已有人接待');
-      conversations.join(talk, user.id);
+      conversations.join(talk, user.id, 'member', 0n);
       receptionVersions.set(talk.id, versionOf(talk.id) + 1);
       conversations.tell(talk, user.id, `${nameOf(user.id)}开始接待`);
       return { conversationId: talk.id };
@@ -455,7 +455,7 @@ export function fde({ users, clock, newId, family }: Core) {
       handoff.version += 1;
       if (parties.every((userId) => userId && accepted.has(userId))) {
         const talk = talkOf(of.conversationId);
-        conversations.join(talk, incomingId);
+        conversations.join(talk, incomingId, 'member', 0n);
         raise(of, { providerId: incomingId });
         tell(of, 0n, '已更换负责人');
       }

@@ -94,9 +94,9 @@ export function createConversations({ users, clock, newId, publish }: Core, peop
     return conversation;
   }
 
-  function join(conversation: Conversation, userId: bigint, role: Role = 'member') {
-    const seq = lastSeq(conversation);
-    const cursors = { readSeq: seq, deliveredSeq: seq, clearedSeq: seq };
+  /** Whoever joins sees what is said from then on, unless they are to know what was said `after` an earlier message. */
+  function join(conversation: Conversation, userId: bigint, role: Role = 'member', after = lastSeq(conversation)) {
+    const cursors = { readSeq: after, deliveredSeq: after, clearedSeq: after };
     conversation.members.set(userId, { userId, role, ...cursors, pinnedAt: 0, muted: false, archived: false });
   }
 
