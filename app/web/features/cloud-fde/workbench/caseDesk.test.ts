@@ -12,7 +12,8 @@ let ids = 100;
 function openCase(fields: object) {
   ids += 1;
   const id = String(ids);
-  const service = { row: { id, version: 5, quote_json: quote, ...fields }, fate: '' as '' | 'lost answer' | 'lost line', isDown: false };
+  const row: { version: number; [name: string]: unknown } = { id, version: 5, quote_json: quote, ...fields };
+  const service = { row, fate: '' as '' | 'lost answer' | 'lost line', isDown: false };
   const done = new Map<string, object>();
   const written: Record<string, unknown>[] = [];
   serve(({ method, path, body }) => {
