@@ -383,6 +383,8 @@ export function fde({ users, clock, newId, family }: Core) {
       if (!isEligible(user.id)) refuse(403, '通过云 FDE 认证后才能承接');
       expectVersion(one.version, body.number('expectedVersion'));
       if (one.state !== 'matching') refuse(409, '该服务已有人承接');
+      const talk = talkOf(one.conversationId);
+      if (!talk.members.has(user.id)) conversations.join(talk, user.id, 'member', 0n);
       raise(one, { state: 'clarifying', providerId: user.id });
       tell(one, user.id, '承接了服务');
       return { id: one.id };
