@@ -3,7 +3,7 @@ import { demoUsers } from '#local-service/demoUsers.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
 
-const { zhaoKe, zhouYining } = demoUsers;
+const { chenYu, wangLan, zhaoKe, zhouYining } = demoUsers;
 
 journey('a need told in a talk becomes a case, is carried through and paid with points', async ({ service, openProfile }) => {
   service.control.books.give(zhaoKe.id, 10_000n);
@@ -72,4 +72,36 @@ journey('a need told in a talk becomes a case, is carried through and paid with 
   await client.getByText('本次实际净扣费 4900 积分').waitFor();
   await client.getByLabel('云 FDE 服务详情').getByText('已完成', { exact: true }).waitFor();
   await checkScreen(client, 'fde-completed');
+});
+
+journey('a newcomer is certified, takes a need on, and hands it over with the consent of all', async ({ service, openProfile }) => {
+  service.control.fde.post(wangLan.id, '把产品手册变成客服问答', '手册有 **120 页**，客服每天要翻。');
+  const newcomer = await openProfile(chenYu).openWindow('/cloud-fde?view=certification');
+  await newcomer.getByRole('textbox', { name: '证书持有人' }).fill('陈屿');
+  await newcomer.getByRole('textbox', { name: '证书编号' }).fill('AI-2026-0831');
+  await newcomer.getByRole('button', { name: '提交证书核验' }).click();
+  await newcomer.getByText('证书已提交，等待核验。').waitFor();
+  service.control.fde.certify(chenYu.id, 'external', 'approved');
+  await newcomer.reload();
+  await newcomer.getByRole('textbox', { name: '如何澄清问题并交付可用结果' }).fill('先问清楚周报给谁看，再定字段。');
+  await checkScreen(newcomer, 'fde-certification');
+  await newcomer.getByRole('button', { name: '提交场景实操评审' }).click();
+  await newcomer.getByText('当前状态：待实操评审').waitFor();
+  service.control.fde.certify(chenYu.id, 'platform', 'approved');
+
+  await newcomer.getByRole('link', { name: '我负责的' }).click();
+  await newcomer.getByRole('button', { name: '承接并建立任务群' }).click();
+  await newcomer.getByRole('dialog').getByRole('button', { name: '确认' }).click();
+  await newcomer.getByRole('button', { name: '项目与服务' }).click();
+  await newcomer.getByText('服务协商').click();
+  await newcomer.getByRole('textbox', { name: '说明问题或交接原因' }).fill('长期出差');
+  await newcomer.getByRole('button', { name: '请求平台协调换人' }).click();
+  await newcomer.getByRole('button', { name: '确认我的交接意见' }).waitFor();
+
+  const successor = await openProfile(zhouYining).openWindow('/cloud-fde?view=work');
+  await successor.getByText('把产品手册变成客服问答 · 长期出差').waitFor();
+  await checkScreen(successor, 'fde-handoff');
+  await successor.getByRole('button', { name: '确认我的交接意见' }).click();
+  await successor.getByRole('dialog').getByRole('button', { name: '确认' }).click();
+  await successor.getByText('接任者：已确认').waitFor();
 });

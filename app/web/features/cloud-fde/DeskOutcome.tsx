@@ -1,10 +1,11 @@
+import { useState } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
 interface DeskOutcomeProps {
   readonly desk: {
-    getState(): { readonly busy?: string | undefined; readonly notice: string; readonly error: string };
+    getState(): { readonly busy?: string | undefined; readonly sent?: object; readonly notice: string; readonly error: string };
     subscribe(listener: () => void): () => void;
     dropError(): void;
     readonly record: {
@@ -13,15 +14,19 @@ interface DeskOutcomeProps {
       refresh(): Promise<unknown>;
     };
   };
+  /** What the desk reads is only beside the point here, and nobody misses it. */
+  readonly isAside?: boolean;
 }
 
 /** What became of the last command, or why nothing could be read. */
-export function DeskOutcome({ desk }: DeskOutcomeProps) {
-  const { notice, error, busy } = useController(desk);
+export function DeskOutcome({ desk, isAside = false }: DeskOutcomeProps) {
+  const { sent, notice, error, busy } = useController(desk);
+  // A desk outlives its page. That something went well then is no news.
+  const [sentBefore] = useState(() => desk.getState().sent);
   const { readError } = useController(desk.record);
   return (
     <>
-      <Notice tone="error" text={error || readError}>
+      <Notice tone="error" text={error || (isAside ? '' : readError)}>
         <button
           className="tv-button is-small"
           type="button"
@@ -35,7 +40,7 @@ export function DeskOutcome({ desk }: DeskOutcomeProps) {
           刷新核对
         </button>
       </Notice>
-      <Notice tone="success" text={notice} />
+      <Notice tone="success" text={sent === sentBefore ? '' : notice} />
     </>
   );
 }

@@ -9,6 +9,7 @@ import { type ProgressChoice, progressChoiceOf } from './progressActions.ts';
 export function CaseProgress({ desk, seen }: { readonly desk: CaseDesk; readonly seen: FdeCase }) {
   const choice = progressChoiceOf(seen, useController(desk).draft);
   const isAcceptance = mayDo(seen, 'accept');
+  if (!choice.chosen && !isAcceptance) return null;
   return (
     <section className="tv-panel">
       <header className="tv-panel-head">
@@ -58,7 +59,11 @@ function ProgressForm({ desk, choice: { offered, isOver }, chosen }: ProgressFor
           ))}
         </select>
       </FormField>
-      <FormField title="本次协作说明" count={`${draft.progress.trim().length}/${chosen.longest}`}>
+      <FormField
+        title="本次协作说明"
+        hint={isOver ? undefined : desk.missing('progress')}
+        count={`${draft.progress.trim().length}/${chosen.longest}`}
+      >
         <textarea
           className="tv-input"
           rows={3}

@@ -31,20 +31,23 @@ export default function FdeCaseView({ caseId, onLeave }: FdeCaseViewProps) {
 
   useEffect(() => {
     void desk.record.refresh();
-    void workspace.refresh();
     return pollWhileVisible({
       everyMs: 8_000,
       onFocus: true,
       tick: desk.record.follow,
       mayRun: () => desk.getState().busy === undefined,
     });
-  }, [desk, workspace]);
+  }, [desk]);
+  // Whoever is to take the case over stands among the user's own matters.
+  const version = data?.version;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each step of the case may change them.
+  useEffect(() => void workspace.refresh(), [workspace, version]);
 
   return (
     <>
       {!data && !readError && <p role="status">正在读取真实服务数据…</p>}
       <DeskOutcome desk={desk} />
-      <DeskOutcome desk={workspace} />
+      <DeskOutcome desk={workspace} isAside />
       <HandoffNotices desk={workspace} />
       {data && <CaseDetails desk={desk} seen={data} onLeave={onLeave} />}
     </>
@@ -90,6 +93,9 @@ function CaseOutcome({ seen }: { readonly seen: FdeCase }) {
   if (state === 'disputed') return <Notice tone="warning" text="预算保持预留，等待平台依据证据处理；不会自动划款或放弃责任。" />;
   if (state !== 'completed') return null;
   const income = isProvider ? `退款调整后服务收益为 ${netProviderPoints} 积分。` : '';
-  const charge = `本次实际净扣费 ${netChargePoints} 积分（已退 ${refundedPoints} 积分）。业务记录已留存，教学评价可跳过。`;
-  return <Notice tone="success" text={`${charge}${income}`} />;
+  return (
+    <p className="tv-well">
+      {`本次实际净扣费 ${netChargePoints} 积分（已退 ${refundedPoints} 积分）。业务记录已留存，教学评价可跳过。${income}`}
+    </p>
+  );
 }

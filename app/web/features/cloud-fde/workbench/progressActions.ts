@@ -16,13 +16,13 @@ interface ProgressAction {
 const whileWorking = ['active', 'trial', 'followup', 'acceptance', 'revision'];
 const note = { step: 'note', longest: 6_000, by: 'isProvider', states: whileWorking } as const;
 
-/** What the two sides tell each other on the way, in the order in which it is offered. */
+/** What the two sides tell each other on the way. What moves the case on comes first, and is offered until something else is chosen. */
 const progressActions: readonly ProgressAction[] = [
+  { id: 'deliver', label: '提交交付', step: 'deliver', longest: 6_000, by: 'isProvider', states: ['active', 'revision'], leadsTo: 'trial' },
+  { id: 'followup', label: '提交回访', step: 'followup', longest: 3_000, by: 'isProvider', states: ['followup'], leadsTo: 'acceptance' },
   { id: 'prompt', label: '提问示范', kind: 'prompt', ...note },
   { id: 'explanation', label: '解释结果', kind: 'explanation', ...note },
   { id: 'ai_result', label: '分享已核对的 AI 结果', kind: 'ai_result', ...note },
-  { id: 'deliver', label: '提交交付', step: 'deliver', longest: 6_000, by: 'isProvider', states: ['active', 'revision'], leadsTo: 'trial' },
-  { id: 'followup', label: '提交回访', step: 'followup', longest: 3_000, by: 'isProvider', states: ['followup'], leadsTo: 'acceptance' },
   { id: 'trial', label: '反馈试用', step: 'trial', longest: 3_000, by: 'isOwner', states: ['trial'], leadsTo: 'followup' },
   {
     ...{ id: 'revise', label: '请他修正', step: 'revise', longest: 3_000, by: 'isOwner' },

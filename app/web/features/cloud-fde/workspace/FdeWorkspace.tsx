@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { Link } from 'react-router';
 import { DeskOutcome } from '#web/features/cloud-fde/DeskOutcome.tsx';
 import type { FdeHome } from '#web/features/cloud-fde/fdeRecords.ts';
+import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { CertificationView } from './CertificationView.tsx';
@@ -33,6 +34,7 @@ export function FdeWorkspace({ view }: { readonly view: FdeWorkspaceView }) {
   const [desk] = useState(() => workspaceDeskOf());
   const { data, readError } = useController(desk);
   useEffect(() => void desk.refresh(), [desk]);
+  useKeptFresh(desk.refresh, () => desk.getState().busy === undefined);
   const View = views[view];
   return (
     <div className="tv-stack">
