@@ -59,8 +59,8 @@ function Bar({ desk, side, messages }: BarProps) {
   // What is on screen stays there, though a newer case comes to stand before it.
   if (!chosenId && cases[0]) setChosenId(cases[0].id);
 
-  const customerMessages = reception ? customerMessagesOf(messages, reception) : [];
   const isOrganising = pane === 'organise' && reception?.mayOrganise === true;
+  const customerMessages = isOrganising ? customerMessagesOf(messages, reception) : [];
   const close = () => setPane(undefined);
 
   function startOrganising() {
