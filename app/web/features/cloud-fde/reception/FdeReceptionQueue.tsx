@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
 import type { FdeReceptionQueueEntry } from '#web/features/cloud-fde/fdeRecords.ts';
+import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
@@ -35,14 +36,8 @@ function ReceptionQueue() {
   const [desk] = useState(createQueueDesk);
   const { data, readError, busy, outcome } = useController(desk);
   const navigate = useNavigate();
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    void desk.refresh();
-    return () => {
-      isShown.current = false;
-    };
-  }, [desk]);
+  const isShown = useIsShown();
+  useEffect(() => void desk.refresh(), [desk]);
   useKeptFresh(desk.refresh, () => !desk.getState().busy);
 
   async function receive(customer: FdeReceptionQueueEntry) {

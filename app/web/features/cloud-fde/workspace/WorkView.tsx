@@ -1,11 +1,11 @@
 import { ChevronRight } from 'lucide-react';
-import { useEffect, useRef } from 'react';
 import { Link, useNavigate } from 'react-router';
 import { caseStateOf } from '#web/features/cloud-fde/caseStates.ts';
 import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
 import type { FdeHome, FdeOpenNeed } from '#web/features/cloud-fde/fdeRecords.ts';
 import { FdeReceptionQueue } from '#web/features/cloud-fde/reception/FdeReceptionQueue.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import type { WorkspaceDesk } from './workspaceDesk.ts';
@@ -62,13 +62,7 @@ function OpenNeeds({ desk }: { readonly desk: WorkspaceDesk }) {
   const { busy } = useController(desk);
   const needs = useLatestRead(fdeApi.getOpenNeeds, [], { fallback: '读取失败，请重试', keepOld: true });
   const navigate = useNavigate();
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
+  const isShown = useIsShown();
 
   async function claim(need: FdeOpenNeed) {
     const caseId = await desk.claim(need);

@@ -1,4 +1,5 @@
-import { type DragEvent, useEffect, useRef, useState } from 'react';
+import { type DragEvent, useState } from 'react';
+import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { Composer } from './composer.ts';
 
@@ -9,13 +10,7 @@ export function useAttaching(composer: Composer, canChat: boolean, notify: (text
   const translate = useTranslate();
   const [isDraggedOver, setDraggedOver] = useState(false);
 
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
+  const isShown = useIsShown();
 
   async function attach(files: readonly File[]) {
     if (files.length === 0 || !canChat) return;
