@@ -102,6 +102,7 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
           .map(rowOf),
       };
     },
+    'GET aiagent/private-run/:runId': (call) => rowOf(runIn(call)),
     'POST aiagent/private-run/record-local': once('requestId', ({ user, body }) =>
       rowOf(
         add(user.id, {
