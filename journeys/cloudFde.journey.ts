@@ -52,6 +52,15 @@ journey('a need told in a talk becomes a case, is carried through and paid with 
   await client.getByRole('button', { name: '确认', exact: true }).click();
   await client.getByText('已确认预算预留：5500 积分').waitFor();
 
+  await provider.getByText('私密智能体执行').click();
+  await provider.getByRole('textbox', { name: '根据目标、资料和输出要求整理执行指令' }).fill('核对三张表的列名，不改动原文件。');
+  await provider.getByRole('button', { name: '转交我的智能体' }).click();
+  await provider.getByText('等待已配置的执行端处理').waitFor();
+  service.control.moveClock(2_000);
+  await provider.getByRole('button', { name: '刷新执行结果' }).click();
+  await provider.getByText('已按指令完成').waitFor();
+  await checkScreen(provider, 'fde-run');
+
   /** Each side sees by itself what the other one has done. */
   const say = async (page: typeof client, step: string, text: string) => {
     const choice = page.getByRole('combobox', { name: '本次协作' });

@@ -42,8 +42,9 @@ function ReceptionQueue() {
 
   async function receive(customer: FdeReceptionQueueEntry) {
     const conversationId = await desk.claim(customer);
-    // Whoever has gone on to something else meanwhile is not called back.
-    if (conversationId && isShown.current) void navigate(`/messages?conversationId=${encodeURIComponent(conversationId)}`);
+    // Somebody else may have received them, or the answer was lost.
+    if (!conversationId) return void desk.refresh();
+    if (isShown.current) void navigate(`/messages?conversationId=${encodeURIComponent(conversationId)}`);
   }
 
   return (
