@@ -1,11 +1,17 @@
 import { useState } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
+import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
 interface DeskOutcomeProps {
   readonly desk: {
-    getState(): { readonly busy?: string | undefined; readonly sent?: object; readonly notice: string; readonly error: string };
+    getState(): {
+      readonly busy?: string | undefined;
+      readonly sent?: { readonly requestId: string };
+      readonly notice: string;
+      readonly error: string;
+    };
     subscribe(listener: () => void): () => void;
     dropError(): void;
     readonly record: {
@@ -24,23 +30,29 @@ export function DeskOutcome({ desk, isAside = false }: DeskOutcomeProps) {
   // A desk outlives its page. That something went well then is no news.
   const [sentBefore] = useState(() => desk.getState().sent);
   const { readError } = useController(desk.record);
+  const refresh = (
+    <button
+      className="tv-button is-small"
+      type="button"
+      disabled={busy !== undefined}
+      data-track="features/cloud-fde/DeskOutcome.refresh"
+      onClick={async () => {
+        // Once the newest state is on screen, there is nothing left to look up.
+        if (await desk.record.refresh()) desk.dropError();
+      }}
+    >
+      刷新核对
+    </button>
+  );
   return (
     <>
-      <Notice tone="error" text={error || (isAside ? '' : readError)}>
-        <button
-          className="tv-button is-small"
-          type="button"
-          disabled={busy !== undefined}
-          data-track="features/cloud-fde/DeskOutcome.refresh"
-          onClick={async () => {
-            // Once the newest state is on screen, there is nothing left to look up.
-            if (await desk.record.refresh()) desk.dropError();
-          }}
-        >
-          刷新核对
-        </button>
+      <Notice tone="error" text={error || isAside ? '' : readError}>
+        {refresh}
       </Notice>
-      <Notice tone="success" text={sent === sentBefore ? '' : notice} />
+      <FollowedNotice key={`error-${sent?.requestId}`} tone="error" text={error}>
+        {refresh}
+      </FollowedNotice>
+      <FollowedNotice key={`notice-${sent?.requestId}`} tone="success" text={sent === sentBefore ? '' : notice} />
     </>
   );
 }
