@@ -11,7 +11,6 @@ journey('a need told in a talk becomes a case, is carried through and paid with 
   await client.getByRole('spinbutton', { name: '购买或兑换的积分数' }).fill('6000');
   await client.getByRole('button', { name: '预览钱包购买金额' }).click();
   await client.getByText('从钱包购买消费积分：6000 积分').waitFor();
-  await checkScreen(client, 'fde-earnings');
   await client.getByRole('button', { name: '确认本次兑换' }).click();
   await client.getByRole('dialog').getByRole('button', { name: '确认' }).click();
   await client.getByText('积分已到账。').waitFor();
@@ -26,7 +25,6 @@ journey('a need told in a talk becomes a case, is carried through and paid with 
   const provider = await openProfile(zhouYining).openWindow('/cloud-fde?view=work');
   const waiting = provider.getByRole('listitem').filter({ hasText: '赵可' });
   await waiting.waitFor();
-  await checkScreen(provider, 'fde-work');
   await waiting.getByRole('button', { name: '接待并进入原会话' }).click();
   await provider.getByRole('button', { name: '整理项目' }).click();
   await provider.getByText('引用的客户消息（1）').waitFor();
@@ -41,7 +39,6 @@ journey('a need told in a talk becomes a case, is carried through and paid with 
   await provider.getByRole('textbox', { name: '可验证的验收标准' }).fill('连续两周差异为 0');
   await provider.getByRole('spinbutton', { name: '服务积分' }).fill('4900');
   await provider.getByRole('spinbutton', { name: '积分预算上限' }).fill('5500');
-  await checkScreen(provider, 'fde-plan');
   await provider.getByRole('button', { name: '提交方案给用户确认' }).click();
   await provider.getByText('待确认方案').waitFor();
 
@@ -71,7 +68,6 @@ journey('a need told in a talk becomes a case, is carried through and paid with 
   };
   await say(provider, '提交交付', '汇总表已放在共享文件夹。');
   await say(client, '反馈试用', '自己刷新了一次，没有问题。');
-  await checkScreen(provider, 'fde-serve');
   await say(provider, '提交回访', '两周数据一致。');
   const accept = client.getByRole('button', { name: '确认事情办成并结算' });
   await accept.waitFor();

@@ -17,6 +17,8 @@ interface FdeWrite<Draft> extends Pick<Decision<Draft>, 'question' | 'clears'> {
   readonly occasion?: unknown;
   /** Whether the service's records show that it was done, though no answer says so. */
   readonly readBack?: () => Promise<unknown>;
+  /** What is said when it is done; empty where the page shows that beside the button. */
+  readonly says?: string;
   /** Hears the answer, or what was read in its place. */
   readonly onDone?: (answer: unknown) => void;
 }
@@ -27,6 +29,7 @@ export const fdeWrite = <Draft>({
   body,
   expectedVersion,
   occasion,
+  says = '已提交，状态已更新',
   readBack,
   onDone,
   ...decision
@@ -37,17 +40,15 @@ export const fdeWrite = <Draft>({
     try {
       const answer = await fdeApi.write(path, { expectedVersion, ...body, requestId });
       onDone?.(answer);
-      return pickText(recordOrEmpty(answer), 'message') || done;
+      return pickText(recordOrEmpty(answer), 'message') || says;
     } catch (failure) {
       const seen = outcomeOf(failure, 'desk') === 'unconfirmed' && (await readBack?.().catch(() => undefined));
       if (!seen) throw failure;
       onDone?.(seen);
-      return done;
+      return says;
     }
   },
 });
-
-const done = '已提交，状态已更新';
 
 export const explainFdeFailure = (failure: unknown): string =>
   `${failureText(failure, '提交结果待核实').replace(/。$/, '')}；请核对最新状态，填写内容已保留。`;

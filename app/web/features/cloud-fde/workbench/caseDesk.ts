@@ -23,7 +23,7 @@ const blankDraft = {
 const isOver = ({ state }: FdeCase) => state === 'completed' || state === 'cancelled';
 const isAnyOf = ({ state }: FdeCase, ...states: readonly string[]) => states.includes(state);
 
-interface CaseWrite extends Pick<Parameters<typeof fdeWrite<CaseDraft>>[0], 'question' | 'clears' | 'occasion' | 'onDone'> {
+interface CaseWrite extends Pick<Parameters<typeof fdeWrite<CaseDraft>>[0], 'question' | 'clears' | 'occasion' | 'says' | 'onDone'> {
   /** Whether the case, as it stands then, shows that it was done, though no answer says so. */
   readonly shows?: (now: FdeCase) => boolean;
 }
@@ -86,7 +86,7 @@ export function createCaseDesk(id: BusinessId) {
         seen,
         'run',
         { agentId, instruction, sandboxMode, ...directory },
-        { onDone: (answer) => bench.edit({ runId: toAgentRun(answer).id }) },
+        { says: '', onDone: (answer) => bench.edit({ runId: toAgentRun(answer).id }) },
       );
     },
     progress(seen, draft) {
