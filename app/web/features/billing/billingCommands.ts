@@ -1,0 +1,84 @@
+import { pathPart } from '#web/shared/api/apiPath.ts';
+import type { BillingHome, BillingReview } from './billingRecords.ts';
+
+/** All that the page changes. */
+export interface BillingCommand {
+  readonly name: CommandName;
+  /** The ids of what it is about, as they stand in its path. */
+  readonly of?: readonly string[];
+  /** What its body says beside the account and the request id. */
+  readonly fields?: Fields;
+}
+
+export type CommandName = keyof typeof rules;
+type Fields = Readonly<Record<string, unknown>>;
+
+/** What the service's records show of an account. */
+export interface BillingRecords {
+  readonly home: BillingHome;
+  readonly reviews?: readonly BillingReview[] | undefined;
+}
+
+interface CommandRule {
+  readonly path: (...ids: string[]) => string;
+  /**
+   * What such a command leaves in the records. One trace more than before shows that it has taken effect, though its answer was lost.
+   * What only sets something leaves none: to set it twice does no harm, while the old answer to a new wish would.
+   */
+  readonly traces?: (records: BillingRecords, fields: Fields, id: string) => readonly string[];
+}
+
+const rules = {
+  buy: {
+    path: () => '/orders',
+    traces: ({ home }, { productType, sku }) =>
+      home.orders.filter((order) => order.productType === productType && order.sku === sku).map(({ id }) => id),
+  },
+  refund: {
+    path: (id) => `/orders/${id}/refund`,
+    traces: ({ home }, _fields, orderId) =>
+      home.orders.filter(({ id }) => id === orderId).map(({ status, refundedYuan }) => `${status} ${refundedYuan}`),
+  },
+  askOrderReview: {
+    path: (id) => `/orders/${id}/review-request`,
+    traces: ({ reviews = [] }, { reason }, id) =>
+      reviews.filter((review) => review.orderId === id && review.reason === reason).map((review) => review.id),
+  },
+  redeemCard: {
+    path: () => '/cards/redeem',
+    traces: ({ home }) => home.cards.list.filter(({ usedAt, status }) => usedAt || status === 'used').map(({ id }) => id),
+  },
+  runJob: {
+    path: () => '/jobs',
+    traces: ({ home }, { instruction, tier }) =>
+      home.jobs.filter((job) => job.instruction === instruction && job.tier === tier).map(({ id }) => id),
+  },
+  cancelJob: {
+    path: (id) => `/jobs/${id}/cancel`,
+    traces: ({ home }, _fields, id) =>
+      home.jobs.filter((job) => job.id === id && !cancellable.includes(job.status)).map(({ status }) => status),
+  },
+  askJobReview: {
+    path: (id) => `/jobs/${id}/review-request`,
+    traces: ({ home }, _fields, id) =>
+      home.jobs.filter((job) => job.id === id && job.status !== 'pending_review').map(({ status }) => status),
+  },
+  createTeam: {
+    path: () => '/teams',
+    traces: ({ home }, { name }) => home.accounts.filter((account) => account.type === 'team' && account.name === name).map(({ id }) => id),
+  },
+  saveSettings: { path: () => '/settings' },
+  setMember: { path: (id) => `/teams/${id}/members` },
+  removeMember: { path: (id, userId) => `/teams/${id}/members/${userId}/remove` },
+} satisfies Record<string, CommandRule>;
+
+const ruleOf = ({ name }: BillingCommand): CommandRule => rules[name];
+
+/** In which states a job can still be stopped. */
+export const cancellable: readonly string[] = ['queued', 'running', 'reserved'];
+
+export const isCommandName = (name: unknown): name is CommandName => typeof name === 'string' && Object.hasOwn(rules, name);
+export const pathOf = (command: BillingCommand): string => ruleOf(command).path(...(command.of ?? []).map(pathPart));
+export const leavesTraces = (command: BillingCommand): boolean => ruleOf(command).traces !== undefined;
+export const tracesOf = (command: BillingCommand, records: BillingRecords): readonly string[] =>
+  ruleOf(command).traces?.(records, command.fields ?? {}, command.of?.[0] ?? '') ?? [];

@@ -1,0 +1,71 @@
+import type { BillingCatalog, BillingHome } from './billingRecords.ts';
+
+/** What the user has typed or ticked, as it was typed. */
+export interface BillingForms {
+  readonly job: JobForm;
+  readonly settings: SettingsForm;
+  readonly team: TeamForm;
+  /** Why an order should be looked at again. */
+  readonly reviewReason: string;
+}
+
+export interface JobForm {
+  readonly instruction: string;
+  readonly tier: string;
+  readonly maxPoints: string;
+  readonly allowPurchased: boolean;
+  /** The job that goes on with a new budget; empty for a new one. */
+  readonly parentJobId: string;
+}
+
+export interface SettingsForm {
+  readonly autoPurchased: boolean;
+  readonly jobLimit: string;
+  readonly dailyLimit: string;
+}
+
+export interface TeamForm {
+  readonly name: string;
+  readonly memberUserId: string;
+  readonly dailyLimit: string;
+}
+
+export const blankForms: BillingForms = {
+  job: { instruction: '', tier: 'standard', maxPoints: '1000', allowPurchased: false, parentJobId: '' },
+  settings: { autoPurchased: false, jobLimit: '1000', dailyLimit: '5000' },
+  team: { name: '', memberUserId: '', dailyLimit: '5000' },
+  reviewReason: '',
+};
+
+interface Seen {
+  readonly home: BillingHome;
+  readonly catalog: BillingCatalog;
+}
+
+/** The forms take over what the service has changed, and leave alone what it has not: the page reads again while the user types. */
+export function followRecords(forms: BillingForms, before: Seen | undefined, { home, catalog }: Seen): BillingForms {
+  const [old, now] = [before?.home.settings, home.settings];
+  const isOther = before?.home.selectedAccount.id !== home.selectedAccount.id;
+  const isChanged = isOther || JSON.stringify(old) !== JSON.stringify(now);
+  const ticksPurchased = now && (isOther || old?.autoPurchased !== now.autoPurchased);
+  const tiers = catalog.rateCards.filter(({ isClosed }) => !isClosed).map(({ tier }) => tier);
+  const { job } = forms;
+  return {
+    ...forms,
+    settings: now && isChanged ? now : forms.settings,
+    job: {
+      ...job,
+      allowPurchased: ticksPurchased ? now.autoPurchased : job.allowPurchased,
+      tier: tiers.length > 0 && !tiers.includes(job.tier) ? (tiers[0] ?? job.tier) : job.tier,
+    },
+  };
+}
+
+/** An empty field is a 0. */
+const isWithin = (typed: string, least: number, most = Number.POSITIVE_INFINITY) => Number(typed) >= least && Number(typed) <= most;
+
+export const highestBudget = 10_000;
+export const isBudget = (typed: string): boolean => isWithin(typed, 1, highestBudget);
+export const settingsFault = ({ jobLimit, dailyLimit }: SettingsForm): 'jobLimit' | 'dailyLimit' | undefined =>
+  isBudget(jobLimit) ? (isWithin(dailyLimit, Number(jobLimit)) ? undefined : 'dailyLimit') : 'jobLimit';
+export const isMember = ({ memberUserId, dailyLimit }: TeamForm): boolean => /^\d+$/.test(memberUserId) && isWithin(dailyLimit, 0);
