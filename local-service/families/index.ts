@@ -8,6 +8,7 @@ export { agreements } from './agreements.ts';
 export { analytics } from './analytics.ts';
 export { auth } from './auth.ts';
 export { billing } from './billing/billing.ts';
+export { pastPurchases } from './billing/pastPurchases.ts';
 export { points } from './billing/points.ts';
 export { call } from './call/call.ts';
 export { gateway } from './call/gateway.ts';

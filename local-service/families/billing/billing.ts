@@ -1,6 +1,6 @@
 import { timeText } from '#local-service/core/clock.ts';
 import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
-import type { Fields } from '#local-service/core/fields.ts';
+import { type Fields, fieldsOf } from '#local-service/core/fields.ts';
 import { centsOf, yuanText } from '#local-service/core/money.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
 import { books } from '#local-service/families/money/books.ts';
@@ -12,6 +12,7 @@ const startTime = 300;
 const runTime = 900;
 const cardTime = 5 * 3_600_000;
 const jobShare = 0.4;
+const teamSeats = 3;
 
 /** What AI work costs: plans, points, reset cards, jobs with a budget, and the teams that pay together. */
 export function billing({ users, clock, newId, family }: Core) {
@@ -187,7 +188,7 @@ export function billing({ users, clock, newId, family }: Core) {
       if (job.status === 'queued') job.status = 'running';
     });
     clock.after(startTime + runTime, () => {
-      if (job.status === 'running') settle(payer, job, 'completed', Math.max(1, Math.round(job.maxPoints * jobShare)));
+      if (job.status === 'running') settle(payer, job, 'completed', Math.ceil(job.maxPoints * jobShare));
     });
     return job;
   }
@@ -401,6 +402,7 @@ export function billing({ users, clock, newId, family }: Core) {
       const { members } = teamIn(call);
       const userId = call.body.id('userId');
       if (!users.has(userId)) refuse(404, '用户不存在，请核对用户 ID');
+      if (!members.has(userId) && members.size >= teamSeats) refuse(409, '团队席位已满');
       members.set(userId, { role: members.get(userId)?.role ?? 'member', dailyLimit: call.body.number('dailyLimit') });
       return { message: '成员已保存。' };
     }),
@@ -427,13 +429,19 @@ export function billing({ users, clock, newId, family }: Core) {
     endpoints,
     payersOf,
     mayManage,
+    /** What users do for themselves, without a request. */
+    buyFor: (userId: bigint, wish: { productType: string; sku: string; paymentMethod: string }) =>
+      buy(personalOf(userId), userId, fieldsOf({ ...wish, priceVersion })),
+    runFor: (userId: bigint, job: { instruction: string; tier: string; maxPoints: number }) =>
+      run(personalOf(userId), userId, fieldsOf(job)),
     control: {
       /** AI work can be bought, or not, and why. */
       setSupply: (change: Partial<typeof supply>) => void Object.assign(supply, change),
-      /** A job stops at its budget, or waits until its usage is verified. */
-      endJob(id: bigint, status: 'budget_paused' | 'pending_review') {
+      /** A job is done, stops at its budget, or waits until its usage is verified. */
+      endJob(id: bigint, status: 'completed' | 'budget_paused' | 'pending_review') {
         const { payer, job } = jobOf(id);
-        if (isRunning(job)) settle(payer, job, status, status === 'budget_paused' ? job.maxPoints : 0);
+        const share = { completed: jobShare, budget_paused: 1, pending_review: 0 }[status];
+        if (isRunning(job)) settle(payer, job, status, Math.ceil(job.maxPoints * share));
       },
       decideReview(id: bigint, status: AfterSales['status'], answer: string, cents = 0n) {
         const { payer, review } = reviewOf(id);

@@ -43,7 +43,7 @@ export const plans: readonly Plan[] = [
     fiveHourLimit: 4_000,
     sevenDayLimit: 20_000,
     concurrency: 8,
-    seats: 10,
+    seats: 3,
     giftCards: 6,
   },
 ];
