@@ -1,5 +1,1 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
-
-export default function BillingPage() {
-  return <PagePlaceholder />;
-}
+export { BillingPage as default } from '#web/features/billing/BillingPage.tsx';

@@ -1,0 +1,65 @@
+import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
+import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { isSellable } from './billingDesk.ts';
+import { ActButton, type BillingViewProps, code } from './billingParts.tsx';
+import { type BillingPreview, confirmTexts, mayConfirm } from './billingPreview.ts';
+import type { BillingOffer } from './billingRecords.ts';
+import { JobConfirmation } from './jobs/JobConfirmation.tsx';
+import { RefundConfirmation } from './orders/RefundConfirmation.tsx';
+import { CardConfirmation, PurchaseConfirmation } from './overview/PurchaseConfirmation.tsx';
+
+type ConfirmationProps = Omit<BillingViewProps, 'showView' | 'showAccount'>;
+
+/** Shows what a wish costs or returns. Only its solid button carries the wish out. */
+export function BillingConfirmation({ desk, state, data }: ConfirmationProps) {
+  const { preview, busy, isPreviewing, error } = state;
+  if (!preview) return null;
+  const { wish, offer } = preview;
+  return (
+    <ModalDialog open label={wish.title} busy={busy} onCancel={desk.closePreview}>
+      <DialogHead title={wish.title} closeLabel="关闭计费确认" track={`${code}.setPreview`} disabled={busy} onClose={desk.closePreview} />
+      <div className="tv-dialog-body">
+        <Content desk={desk} state={state} data={data} preview={preview} />
+        {offer && <Notice tone={offer.isRefused ? 'error' : 'info'} text={offer.reason} />}
+        <Notice tone="error" text={error}>
+          {!offer && (
+            <ActButton look="is-small" disabled={isPreviewing} track="getPreview.3" act={() => desk.preview(wish)}>
+              重新预览
+            </ActButton>
+          )}
+        </Notice>
+      </div>
+      <footer className="tv-dialog-foot">
+        <ActButton disabled={busy || isPreviewing} track="setPreview.2" act={desk.closePreview}>
+          暂不处理
+        </ActButton>
+        <ActButton
+          look="is-primary"
+          disabled={busy || isPreviewing || !mayConfirm(preview, isSellable(data))}
+          track="confirmPreview"
+          act={desk.confirm}
+        >
+          {busy && <span className="tv-spinner" />}
+          {busy ? '正在提交…' : confirmTexts[wish.kind]}
+        </ActButton>
+      </footer>
+    </ModalDialog>
+  );
+}
+
+function Content({ desk, state, data, preview }: ConfirmationProps & { readonly preview: BillingPreview }) {
+  const { wish, offer = nothingKnown } = preview;
+  switch (wish.kind) {
+    case 'purchase':
+      return <PurchaseConfirmation wish={wish} offer={offer} isLocked={state.busy || state.isPreviewing} onChange={desk.preview} />;
+    case 'card':
+      return <CardConfirmation offer={offer} />;
+    case 'job':
+      return <JobConfirmation wish={wish} offer={offer} />;
+    case 'refund':
+      return <RefundConfirmation order={data.home.orders.find(({ id }) => id === wish.orderId)} offer={offer} />;
+  }
+}
+
+const nothingKnown: Partial<BillingOffer> = {};

@@ -1,0 +1,231 @@
+import { Coins, RefreshCw } from 'lucide-react';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { Link, useSearchParams } from 'react-router';
+import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
+import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { onAccountChange } from '#web/shared/session/accountWatch.ts';
+import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { BillingConfirmation } from './BillingConfirmation.tsx';
+import { type BillingDesk, type BillingState, createBillingDesk } from './billingDesk.ts';
+import { billingLabel } from './billingLabels.ts';
+import { ActButton, type BillingViewProps, code } from './billingParts.tsx';
+import type { BillingJob } from './billingRecords.ts';
+import { type BillingView, billingViewOf, billingViews } from './billingViews.ts';
+import { JobsView } from './jobs/JobsView.tsx';
+import { OrdersView } from './orders/OrdersView.tsx';
+import { CardsView } from './overview/CardsView.tsx';
+import { OverviewView } from './overview/OverviewView.tsx';
+import { PlansView } from './overview/PlansView.tsx';
+import { TeamView } from './team/TeamView.tsx';
+
+const views = {
+  overview: OverviewView,
+  plans: PlansView,
+  jobs: JobsView,
+  cards: CardsView,
+  orders: OrdersView,
+  team: TeamView,
+} satisfies Record<BillingView, unknown>;
+
+/** Plans, points and AI jobs of the accounts that the user may spend from. */
+export function BillingPage() {
+  const userId = useCurrentUserId();
+  const [, setQuery] = useSearchParams();
+  const showAccount = useCallback(
+    (accountId: string) =>
+      setQuery(
+        (query) => {
+          query.delete('accountId');
+          if (accountId) query.set('accountId', accountId);
+          return query;
+        },
+        { replace: !accountId },
+      ),
+    [setQuery],
+  );
+  // The next user may not know the account of the last one.
+  useEffect(() => onAccountChange(() => showAccount('')), [showAccount]);
+  return <BillingCentre key={userId} showAccount={showAccount} />;
+}
+
+function BillingCentre({ showAccount }: { readonly showAccount: (accountId: string) => void }) {
+  const [query, setQuery] = useSearchParams();
+  const view = billingViewOf(query.get('view'));
+  const accountId = query.get('accountId') ?? '';
+  const [desk] = useState(createBillingDesk);
+  const state = useController(desk);
+  const { data, isReading, readError } = state;
+
+  useEffect(() => {
+    desk.open(accountId, () => showAccount(''));
+    return desk.stop;
+  }, [desk, accountId, showAccount]);
+  useJobTimer(desk, state);
+  useOnceOnline(readError !== '', desk.refresh);
+
+  const addressOf = (next: BillingView) => {
+    const changed = new URLSearchParams(query);
+    changed.set('view', next);
+    return changed;
+  };
+  const showView = (next: BillingView) => {
+    desk.clearMessages();
+    setQuery(addressOf(next));
+  };
+  const View = views[view];
+
+  return (
+    <section className="tv-stack" aria-label="套餐积分与结算中心" data-view={view}>
+      <div className="tv-pagehead">
+        <BillingTabs view={view} addressOf={addressOf} onLeave={desk.clearMessages} />
+      </div>
+      <BillingHead desk={desk} state={state} showAccount={showAccount} />
+      <SaleNotices {...state} />
+      <Messages desk={desk} state={state} />
+      {data && (
+        <>
+          <View desk={desk} state={state} data={data} showView={showView} showAccount={showAccount} />
+          <p className="tv-hint">
+            FDE人工服务按独立订单验收结算，套餐7天使用窗口与FDE验收后7天收益释放分别计算。
+            <Link to="/cloud-fde?view=earnings" data-track={`${code}.Link.3`}>
+              查看FDE收益与退款
+            </Link>
+          </p>
+          <BillingConfirmation desk={desk} state={state} data={data} />
+        </>
+      )}
+      {!data && isReading && <LoadingSkeleton variant="detail" text="正在读取真实套餐与资金记录…" />}
+      {!data && !isReading && (
+        <div className="tv-empty">
+          <Coins className="tv-icon" aria-hidden />
+          <p>暂时无法读取计费账户，请重新读取。</p>
+        </div>
+      )}
+    </section>
+  );
+}
+
+interface BillingTabsProps {
+  readonly view: BillingView;
+  readonly addressOf: (view: BillingView) => URLSearchParams;
+  readonly onLeave: () => void;
+}
+
+function BillingTabs({ view, addressOf, onLeave }: BillingTabsProps) {
+  const tabs = useRef<HTMLElement>(null);
+  // In a narrow window the last ones lie outside.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each view has its own tab
+  useEffect(() => void tabs.current?.querySelector('[aria-current]')?.scrollIntoView({ inline: 'center', block: 'nearest' }), [view]);
+  return (
+    <nav ref={tabs} className="tv-tabs" aria-label="套餐积分导航">
+      {Object.entries(billingViews).map(([key, label]) => (
+        <Link
+          key={key}
+          to={{ search: String(addressOf(key as BillingView)) }}
+          aria-current={key === view ? 'page' : undefined}
+          data-track={`${code}.changeView.2`}
+          onClick={onLeave}
+        >
+          {label}
+        </Link>
+      ))}
+    </nav>
+  );
+}
+
+/** What the page is for, whose account it shows, and the way to read it again. */
+function BillingHead({ desk, state, showAccount }: Pick<BillingViewProps, 'desk' | 'state' | 'showAccount'>) {
+  const { data, busy, isReading } = state;
+  return (
+    <header className="tv-subject">
+      <div>
+        <p>套餐使用量、购买积分和服务收益分别记录，每次消费都有依据。</p>
+      </div>
+      <label>
+        <span className="tv-hidden-text">消费账户</span>
+        <select
+          className="tv-select tv-input"
+          disabled={busy || !data}
+          value={data?.home.selectedAccount.id ?? ''}
+          data-track={`${code}.select`}
+          onChange={({ target }) => {
+            desk.clearMessages();
+            showAccount(target.value);
+          }}
+        >
+          {data?.home.accounts.map(({ id, name, type, role }) => (
+            <option key={id} value={id}>
+              {[name, billingLabel(type), billingLabel(role)].join(' · ')}
+            </option>
+          ))}
+        </select>
+      </label>
+      <ActButton label="刷新" look="is-quiet" disabled={busy || isReading} track="load" act={() => readAgain(desk)}>
+        <RefreshCw className="tv-icon" aria-hidden />
+        <span>刷新</span>
+      </ActButton>
+    </header>
+  );
+}
+
+function readAgain(desk: BillingDesk) {
+  desk.clearMessages();
+  return desk.refresh();
+}
+
+function SaleNotices({ data }: BillingState) {
+  if (!data) return null;
+  const { home, catalog } = data;
+  return (
+    <>
+      {catalog.isClosed && (
+        <Notice tone="warning" text="套餐计费暂未开放，暂不能购买套餐、充值、使用重置卡或发起AI任务；已有订单仍可查询和申请退款。" />
+      )}
+      {catalog.enabled && home.supply.isStopped && (
+        <Notice tone="warning" text="AI服务当前不可用，暂停售卖套餐、充值与重置卡，暂停用卡和发起AI任务；已有订单仍可查询和申请退款。" />
+      )}
+      {home.testMode && (
+        <Notice tone="info" text="本地隔离测试：资金为合成钱包，当前AI计量供给为合成协议测试，不是真实模型生成或生产收付款。" />
+      )}
+    </>
+  );
+}
+
+/** What became of the last command and of the last reading. While a confirmation is open, it says what concerns it. */
+function Messages({ desk, state }: Pick<BillingViewProps, 'desk' | 'state'>) {
+  const { error, readError, notice, preview, busy, isReading } = state;
+  const faults = [...new Set([preview ? '' : error, readError])].filter(Boolean);
+  const place = useRef<HTMLDivElement>(null);
+  // The button that was pressed may stand far below.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new text is to be seen
+  useEffect(() => void place.current?.scrollIntoView({ block: 'nearest' }), [error, notice]);
+  if (faults.length === 0 && !notice) return null;
+  return (
+    <div ref={place} className="tv-stack">
+      {faults.map((text, place) => (
+        <Notice key={text} tone="error" text={text}>
+          {place === 0 && (
+            <ActButton look="is-small" disabled={busy || isReading} track="load.2" act={() => readAgain(desk)}>
+              重新读取
+            </ActButton>
+          )}
+        </Notice>
+      ))}
+      <Notice tone="success" text={notice} />
+    </div>
+  );
+}
+
+const activeStates = ['queued', 'running', 'reserved', 'cancel_requested'];
+const isActive = ({ status }: BillingJob) => activeStates.includes(status);
+
+/** While a job is at work, its page follows it, each time so long after the last good reading. */
+function useJobTimer(desk: BillingDesk, { data }: BillingState) {
+  useEffect(() => {
+    if (!data?.home.jobs.some(isActive)) return;
+    return pollWhileVisible({ everyMs: 8_000, tick: desk.refresh, mayRun: () => !desk.getState().busy });
+  }, [desk, data]);
+}

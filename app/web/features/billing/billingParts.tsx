@@ -1,0 +1,125 @@
+import type { ReactNode } from 'react';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
+import { type BillingData, type BillingDesk, type BillingState, isSellable } from './billingDesk.ts';
+import { billingLabel, billingTone } from './billingLabels.ts';
+import type { BillingView } from './billingViews.ts';
+
+/** The first part of the element codes. */
+export const code = 'features/billing/BillingPage';
+
+/** What each view of the page draws from. */
+export interface BillingViewProps {
+  readonly desk: BillingDesk;
+  readonly state: BillingState;
+  readonly data: BillingData;
+  readonly showView: (view: BillingView) => void;
+  readonly showAccount: (accountId: string) => void;
+}
+
+/** Whether something new may be asked for now. */
+export const mayAsk = ({ data, state }: BillingViewProps): boolean => isSellable(data) && !state.busy && !state.isPreviewing;
+/** The same for what only a manager of the account may ask for. */
+export const mayBuy = (props: BillingViewProps): boolean => mayAsk(props) && props.data.home.canManage;
+
+interface BillingSectionProps {
+  readonly title: string;
+  readonly note?: string;
+  /** Stands at the end of the heading's line. */
+  readonly aside?: ReactNode;
+  readonly children: ReactNode;
+}
+
+export const BillingSection = ({ title, note, aside, children }: BillingSectionProps) => (
+  <section className="tv-panel">
+    <header className="tv-panel-head">
+      <h2>{title}</h2>
+      {note && <p>{note}</p>}
+      {aside}
+    </header>
+    {children}
+  </section>
+);
+
+interface Column<Row> {
+  readonly name: string;
+  readonly isNumber?: boolean;
+  readonly cell: (row: Row) => ReactNode;
+}
+
+interface BillingTableProps<Row> {
+  readonly label: string;
+  readonly columns: readonly Column<Row>[];
+  readonly rows: readonly Row[];
+  readonly keyOf: (row: Row) => string;
+  /** Takes the place of a table without rows. */
+  readonly empty: string;
+  readonly isDense?: boolean;
+}
+
+export function BillingTable<Row>({ label, columns, rows, keyOf, empty, isDense }: BillingTableProps<Row>) {
+  if (rows.length === 0) return <p className="tv-hint">{empty}</p>;
+  return (
+    // Keyboards scroll what has the focus.
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: a wide table scrolls
+    <section className="tv-table-scroll" aria-label={label} tabIndex={0} data-density={isDense ? 'compact' : undefined}>
+      <table className="tv-table">
+        <thead>
+          <tr>
+            {columns.map(({ name, isNumber }) => (
+              <th key={name} scope="col" className={isNumber ? 'is-number' : undefined}>
+                {name}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {rows.map((row) => (
+            <tr key={keyOf(row)}>
+              {columns.map(({ name, isNumber, cell }) => (
+                <td key={name} className={isNumber ? 'is-number' : undefined}>
+                  {cell(row)}
+                </td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </section>
+  );
+}
+
+export const StatusTag = ({ status }: { readonly status: string }) => (
+  <span className={`tv-tag ${billingTone(status)}`}>{billingLabel(status)}</span>
+);
+
+interface ActButtonProps {
+  /** For a button that shows only its icon where there is no room. */
+  readonly label?: string;
+  readonly look?: string;
+  readonly disabled?: boolean;
+  /** The last part of the element code. */
+  readonly track: string;
+  readonly act: () => unknown;
+  readonly children: ReactNode;
+}
+
+/** A button that is disabled while what it began runs, and has the focus again when nothing came of it. */
+export const ActButton = ({ label, look = '', disabled, track, act, children }: ActButtonProps) => (
+  <button
+    className={`tv-button ${look}`}
+    type="button"
+    aria-label={label}
+    title={label}
+    disabled={disabled}
+    data-track={`${code}.${track}`}
+    onClick={async ({ currentTarget }) => {
+      await act();
+      focusWhenIdle(currentTarget);
+    }}
+  >
+    {children}
+  </button>
+);
+
+/** The look of a button in the row of a table. */
+export const inRow = 'is-link is-small';

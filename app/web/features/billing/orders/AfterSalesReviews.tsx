@@ -1,0 +1,47 @@
+import { useEffect } from 'react';
+import { BillingSection, BillingTable, type BillingViewProps, StatusTag } from '#web/features/billing/billingParts.tsx';
+import type { BillingReview } from '#web/features/billing/billingRecords.ts';
+import { zhTime } from '#web/shared/format/serviceTime.ts';
+import { yuanText } from '#web/shared/format/text.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+
+/** What a manager has asked the platform to look at again. */
+export function AfterSalesReviews({ desk, state, data }: BillingViewProps) {
+  const { data: reviews, readError } = state.reviews;
+  const { canManage } = data.home;
+  useEffect(() => (canManage ? desk.watchReviews() : undefined), [desk, canManage]);
+  return (
+    <BillingSection title="售后复核申请">
+      {!canManage && <p className="tv-hint">售后资金申请由账户管理员处理。</p>}
+      <Notice tone="error" text={readError} />
+      {canManage && !reviews && !readError && <LoadingSkeleton variant="rows" count={2} />}
+      {canManage && reviews && (
+        <BillingTable
+          label="售后复核申请"
+          columns={reviewColumns}
+          rows={reviews}
+          keyOf={({ id }) => id}
+          empty="暂无售后复核申请；标准退款和未履约等例外情形分别核验。"
+        />
+      )}
+    </BillingSection>
+  );
+}
+
+const reviewColumns = [
+  {
+    name: '关联订单与理由',
+    cell: ({ orderId, reason }: BillingReview) => (
+      <>
+        订单 #{orderId}
+        <br />
+        <small className="tv-muted tv-lines">{reason}</small>
+      </>
+    ),
+  },
+  { name: '状态', cell: ({ status }: BillingReview) => <StatusTag status={status} /> },
+  { name: '退款口径', isNumber: true, cell: ({ refundYuan }: BillingReview) => yuanText(refundYuan) },
+  { name: '处理说明', cell: ({ reviewReason }: BillingReview) => reviewReason || '等待平台核验，尚未据此确认退款。' },
+  { name: '申请时间', cell: ({ createdAt }: BillingReview) => zhTime(createdAt) },
+];

@@ -1,0 +1,81 @@
+import { billingLabel } from '#web/features/billing/billingLabels.ts';
+import { ActButton, BillingSection, BillingTable, type BillingViewProps, mayBuy, StatusTag } from '#web/features/billing/billingParts.tsx';
+import type { BillingHome } from '#web/features/billing/billingRecords.ts';
+import { zhTime } from '#web/shared/format/serviceTime.ts';
+import { pointsText, yuanText } from '#web/shared/format/text.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+
+type Card = BillingHome['cards']['list'][number];
+
+export function CardsView(props: BillingViewProps) {
+  const { desk, data } = props;
+  const { cards, subscription, quota5h, quota7d, canManage } = data.home;
+  return (
+    <div className="tv-panels">
+      <BillingSection title="5小时重置卡">
+        <div className="tv-pair">
+          <div className="tv-field">
+            <h3>可用卡</h3>
+            <p className="tv-money is-large">
+              {pointsText(cards.giftAvailable)} 张赠送卡 · {pointsText(cards.paidAvailable)} 张购买卡
+            </p>
+            <div className="tv-buttons">
+              <ActButton
+                look="is-primary"
+                disabled={!mayBuy(props)}
+                track="cardPreview"
+                act={() => desk.preview({ kind: 'card', title: '使用5小时重置卡' })}
+              >
+                预览并使用重置卡
+              </ActButton>
+              <ActButton
+                disabled={!mayBuy(props) || !subscription}
+                track="purchase.3"
+                act={() =>
+                  desk.preview({
+                    ...{ kind: 'purchase', title: '购买5小时重置卡', productType: 'card', sku: 'reset', paymentMethod: 'points' },
+                  })
+                }
+              >
+                购买重置卡 · {yuanText(data.catalog.cardPriceYuan)}
+              </ActButton>
+            </div>
+          </div>
+          <div className="tv-field">
+            <h3>本窗与周额度</h3>
+            {!subscription && <p className="tv-hint">当前无有效套餐，下列历史时间不代表可使用重置卡；购买卡需先有有效订阅。</p>}
+            <Facts
+              look="is-rows"
+              items={[
+                { label: '5小时恢复：', value: zhTime(quota5h.resetsAt) },
+                { label: '7天恢复：', value: zhTime(quota7d.resetsAt) },
+              ]}
+            />
+            <p className="tv-hint">使用卡只增加当前窗一档容量，仍消耗月套餐点，不能补周/月余额，也不能解开上游限流。</p>
+          </div>
+        </div>
+        <div className="tv-prose">
+          <ul>
+            <li>连续24小时最多生效1张，每5小时窗口最多1张，每期额外购买最多2张。</li>
+            <li>剩余窗口至少1小时，已有实际消耗且达到短窗上限，月周余额均足够一整档时才能使用。</li>
+            <li>赠卡当期有效；购买卡不设有效期但需要有效订阅使用。生效失败不扣卡，任务随后失败按任务规则退点。</li>
+          </ul>
+        </div>
+        {!canManage && <p className="tv-hint">团队成员无权购买或使用共享卡，请联系管理员。</p>}
+      </BillingSection>
+      <BillingSection title="卡券记录">
+        <BillingTable label="卡券记录" columns={cardColumns} rows={cards.list} keyOf={({ id }) => id} empty="暂无卡券记录。" />
+      </BillingSection>
+    </div>
+  );
+}
+
+const cardSources: Readonly<Record<string, string>> = { paid: '购买卡', gift: '赠送卡' };
+
+const cardColumns = [
+  { name: '卡', cell: ({ id }: Card) => `#${id}` },
+  { name: '来源', cell: ({ kind, source }: Card) => cardSources[kind] ?? billingLabel(source) },
+  { name: '状态', cell: ({ status }: Card) => <StatusTag status={status} /> },
+  { name: '有效期', cell: ({ expiresAt }: Card) => (expiresAt ? zhTime(expiresAt) : '购买卡不设有效期') },
+  { name: '使用时间', cell: ({ usedAt }: Card) => zhTime(usedAt) },
+];

@@ -1,0 +1,77 @@
+import { highestBudget, settingsFault } from '#web/features/billing/billingForms.ts';
+import { ActButton, BillingSection, type BillingViewProps, code } from '#web/features/billing/billingParts.tsx';
+import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+
+/** What requests may spend for which nobody has confirmed a budget. */
+export function ConsumptionSettings({ desk, state, data }: BillingViewProps) {
+  const { autoPurchased, jobLimit, dailyLimit } = state.forms.settings;
+  const { canManage } = data.home;
+  const isLocked = state.busy || !canManage;
+  const fault = settingsFault(state.forms.settings);
+
+  async function save() {
+    const question = `确认${autoPurchased ? '开启' : '关闭'}购买积分自动续用？单任务最高${jobLimit}点，每日最高${dailyLimit}点。这些上限约束自动请求；本页单次明确确认的新预算可以更高。本次任务取消勾选仍禁止动用购买余额。`;
+    if (!(await businessDialog.confirm(question))) return;
+    await desk.perform({
+      name: 'saveSettings',
+      fields: { autoPurchased, jobLimit: Number(jobLimit), dailyLimit: Number(dailyLimit) },
+    });
+  }
+
+  return (
+    <BillingSection title="购买积分自动续用">
+      <p className="tv-hint">
+        默认关闭。账户限额控制没有单次明确预算授权的自动请求；本页每次预览确认是单次授权，可高于自动限额但不超系统上限，仍受团队成员限额约束。
+      </p>
+      <label className="tv-check">
+        <input
+          type="checkbox"
+          aria-label="开启购买积分自动续用"
+          disabled={isLocked}
+          checked={autoPurchased}
+          data-track={`${code}.input`}
+          onChange={({ target }) => desk.editSettings({ autoPurchased: target.checked })}
+        />
+        <span>为没有单次明确授权的自动请求开启购买积分续用</span>
+      </label>
+      <div className="tv-pair">
+        <label className="tv-field">
+          <span className="tv-label">自动续用单任务上限</span>
+          <input
+            className="tv-input"
+            type="number"
+            min={1}
+            max={highestBudget}
+            aria-invalid={fault === 'jobLimit'}
+            disabled={isLocked}
+            value={jobLimit}
+            data-track={`${code}.input.2`}
+            onChange={({ target }) => desk.editSettings({ jobLimit: target.value })}
+          />
+          {fault === 'jobLimit' && <span className="tv-error">单任务上限为1至10000点</span>}
+        </label>
+        <label className="tv-field">
+          <span className="tv-label">自动续用每日上限（UTC日）</span>
+          <input
+            className="tv-input"
+            type="number"
+            min={1}
+            aria-label="自动续用每日上限"
+            aria-invalid={fault === 'dailyLimit'}
+            disabled={isLocked}
+            value={dailyLimit}
+            data-track={`${code}.input.3`}
+            onChange={({ target }) => desk.editSettings({ dailyLimit: target.value })}
+          />
+          {fault === 'dailyLimit' && <span className="tv-error">每日上限不能低于单任务上限</span>}
+        </label>
+      </div>
+      <div className="tv-formfoot">
+        <p className="tv-hint">{!canManage && '仅管理员可更改共享资金消费授权。'}</p>
+        <ActButton disabled={isLocked || fault !== undefined} track="readUserId" act={save}>
+          保存消费授权
+        </ActButton>
+      </div>
+    </BillingSection>
+  );
+}

@@ -1,0 +1,121 @@
+import { Link } from 'react-router';
+import { ActButton, BillingSection, type BillingViewProps, code } from '#web/features/billing/billingParts.tsx';
+import { zhTime } from '#web/shared/format/serviceTime.ts';
+import { pointsText } from '#web/shared/format/text.ts';
+import { ConsumptionSettings } from './ConsumptionSettings.tsx';
+import { QuotaWindowCard } from './QuotaWindowCard.tsx';
+
+export function OverviewView(props: BillingViewProps) {
+  const { home } = props.data;
+  return (
+    <>
+      <div className="tv-panels">
+        <dl className="tv-panel tv-figures">
+          <Figure
+            title="套餐可用"
+            points={home.packageBalance}
+            note={`处理中预占 ${pointsText(home.packageReserved)} 点；仅用于AI，不可提现`}
+          />
+          <Figure
+            title="购买积分可用"
+            points={home.purchasedBalance}
+            note={`处理中预占 ${pointsText(home.purchasedReserved)} 点；不随套餐到期清零`}
+          />
+          <Figure title="故障补偿AI额度" points={home.compensationBalance} note="补偿权益按原来源记录，有效期见明细，不转成现金收益" />
+        </dl>
+      </div>
+      <div className="tv-columns">
+        <div className="tv-panels">
+          <CurrentPlan {...props} />
+          <BillingSection
+            title="套餐使用窗口"
+            aside={
+              <ActButton look="is-link is-small" track="changeView" act={() => props.showView('cards')}>
+                查看重置卡
+              </ActButton>
+            }
+          >
+            <div className="tv-pair">
+              <QuotaWindowCard title="5小时套餐额度" quota={home.quota5h} />
+              <QuotaWindowCard title="7天套餐额度" quota={home.quota7d} />
+            </div>
+            <p className="tv-hint">窗口恢复不会补回已使用月积分。购买积分续用可越过套餐软限额，但不能越过供给容量、并发及上游限制。</p>
+          </BillingSection>
+          <ConsumptionSettings {...props} />
+        </div>
+        <aside className="tv-panels tv-side">
+          <Supply {...props} />
+        </aside>
+      </div>
+    </>
+  );
+}
+
+interface FigureProps {
+  readonly title: string;
+  readonly points: number | undefined;
+  readonly note: string;
+}
+
+const Figure = ({ title, points, note }: FigureProps) => (
+  <div>
+    <dt>{title}</dt>
+    <dd>
+      {pointsText(points)} <small>积分</small>
+    </dd>
+    <dd>{note}</dd>
+  </div>
+);
+
+function CurrentPlan({ data, showView }: BillingViewProps) {
+  const { subscription } = data.home;
+  const next = subscription?.next;
+  return (
+    <BillingSection
+      title="本期套餐"
+      aside={
+        <ActButton look="is-soft" track="changeView" act={() => showView('plans')}>
+          {subscription ? '续期或变更下期套餐' : '选择套餐'}
+        </ActButton>
+      }
+    >
+      {subscription ? (
+        <>
+          <div>
+            <strong>{subscription.planName}</strong>
+            <p>
+              有效期 {zhTime(subscription.startsAt)} 至 {zhTime(subscription.expiresAt)}
+            </p>
+          </div>
+          <p className="tv-hint">
+            30天账期，手动续费；套餐不结转，购买积分保留。
+            {next && `下期：${next.planName}，${zhTime(next.startsAt)} 生效。`}
+          </p>
+        </>
+      ) : (
+        <p className="tv-hint">当前没有生效套餐，可以充值后按量使用，也可以购买月套餐。</p>
+      )}
+    </BillingSection>
+  );
+}
+
+function Supply({ data, showView }: BillingViewProps) {
+  const { available, model, hardBudget, reason } = data.home.supply;
+  return (
+    <BillingSection title="执行供给与责任边界">
+      <div>
+        <span className={`tv-tag ${available ? 'is-success' : 'is-warning'}`}>{available ? '执行供给可用' : '执行供给暂不可用'}</span>
+      </div>
+      <p>
+        当前模型：{model || '未配置'} · 预算控制：{hardBudget ? '支持按预算限制' : '尚未就绪'}
+      </p>
+      <p className="tv-hint">{reason || '供给不可用时不会因为充值或使用卡就宣称能够执行。'}</p>
+      <ActButton look="is-primary is-block" track="changeView" act={() => showView('jobs')}>
+        发起AI任务
+      </ActButton>
+      <Link className="tv-button is-link" to="/cloud-fde" data-track={`${code}.Link`}>
+        需要人工交付保障，选择云FDE
+      </Link>
+    </BillingSection>
+  );
+}

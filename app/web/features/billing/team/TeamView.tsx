@@ -1,0 +1,52 @@
+import { billingLabel } from '#web/features/billing/billingLabels.ts';
+import { ActButton, BillingSection, type BillingViewProps, code } from '#web/features/billing/billingParts.tsx';
+import { TeamMembers } from './TeamMembers.tsx';
+
+/** A team pays together, out of an account of its own. */
+export function TeamView(props: BillingViewProps) {
+  const { team, selectedAccount } = props.data.home;
+  if (!team) return <NewTeam {...props} />;
+  return (
+    <div className="tv-panels">
+      <BillingSection title="团队共享与权限">
+        <div>
+          <strong>{selectedAccount.name || '团队账户'}</strong>
+          <p>
+            团队 #{team.id} · {team.members.length}／3 席 · {billingLabel(selectedAccount.role)}
+          </p>
+        </div>
+        <p className="tv-hint">套餐、窗口、并发和卡共享。普通成员只在管理员设置的额度内执行；不能购买、退款或确认FDE付款。</p>
+      </BillingSection>
+      <TeamMembers team={team} {...props} />
+    </div>
+  );
+}
+
+function NewTeam({ desk, state, showAccount }: BillingViewProps) {
+  const { busy, forms } = state;
+  const name = forms.team.name.trim();
+  const create = () => desk.perform({ name: 'createTeam', fields: { name } }, ({ id }) => id && showAccount(id));
+  return (
+    <div className="tv-panels">
+      <BillingSection title="创建团队消费账户">
+        <label className="tv-field">
+          <span className="tv-label">团队名称</span>
+          <input
+            className="tv-input"
+            maxLength={60}
+            disabled={busy}
+            value={forms.team.name}
+            data-track={`${code}.input.6`}
+            onChange={({ target }) => desk.editTeam({ name: target.value })}
+          />
+        </label>
+        <div className="tv-formfoot">
+          <p className="tv-hint">创建账户不会自动购买套餐或授予额度，团队套餐需由管理员另行确认。</p>
+          <ActButton look="is-primary" disabled={busy || name === ''} track="command.2" act={create}>
+            创建团队账户
+          </ActButton>
+        </div>
+      </BillingSection>
+    </div>
+  );
+}
