@@ -54,17 +54,19 @@ export function billing({ users, clock, newId, family }: Core) {
 
   const periodOf = ({ periods }: Payer): Period | undefined =>
     periods.find(({ startsAt, expiresAt }) => startsAt <= clock.now() && clock.now() < expiresAt);
-  /** The points of a plan end with it. */
+  /** What running jobs have set aside stays theirs. */
+  const lapse = (payer: Payer) => {
+    payer.packageBalance = payer.packageReserved;
+  };
+  /** The points of a plan begin and end with its period, unless it was refunded before. */
   function grant(payer: Payer, period: Period) {
-    payer.packageBalance = period.plan.points;
-    for (let count = 0; count < period.plan.giftCards; count += 1) {
-      payer.cards.push({ id: newId(), kind: 'gift', orderId: period.orderId, expiresAt: period.expiresAt });
-    }
-    note(payer, 'subscription_grant', period.plan.points, period.plan.name);
-    clock.after(period.expiresAt - clock.now(), () => {
-      const next = periodOf(payer);
-      payer.packageBalance = 0;
-      if (next) grant(payer, next);
+    if (!payer.periods.includes(period)) return;
+    const { plan, orderId, expiresAt } = period;
+    payer.packageBalance = payer.packageReserved + plan.points;
+    for (let count = 0; count < plan.giftCards; count += 1) payer.cards.push({ id: newId(), kind: 'gift', orderId, expiresAt });
+    note(payer, 'subscription_grant', plan.points, plan.name);
+    clock.after(expiresAt - clock.now(), () => {
+      if (!periodOf(payer)) lapse(payer);
     });
   }
 
@@ -114,6 +116,7 @@ export function billing({ users, clock, newId, family }: Core) {
       const period = { plan, startsAt, expiresAt: startsAt + periodTime, orderId: id };
       payer.periods = [...payer.periods, period];
       if (startsAt <= clock.now()) grant(payer, period);
+      else clock.after(startsAt - clock.now(), () => grant(payer, period));
     }
     return order;
   }
@@ -126,7 +129,9 @@ export function billing({ users, clock, newId, family }: Core) {
     const period = payer.periods.find(({ orderId }) => orderId === id);
     if (!period || period.expiresAt <= clock.now()) return 0n;
     const isNext = period.startsAt > clock.now();
-    return isNext ? cents - refunded : (cents * BigInt(payer.packageBalance)) / BigInt(period.plan.points) - refunded;
+    return isNext
+      ? cents - refunded
+      : (cents * BigInt(payer.packageBalance - payer.packageReserved)) / BigInt(period.plan.points) - refunded;
   }
 
   function refund(payer: Payer, order: BillingOrder, cents: bigint) {
@@ -138,7 +143,7 @@ export function billing({ users, clock, newId, family }: Core) {
     order.status = order.refunded === order.cents || order.productType !== 'recharge' ? 'refunded' : 'partially_refunded';
     const period = payer.periods.find(({ orderId }) => orderId === order.id);
     if (period) {
-      if (period.startsAt <= clock.now()) payer.packageBalance = 0;
+      if (period.startsAt <= clock.now()) lapse(payer);
       payer.periods = payer.periods.filter((one) => one !== period);
     }
     payer.cards.splice(0, payer.cards.length, ...payer.cards.filter((card) => card.orderId !== order.id || card.usedAt));
@@ -179,7 +184,7 @@ export function billing({ users, clock, newId, family }: Core) {
     const job: Job = {
       ...{ id: newId(), userId, instruction: body.text('instruction').trim(), tier: body.text('tier'), maxPoints },
       ...{ fromPackage: packagePoints, pledge: purse.pledge(payer.id, BigInt(purchasedPoints), 'AI 任务预算') },
-      ...{ at: clock.now(), status: 'queued', actualPoints: 0, packageUsed: 0, reply: '' },
+      ...{ period: periodOf(payer), at: clock.now(), status: 'queued', actualPoints: 0, packageUsed: 0, reply: '' },
     };
     payer.jobs.unshift(job);
     payer.packageReserved += packagePoints;
@@ -198,7 +203,8 @@ export function billing({ users, clock, newId, family }: Core) {
     job.packageUsed = Math.min(actual, job.fromPackage);
     job.actualPoints = actual;
     payer.packageReserved -= job.fromPackage;
-    payer.packageBalance -= job.packageUsed;
+    // What a job gives back of a plan that has ended goes with that plan.
+    payer.packageBalance -= job.period === periodOf(payer) ? job.packageUsed : job.fromPackage;
     job.pledge.take(BigInt(actual - job.packageUsed), 'platform', 'AI 任务扣点');
     job.pledge.free();
     job.status = status;

@@ -57,6 +57,8 @@ export interface Job {
   readonly tier: string;
   readonly maxPoints: number;
   readonly fromPackage: number;
+  /** Whose points these are. */
+  readonly period: Period | undefined;
   readonly pledge: Pledge;
   readonly at: number;
   status: 'queued' | 'running' | 'completed' | 'budget_paused' | 'pending_review' | 'cancelled';
