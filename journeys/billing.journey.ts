@@ -3,15 +3,16 @@ import { demoUsers } from '#local-service/demoUsers.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
 
-const { linMu, zhaoKe } = demoUsers;
+const { linMu, zhaoKe, wangLan } = demoUsers;
 
-journey('a plan is bought with points, and an AI job is run at its expense', async ({ service, openProfile }) => {
+journey('a plan is bought with points, which were bought with money', async ({ service, openProfile }) => {
   service.control.books.give(linMu.id, 100_000n);
   const page = await openProfile(linMu).openWindow('/billing?view=plans');
   const dialog = page.getByRole('dialog');
   await page.getByRole('button', { name: '¥200.00 · 20,000点' }).click();
   await dialog.getByRole('button', { name: '确认购买' }).click();
   await page.getByText('积分已到账。').waitFor();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('¥200.00 · 20,000点');
 
   await page.getByRole('article').filter({ hasText: '专业' }).getByRole('button', { name: '购买套餐' }).click();
   await dialog.getByText('9,900 点').waitFor();
@@ -22,9 +23,15 @@ journey('a plan is bought with points, and an AI job is run at its expense', asy
   await page.getByRole('link', { name: '用量概览' }).click();
   await page.getByText('执行供给可用').waitFor();
   await checkScreen(page, 'billing-overview');
+});
 
+journey('an AI job is run at the expense of a plan', async ({ openProfile }) => {
+  const page = await openProfile(wangLan).openWindow('/billing');
+  const dialog = page.getByRole('dialog');
   await page.getByRole('button', { name: '发起AI任务' }).click();
   await page.getByRole('textbox', { name: 'AI任务需求' }).fill('合并三家门店 9 月订单表并给出补货建议');
+  // So much is left of the plan's five hours.
+  await page.getByRole('spinbutton', { name: '本任务最高授权积分' }).fill('700');
   await page.getByRole('button', { name: '预览扣点并执行' }).click();
   await dialog.getByText('套餐预占').waitFor();
   await checkScreen(page, 'billing-run');
@@ -32,7 +39,7 @@ journey('a plan is bought with points, and an AI job is run at its expense', asy
   const job = page.getByRole('row').filter({ hasText: '合并三家门店' });
   // Nobody presses anything: the page follows the job by itself.
   await job.getByText('已完成').waitFor();
-  await job.getByRole('cell', { name: '400', exact: true }).waitFor();
+  await job.getByRole('cell', { name: '280', exact: true }).waitFor();
   await checkScreen(page, 'billing-jobs');
   await job.getByRole('button', { name: '查看明细' }).click();
   await dialog.getByText('已完成：合并三家门店').waitFor();

@@ -20,6 +20,7 @@ import { CardsView } from './overview/CardsView.tsx';
 import { OverviewView } from './overview/OverviewView.tsx';
 import { PlansView } from './overview/PlansView.tsx';
 import { TeamView } from './team/TeamView.tsx';
+import { useFocusBack } from './useFocusBack.ts';
 
 const views = {
   overview: OverviewView,
@@ -65,6 +66,7 @@ function BillingCentre({ showAccount }: { readonly showAccount: (accountId: stri
   }, [desk, accountId, showAccount]);
   useJobTimer(desk, state);
   useOnceOnline(readError !== '', desk.refresh);
+  useFocusBack(state.preview !== undefined);
 
   const addressOf = (next: BillingView) => {
     const changed = new URLSearchParams(query);
