@@ -66,6 +66,13 @@ test('a job that stopped at its budget goes on under a new one, and the draft of
   ]);
 });
 
+test('what is typed stays from one view to the other, without another reading', async () => {
+  const { sentTo } = open('?view=team');
+  await userEvent.type(await screen.findByRole('textbox', { name: '团队名称' }), '屿合');
+  for (const view of ['用量概览', '团队']) await userEvent.click(screen.getByRole('link', { name: view }));
+  expect([screen.getByRole('textbox', { name: '团队名称' }), sentTo('/home').length]).toMatchObject([{ value: '屿合' }, 1]);
+});
+
 test('a job shows the beginning of its work in the table, and all that is known of it when it is opened', async () => {
   open('?view=jobs', { '/jobs/61': () => ({ code: 500, msg: '服务繁忙' }) });
   const row = (await screen.findByText('预算已暂停')).closest('tr') as HTMLElement;

@@ -1,5 +1,5 @@
 import { Coins, RefreshCw } from 'lucide-react';
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Link, useSearchParams } from 'react-router';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
@@ -34,21 +34,19 @@ const views = {
 /** Plans, points and AI jobs of the accounts that the user may spend from. */
 export function BillingPage() {
   const userId = useCurrentUserId();
-  const [, setQuery] = useSearchParams();
-  const showAccount = useCallback(
-    (accountId: string) =>
-      setQuery(
-        (query) => {
-          query.delete('accountId');
-          if (accountId) query.set('accountId', accountId);
-          return query;
-        },
-        { replace: !accountId },
-      ),
-    [setQuery],
-  );
+  const [query, setQuery] = useSearchParams();
+  const showAccount = (accountId: string) =>
+    setQuery(
+      (asked) => {
+        asked.delete('accountId');
+        if (accountId) asked.set('accountId', accountId);
+        return asked;
+      },
+      { replace: !accountId },
+    );
   // The next user may not know the account of the last one.
-  useEffect(() => onAccountChange(() => showAccount('')), [showAccount]);
+  const forgetAccount = useEffectEvent(() => query.has('accountId') && showAccount(''));
+  useEffect(() => onAccountChange(() => forgetAccount()), []);
   return <BillingCentre key={userId} showAccount={showAccount} />;
 }
 
@@ -60,10 +58,11 @@ function BillingCentre({ showAccount }: { readonly showAccount: (accountId: stri
   const state = useController(desk);
   const { data, isReading, readError } = state;
 
+  const leaveAccount = useEffectEvent(() => showAccount(''));
   useEffect(() => {
-    desk.open(accountId, () => showAccount(''));
+    desk.open(accountId, () => leaveAccount());
     return desk.stop;
-  }, [desk, accountId, showAccount]);
+  }, [desk, accountId]);
   useJobTimer(desk, state);
   useOnceOnline(readError !== '', desk.refresh);
   useFocusBack(state.preview !== undefined);

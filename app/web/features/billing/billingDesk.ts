@@ -56,6 +56,8 @@ const initial: BillingState = {
   isPreviewing: false,
 };
 
+const nobody = { accountId: '', isGone: () => {} };
+
 /** The controller of the billing page: one account at a time, whatever costs something first as a preview, and one command at a time. */
 export function createBillingDesk() {
   const actor = currentUserId() ?? '';
@@ -64,7 +66,7 @@ export function createBillingDesk() {
   const change = (fields: Partial<BillingState>) => update((state) => ({ ...state, ...fields }));
   const openCommands = createOpenCommands(actor);
   const previews = createLatestRequestRunner();
-  let asked = { accountId: '', isGone: () => {} };
+  let asked = nobody;
   let showsReviews = false;
   let reviewed: BusinessId | '' = '';
 
@@ -130,7 +132,7 @@ export function createBillingDesk() {
       change({ busy: true, error: '', notice: '' });
       try {
         const begun = openCommands.begin(command, records);
-        if (!begun) throw new Error('本机无法保存操作记录，尚未提交。请检查浏览器存储设置。');
+        if (!begun) throw new Error('本机无法保存操作记录，尚未提交，请检查浏览器存储设置');
         const answer = await carryOut(begun, alive);
         if (!alive()) return;
         // No longer busy when a dialog closes: what opened it has to take the focus back.
@@ -219,6 +221,8 @@ export function createBillingDesk() {
     stop() {
       stop();
       previews.invalidate();
+      // A late answer must not lead whoever has left the page back to it.
+      asked = nobody;
     },
     clearMessages: () => change({ error: '', notice: '' }),
     /** Says what is wrong with what the user wants, before anything is sent. */
