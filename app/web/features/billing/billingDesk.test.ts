@@ -72,10 +72,15 @@ test('whatever is lost, late or reloaded, who buys until the order is there pays
       // The page says that it is done, or shows the order.
       const isDone = ({ notice, data } = desk.getState()) => notice !== '' || Boolean(data?.home.orders.length);
       for (let attempt = 0; attempt < 25 && !isDone(); attempt += 1) {
-        if (!desk.getState().data) await desk.refresh();
+        // Who sees nothing reads again, and looks before they buy.
+        if (!desk.getState().data) {
+          await desk.refresh();
+          continue;
+        }
         if (!desk.getState().preview) await desk.preview(purchase);
+        if (isDone()) break;
         await desk.confirm();
-        if (fates[0] === 'reload') {
+        if (fates[0] === 'reload' && !isDone()) {
           fates.shift();
           desk.stop();
           desk = await openDesk();

@@ -1,4 +1,4 @@
-import { parsedRecord, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { parsedRecord, pickNumber, pickText, type Row, readEach, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { idOrEmpty } from '#web/shared/api/businessId.ts';
 
 /** Amounts and counts are undefined where the service gives none, which is not the same as 0. */
@@ -208,7 +208,6 @@ const toRateCard = (row: Row) => ({
   outputPer1000: pickNumber(row, 'outputPer1000'),
 });
 
-export const toReviews = (answer: unknown) => readList(answer).map((row) => toReview(recordOrEmpty(row)));
 const toReview = (row: Row) => ({
   id: idOrEmpty(row.id),
   orderId: idOrEmpty(row.orderId),
@@ -218,6 +217,8 @@ const toReview = (row: Row) => ({
   reviewReason: pickText(row, 'reviewReason'),
   createdAt: pickText(row, 'createdAt'),
 });
+
+export const toReviews = readEach(toReview);
 
 /** What a preview promises. Each kind has some of the amounts. */
 export function toOffer(answer: unknown) {
