@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
-import { OpenCommandNotice } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
@@ -9,6 +8,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { NativePayDialog } from '#web/shared/payment/NativePayDialog.tsx';
 import { paymentReadinessText } from '#web/shared/payment/paymentReadiness.ts';
 import { usePayDialogCycle } from '#web/shared/payment/usePayDialogCycle.ts';
+import { OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { showToast } from '#web/shared/ui/toasts.ts';

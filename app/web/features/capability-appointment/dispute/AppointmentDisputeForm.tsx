@@ -7,17 +7,18 @@ import {
   AppointmentLifecycleStepper,
   AppointmentResponsibilityStrip,
 } from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
-import { DeskText, useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
+import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { createAppointmentDispute, isComplete, isDisputeAddress, longest, shortestReason } from './appointmentDispute.ts';
 
 const track = 'pages/CapabilityAppointmentDisputePage';

@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
+import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { AppointmentHead } from './AppointmentHead.tsx';
 import { type AppointmentWorkbench, createAppointmentWorkbench } from './appointmentWorkbench.ts';
 import { DecisionDock } from './DecisionDock.tsx';

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
-import { DeskText } from '#web/features/task-lifecycle/deskWidgets.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { type AppointmentWorkbench, isOffered, type WorkbenchAction } from './appointmentWorkbench.ts';
 import type { WorkbenchInputs } from './workbenchInputs.ts';
 

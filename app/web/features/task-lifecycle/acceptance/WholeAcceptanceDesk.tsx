@@ -1,11 +1,13 @@
 import { Link } from 'react-router';
 import { WholeContent, WholeSubject } from '#web/features/task-lifecycle/delivery/WholeRecord.tsx';
 import { WholeVersions } from '#web/features/task-lifecycle/delivery/WholeVersions.tsx';
-import { ConfirmedNotice, DeskFrame, OpenCommandNotice, useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
+import { DeskFrame } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ConfirmedNotice, OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { WholeDecision } from './WholeDecision.tsx';
 import { createWholeAcceptanceController, wholeDecisionLabels } from './wholeAcceptance.ts';
 

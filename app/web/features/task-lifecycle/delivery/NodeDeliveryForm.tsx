@@ -1,6 +1,7 @@
-import { DeskText, OutdatedDraft } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { OutdatedDraft } from '#web/shared/ui/commandNotices.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { DeliveryFilesEditor } from './DeliveryFilesEditor.tsx';
 import type { DeliveredNode } from './deliveredNode.ts';

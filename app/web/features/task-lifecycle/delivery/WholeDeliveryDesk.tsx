@@ -1,9 +1,11 @@
 import { Undo2 } from 'lucide-react';
-import { ConfirmedNotice, DeskFrame, OpenCommandNotice, useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
+import { DeskFrame } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { ConfirmedNotice, OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { WholeDeliveryForm } from './WholeDeliveryForm.tsx';
 import { WholeContent, WholeSubject } from './WholeRecord.tsx';
 import { WholeTerms } from './WholeTerms.tsx';

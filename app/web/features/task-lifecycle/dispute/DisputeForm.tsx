@@ -1,13 +1,14 @@
 import { Link, useNavigate } from 'react-router';
 import { ClosureFrame, ClosureNotices, ClosureResponsibilities, ClosureSubject } from '#web/features/task-lifecycle/closurePage.tsx';
 import { TaskClosureHeading, TaskLifecycleStrip, TaskWorkflowNotice } from '#web/features/task-lifecycle/closureWidgets.tsx';
-import { DeskText, useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { useDesk } from '#web/shared/ui/useDesk.ts';
 import {
   createDisputeCreation,
   type DisputedWork,

@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react';
-import { DeskText } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { evidenceTypes, isEvidenceAddress } from './disputeRecord.ts';
 import { type createEvidenceRoom, longestDescription } from './evidenceRoom.ts';

@@ -4,12 +4,12 @@ import { Link } from 'react-router';
 import { closureDateTime, isSettled, settlementLabel } from '#web/features/task-lifecycle/closure.ts';
 import { ClosureFrame, ClosureNotices, ClosureResponsibilities, ClosureSubject } from '#web/features/task-lifecycle/closurePage.tsx';
 import { TaskClosureHeading, TaskClosureMetric, TaskLifecycleStrip } from '#web/features/task-lifecycle/closureWidgets.tsx';
-import { useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { type ConfirmedTask, createFinalConfirmation, finalConfirmationBlockers, mayConfirm } from './finalConfirmation.ts';
 import type { AcceptanceReceipt, LedgerRow } from './settlementRecords.ts';
 

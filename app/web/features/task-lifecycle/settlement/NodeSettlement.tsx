@@ -8,11 +8,11 @@ import {
   TaskLifecycleStrip,
   TaskWorkflowNotice,
 } from '#web/features/task-lifecycle/closureWidgets.tsx';
-import { useDesk } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { firstText, moneyText } from '#web/shared/format/text.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { createNodeSettlement, ledgerOf, nodeSeqLabel, type SettledNode, taskStateOf, timeLimitText } from './nodeSettlement.ts';
 import type { LedgerRow } from './settlementRecords.ts';
 

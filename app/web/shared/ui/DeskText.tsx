@@ -1,0 +1,45 @@
+import type { ComponentProps } from 'react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { FormField } from './FormField.tsx';
+
+interface DeskTextProps extends Pick<ComponentProps<'textarea'>, 'rows' | 'required' | 'disabled' | 'placeholder'> {
+  readonly label: string;
+  /** Where the label alone does not tell it from others. */
+  readonly name?: string;
+  readonly longest: number;
+  readonly hint?: string;
+  /** How much is written, where it is not simply all of it. */
+  readonly count?: string;
+  readonly value: string;
+  readonly track: string;
+  readonly onChange: (value: string) => void;
+}
+
+/** A long text, and how long it is. No key in it sends anything. */
+export function DeskText({
+  label,
+  name = label,
+  longest,
+  hint,
+  value,
+  count = `${value.length}/${longest}`,
+  track,
+  onChange,
+  ...field
+}: DeskTextProps) {
+  const translate = useTranslate();
+  return (
+    <FormField title={label} required={field.required ?? false} hint={hint} count={count}>
+      <textarea
+        {...field}
+        className="tv-input"
+        aria-label={translate(name)}
+        placeholder={field.placeholder && translate(field.placeholder)}
+        maxLength={longest}
+        value={value}
+        data-track={track}
+        onChange={({ target }) => onChange(target.value)}
+      />
+    </FormField>
+  );
+}

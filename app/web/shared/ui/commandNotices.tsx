@@ -1,0 +1,76 @@
+import { CircleCheck, History, TriangleAlert } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useFocusOnceShown } from './useFocusOnceShown.ts';
+
+/** What a page says of the commands of its desk. The texts come in Chinese. */
+
+interface DeskAction {
+  readonly label: string;
+  readonly track: string;
+  readonly disabled?: boolean;
+  readonly act: () => unknown;
+}
+
+interface OpenCommandNoticeProps {
+  readonly label: string;
+  /** Why the outcome is open. */
+  readonly error: string;
+  readonly copy: string;
+  readonly busy: boolean;
+  /** To look, to send the same again where that may be done, and to let go. */
+  readonly actions: readonly DeskAction[];
+  /** What was sent. */
+  readonly children?: ReactNode;
+}
+
+/** A command of which nobody knows what became. Nothing is sent again by itself. */
+export function OpenCommandNotice({ label, error, copy, busy, actions, children }: OpenCommandNoticeProps) {
+  const translate = useTranslate();
+  return (
+    <section ref={useFocusOnceShown()} className="tv-notice is-warning" aria-label={translate(label)} tabIndex={-1}>
+      <History className="tv-icon" aria-hidden />
+      <div>
+        <strong>{translate(label)}</strong>
+        {error && <p role="alert">{translate(error)}</p>}
+        {children}
+        <p>{translate(copy)}</p>
+        <div className="tv-buttons">
+          {actions.map(({ label: name, track, disabled = false, act }) => (
+            <button key={track} className="tv-button" type="button" disabled={busy || disabled} data-track={track} onClick={act}>
+              {translate(name)}
+            </button>
+          ))}
+        </div>
+      </div>
+    </section>
+  );
+}
+
+/** A command that the service's own records show. */
+export function ConfirmedNotice({ text, children }: { readonly text: string; readonly children?: ReactNode }) {
+  const translate = useTranslate();
+  return (
+    <section ref={useFocusOnceShown()} className="tv-notice is-success" role="status" tabIndex={-1}>
+      <CircleCheck className="tv-icon" aria-hidden />
+      <div>
+        <strong>{translate(text)}</strong>
+        {children}
+      </div>
+    </section>
+  );
+}
+
+/** The draft was made for a version that another one has replaced. */
+export function OutdatedDraft({ text, action }: { readonly text: string; readonly action: DeskAction }) {
+  const translate = useTranslate();
+  return (
+    <div className="tv-notice is-warning" role="alert">
+      <TriangleAlert className="tv-icon" aria-hidden />
+      <p>{translate(text)}</p>
+      <button className="tv-button is-small" type="button" disabled={action.disabled} data-track={action.track} onClick={action.act}>
+        {translate(action.label)}
+      </button>
+    </div>
+  );
+}
