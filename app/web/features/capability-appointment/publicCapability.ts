@@ -1,4 +1,5 @@
 import { liveCatalog } from '#web/live/catalog/liveCatalog.ts';
+import { priceUnits } from '#web/live/catalog/priceUnits.ts';
 import { asRecord, pickFlag, pickNumber, pickText, type Row, readList, recordOrEmpty, wholeCount } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { textOr } from '#web/shared/format/text.ts';
@@ -88,10 +89,5 @@ const toReputation = (row: Row) => ({
 export const offerOf = ({ offers }: PublicCapability, packageId: string): CapabilityOffer =>
   offers.find(({ id }) => id !== '' && id === packageId) ?? offers[0];
 
-const priceUnits = new Map([
-  ['package', '按服务包'],
-  ['once', '按次'],
-  ['hour', '按小时'],
-  ['day', '按天'],
-]);
-export const priceUnitLabel = (unit: string): string => priceUnits.get(unit) ?? (unit ? `按${unit}` : '按次结算');
+/** How the price is charged, also in words of the provider's own. */
+export const priceUnitLabel = (unit: string): string => priceUnits.get(unit)?.billing ?? (unit ? `按${unit}` : '按次结算');

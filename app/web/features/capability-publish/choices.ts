@@ -1,3 +1,5 @@
+import { priceUnits } from '#web/live/catalog/priceUnits.ts';
+
 /** What can be chosen of a card and its package: what is stored, and what it is called. */
 export type Choices = readonly (readonly [code: string | number, label: string])[];
 
@@ -25,12 +27,7 @@ export const packageTypes: Choices = [
   ['agent', 'Agent 服务'],
   ['human_ai', '人机协作'],
 ];
-export const packagePriceUnits: Choices = [
-  ['package', '按服务包'],
-  ['once', '按次'],
-  ['hour', '按小时'],
-  ['day', '按天'],
-];
+export const packagePriceUnits: Choices = [...priceUnits].map(([word, { billing }]) => [word, billing]);
 
 export const choiceLabel = (choices: Choices, code: string | number): string =>
   choices.find(([known]) => known === code)?.[1] ?? String(code);

@@ -1,5 +1,6 @@
 import { asRecord, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { mediaItems } from './mediaItems.ts';
+import { capabilityPriceUnitLabels } from './priceUnits.ts';
 import { labelOf, numberOf, tagNames, textOf } from './reading.ts';
 
 export type CapabilityCatalogCard = Readonly<ReturnType<typeof capabilityCard>>;
@@ -59,13 +60,6 @@ const natures = new Map([
   ['0', '人工'],
   ['1', 'AI'],
   ['2', '人机结合'],
-]);
-
-export const capabilityPriceUnitLabels: ReadonlyMap<string, string> = new Map([
-  ['package', '包'],
-  ['once', '次'],
-  ['hour', '小时'],
-  ['day', '天'],
 ]);
 
 const unitPrices = new Map([

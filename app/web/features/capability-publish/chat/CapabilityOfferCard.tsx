@@ -2,7 +2,7 @@ import { ChevronDown } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { CapabilityPublishSnapshot } from '#web/features/capability-publish/capabilityForm.ts';
 import { choiceLabel, natureTypes, packageTypes, scopeTypes } from '#web/features/capability-publish/choices.ts';
-import { capabilityPriceUnitLabels } from '#web/live/catalog/capabilityCard.ts';
+import { capabilityPriceUnitLabels } from '#web/live/catalog/priceUnits.ts';
 import { plainMoneyText } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
