@@ -107,7 +107,10 @@ export function appointments(core: Core) {
     if (!deadline || deadline.at > clock.now() || isDisputed(appointment) || openNegotiationOf(appointment)) return;
     if (deadline.kind === 'payment') expire(appointment);
     if (deadline.kind === 'provider_confirm') end(appointment, { type: 'provider_timeout' });
-    if (deadline.kind === 'reschedule_reply') keepTime(appointment);
+    if (deadline.kind === 'reschedule_reply') {
+      keepTime(appointment);
+      tell(appointment, 0n, '改期未获答复', `保持了原预约时间 ${appointment.expectedTime}：改期没有得到答复`);
+    }
     if (deadline.kind === 'auto_accept') accept(appointment, 'auto_accept');
   }
 
@@ -385,10 +388,11 @@ export function appointments(core: Core) {
       requestSupplement(appointment, body.text('reason').trim() || refuse(400, '请填写补充要求')),
     ),
     [`POST ${base}/:id/accept`]: act('accept', (appointment) => accept(appointment)),
-    [`POST ${base}/:id/accept/extend`]: act('extend_accept', (appointment) => {
+    [`POST ${base}/:id/accept/extend`]: act('extend_accept', (appointment, { user }) => {
       const until = (appointment.deadline?.at ?? clock.now()) + extraDays * day;
       appointment.isExtended = true;
       moveTo(appointment, 'delivered', ['auto_accept', until - clock.now()]);
+      tell(appointment, user.id, '验收期已延长', `把验收期延长了 ${extraDays} 天`);
     }),
     [`POST ${base}/:id/overdue-cancel`]: act('overdue_cancel', (appointment, call) =>
       end(appointment, { type: 'overdue_cancel', reason: call.body.text('reason', undefined) }, call.user.id, call.requestId),
@@ -417,7 +421,10 @@ export function appointments(core: Core) {
       appointment.negotiations.push({ ...proposal, status: 'pending' });
       clock.after(times.negotiation, () => {
         const open = openNegotiationOf(appointment);
-        if (open?.id === proposal.id) Object.assign(open, { status: 'expired', decidedAt: clock.now() });
+        if (open?.id === proposal.id) {
+          Object.assign(open, { status: 'expired', decidedAt: clock.now() });
+          tell(appointment, 0n, '协商退款已过期', '结束了协商退款：答复期内没有答复');
+        }
         fallDue(appointment);
       });
       tell(appointment, user.id, '协商退款待答复', `提议退还 ¥${yuanText(cents)}`);
