@@ -33,6 +33,9 @@ journey(
     await provider.getByRole('textbox', { name: '交付说明' }).fill('200 条商品文案，中英文各一列。');
     await provider.getByRole('textbox', { name: '附件或验证地址（每行一个）' }).fill('https://files.example.com/V1.xlsx');
     await checkScreen(provider, 'appointment-delivery');
+    await provider.getByRole('link', { name: '进入预约群' }).click();
+    await provider.getByText('确认了预约，可以在群里沟通').last().waitFor();
+    await provider.goBack();
     await press(provider, '提交交付');
     await provider.getByText('首版交付已写入服务端，等待需求方验收。').waitFor();
 
@@ -43,13 +46,12 @@ journey(
     await press(requester, '提交补充要求');
     await requester.getByText('当前状态为“待补充交付”，原动作已不再开放，请勿重复提交。').waitFor();
 
-    await refresh(provider);
+    // The other side hears of it without asking.
     await provider.getByText('请补上家居类目的材质说明。').waitFor();
     await provider.getByRole('textbox', { name: '交付说明' }).fill('已补齐 18 条缺失的材质说明。');
     await press(provider, '提交补充版本');
     await provider.getByText('补充交付的新版本已写入服务端，等待需求方重新验收。').waitFor();
 
-    await refresh(requester);
     await requester.getByRole('heading', { name: '服务者交付 V2' }).waitFor();
     await checkScreen(requester, 'appointment-acceptance');
     await requester.getByRole('checkbox', { name: '我已核对交付说明与成果' }).check();

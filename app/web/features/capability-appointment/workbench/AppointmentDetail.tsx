@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
@@ -34,6 +35,7 @@ const places = { payment: 'appointment-payment', delivery: 'appointment-delivery
 export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDetailProps) {
   const bench = useDesk(() => createAppointmentWorkbench(appointmentId));
   const { data: appointment, draft: inputs, busy, sent, isReading, readError } = useController(bench);
+  useGroupLines(bench, appointment?.conversationId);
   const [dialog, setDialog] = useState<AppointmentDialogKey>();
   const [hasJustPaid, setJustPaid] = useState(false);
   const closeDialog = useCallback(() => setDialog(undefined), []);
@@ -98,6 +100,17 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
       {Dialog && <Dialog view={view} onClose={closeDialog} />}
     </>
   );
+}
+
+/** Each step leaves a line in the group chat, so the page of the other side hears of it at once. */
+function useGroupLines(bench: AppointmentWorkbench, conversationId: BusinessId | undefined): void {
+  useEffect(() => {
+    if (!conversationId) return;
+    return subscribeRealtime((signal) => {
+      const isLine = signal.type === 'im.message' && signal.conversationId === conversationId;
+      if (isLine && !bench.getState().busy) void bench.refresh();
+    });
+  }, [bench, conversationId]);
 }
 
 const scrollTo = (id: string) => document.getElementById(id)?.scrollIntoView({ behavior: 'smooth' });
