@@ -35,7 +35,7 @@ export function AppointmentListCard({ appointment, scope }: AppointmentListCardP
   const [firstAction = ''] = allowed;
   const time = updateTime ? `更新于 ${updateTime}` : createTime ? `创建于 ${createTime}` : '时间待回读';
   return (
-    <li className="tv-card appointment-card">
+    <li className="tv-card is-open appointment-card">
       <header className="tv-panel-head">
         <small>{`AP-${id || '待回读'} · ${isProvider ? '服务者视角' : '需求方视角'}`}</small>
         <h3>{capabilityName || `能力预约 #${id}`}</h3>
