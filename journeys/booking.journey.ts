@@ -55,6 +55,8 @@ journey(
     const row = page.getByRole('listitem').filter({ hasText: `AP-${bookings[0]?.id}` });
     await row.getByText('¥1,800 已支付托管').waitFor();
     await checkScreen(page, 'appointments');
+    await page.goBack();
+    await page.getByRole('heading', { name: '支付已到账' }).waitFor();
   },
 );
 

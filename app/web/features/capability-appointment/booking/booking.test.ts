@@ -33,7 +33,7 @@ test('whatever was sent from a form keeps its request id until there is an appoi
     code: 0,
     data: { id: '1024', paymentOrderId: '88', amount: 600 },
   });
-  const desk = createBookingDesk('9');
+  const desk = createBookingDesk('9', 'here');
   desk.edit(form);
   await desk.book(capability, capability.offers[0]);
   desk.edit({ message: '看列表页' });
@@ -41,9 +41,9 @@ test('whatever was sent from a form keeps its request id until there is an appoi
   expect(desk.getState().error).toBe('时间已约满。若保持表单内容不变再次提交，将复用同一请求键避免重复预约。');
   desk.edit({ message: '  ' });
   await desk.book(capability, capability.offers[0]);
-  desk.leave();
+  desk.stop();
 
-  const reloaded = createBookingDesk('9');
+  const reloaded = createBookingDesk('9', 'here');
   await reloaded.book(capability, capability.offers[0]);
   const [first, second, ...others] = ids();
   expect([second === first, others]).toEqual([false, [first, first]]);
@@ -56,23 +56,25 @@ test('whatever was sent from a form keeps its request id until there is an appoi
   });
   expect(reloaded.getState().booked).toEqual({ appointmentId: '1024', orderId: '88', amount: '600', requestId: first });
 
-  // The payment outlives a reload, but not the way to another page.
-  const paying = createBookingDesk('9');
+  // The payment waits where it was begun, and the page opened anew books once more.
+  const paying = createBookingDesk('9', 'here');
   expect(paying.getState().booked?.orderId).toBe('88');
   await paying.book(capability, capability.offers[0]);
   expect(ids()).toHaveLength(4);
-  paying.leave();
-  expect(createBookingDesk('9').getState()).toEqual({ form: toBookingForm({}), requestIds: {}, busy: false, error: '' });
+  paying.stop();
+  expect(createBookingDesk('9', 'here').getState().booked?.orderId).toBe('88');
+  expect(createBookingDesk('9', 'there').getState()).toMatchObject({ form: toBookingForm({}), requestIds: {} });
+  expect(createBookingDesk('9', 'there').getState().booked).toBeUndefined();
 });
 
 test('an appointment that is made after its user has left the page is found by the same request', async () => {
   const { ids } = answerBookings({ code: 0, data: { id: '1024' } });
-  const desk = createBookingDesk('9');
+  const desk = createBookingDesk('9', 'here');
   desk.edit(form);
   const end = desk.book(capability, capability.offers[0]);
-  desk.leave();
+  desk.stop();
   await end;
-  const again = createBookingDesk('9');
+  const again = createBookingDesk('9', 'here');
   await again.book(capability, capability.offers[0]);
   expect(new Set(ids()).size).toBe(1);
 });
@@ -84,7 +86,7 @@ test.each([
   ['no time', {}, { expectedTime: '' }],
 ])('%s books nothing', async (_name, answer, fields) => {
   const { sent } = answerBookings();
-  const desk = createBookingDesk('9');
+  const desk = createBookingDesk('9', 'here');
   desk.edit({ ...form, ...fields });
   const shown = toPublicCapability('9', answer, []);
   await desk.book(shown, shown.offers[0]);
@@ -93,10 +95,10 @@ test.each([
 
 test('what is known of the user fills only what they have left blank, and another user starts anew', async () => {
   answerBookings();
-  const desk = createBookingDesk('9');
+  const desk = createBookingDesk('9', 'here');
   desk.edit({ contactName: '林小姐', contactMobile: ' ' });
   await desk.suggestContact(new AbortController().signal);
   expect(desk.getState().form).toMatchObject({ contactName: '林小姐', contactMobile: '13800138000' });
   saveSignInSession({ accessToken: 'a2', refreshToken: 'r2', userId: '8' });
-  expect(createBookingDesk('9').getState().form.contactName).toBe('');
+  expect(createBookingDesk('9', 'here').getState().form.contactName).toBe('');
 });

@@ -16,6 +16,8 @@ interface KeptBooking {
   readonly requestIds: Readonly<Record<string, string>>;
   /** The appointment, once there is one. It is to be paid now. */
   readonly booked?: BookedAppointment | undefined;
+  /** Where in the window's history the page stands. */
+  readonly place: string;
 }
 
 export type BookedAppointment = Readonly<Record<'appointmentId' | 'orderId' | 'amount' | 'requestId', string>>;
@@ -31,18 +33,21 @@ export type BookingDesk = ReturnType<typeof createBookingDesk>;
  * Books a capability, once. An answer may get lost though the appointment was made, so whatever was sent from this form keeps its request
  * id, also when the form is changed and changed back, or the window reloaded: the service then answers with the appointment that it has.
  */
-export function createBookingDesk(capabilityId: BusinessId) {
+export function createBookingDesk(capabilityId: BusinessId, place: string) {
   const actor = currentUserId();
   const stored = storedRecord('session', `telvaro-booking-v1:${actor}:${capabilityId}`, toKeptBooking);
+  const kept = stored.read();
+  // Whoever comes back to where they have booked goes on with the payment. Whoever opens the page anew books once more.
+  const isOver = kept?.booked !== undefined && kept.place !== place;
   const { getState, subscribe, update, run, stop } = createControllerFrame<BookingState>({
-    initial: { ...(stored.read() ?? { form: toBookingForm({}), requestIds: {} }), busy: false, error: '' },
+    initial: { ...(kept && !isOver ? kept : { form: toBookingForm({}), requestIds: {} }), place, busy: false, error: '' },
     isCurrent: () => currentUserId() === actor,
   });
   const change = (fields: Partial<BookingState>) => update((state) => ({ ...state, ...fields }));
   function keep(fields: Partial<KeptBooking>) {
     change(fields);
     const { form, requestIds, booked } = getState();
-    stored.write({ form, requestIds, booked });
+    stored.write({ form, requestIds, booked, place });
   }
   const edit = (fields: Partial<BookingForm>) => keep({ form: { ...getState().form, ...fields } });
 
@@ -54,6 +59,7 @@ export function createBookingDesk(capabilityId: BusinessId) {
   return {
     getState,
     subscribe,
+    stop,
     edit,
     canBook,
 
@@ -85,12 +91,6 @@ export function createBookingDesk(capabilityId: BusinessId) {
           if (alive()) change({ busy: false });
         }
       }),
-
-    /** The user has gone to another page. What was booked is found among their appointments; what was not waits for them here. */
-    leave() {
-      stop();
-      if (getState().booked) stored.remove();
-    },
   };
 }
 
@@ -100,6 +100,7 @@ function toKeptBooking(value: unknown): KeptBooking | undefined {
   const requestIds = recordOrEmpty(row.requestIds);
   const booked = asRecord(row.booked);
   return {
+    place: pickText(row, 'place'),
     form: toBookingForm(recordOrEmpty(row.form)),
     requestIds: Object.fromEntries(Object.keys(requestIds).map((signature) => [signature, pickText(requestIds, signature)])),
     booked: booked && {
