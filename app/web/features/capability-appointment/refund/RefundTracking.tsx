@@ -47,7 +47,7 @@ export function RefundTracking({ appointmentId }: { readonly appointmentId: stri
   }
   const progress = refundProgressState(refund);
   const ids = { appointmentId: appointment?.id || appointmentId, paymentOrderId: refund.paymentOrderId || appointment?.paymentOrderId };
-  const paid = moneyText(appointment?.amount || refund.paidAmount);
+  const paid = moneyText(appointment?.paidAmount || refund.paidAmount || appointment?.amount);
   return (
     <div className="tv-stack">
       {back}
