@@ -12,6 +12,10 @@ journey('an owner takes a card off the market, and opens it to change it', async
   const tile = page.getByRole('article').filter({ hasText: `能力卡 #${card.id}` });
   await tile.waitFor();
   await checkScreen(page, 'own-capabilities');
+  // It is renamed elsewhere, and the user comes back to the window.
+  card.snapshot = { ...card.snapshot, capabilityName: '走查与复盘' };
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await tile.getByRole('button', { name: '走查与复盘' }).waitFor();
 
   await tile.getByRole('button', { name: '下架' }).click();
   await page.getByRole('dialog').getByRole('button', { name: '确认' }).click();

@@ -3,6 +3,7 @@ import { MarketEmptyState, MarketSearchBar } from '#web/features/market/marketCo
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import { readPage } from '#web/shared/api/answerReaders.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
@@ -24,15 +25,23 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
   const [words, setWords] = useState('');
   const [standing, setStanding] = useState('all');
   const { data, loading, error, reload } = useLatestRead(
-    () => taskApi.getCapabilityMine({ pageNo: page, pageSize }).then(readPage(toCapabilityCard)),
+    () =>
+      taskApi
+        .getCapabilityMine({ pageNo: page, pageSize })
+        .then(readPage(toCapabilityCard))
+        .then((cards) => ({ ...cards, page })),
     [page],
     { fallback: '能力列表读取失败', keepOld: true },
   );
   const [desk] = useState(() => createCardDesk(reload));
   useEffect(() => desk.stop, [desk]);
   const { busy, notice } = useController(desk);
+  // The reviewers decide meanwhile.
+  useKeptFresh(reload, () => !loading && !busy);
 
-  const cards = findCards((!error && data?.list) || [], words, standing);
+  // What was seen of this page stays, though it cannot be read again.
+  const isSeen = data !== undefined && (!error || data.page === page);
+  const cards = findCards(isSeen ? data.list : [], words, standing);
   const total = data?.total ?? 0;
   const pageCount = Math.max(1, Math.ceil(total / pageSize));
   const isRead = !loading && !error;
