@@ -23,6 +23,8 @@ interface Subject {
   readonly remark?: string;
   /** What stood in the records when the dispute began. It is evidence that nobody has to bring. */
   readonly snapshot?: Readonly<Record<string, string | undefined>>;
+  /** How long both sides can bring evidence. */
+  readonly evidenceDays?: number;
   /** The money has gone where the decision sends it. */
   readonly onDecision: (dispute: Dispute) => void;
   readonly onWithdrawn: () => void;
@@ -54,7 +56,7 @@ interface Evidence {
 /** Opens a dispute about what the body names, or refuses. */
 type Begin = (user: User, body: Fields, reason: string, remark?: string) => Dispute;
 
-const evidenceTime = 48 * 3_600_000;
+const evidenceTimeOf = ({ evidenceDays = 2 }: Subject) => evidenceDays * 24 * 3_600_000;
 
 /** Disputes about money in escrow. It is frozen until the decision moves it, or its initiator takes the dispute back. */
 export function disputes({ clock, newId, inDemo, family }: Core) {
@@ -78,8 +80,8 @@ export function disputes({ clock, newId, inDemo, family }: Core) {
     };
     all.push(dispute);
     if (subject.snapshot) addEvidence(dispute, `snapshot://dispute/${dispute.id}`, '争议发起时的交付与支付记录', 'delivery');
-    tell(dispute, '争议已发起', `¥${yuanText(dispute.cents)} 已冻结，请双方在 48 小时内补充证据`);
-    clock.after(evidenceTime, () => seal(dispute));
+    tell(dispute, '争议已发起', `¥${yuanText(dispute.cents)} 已冻结，请双方在 ${subject.evidenceDays ?? 2} 天内补充证据`);
+    clock.after(evidenceTimeOf(subject), () => seal(dispute));
     inDemo(120_000, () => seal(dispute));
     return dispute;
   }
@@ -231,7 +233,7 @@ function disputeRow(dispute: Dispute) {
       发起时间: timeText(openedAt),
       ...dispute.snapshot,
     },
-    evidenceDeadline: timeText(openedAt + evidenceTime),
+    evidenceDeadline: timeText(openedAt + evidenceTimeOf(dispute)),
     evidenceClosedTime: closedAt && timeText(closedAt),
     evidence: dispute.evidence,
     ...outcomeOf(dispute),

@@ -248,6 +248,7 @@ export function appointments(core: Core) {
       cents: order.cents,
       reason,
       remark,
+      evidenceDays: 7,
       snapshot: { 交付版本: `V${deliveries.length}`, 交付说明: deliveries.at(-1)?.note },
       onWithdrawn: () => fallDue(appointment),
       onDecision({ settlement, refund }) {
