@@ -48,6 +48,7 @@ journey(
 
     // The other side hears of it without asking.
     await provider.getByText('请补上家居类目的材质说明。').waitFor();
+    await provider.getByText('首版交付已写入服务端，等待需求方验收。').waitFor({ state: 'detached' });
     await provider.getByRole('textbox', { name: '交付说明' }).fill('已补齐 18 条缺失的材质说明。');
     await press(provider, '提交补充版本');
     await provider.getByText('补充交付的新版本已写入服务端，等待需求方重新验收。').waitFor();

@@ -19,7 +19,8 @@ function newestCard({ state }: LocalService) {
 }
 
 journey('a card is drafted by talking, adopted, submitted, approved twice and listed', async ({ openProfile, service }) => {
-  const page = await openProfile(linMu).openWindow(chat);
+  const { openWindow } = openProfile(linMu);
+  const page = await openWindow(chat);
   await press(page, 'UI / 官网设计');
   await checkScreen(page, 'capability-chat-start');
   await page.getByRole('textbox', { name: '描述能力或补充约定' }).press('Enter');
@@ -33,8 +34,11 @@ journey('a card is drafted by talking, adopted, submitted, approved twice and li
   await checkScreen(page, 'capability-chat-review');
 
   const card = newestCard(service);
+  const ownCards = await openWindow('/capabilities?view=mine');
+  await ownCards.getByText('人工审核中').waitFor();
   service.control.reviews.approve('capability', card.id);
   service.control.reviews.approve('package', card.pack.id);
+  await ownCards.getByText('审核通过 · 待发布').waitFor();
   await press(page, '确认上架范围');
   await agree(page);
   await page.getByRole('heading', { name: '已上架能力市场' }).waitFor();

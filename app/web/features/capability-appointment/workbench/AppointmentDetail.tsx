@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
@@ -61,7 +62,11 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
       <div className="tv-stack">
         <PageBack to="/appointments" label="返回我的预约" />
         <AppointmentHead appointment={appointment} isReading={isReading} isBusy={busy !== undefined} onRead={bench.refresh} />
-        <Outcome bench={bench} isCovered={dialog !== undefined} paidText={hasJustPaid ? paidText : ''} />
+        <Outcome
+          bench={bench}
+          isCovered={dialog !== undefined}
+          paidText={hasJustPaid && statesOfPayment.includes(appointment.state) ? paidText : ''}
+        />
         <DisputeBanner view={view} />
         <RescheduleBanner view={view} />
         <TerminationBanner view={view} />
@@ -113,6 +118,19 @@ function useGroupLines(bench: AppointmentWorkbench, conversationId: BusinessId |
   }, [bench, conversationId]);
 }
 
+const standingOf = (appointment: Appointment | undefined): string => {
+  const { state, deliveryVersion, negotiation, reviewTime } = appointment ?? {};
+  return [state, deliveryVersion, negotiation?.id, negotiation?.status, reviewTime].join();
+};
+
+/** What was said of a command holds until the other side has moved on. Up to its end the changes are the command's own. */
+function useStillHolds(said: string, standing: string, isRunning: boolean): boolean {
+  const [heard, setHeard] = useState({ said, standing });
+  const isNew = heard.said !== said || (isRunning && heard.standing !== standing);
+  if (isNew) setHeard({ said, standing });
+  return isNew || heard.standing === standing;
+}
+
 const scrollTo = (id: string) => document.getElementById(id)?.scrollIntoView({ behavior: 'smooth' });
 
 function focusDeliveryForm() {
@@ -151,13 +169,16 @@ interface OutcomeProps {
   readonly paidText: string;
 }
 
+/** As long as nobody has answered the booking. */
+const statesOfPayment = ['pending_payment', 'awaiting_provider', 'pending'];
 const paidText = '服务端已确认收款，本单进入「待服务者确认」；服务者接单后会自动建预约群。';
 
 /** What became of the last command. Invitations and the tools for local development tell it where they stand. */
 function Outcome({ bench, isCovered, paidText }: OutcomeProps) {
-  const { sent, notice, error, readError } = useController(bench);
+  const { sent, notice, error, readError, busy, data } = useController(bench);
   const isToldElsewhere = sent?.name === 'invite_members';
-  const done = isToldElsewhere ? '' : notice || (error ? '' : paidText);
+  const holds = useStillHolds(`${sent?.requestId} ${notice}`, standingOf(data), busy !== undefined);
+  const done = isToldElsewhere ? '' : (holds && notice) || (error ? '' : paidText);
   const undone = isToldElsewhere || sent?.name.startsWith('mock_') ? '' : error;
 
   // What the user pressed stands far below: the page follows to what is said of it, once for each thing that is said.

@@ -6,6 +6,7 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { CatalogPagination } from '#web/shared/ui/CatalogPagination.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
@@ -36,8 +37,8 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
   const [desk] = useState(() => createCardDesk(reload));
   useEffect(() => desk.stop, [desk]);
   const { busy, notice } = useController(desk);
-  // The reviewers decide meanwhile.
   useKeptFresh(reload, () => !loading && !busy);
+  useEffect(() => subscribeRealtime(({ type }) => type === 'publish.review_changed' && reload()), [reload]);
 
   // What was seen of this page stays, though it cannot be read again.
   const isSeen = data !== undefined && (!error || data.page === page);
