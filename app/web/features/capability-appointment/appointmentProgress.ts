@@ -87,6 +87,10 @@ const responsibilities = new Map([
   ['cancelled', '流程已终止'],
 ]);
 
+/** Where the appointment stands under a proposal for another time, which may come before anybody has confirmed it. */
+export const stateUnderProposal = ({ state, rescheduleFromStatus }: Pick<Appointment, 'state' | 'rescheduleFromStatus'>): string =>
+  (state === 'reschedule_proposed' && rescheduleFromStatus) || state;
+
 /** Who has to act next, and how. */
 export function nextResponsibilityText({
   state,

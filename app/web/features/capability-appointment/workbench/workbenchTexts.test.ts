@@ -48,6 +48,7 @@ test.each([
   [{ status: 'pending' }, '等待服务者确认接单'],
   [{ status: 'refund_pending' }, '本单未进入履约，没有预约群'],
   [{ status: 'delivered' }, '服务端未返回本单会话'],
+  [{ status: 'reschedule_proposed', rescheduleFromStatus: 'awaiting_provider' }, '等待服务者确认接单'],
 ])('the group of %j: %s', (row, title) => {
   expect(roomStateTitle(toAppointment(row))).toBe(title);
 });

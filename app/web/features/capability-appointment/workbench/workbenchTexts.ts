@@ -1,6 +1,6 @@
 import { isTerminalAppointmentState, labelIn } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
-import { appointmentFundText } from '#web/features/capability-appointment/appointmentProgress.ts';
+import { appointmentFundText, stateUnderProposal } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment, AppointmentSettlement } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { refundWords } from '#web/features/capability-appointment/refund/refundWords.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
@@ -89,15 +89,17 @@ const roomless: readonly (readonly [states: readonly string[], title: string, de
   [['cancelled', 'refund_pending', 'refunded'], '本单未进入履约，没有预约群', '当前状态下服务端没有返回可进入的预约会话。'],
 ];
 
-const whyRoomless = (state: string) => roomless.find(([states]) => states.includes(state));
+const whyRoomless = (appointment: Appointment) => roomless.find(([states]) => states.includes(stateUnderProposal(appointment)));
 
-export function roomStateTitle({ state, conversationId }: Appointment): string {
-  if (!conversationId) return whyRoomless(state)?.[1] ?? '服务端未返回本单会话';
+export function roomStateTitle(appointment: Appointment): string {
+  const { state, conversationId } = appointment;
+  if (!conversationId) return whyRoomless(appointment)?.[1] ?? '服务端未返回本单会话';
   return isTerminalAppointmentState(state) ? '预约群已转为只读' : '预约群已建立';
 }
 
-export function roomStateDetail({ state, conversationId }: Appointment): string {
-  if (!conversationId) return whyRoomless(state)?.[2] ?? '当前状态下服务端没有返回可进入的预约会话。';
+export function roomStateDetail(appointment: Appointment): string {
+  const { state, conversationId } = appointment;
+  if (!conversationId) return whyRoomless(appointment)?.[2] ?? '当前状态下服务端没有返回可进入的预约会话。';
   return isTerminalAppointmentState(state)
     ? '预约已结束，群内消息只保留供双方回看，不再开放发言。'
     : '预约双方与受邀成员在同一会话内沟通，消息与业务记录由服务端关联留痕。';

@@ -82,11 +82,10 @@ function InvitationForm({ view, readFriends }: InvitationsProps) {
       <fieldset className="tv-field" disabled={busy !== undefined}>
         <legend className="tv-label">从好友中选择（可多选）</legend>
         {friends.length === 0 && <p className="tv-hint">暂无可选好友，可在下方直接填写对方的用户 ID。</p>}
-        <div className="tv-chips">
+        <div className="tv-choice">
           {friends.map(({ id, name }) => (
             <button
               key={id}
-              className="tv-chip"
               type="button"
               aria-pressed={friendIds.includes(id)}
               data-track={`${track}.toggleInvitee`}

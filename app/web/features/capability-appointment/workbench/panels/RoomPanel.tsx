@@ -1,9 +1,8 @@
 import { MessagesSquare } from 'lucide-react';
 import { Link } from 'react-router';
-import { isRoomActiveState } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { appointmentChatPath } from '#web/features/capability-appointment/appointmentLinks.ts';
 import { capabilityAppointmentApi } from '#web/features/capability-appointment/capabilityAppointmentApi.ts';
-import { isMockable, isParticipant } from '#web/features/capability-appointment/workbench/appointmentWorkbench.ts';
+import { isMockable, isOffered, isParticipant } from '#web/features/capability-appointment/workbench/appointmentWorkbench.ts';
 import { ActionButton, track, type WorkbenchPieceProps } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
 import { roomStateDetail, roomStateTitle } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
@@ -36,7 +35,7 @@ export function RoomPanel({ view, readFriends }: RoomPanelProps) {
         )}
       </div>
       {isMockable(appointment) && <ProviderMock view={view} />}
-      {!isRoomActiveState(appointment.state) && (
+      {!isOffered(appointment, 'invite_members') && (
         <p className="tv-hint">
           当前状态不开放成员邀请。服务者确认接单后到验收完成前（含改期协商、待验收、待补充交付）才能邀请第三方进群。
         </p>
