@@ -107,15 +107,16 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
   );
 }
 
-/** Each step leaves a line in the group chat, so the page of the other side hears of it at once. */
-function useGroupLines(bench: AppointmentWorkbench, conversationId: BusinessId | undefined): void {
-  useEffect(() => {
-    if (!conversationId) return;
-    return subscribeRealtime((signal) => {
-      const isLine = signal.type === 'im.message' && signal.conversationId === conversationId;
-      if (isLine && !bench.getState().busy) void bench.refresh();
-    });
-  }, [bench, conversationId]);
+/** Each step leaves a line in the group chat, so the page of the other side hears of it at once. The first line opens the group. */
+function useGroupLines(bench: AppointmentWorkbench, conversationId = ''): void {
+  useEffect(
+    () =>
+      subscribeRealtime((signal) => {
+        const isLine = signal.type === 'im.message' && (!conversationId || signal.conversationId === conversationId);
+        if (isLine && !bench.getState().busy) void bench.refresh();
+      }),
+    [bench, conversationId],
+  );
 }
 
 const standingOf = (appointment: Appointment | undefined): string => {
