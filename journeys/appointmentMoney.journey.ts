@@ -17,6 +17,8 @@ journey('a requester disputes a delivery, and both sides find the evidence room'
   await checkScreen(page, 'appointment-dispute');
   await page.getByLabel('争议原因').fill('约定走查九个页面，交付只覆盖了七个');
   await page.getByLabel('首份证据地址').fill('https://files.example.com/pages.pdf');
+  const provider = await openProfile(wangLan).openWindow(`/appointments/${id}`);
+  await provider.getByRole('heading', { name: '服务者交付 V2' }).waitFor();
   service.control.next({ method: 'POST', path: '/dispute/create' }, { lose: 'answer' });
   await page.getByRole('button', { name: '确认冻结并提交争议' }).click();
   // The answer is lost, yet the appointment shows the dispute.
@@ -26,8 +28,7 @@ journey('a requester disputes a delivery, and both sides find the evidence room'
   expect(service.control.requests({ method: 'POST', path: '/dispute/create' })).toHaveLength(1);
   await checkScreen(page, 'appointment-evidence-room');
 
-  const provider = await openProfile(wangLan).openWindow(`/appointments/${id}/dispute`);
-  await provider.getByRole('link', { name: '查看争议证据室' }).click();
+  await provider.getByRole('link', { name: '进入争议证据室' }).click();
   await provider.waitForURL(page.url());
   await provider.getByText('约定走查九个页面，交付只覆盖了七个').first().waitFor();
 });

@@ -133,10 +133,10 @@ export function createConversations({ users, clock, newId, publish }: Core, peop
   function post(conversation: Conversation, senderId: bigint, draft: Draft): Message {
     const message = add(conversation, senderId, draft);
     const { seq, clientMessageId } = message;
-    // The platform has no id that a window would take.
-    const senderUserId = senderId || undefined;
+    // The platform has no id that a window would take, and a frame without a sender is dropped.
+    const sender = senderId ? { senderUserId: senderId } : { senderRole: 'service_org' };
     for (const userId of readersOf(conversation, message)) {
-      publish(userId, { type: 'im.message', conversationId: conversation.id, seq, senderUserId, clientMessageId });
+      publish(userId, { type: 'im.message', conversationId: conversation.id, seq, ...sender, clientMessageId });
     }
     return message;
   }
