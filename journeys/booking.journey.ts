@@ -88,12 +88,14 @@ journey('a booking that nobody pays in time ends while its code is shown', async
   await checkScreen(page, 'booking-closed');
 });
 
-journey('whoever is invited into the group of an appointment joins it from their list', async ({ service, openProfile }) => {
+journey('whoever is invited into the group of an appointment joins it from their list', async ({ service, openProfile, allowError }) => {
+  allowError(/ERR_EMPTY_RESPONSE/);
   const page = await openProfile(linMu).openWindow('/appointments');
   await page.getByRole('button', { name: '邀请我的' }).click();
   const invitation = page.getByRole('listitem').filter({ hasText: '邀请人 王岚' });
   await invitation.waitFor();
   await checkScreen(page, 'appointment-invitations');
+  service.control.next({ method: 'POST', path: '/invitations/accept' }, { lose: 'answer' });
   await invitation.getByRole('button', { name: '接受并进群' }).click();
   await page.waitForURL(/\/messages/);
   const appointment = service.state.appointments.appointments.find(

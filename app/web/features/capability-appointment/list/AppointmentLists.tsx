@@ -72,7 +72,7 @@ export function AppointmentLists() {
   const seen = data?.scope === scope ? data : undefined;
 
   async function answer(invitation: AppointmentInvitation, action: InvitationAnswer) {
-    const answered = await desk.answer(invitation.appointmentId, action);
+    const answered = await desk.answer(invitation, action);
     if (answered?.conversationId) navigate(appointmentChatPath(answered.conversationId));
     else if (answered) reload();
   }

@@ -1,3 +1,4 @@
+import type { AppointmentInvitation } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { capabilityAppointmentApi } from '#web/features/capability-appointment/capabilityAppointmentApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
@@ -8,17 +9,24 @@ const { acceptInvitation, rejectInvitation, leaveInvitation } = capabilityAppoin
 const withoutChat = () => ({ conversationId: '' });
 
 const answers = {
-  accept: { send: acceptInvitation, done: '已接受邀请，但服务端未返回会话编号，请到消息中心确认预约群。' },
+  accept: { send: acceptInvitation, status: 'accepted', done: '已接受邀请，但服务端未返回会话编号，请到消息中心确认预约群。' },
   reject: {
     send: (id: BusinessId, requestId: string) => rejectInvitation(id, requestId).then(withoutChat),
+    status: 'rejected',
     done: '已拒绝该预约群邀请，服务端已记录本次响应。',
   },
   leave: {
     send: (id: BusinessId, requestId: string) => leaveInvitation(id, requestId).then(withoutChat),
+    status: 'left',
     done: '已退出该预约群，预约双方仍留在群内继续履约。',
   },
 };
 export type InvitationAnswer = keyof typeof answers;
+
+interface Answered {
+  /** Of the chat that the user has joined; empty when there is none. */
+  readonly conversationId: string;
+}
 
 interface InvitationState {
   /** What is on its way to the service. */
@@ -41,13 +49,13 @@ export function createInvitationDesk() {
     /** The list is read again: what was refused before may look different now. */
     forgetError: () => update((state) => ({ ...state, error: '' })),
     /** Gives the chat that the user has joined, if any; nothing when it has failed. */
-    async answer(appointmentId: BusinessId, action: InvitationAnswer): Promise<{ readonly conversationId: string } | undefined> {
-      let answered: { readonly conversationId: string } | undefined;
+    async answer(invitation: AppointmentInvitation, action: InvitationAnswer): Promise<Answered | undefined> {
+      let answered: Answered | undefined;
       await run(async (_signal, alive) => {
-        const { send, done } = answers[action];
-        update(() => ({ busy: { appointmentId, action }, notice: '', error: '' }));
+        const { done } = answers[action];
+        update(() => ({ busy: { appointmentId: invitation.appointmentId, action }, notice: '', error: '' }));
         try {
-          const answer = await send(appointmentId, newRequestId());
+          const answer = await sendAnswer(invitation, action);
           if (!alive()) return;
           answered = answer;
           update(() => ({ notice: answer.conversationId ? '' : done, error: '' }));
@@ -58,4 +66,17 @@ export function createInvitationDesk() {
       return answered;
     },
   };
+}
+
+async function sendAnswer({ id, appointmentId }: AppointmentInvitation, action: InvitationAnswer): Promise<Answered> {
+  const { send, status } = answers[action];
+  try {
+    return await send(appointmentId, newRequestId());
+  } catch (failure) {
+    // The service may have it, though its own answer was lost.
+    const invitations = await capabilityAppointmentApi.getMyInvitations(status).catch(() => []);
+    const answered = invitations.find((invitation) => invitation.id === id && invitation.status === status);
+    if (!answered) throw failure;
+    return action === 'accept' ? answered : withoutChat();
+  }
 }

@@ -26,7 +26,8 @@ export function Invitations({ view, readFriends }: InvitationsProps) {
   const { sent, notice, error } = useController(bench);
   const invitations = useLatestRead(
     (signal) => capabilityAppointmentApi.getInvitations(appointment.id, undefined, signal),
-    [appointment.id],
+    // Who has joined the group changes nothing of the appointment, but leaves a line that has it read again.
+    [appointment.id, appointment],
     {
       fallback: '本单邀请进展读取失败',
       keepOld: true,
