@@ -30,7 +30,8 @@ journey(
     await press(provider, '确认预约并履约');
     await provider.getByText('预约已确认，当前责任转为服务者履约交付。').waitFor();
     await provider.getByRole('link', { name: '进入预约群' }).waitFor();
-    await provider.getByRole('textbox', { name: '交付说明' }).fill('200 条商品文案，中英文各一列。');
+    await press(provider, '去交付');
+    await provider.keyboard.insertText('200 条商品文案，中英文各一列。');
     await provider.getByRole('textbox', { name: '附件或验证地址（每行一个）' }).fill('https://files.example.com/V1.xlsx');
     await checkScreen(provider, 'appointment-delivery');
     await provider.getByRole('link', { name: '进入预约群' }).click();

@@ -30,8 +30,6 @@ interface AppointmentDetailProps {
   readonly readFriends: () => Promise<readonly Friend[]>;
 }
 
-const places = { payment: 'appointment-payment', delivery: 'appointment-delivery' };
-
 /** The one page on which both sides carry an appointment from the payment to the review. */
 export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDetailProps) {
   const bench = useDesk(() => createAppointmentWorkbench(appointmentId));
@@ -72,7 +70,6 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
         <TerminationBanner view={view} />
         {appointment.allowed.has('pay') && (
           <AppointmentPaySection
-            id={places.payment}
             appointment={appointment}
             isReading={isReading}
             onPaid={() => {
@@ -90,7 +87,7 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
             <RescheduleResponse view={view} />
             <RoomPanel view={view} readFriends={readFriends} />
             <DeliveryVersion delivery={appointment.delivery} />
-            <DeliveryForm view={view} id={places.delivery} />
+            <DeliveryForm view={view} />
             <SupplementForm view={view} />
             <AcceptancePanel view={view} />
             <NegotiationPanel view={view} />
@@ -101,7 +98,7 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
           <SideColumn view={view} requestId={requestId} />
         </div>
       </div>
-      <DecisionDock view={view} onPay={() => scrollTo(places.payment)} onDeliver={focusDeliveryForm} />
+      <DecisionDock view={view} />
       {Dialog && <Dialog view={view} onClose={closeDialog} />}
     </>
   );
@@ -130,13 +127,6 @@ function useStillHolds(said: string, standing: string, isRunning: boolean): bool
   const isNew = heard.said !== said || (isRunning && heard.standing !== standing);
   if (isNew) setHeard({ said, standing });
   return isNew || heard.standing === standing;
-}
-
-const scrollTo = (id: string) => document.getElementById(id)?.scrollIntoView({ behavior: 'smooth' });
-
-function focusDeliveryForm() {
-  document.getElementById(places.delivery)?.querySelector('textarea')?.focus({ preventScroll: true });
-  scrollTo(places.delivery);
 }
 
 interface MissingProps {

@@ -1,5 +1,5 @@
 import { RefreshCw } from 'lucide-react';
-import { appointmentStateLabel, viewerRoleLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { type AppointmentAction, appointmentStateLabel, viewerRoleLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { nextResponsibilityText } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import {
@@ -8,7 +8,7 @@ import {
   AppointmentResponsibilityStrip,
 } from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
 import { moneyText } from '#web/shared/format/text.ts';
-import { Figures, track } from './workbenchParts.tsx';
+import { Figures, goToPanel, track } from './workbenchParts.tsx';
 import { counterpartName, workbenchFundText } from './workbenchTexts.ts';
 
 interface AppointmentHeadProps {
@@ -28,7 +28,7 @@ export function AppointmentHead({ appointment, isReading, isBusy, onRead }: Appo
     : `还没验收也不用急：验收期可延长一次，最多再加 ${appointment.extraDays} 天。`;
   return (
     <>
-      <header className="tv-subject">
+      <header className="tv-subject appointment-head">
         <div>
           <small>{`${role}履约工作台 · AP-${id}`}</small>
           <h2>{appointment.capabilityName || `能力预约 #${id}`}</h2>
@@ -41,6 +41,7 @@ export function AppointmentHead({ appointment, isReading, isBusy, onRead }: Appo
             ['预约金额', moneyText(amount)],
           ]}
         />
+        <NextStep appointment={appointment} />
         <button
           className="tv-button is-quiet"
           type="button"
@@ -69,5 +70,31 @@ export function AppointmentHead({ appointment, isReading, isBusy, onRead }: Appo
         />
       </div>
     </>
+  );
+}
+
+/** What waits for the viewer, and far below. What is to be paid stands on top, and a narrow window has the dock. */
+const nextSteps: readonly (readonly [action: AppointmentAction, label: string])[] = [
+  ['accept_refund_proposal', '去答复退款方案'],
+  ['confirm', '去确认预约'],
+  ['accept_reschedule', '去答复改期'],
+  ['deliver', '去交付'],
+  ['accept', '去验收'],
+  ['review', '去评价'],
+];
+
+function NextStep({ appointment: { allowed } }: Pick<AppointmentHeadProps, 'appointment'>) {
+  const next = nextSteps.find(([action]) => allowed.has(action));
+  if (!next) return null;
+  const [action, label] = next;
+  return (
+    <button
+      className="tv-button is-primary appointment-docked"
+      type="button"
+      data-track={`${track}.goToPanel`}
+      onClick={() => goToPanel(action)}
+    >
+      {label}
+    </button>
   );
 }

@@ -3,13 +3,8 @@ import { nextResponsibilityText } from '#web/features/capability-appointment/app
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { WorkbenchAction } from './appointmentWorkbench.ts';
-import { ActionButton, track, type WorkbenchPieceProps } from './workbenchParts.tsx';
+import { ActionButton, goToPanel, track, type WorkbenchPieceProps } from './workbenchParts.tsx';
 import { disputePath, isRefundShown, refundPath } from './workbenchTexts.ts';
-
-interface DecisionDockProps extends WorkbenchPieceProps {
-  readonly onDeliver: () => void;
-  readonly onPay: () => void;
-}
 
 type DockButton = readonly [action: WorkbenchAction, label: string, look?: string];
 
@@ -49,8 +44,7 @@ const generalButtons = ({ allowed, isPaid }: Appointment): readonly DockButton[]
 ];
 
 /** On a narrow window the decision stays in reach while the page scrolls. */
-export function DecisionDock(props: DecisionDockProps) {
-  const { view } = props;
+export function DecisionDock({ view }: WorkbenchPieceProps) {
   const { appointment } = view;
   const { allowed } = appointment;
   const question = questions.find(({ answers }) => answers.some((action) => allowed.has(action)));
@@ -69,7 +63,7 @@ export function DecisionDock(props: DecisionDockProps) {
             {label}
           </ActionButton>
         ))}
-        {!question && <DockLinks {...props} />}
+        {!question && <DockLinks view={view} />}
       </div>
     </section>
   );
@@ -78,7 +72,7 @@ export function DecisionDock(props: DecisionDockProps) {
 const linkedActions = ['open_dispute', 'view_dispute', 'deliver', 'pay'];
 
 /** What leads to another page, or to another place on this one. */
-function DockLinks({ view, onDeliver, onPay }: DecisionDockProps) {
+function DockLinks({ view }: WorkbenchPieceProps) {
   const { appointment } = view;
   const { allowed, activeDisputeId, state } = appointment;
   return (
@@ -112,14 +106,14 @@ function DockLinks({ view, onDeliver, onPay }: DecisionDockProps) {
             type="button"
             disabled={view.busy !== undefined}
             data-track={`${track}.focusDeliveryForm`}
-            onClick={onDeliver}
+            onClick={() => goToPanel('deliver')}
           >
             {state === 'supplement_requested' ? '提交补充版本' : '提交交付'}
           </button>
         </>
       )}
       {allowed.has('pay') && (
-        <button className="tv-button is-primary" type="button" data-track={`${track}.focusPayPanel`} onClick={onPay}>
+        <button className="tv-button is-primary" type="button" data-track={`${track}.focusPayPanel`} onClick={() => goToPanel('pay')}>
           扫码支付
         </button>
       )}

@@ -4,10 +4,9 @@ import { CapabilityNativePayPanel } from '#web/features/capability-appointment/p
 import { useCapabilityNativePay } from '#web/features/capability-appointment/payment/useCapabilityNativePay.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
-import { track } from './workbenchParts.tsx';
+import { panelId, track } from './workbenchParts.tsx';
 
 interface AppointmentPaySectionProps {
-  readonly id: string;
   readonly appointment: Appointment;
   readonly isReading: boolean;
   readonly onPaid: () => void;
@@ -16,11 +15,11 @@ interface AppointmentPaySectionProps {
 }
 
 /** Where the requester pays an appointment that waits for its payment. */
-export function AppointmentPaySection({ id, appointment, isReading, onPaid, onRefresh }: AppointmentPaySectionProps) {
+export function AppointmentPaySection({ appointment, isReading, onPaid, onRefresh }: AppointmentPaySectionProps) {
   const { paymentOrderId, amount } = appointment;
   const payment = useCapabilityNativePay({ orderId: paymentOrderId, appointmentId: appointment.id, onPaid, onClosed: onRefresh });
   return (
-    <section id={id} className="tv-panels">
+    <section id={panelId('pay')} className="tv-panels">
       <div className="tv-panel">
         <PanelHead
           eyebrow="当前责任：需求方"

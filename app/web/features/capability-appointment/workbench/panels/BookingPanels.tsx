@@ -1,7 +1,7 @@
 import { ArrowRight } from 'lucide-react';
 import { ServiceTermsPanel } from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
 import { stateBeforeReschedule } from '#web/features/capability-appointment/workbench/appointmentActions.ts';
-import { ActionButton, type WorkbenchPieceProps } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
+import { ActionButton, panelId, type WorkbenchPieceProps } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
 import { agreedTimeText, proposedTimeText, serviceModeText } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
@@ -41,7 +41,7 @@ export function ProviderDecision({ view }: WorkbenchPieceProps) {
   const { allowed } = view.appointment;
   if (!allowed.has('confirm') && !allowed.has('reject')) return null;
   return (
-    <section className="tv-panel">
+    <section id={panelId('confirm')} className="tv-panel">
       <PanelHead eyebrow="服务者决策" title="核对预约并选择处理方式" aside="所有动作以服务端授权为准" />
       <p className="tv-hint">
         请先核对期望时间、服务方式、需求说明、联系方式和资金状态。改期不会立即覆盖原时间；拒绝预约会进入退款或终止流程。
@@ -66,7 +66,7 @@ export function RescheduleResponse({ view }: WorkbenchPieceProps) {
   const { allowed, rescheduleProposedTime, rescheduleReason } = appointment;
   if (!allowed.has('accept_reschedule') && !allowed.has('reject_reschedule')) return null;
   return (
-    <section className="tv-panel">
+    <section id={panelId('accept_reschedule')} className="tv-panel">
       <PanelHead
         eyebrow="需求方决策"
         title="确认服务者提出的新时间"

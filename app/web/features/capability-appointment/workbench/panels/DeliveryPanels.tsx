@@ -62,11 +62,11 @@ function EvidenceRow({ entry: { kind, label, text, url } }: { readonly entry: Ev
 }
 
 /** Where the provider hands in a delivery, or the next version of it. */
-export function DeliveryForm({ view, id }: WorkbenchPieceProps & { readonly id: string }) {
+export function DeliveryForm({ view }: WorkbenchPieceProps) {
   const { state, deliveryVersion, supplementRequest } = view.appointment;
   const isSupplement = state === 'supplement_requested';
   return (
-    <ActionForm view={view} action="deliver" id={id}>
+    <ActionForm view={view} action="deliver">
       <PanelHead
         eyebrow="服务者交付"
         title={isSupplement ? `提交补充版本 V${deliveryVersion + 1}` : '提交首版交付'}

@@ -8,7 +8,13 @@ import {
   negotiationStatusLabel,
   negotiationStatusTone,
 } from '#web/features/capability-appointment/workbench/refundProposals.ts';
-import { ActionButton, Figures, track, type WorkbenchPieceProps } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
+import {
+  ActionButton,
+  Figures,
+  panelId,
+  track,
+  type WorkbenchPieceProps,
+} from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
@@ -19,7 +25,7 @@ export function NegotiationPanel({ view }: WorkbenchPieceProps) {
   const { negotiation, allowed, amount } = appointment;
   if (!negotiation && !allowed.has('propose_refund')) return null;
   return (
-    <section className="tv-panel" aria-label="协商退款">
+    <section id={panelId('accept_refund_proposal')} className="tv-panel" aria-label="协商退款">
       <PanelHead
         eyebrow="协商退款"
         title="退一部分钱、结一部分钱"
