@@ -45,7 +45,7 @@ test('whoever takes work has proved who they are, and whoever is paid out has bo
 
   const apply = () => newcomer('POST wallet/withdraw/create', { amount: '1.00' });
   expect(await newcomer('GET wallet/summary')).toMatchObject({ data: { withdrawReady: false, wechatBound: false } });
-  expect(await apply()).toMatchObject({ msg: '提现需要先绑定微信' });
+  expect(await apply()).toMatchObject({ msg: expect.stringContaining('还没有绑定微信') });
   service.control.identity.bindWechat(id);
   expect(await newcomer('GET wallet/summary')).toMatchObject({ data: { withdrawReady: true } });
   expect(await apply()).toMatchObject({ msg: '余额不足' });

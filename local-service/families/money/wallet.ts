@@ -49,7 +49,7 @@ export function wallet({ clock, newId, inDemo, family }: Core) {
   const withdrawals: Withdrawal[] = [];
 
   function blockReasonOf(userId: bigint) {
-    if (!isBound(userId)) return '提现需要先绑定微信';
+    if (!isBound(userId)) return '当前账号还没有绑定微信，暂时无法转入微信零钱。';
     return owedBy(userId) > 0n ? `已退款的服务收入还有 ¥${yuanText(owedBy(userId))} 待归还` : undefined;
   }
 
