@@ -1,6 +1,6 @@
 import { pickNumber, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
-import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
+import { localDateTime } from '#web/shared/format/serviceTime.ts';
 import { firstText, textOr } from '#web/shared/format/text.ts';
 
 /** What the pages that close a task share: how a settlement stands, and whether the whole can be confirmed. */
@@ -42,10 +42,7 @@ export function disputeIdOf(reply: unknown): string {
   return typeof reply === 'string' || typeof reply === 'number' ? String(reply) : firstText(disputeId, id);
 }
 
-export function closureDateTime(value: unknown, fallback = '服务端暂未返回'): string {
-  const time = parseServiceTime(value);
-  return time ? new Date(time).toLocaleString('zh-CN') : textOr(value, fallback);
-}
+export const closureDateTime = (value: unknown, fallback = '服务端暂未返回') => localDateTime(value, fallback);
 
 const settledLabel = '已结算';
 const settlementLabels = new Map([

@@ -1,3 +1,5 @@
+import { textOr } from './text.ts';
+
 /** The service writes its times in Beijing's hours and names no zone. */
 
 /** A time of the service in milliseconds; 0 when there is none or it cannot be read. */
@@ -18,6 +20,12 @@ export function formatBeijingTime(time: Date): string {
 
 /** A time of the service to the minute, as it stands. */
 export const minuteText = (time: string): string => time.replace('T', ' ').slice(0, 16);
+
+/** To the second, by the clock of whoever reads it. What is no time is shown as it is. */
+export function localDateTime(value: unknown, missing = '—'): string {
+  const time = parseServiceTime(value);
+  return time ? new Date(time).toLocaleString('zh-CN', { hourCycle: 'h23' }) : textOr(value, missing);
+}
 
 /** For accounts and bills, where the second counts: a time without a zone stays the service's own and says so. "—" when there is none. */
 export function zhTime(text: string): string {

@@ -6,21 +6,25 @@ interface StepPagerProps {
   readonly pageNo: number;
   readonly pageCount: number;
   readonly busy: boolean;
+  /** What is paged, where a page has several. */
+  readonly subject?: string;
   /** Where the page says it in words of its own. */
   readonly text?: string;
   readonly onOpen: (pageNo: number) => void;
 }
 
 /** A page back, a page on. */
-export function StepPager({ track, pageNo, pageCount, busy, text = `第 ${pageNo} / ${pageCount} 页`, onOpen }: StepPagerProps) {
+export function StepPager({ track, pageNo, pageCount, busy, subject = '', text, onOpen }: StepPagerProps) {
   const translate = useTranslate();
+  const nameOf = (step: string) => (subject ? translate(subject) + translate(step) : undefined);
   if (pageCount <= 1) return null;
   return (
-    <nav className="tv-pager" aria-label={translate('分页')}>
-      <span>{text}</span>
+    <nav className="tv-pager" aria-label={nameOf('分页') ?? translate('分页')}>
+      <span>{text ?? `${subject}第 ${pageNo} / ${pageCount} 页`}</span>
       <button
         className="tv-button is-small"
         type="button"
+        aria-label={nameOf('上一页')}
         disabled={busy || pageNo <= 1}
         data-track={track}
         onClick={() => onOpen(pageNo - 1)}
@@ -30,6 +34,7 @@ export function StepPager({ track, pageNo, pageCount, busy, text = `第 ${pageNo
       <button
         className="tv-button is-small"
         type="button"
+        aria-label={nameOf('下一页')}
         disabled={busy || pageNo >= pageCount}
         data-track={`${track}.2`}
         onClick={() => onOpen(pageNo + 1)}
