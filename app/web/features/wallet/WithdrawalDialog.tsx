@@ -1,0 +1,132 @@
+import type { FormEvent } from 'react';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useKeptText } from '#web/shared/commands/useKeptText.ts';
+import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
+import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { FormField } from '#web/shared/ui/FormField.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import type { WalletSummary } from './walletApi.ts';
+import type { Withdrawal } from './withdrawalCommand.ts';
+import { amountErrorOf, nameErrorOf, needsName, requestOf, walletMoney } from './withdrawalRules.ts';
+
+interface WithdrawalDialogProps {
+  readonly withdrawal: Withdrawal;
+  readonly summary: WalletSummary;
+  readonly isWaiting: boolean;
+  readonly onClose: () => void;
+}
+
+const track = 'pages/WalletPage';
+
+/** Applies for a withdrawal. One whose outcome is open has to be settled first: the form shows it as it was sent. */
+export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: WithdrawalDialogProps) {
+  const { busy, error, held } = useController(withdrawal);
+  const [typedAmount = '', writeAmount, forgetAmount] = useKeptText('withdrawal-amount');
+  const [typedName = '', writeName, forgetName] = useKeptText('withdrawal-name');
+  const open = busy ? undefined : held;
+  const { amount, realName = '' } = held?.request ?? { amount: typedAmount, realName: typedName };
+  const amountError = held ? '' : amountErrorOf(amount, summary);
+  const hasName = held ? realName !== '' : needsName(amount, summary);
+  const nameError = nameErrorOf(realName);
+  const request = requestOf({ amount, realName }, summary);
+
+  const finish = (isDone: boolean) => {
+    if (!isDone) return;
+    forgetAmount();
+    forgetName();
+    onClose();
+  };
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (isWaiting) return;
+    if (open) finish(await withdrawal.resume());
+    else if (request) finish(await withdrawal.apply(request));
+  };
+  const edit = (write: (typed: string) => void, typed: string) => {
+    write(typed);
+    withdrawal.forgetError();
+  };
+  return (
+    <ModalDialog open label="申请提现" busy={busy} cancelOnBackdrop onCancel={onClose}>
+      <form onSubmit={submit}>
+        <DialogHead title="申请提现" closeLabel="关闭对话框" track={`${track}.setDialogOpen.2`} disabled={busy} onClose={onClose}>
+          提交后金额立即从可用余额预占，双人复核通过后转入你的微信零钱；审核拒绝、取消或微信确认未出款会通过独立流水退回。
+        </DialogHead>
+        <div className="tv-dialog-body">
+          <Facts look="is-rows tv-well" items={[{ label: '到账方式', value: '提现至微信零钱' }]} />
+          <FormField title="提现金额" required error={amountError}>
+            <input
+              className="tv-input"
+              inputMode="decimal"
+              autoComplete="off"
+              required
+              disabled={busy || held !== undefined}
+              placeholder={`最多 ${walletMoney(summary.availableBalance)}`}
+              aria-invalid={amountError !== ''}
+              value={amount}
+              data-track={`${track}.input`}
+              onChange={({ target }) => edit(writeAmount, target.value)}
+            />
+          </FormField>
+          {hasName && (
+            <FormField title="真实姓名" required error={nameError}>
+              <input
+                className="tv-input"
+                autoComplete="name"
+                required
+                maxLength={16}
+                disabled={busy || held !== undefined}
+                placeholder="与微信实名一致的姓名"
+                aria-invalid={nameError !== ''}
+                value={realName}
+                data-track={`${track}.input.2`}
+                onChange={({ target }) => edit(writeName, target.value)}
+              />
+            </FormField>
+          )}
+          <p className="tv-hint">{noteOn(summary)}</p>
+          {!open && <Notice tone="error" text={error} />}
+          {open && (
+            <Notice
+              tone="warning"
+              title="这笔申请的结果未确认"
+              text={`${error && `${error.replace(/。$/, '')}。`}再次提交会沿用原请求，不会重复提现。要改金额，请先放弃这笔申请；放弃前会再核对一次提现记录。`}
+            >
+              <button
+                className="tv-button is-small"
+                type="button"
+                disabled={isWaiting}
+                data-track={`${track}.discard`}
+                onClick={async () => finish(await withdrawal.discard(open))}
+              >
+                放弃这笔申请
+              </button>
+            </Notice>
+          )}
+        </div>
+        <footer className="tv-dialog-foot">
+          <button className="tv-button" type="button" disabled={busy} data-track={`${track}.setDialogOpen`} onClick={onClose}>
+            取消
+          </button>
+          <button
+            className="tv-button is-primary"
+            type="submit"
+            aria-busy={busy}
+            disabled={isWaiting || !(open || request)}
+            data-track={`${track}.button`}
+          >
+            {busy && <span className="tv-spinner" aria-hidden />}
+            {busy ? '提交中…' : '确认并预占资金'}
+          </button>
+        </footer>
+      </form>
+    </ModalDialog>
+  );
+}
+
+function noteOn({ availableBalance, minWithdrawAmount, nameRequiredAmount }: WalletSummary): string {
+  const smallest = minWithdrawAmount === undefined ? '' : `；单笔不低于 ${walletMoney(minWithdrawAmount)}`;
+  const named = nameRequiredAmount === undefined ? '' : `；单笔达到 ${walletMoney(nameRequiredAmount)} 时微信要求校验收款人姓名`;
+  return `可用余额：${walletMoney(availableBalance)}${smallest}${named}。 微信受理后需在「Telvaro」小程序的钱包里确认收款。`;
+}

@@ -1,0 +1,122 @@
+import { Smartphone, Wallet as WalletIcon } from 'lucide-react';
+import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { StepList } from '#web/shared/ui/StepList.tsx';
+import { StepPager } from '#web/shared/ui/StepPager.tsx';
+import type { WalletWithdrawal } from './walletApi.ts';
+import { rowsPerPage, type Wallet, type WalletDesk } from './walletDesk.ts';
+import { canCancel, canSync, failureLineOf, standingOf, stepsOf, waitsForReceipt, walletMoney } from './withdrawalRules.ts';
+
+interface WithdrawalPanelProps {
+  readonly desk: WalletDesk;
+  readonly wallet: Wallet;
+  readonly isWaiting: boolean;
+  readonly onApply: () => void;
+}
+
+const track = 'pages/WalletPage';
+
+/** What was applied for, and how far each withdrawal is on its way to the user's WeChat. */
+export function WithdrawalPanel({ desk, wallet, isWaiting, onApply }: WithdrawalPanelProps) {
+  const { summary, withdrawals, pageNo } = wallet;
+  const { minWithdrawAmount, withdrawReady, availableBalance = 0 } = summary;
+  const smallest = minWithdrawAmount === undefined ? '' : `，单笔不低于 ${walletMoney(minWithdrawAmount)}`;
+  return (
+    <section className="tv-panels" aria-label="提现申请">
+      <div className="tv-panel">
+        <header className="tv-panel-head">
+          <h2>提现申请</h2>
+          <p>{`提现至微信零钱${smallest}；提现进度以最新记录为准。`}</p>
+          <button
+            className="tv-button is-primary"
+            type="button"
+            disabled={isWaiting || !withdrawReady || availableBalance <= 0}
+            data-track={`${track}.setSubmitError`}
+            onClick={onApply}
+          >
+            申请提现
+          </button>
+        </header>
+        {withdrawals.list.length === 0 ? (
+          <div className="tv-empty">
+            <WalletIcon className="tv-icon" aria-hidden />
+            <h3>暂无提现申请</h3>
+            <p>有可用余额后可在这里发起。</p>
+          </div>
+        ) : (
+          <ul className="tv-rows">
+            {withdrawals.list.map((row) => (
+              <WithdrawalRow key={row.id} row={row} desk={desk} isWaiting={isWaiting} />
+            ))}
+          </ul>
+        )}
+        <StepPager
+          track={`${track}.setWithdrawNo`}
+          subject="提现"
+          text={`提现第 ${pageNo.withdrawals} 页`}
+          pageNo={pageNo.withdrawals}
+          pageCount={Math.ceil(withdrawals.total / rowsPerPage)}
+          busy={isWaiting}
+          onOpen={(withdrawalPage) => desk.turnTo({ withdrawals: withdrawalPage })}
+        />
+      </div>
+    </section>
+  );
+}
+
+interface WithdrawalRowProps {
+  readonly row: WalletWithdrawal;
+  readonly desk: WalletDesk;
+  readonly isWaiting: boolean;
+}
+
+function WithdrawalRow({ row, desk, isWaiting }: WithdrawalRowProps) {
+  const { id, amount, createTime, channelOrderNo } = row;
+  const { label, tone } = standingOf(row);
+  const failure = failureLineOf(row);
+  const steps = stepsOf(row);
+  return (
+    <li className="tv-row is-wrapping">
+      <div className="tv-row-main">
+        <strong>{`提现 #${id} · ${walletMoney(amount)} · 微信零钱`}</strong>
+        <small>{localDateTime(createTime, '时间待回读') + (channelOrderNo && ` · 微信转账单号 ${channelOrderNo}`)}</small>
+        {failure && <small>{failure}</small>}
+      </div>
+      <div className="tv-row-end">
+        <span className={`tv-tag ${tone}`}>{label}</span>
+        {canSync(row) && (
+          <button
+            className="tv-button is-small"
+            type="button"
+            disabled={isWaiting}
+            data-track={`${track}.syncWithdraw`}
+            onClick={() => desk.sync(row)}
+          >
+            刷新到账状态
+          </button>
+        )}
+        {canCancel(row) && (
+          <button
+            className="tv-button is-small"
+            type="button"
+            disabled={isWaiting}
+            data-track={`${track}.cancelWithdraw`}
+            onClick={() => desk.cancel(row)}
+          >
+            取消
+          </button>
+        )}
+      </div>
+      {steps.length > 0 && (
+        <div className="tv-row-more">
+          <StepList steps={steps} label="提现进度" />
+          {waitsForReceipt(row) && (
+            <p className="tv-notice is-warning">
+              <Smartphone className="tv-icon" aria-hidden />
+              <span>微信已受理：请在微信中打开「Telvaro」小程序，进入「钱包」点击「确认收款」完成到账。</span>
+            </p>
+          )}
+        </div>
+      )}
+    </li>
+  );
+}

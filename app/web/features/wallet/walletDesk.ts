@@ -1,0 +1,77 @@
+import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { type WalletWithdrawal, walletApi } from './walletApi.ts';
+import { createWithdrawal } from './withdrawalCommand.ts';
+import { canCancel } from './withdrawalRules.ts';
+
+export type Wallet = Awaited<ReturnType<typeof readWallet>>;
+export type WalletDesk = ReturnType<typeof createWalletDesk>;
+
+interface PageNumbers {
+  readonly withdrawals: number;
+  readonly ledger: number;
+}
+
+export const rowsPerPage = 10;
+
+async function readWallet(pageNo: PageNumbers) {
+  const [summary, withdrawals, ledger] = await Promise.all([
+    walletApi.summary(),
+    walletApi.withdrawPage(pageNo.withdrawals, rowsPerPage),
+    walletApi.ledgerPage(pageNo.ledger, rowsPerPage),
+  ]);
+  return { summary, withdrawals, ledger, pageNo };
+}
+
+/** The user's wallet, and what moves its withdrawals on. */
+export function createWalletDesk() {
+  let wanted: PageNumbers = { withdrawals: 1, ledger: 1 };
+  const desk = createRecordDesk({ read: () => readWallet(wanted), unread: '钱包读取失败' });
+  const { getState, subscribe, perform } = desk;
+  const withdrawal = createWithdrawal(desk.refresh);
+  const isBusy = () => getState().busy !== '' || getState().isReading || withdrawal.getState().busy;
+
+  return {
+    getState,
+    subscribe,
+    withdrawal,
+    /** Reads all again, and looks what became of a withdrawal whose outcome is open. */
+    async refresh() {
+      if (withdrawal.getState().held) await withdrawal.check();
+      else await desk.refresh();
+    },
+    turnTo(pageNo: Partial<PageNumbers>) {
+      wanted = { ...wanted, ...pageNo };
+      return desk.refresh();
+    },
+    /** Lets the service ask WeChat how far the payout is. */
+    async sync({ id }: WalletWithdrawal) {
+      if (isBusy()) return;
+      await perform({
+        name: `sync:${id}`,
+        content: id,
+        send: () => walletApi.syncWithdraw(id),
+        done: ({ workflowState }) => `提现 #${id} ${workflowState === 'completed' ? '已到账微信零钱' : '到账状态已刷新'}`,
+        refused: '刷新到账状态失败',
+        unknown: (reason) => reason,
+        keepsId: false,
+      });
+    },
+    async cancel({ id }: WalletWithdrawal) {
+      if (isBusy()) return;
+      const name = `cancel:${id}`;
+      await perform({
+        name,
+        content: id,
+        send: (requestId) => walletApi.cancelWithdraw(id, requestId),
+        done: () => '',
+        refused: '提现取消失败',
+        unknown: (reason) => reason,
+      });
+      if (!getState().open[name]) return;
+      await desk.refresh();
+      const row = getState().data?.withdrawals.list.find((other) => other.id === id);
+      // It was cancelled, though the answer was lost.
+      if (row && !canCancel(row)) desk.object(name, '');
+    },
+  };
+}
