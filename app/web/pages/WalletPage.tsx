@@ -1,5 +1,5 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { WalletOverview } from '#web/features/wallet/WalletOverview.tsx';
 
 export default function WalletPage() {
-  return <PagePlaceholder />;
+  return <WalletOverview />;
 }

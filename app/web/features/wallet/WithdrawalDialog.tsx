@@ -1,4 +1,4 @@
-import type { FormEvent } from 'react';
+import { type FormEvent, useRef } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
@@ -24,7 +24,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
   const { busy, error, held } = useController(withdrawal);
   const [typedAmount = '', writeAmount, forgetAmount] = useKeptText('withdrawal-amount');
   const [typedName = '', writeName, forgetName] = useKeptText('withdrawal-name');
-  const open = busy ? undefined : held;
+  const amountField = useRef<HTMLInputElement>(null);
   const { amount, realName = '' } = held?.request ?? { amount: typedAmount, realName: typedName };
   const amountError = held ? '' : amountErrorOf(amount, summary);
   const hasName = held ? realName !== '' : needsName(amount, summary);
@@ -40,7 +40,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (isWaiting) return;
-    if (open) finish(await withdrawal.resume());
+    if (held) finish(await withdrawal.resume());
     else if (request) finish(await withdrawal.apply(request));
   };
   const edit = (write: (typed: string) => void, typed: string) => {
@@ -48,7 +48,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
     withdrawal.forgetError();
   };
   return (
-    <ModalDialog open label="申请提现" busy={busy} cancelOnBackdrop onCancel={onClose}>
+    <ModalDialog open label="申请提现" busy={busy} cancelOnBackdrop initialFocus={amountField} onCancel={onClose}>
       <form onSubmit={submit}>
         <DialogHead title="申请提现" closeLabel="关闭对话框" track={`${track}.setDialogOpen.2`} disabled={busy} onClose={onClose}>
           提交后金额立即从可用余额预占，双人复核通过后转入你的微信零钱；审核拒绝、取消或微信确认未出款会通过独立流水退回。
@@ -57,6 +57,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
           <Facts look="is-rows tv-well" items={[{ label: '到账方式', value: '提现至微信零钱' }]} />
           <FormField title="提现金额" required error={amountError}>
             <input
+              ref={amountField}
               className="tv-input"
               inputMode="decimal"
               autoComplete="off"
@@ -86,8 +87,8 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
             </FormField>
           )}
           <p className="tv-hint">{noteOn(summary)}</p>
-          {!open && <Notice tone="error" text={error} />}
-          {open && (
+          {!held && <Notice tone="error" text={error} />}
+          {held && (
             <Notice
               tone="warning"
               title="这笔申请的结果未确认"
@@ -98,7 +99,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
                 type="button"
                 disabled={isWaiting}
                 data-track={`${track}.discard`}
-                onClick={async () => finish(await withdrawal.discard(open))}
+                onClick={async () => finish(await withdrawal.discard(held))}
               >
                 放弃这笔申请
               </button>
@@ -113,7 +114,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
             className="tv-button is-primary"
             type="submit"
             aria-busy={busy}
-            disabled={isWaiting || !(open || request)}
+            disabled={isWaiting || !(held || request)}
             data-track={`${track}.button`}
           >
             {busy && <span className="tv-spinner" aria-hidden />}
