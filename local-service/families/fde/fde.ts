@@ -211,7 +211,7 @@ export function fde({ users, clock, newId, family }: Core) {
         refunded_points: Number(purchase.refunded),
         refundable_points: Number(purse.refundableOf(purchase)),
       })),
-      ledger: ledger.entriesAbout(['points', 'fde_case'], userId).map(({ id, about, cents, from, to }) => {
+      ledger: ledger.entriesAbout(['points', 'fde_case', 'debt'], userId).map(({ id, about, cents, from, to }) => {
         const { kind, change, isCash = false } = ledgerKindOf(from, to);
         return { id, kind, points: change * Number(cents), cash_amount: isCash ? yuanText(cents) : undefined, biz_ref: about.title };
       }),

@@ -92,6 +92,7 @@ const ledgerKinds: Readonly<Record<string, { readonly kind: string; readonly cha
   'escrow earned': { kind: 'service_income', change: 1 },
   'earned available': { kind: 'redeem', change: -1, isCash: true },
   'earned points': { kind: 'refund_recovery', change: -1 },
+  'available platform': { kind: 'refund_debt_repaid', change: -1, isCash: true },
 };
 
 export const ledgerKindOf = (from: string, to: string) =>
