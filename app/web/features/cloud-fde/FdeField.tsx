@@ -11,12 +11,13 @@ interface FdeFieldProps<Name extends string> {
   readonly title: string;
   /** For a text of several lines. */
   readonly rows?: number;
+  readonly longest?: number;
   readonly type?: 'text' | 'number' | 'date' | 'url';
   readonly disabled?: boolean;
 }
 
 /** One text of a draft. */
-export function FdeField<Name extends string>({ desk, name, title, rows, type = 'text', disabled }: FdeFieldProps<Name>) {
+export function FdeField<Name extends string>({ desk, name, title, rows, longest = 6_000, type = 'text', disabled }: FdeFieldProps<Name>) {
   const { draft, busy } = useController(desk);
   const control = {
     className: 'tv-input',
@@ -28,7 +29,7 @@ export function FdeField<Name extends string>({ desk, name, title, rows, type = 
   };
   return (
     <FormField title={title}>
-      {rows ? <textarea {...control} rows={rows} maxLength={6_000} /> : <input {...control} type={type} maxLength={1_000} />}
+      {rows ? <textarea {...control} rows={rows} maxLength={longest} /> : <input {...control} type={type} maxLength={1_000} />}
     </FormField>
   );
 }

@@ -27,3 +27,6 @@ export const centsText = (cents: number): string => `${(cents - (cents % 100)) /
 
 /** The yuan with decimals only where there are some: "12.50", "12". */
 export const formatCents = (cents: number): string => centsText(cents).replace('.00', '');
+
+/** What bought or earned points are worth: each is a cent. "—" when there are none to tell of. */
+export const pointsAsYuan = (points: number | undefined): string => (points === undefined ? '—' : `¥${centsText(points)}`);

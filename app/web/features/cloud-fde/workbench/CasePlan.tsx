@@ -2,6 +2,8 @@ import { FdeButton } from '#web/features/cloud-fde/FdeButton.tsx';
 import { FdeField } from '#web/features/cloud-fde/FdeField.tsx';
 import { Folded } from '#web/features/cloud-fde/Folded.tsx';
 import type { FdeCase, FdeQuote } from '#web/features/cloud-fde/fdeRecords.ts';
+import { FdeFundingAccountSelect } from '#web/features/cloud-fde/money/FdeSettlementPanel.tsx';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { type CaseDesk, mayDo } from './caseDesk.ts';
 
@@ -32,12 +34,24 @@ export function CasePlan({ desk, seen, quote }: CasePlanProps) {
           { label: '回访：', value: quote.followupPlan || '—' },
         ]}
       />
-      {mayDo(seen, 'confirm') && (
-        <div className="tv-buttons is-end">
-          <FdeButton desk={desk} name="confirm" text="确认方案并预留预算" look="is-primary" />
-        </div>
-      )}
+      {mayDo(seen, 'confirm') && <PlanConfirmation desk={desk} />}
     </section>
+  );
+}
+
+function PlanConfirmation({ desk }: { readonly desk: CaseDesk }) {
+  const { draft, busy } = useController(desk);
+  return (
+    <>
+      <FdeFundingAccountSelect
+        value={draft.fundingAccountId}
+        disabled={busy !== undefined}
+        onChange={(fundingAccountId) => desk.edit({ fundingAccountId })}
+      />
+      <div className="tv-buttons is-end">
+        <FdeButton desk={desk} name="confirm" text="确认方案并预留预算" look="is-primary" />
+      </div>
+    </>
   );
 }
 

@@ -3,6 +3,8 @@ import { caseStateOf } from '#web/features/cloud-fde/caseStates.ts';
 import { DeskOutcome } from '#web/features/cloud-fde/DeskOutcome.tsx';
 import { Folded } from '#web/features/cloud-fde/Folded.tsx';
 import type { FdeCase } from '#web/features/cloud-fde/fdeRecords.ts';
+import { FdeCaseRefundPanel } from '#web/features/cloud-fde/money/FdeRefundPanel.tsx';
+import { FdeCaseSettlementPreview } from '#web/features/cloud-fde/money/FdeSettlementPanel.tsx';
 import { HandoffNotices } from '#web/features/cloud-fde/workspace/HandoffNotices.tsx';
 import { workspaceDeskOf } from '#web/features/cloud-fde/workspace/workspaceDesk.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -81,9 +83,11 @@ const CaseDetails = ({ desk, seen, onLeave }: CaseDetailsProps) => (
     {seen.quote && <CasePlan desk={desk} seen={seen} quote={seen.quote} />}
     {mayDo(seen, 'quote') && <PlanForm desk={desk} isNext={seen.state === 'clarifying'} />}
     {mayDo(seen, 'run') && <AgentRun desk={desk} />}
+    <FdeCaseSettlementPreview seen={seen} />
     <CaseProgress desk={desk} seen={seen} />
     {mayDo(seen, 'handoff') && <Negotiation desk={desk} seen={seen} />}
     {seen.agreed && <p className="tv-hint">{`最后已确认验收标准：${seen.agreed.acceptance}`}</p>}
+    <FdeCaseRefundPanel desk={desk.refund} seen={seen} />
   </section>
 );
 

@@ -3,6 +3,7 @@ import { createFdeCaseRecord } from '#web/features/cloud-fde/fdeRecord.ts';
 import type { FdeCase } from '#web/features/cloud-fde/fdeRecords.ts';
 import { explainFdeFailure, fdeWrite } from '#web/features/cloud-fde/fdeWrite.ts';
 import { keptDesks } from '#web/features/cloud-fde/keptDesks.ts';
+import { createCaseRefund } from '#web/features/cloud-fde/money/caseRefund.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { type Action, createWorkbench } from '#web/shared/commands/workbench.ts';
@@ -127,6 +128,7 @@ export function createCaseDesk(id: BusinessId) {
   return {
     ...bench,
     record,
+    refund: createCaseRefund(record),
     async perform(name: CaseAction) {
       const isDone = await bench.perform(name);
       // Whatever stood in its way should be on screen before it is tried again.

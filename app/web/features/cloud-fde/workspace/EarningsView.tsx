@@ -2,6 +2,8 @@ import { useState } from 'react';
 import { Link } from 'react-router';
 import { FdeButton } from '#web/features/cloud-fde/FdeButton.tsx';
 import type { FdeHome, FdePoints } from '#web/features/cloud-fde/fdeRecords.ts';
+import { FdePointsRefundPanel } from '#web/features/cloud-fde/money/FdeRefundPanel.tsx';
+import { FdeEarningsPanel } from '#web/features/cloud-fde/money/FdeSettlementPanel.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { pointsText, yuanText } from '#web/shared/format/text.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
@@ -24,6 +26,8 @@ export const EarningsView = ({ desk, home }: EarningsViewProps) => (
     <div className="tv-panels">
       <Balances points={home.points} />
       <Exchange desk={desk} home={home} />
+      <FdeEarningsPanel points={home.points} />
+      <FdePointsRefundPanel desk={desk.refund} home={home} />
       <Ledger entries={home.points.ledger} />
       {isDemo(home) && <DemoLedger />}
     </div>

@@ -3,6 +3,7 @@ import { createFdeHomeRecord } from '#web/features/cloud-fde/fdeRecord.ts';
 import { caseIdIn, type FdeHandoff, type FdeHome, type FdeOpenNeed, type FdePointsPreview } from '#web/features/cloud-fde/fdeRecords.ts';
 import { explainFdeFailure, fdeWrite } from '#web/features/cloud-fde/fdeWrite.ts';
 import { keptDesks } from '#web/features/cloud-fde/keptDesks.ts';
+import { createPointsRefund } from '#web/features/cloud-fde/money/pointsRefund.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createLatestRequestRunner } from '#web/shared/async/latestRequest.ts';
@@ -111,6 +112,7 @@ function createWorkspaceDesk() {
   return {
     ...bench,
     record,
+    refund: createPointsRefund(record),
     confirmHandoff(handoff: FdeHandoff) {
       bench.edit({ handoff });
       return bench.perform('confirmHandoff');

@@ -1,0 +1,182 @@
+import { RefreshCw } from 'lucide-react';
+import { useEffect, useEffectEvent } from 'react';
+import { billingApi } from '#web/features/billing/billingApi.ts';
+import type { FdeCase, FdePoints } from '#web/features/cloud-fde/fdeRecords.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { pointsAsYuan } from '#web/shared/format/money.ts';
+import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { pointsText } from '#web/shared/format/text.ts';
+import { FormField } from '#web/shared/ui/FormField.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { type FdeSettlementPreview, type FdeSettlements, fdeMoneyApi } from './fdeMoneyApi.ts';
+
+const track = 'features/billing/FdeSettlementPanel';
+const releaseText = (time: string) => localDateTime(time, '验收后计算');
+
+/** How the price of a case is split between its provider and the platform, and when the provider gets it. */
+export function FdeCaseSettlementPreview({ seen: { id, version } }: { readonly seen: FdeCase }) {
+  const { data, error } = useLatestRead((signal) => fdeMoneyApi.getSettlement(id, signal), [id, version], {
+    fallback: '结算预览读取失败',
+    keepOld: true,
+  });
+  return (
+    <section className="tv-panel" aria-label="订单分账与释放预览">
+      <header className="tv-panel-head">
+        <h3>结算与收益释放</h3>
+      </header>
+      <Notice tone="error" text={error} />
+      {!error && (data ? <Split settlement={data} /> : <p role="status">正在读取本单真实结算预览…</p>)}
+    </section>
+  );
+}
+
+function Split({ settlement: { isExpected, split, releaseAt, refundedPoints } }: { readonly settlement: FdeSettlementPreview }) {
+  const figures = [
+    { label: isExpected ? '待确认服务费' : '服务净扣费', points: split.charge },
+    { label: 'FDE净应得', points: split.provider },
+    { label: '平台净应得', points: split.platform },
+  ];
+  return (
+    <>
+      {isExpected && <p className="tv-hint">当前方案待客户确认，以下为预计分成，尚未实际扣费。</p>}
+      <dl className="tv-figures">
+        {figures.map(({ label, points }) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{pointsText(points)}</dd>
+            <dd>{`积分 · ${pointsAsYuan(points)}`}</dd>
+          </div>
+        ))}
+      </dl>
+      <p className="tv-hint">{`预计收益释放：${releaseText(releaseAt)}`}</p>
+      <p className="tv-hint">
+        以本单确认的报价与分成快照为准。验收后等待7个自然日，无争议冻结或债务抵扣的部分才可兑换。入钱包与微信零钱到账分别核验。
+      </p>
+      {refundedPoints > 0 && <p className="tv-hint">{`本单已退 ${refundedPoints} 积分，双方应得按累计净额重算。`}</p>}
+    </>
+  );
+}
+
+interface FdeFundingAccountSelectProps {
+  /** Empty for the user's own points. */
+  readonly value: string;
+  readonly disabled: boolean;
+  readonly onChange: (accountId: string) => void;
+}
+
+/** Who pays for a case: the user, or a team whose money the user manages. */
+export function FdeFundingAccountSelect({ value, disabled, onChange }: FdeFundingAccountSelectProps) {
+  const { data, loading, error } = useLatestRead((signal) => billingApi.home(undefined, signal), [], {
+    fallback: '团队资金账户暂未读取；可继续使用本人已购积分，或稍后刷新核对。',
+  });
+  const teams = data?.accounts.filter(({ type, canManage }) => type === 'team' && canManage) ?? [];
+  // A team that can't be seen here must not pay behind the name of another payer.
+  const isUnseen = value !== '' && !loading && !teams.some(({ id }) => id === value);
+  const payAlone = useEffectEvent(() => onChange(''));
+  useEffect(() => {
+    if (isUnseen) payAlone();
+  }, [isUnseen]);
+  return (
+    <FormField
+      title="本单预算付款主体"
+      hint="团队资金须由管理员确认，套餐AI积分不能支付FDE人工订单；本单确认后不能悄悄更换付款主体。"
+      error={error && '团队资金账户暂未读取；可继续使用本人已购积分，或稍后刷新核对。'}
+    >
+      <select
+        className="tv-select tv-input"
+        value={value}
+        disabled={disabled}
+        data-track={`${track}.select`}
+        onChange={({ target }) => onChange(target.value)}
+      >
+        <option value="">本人购买积分</option>
+        {loading && value && <option value={value}>正在读取团队账户…</option>}
+        {teams.map(({ id, name }) => (
+          <option key={id} value={id}>
+            {`${name} · 团队购买积分`}
+          </option>
+        ))}
+      </select>
+    </FormField>
+  );
+}
+
+/** What a provider has earned with each case, and what of it can be redeemed. It is read again whenever the points have changed. */
+export function FdeEarningsPanel({ points: { earned, pendingRelease, refundHold } }: { readonly points: FdePoints }) {
+  const { data, loading, error, reload } = useLatestRead(fdeMoneyApi.getSettlements, [earned, pendingRelease, refundHold], {
+    fallback: '收益记录读取失败',
+    keepOld: true,
+  });
+  return (
+    <section className="tv-panel" aria-label="FDE订单收益与退款冻结">
+      <header className="tv-panel-head">
+        <h2>订单收益与售后冻结</h2>
+        <button className="tv-button is-quiet is-small" type="button" aria-busy={loading} data-track={`${track}.button`} onClick={reload}>
+          {loading ? <span className="tv-spinner" aria-hidden /> : <RefreshCw className="tv-icon is-small" aria-hidden />}
+          刷新收益明细
+        </button>
+      </header>
+      <Notice tone="error" text={error} />
+      {!error && (data ? <Earnings settlements={data} /> : <p role="status">正在读取订单级收益与冻结记录…</p>)}
+    </section>
+  );
+}
+
+function Earnings({ settlements }: { readonly settlements: FdeSettlements }) {
+  const { pendingRelease, available, held, refundDebt, walletHeld, walletUncovered, rows } = settlements;
+  const figures = [
+    ['待7天释放', pendingRelease],
+    ['已释放可兑换', available],
+    ['退款冻结', held],
+    ['待追回', refundDebt],
+  ] as const;
+  return (
+    <>
+      <dl className="tv-figures">
+        {figures.map(([label, points]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{pointsText(points)}</dd>
+          </div>
+        ))}
+      </dl>
+      <p className="tv-hint">
+        人工订单按已确认的分成结算；套餐7天用量窗口不影响这笔收益的售后等待期。提现受理不等于渠道到账。
+        {walletHeld > 0 && `现金钱包对应冻结：${walletHeld}积分。`}
+        {walletUncovered > 0 && `仍需核对的退款风险款：${walletUncovered}积分。`}
+      </p>
+      {rows.length === 0 ? <p className="tv-muted">暂无已结算服务收益。</p> : <SettledCases rows={rows} />}
+    </>
+  );
+}
+
+const SettledCases = ({ rows }: Pick<FdeSettlements, 'rows'>) => (
+  // biome-ignore lint/a11y/noNoninteractiveTabindex: whoever has no pointer scrolls it by the arrow keys.
+  <section className="tv-table-scroll" tabIndex={0} aria-label="订单收益">
+    <table className="tv-table">
+      <thead>
+        <tr>
+          <th>服务项目</th>
+          {['FDE净应得', '待释放', '可用', '平台净额'].map((name) => (
+            <th key={name} className="is-number">
+              {name}
+            </th>
+          ))}
+          <th>释放时间</th>
+        </tr>
+      </thead>
+      <tbody>
+        {rows.map(({ caseId, title, providerNet, providerPending, providerAvailable, platformNet, releaseAt }) => (
+          <tr key={caseId}>
+            <td>{`${title} #${caseId}`}</td>
+            <td className="is-number">{pointsText(providerNet)}</td>
+            <td className="is-number">{pointsText(providerPending)}</td>
+            <td className="is-number">{pointsText(providerAvailable)}</td>
+            <td className="is-number">{pointsText(platformNet)}</td>
+            <td>{releaseText(releaseAt)}</td>
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  </section>
+);
