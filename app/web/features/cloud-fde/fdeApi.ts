@@ -68,7 +68,7 @@ export const openFdeReception = (requestId: string): Promise<string> => write('/
 export const openFdeCaseWorkbench = (caseId: BusinessId, requestId: string): Promise<string> =>
   write(`/cases/${pathPart(caseId)}/workbench`, { requestId }).then(conversationIn);
 
-function conversationIn(answer: unknown): string {
+export function conversationIn(answer: unknown): string {
   const id = pickText(recordOrEmpty(answer), 'conversationId');
   if (!id) throw new Error('会话暂未打开，请重试');
   return id;

@@ -56,7 +56,8 @@ const tabs = [
   ['earnings', '积分与收益'],
 ] as const;
 
-const FdeTabs = ({ view }: { readonly view: FdeWorkspaceView }) => {
+/** The directory stands behind "我的服务". */
+export const FdeTabs = ({ view }: { readonly view: FdeWorkspaceView | 'home' }) => {
   const linkTo = (name: string) => ({
     to: `/cloud-fde?view=${name}`,
     'aria-current': name === view ? ('page' as const) : undefined,

@@ -1,0 +1,130 @@
+import { Headset, Search } from 'lucide-react';
+import { type ReactNode, useEffect, useState } from 'react';
+import { useNavigate, useSearchParams } from 'react-router';
+import { FdeTabs } from '#web/features/cloud-fde/workspace/FdeWorkspace.tsx';
+import { useIsShown } from '#web/shared/async/useIsShown.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { ClientCard, conversationPath, ProjectCard, ProviderCard } from './DirectoryCards.tsx';
+import { directoryApi, type FdeDirectory, type FdeProvider } from './directoryApi.ts';
+import { type DirectoryView, directoryViewOf, directoryViews, matching } from './directoryViews.ts';
+
+const track = 'features/cloud-fde/CloudFdeDirectoryPage';
+const labels = Object.values(directoryViews).map(({ label }) => label);
+
+/** Who offers the cloud FDE, and the people and projects that the user has with it. Each leads into a conversation. */
+export function CloudFdeDirectoryPage() {
+  const [query, setQuery] = useSearchParams();
+  const view = directoryViewOf(query.get('view'));
+  const [typed, setTyped] = useState('');
+  const [desk] = useState(() => createRecordDesk({ read: directoryApi.getDirectory, unread: '暂时无法读取，请重试' }));
+  const { data, readError, outcome } = useController(desk);
+  useEffect(() => void desk.refresh(), [desk]);
+
+  const show = (next: DirectoryView) => {
+    setTyped('');
+    setQuery({ view: next });
+  };
+  const { label, placeholder } = directoryViews[view];
+  return (
+    <div className="tv-stack">
+      <FdeTabs view="home" />
+      <div className="tv-toolbar">
+        <CatalogTabs
+          className="tv-segments"
+          items={labels}
+          value={label}
+          label="云 FDE 市场与协作"
+          track={`${track}.tab`}
+          onChange={(chosen) => show(viewLabelled(chosen))}
+        />
+        <label className="tv-search is-field">
+          <Search className="tv-icon" aria-hidden />
+          <input
+            type="search"
+            value={typed}
+            placeholder={placeholder}
+            aria-label="搜索云 FDE 或项目"
+            data-analytics-kind="search"
+            data-track={`${track}.search`}
+            onChange={({ target }) => setTyped(target.value)}
+          />
+        </label>
+        {data && <span className="tv-muted">{`${data[view].length} 项`}</span>}
+      </div>
+      <Notice tone="error" text={readError}>
+        <button className="tv-button is-small" type="button" data-track={`${track}.reload`} onClick={desk.refresh}>
+          重试
+        </button>
+      </Notice>
+      <Notice tone="error" text={outcome?.text ?? ''} />
+      {data && <Rows directory={data} view={view} typed={typed} desk={desk} onMarket={() => show('market')} />}
+      {!data && !readError && <LoadingSkeleton text="正在读取…" />}
+    </div>
+  );
+}
+
+const viewLabelled = (label: string) =>
+  directoryViewOf(Object.entries(directoryViews).find(([, texts]) => texts.label === label)?.[0] ?? null);
+
+interface RowsProps {
+  readonly directory: FdeDirectory;
+  readonly view: DirectoryView;
+  readonly typed: string;
+  readonly desk: ReturnType<typeof createRecordDesk<FdeDirectory>>;
+  readonly onMarket: () => void;
+}
+
+function Rows({ directory, view, typed, desk, onMarket }: RowsProps) {
+  const choose = useProviderChoice(desk);
+  const { busy } = useController(desk);
+  const cards: Readonly<Record<DirectoryView, () => readonly ReactNode[]>> = {
+    market: () =>
+      matching(directory.market, typed).map((provider) => (
+        <ProviderCard
+          key={provider.userId}
+          provider={provider}
+          choice={{ isOpening: busy === provider.userId, isLocked: busy !== '', onChoose: () => void choose(provider) }}
+        />
+      )),
+    mine: () => matching(directory.mine, typed).map((provider) => <ProviderCard key={provider.conversationId} provider={provider} />),
+    projects: () => matching(directory.projects, typed).map((project) => <ProjectCard key={project.caseId} project={project} />),
+    clients: () => matching(directory.clients, typed).map((client) => <ClientCard key={client.conversationId} client={client} />),
+  };
+  const shown = cards[view]();
+  if (shown.length > 0) return <div className="tv-grid">{shown}</div>;
+  const { empty, help } = directoryViews[view];
+  return (
+    <section className="tv-empty">
+      <Headset className="tv-icon" aria-hidden />
+      <h2>{typed.trim() ? '没有找到匹配内容' : empty}</h2>
+      <p>{help}</p>
+      {view === 'mine' && (
+        <button className="tv-button is-primary" type="button" data-track={`${track}.market`} onClick={onMarket}>
+          去云 FDE 市场
+        </button>
+      )}
+    </section>
+  );
+}
+
+/** Opens the conversation with a provider, and leads there unless the user has gone elsewhere meanwhile. */
+function useProviderChoice(desk: RowsProps['desk']) {
+  const navigate = useNavigate();
+  const isShown = useIsShown();
+  return async ({ userId }: FdeProvider) => {
+    const conversationId = await desk.perform({
+      name: userId,
+      content: userId,
+      send: (requestId) => directoryApi.openConversation(userId, requestId),
+      done: () => '',
+      refused: '暂时无法打开会话，请重试',
+      unknown: (reason) => reason,
+      rereads: [],
+    });
+    if (conversationId && isShown.current) navigate(conversationPath(conversationId));
+  };
+}

@@ -1,0 +1,65 @@
+import { conversationIn, fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
+import { fdeRows } from '#web/features/cloud-fde/fdeRecords.ts';
+import { isSet, pickNumber, pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { pathPart } from '#web/shared/api/apiPath.ts';
+import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
+import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
+
+export type FdeDirectory = ReturnType<typeof toDirectory>;
+export type FdeProvider = ReturnType<typeof toProvider>;
+export type FdeClient = ReturnType<typeof toClient>;
+export type FdeProject = ReturnType<typeof toProject>;
+
+/** Who offers the cloud FDE, whom the user works with already, and on what. */
+export const directoryApi = {
+  getDirectory: (signal?: AbortSignal) => fdeApi.read('/directory', { signal }).then(toDirectory),
+  /** Opens the user's conversation with a provider. Gives its id. */
+  openConversation: (providerId: BusinessId, requestId: string) =>
+    fdeApi.write(`/directory/providers/${pathPart(providerId)}/conversation`, { requestId }).then(conversationIn),
+};
+
+function toDirectory(answer: unknown) {
+  const row = recordOrEmpty(answer);
+  return {
+    market: fdeRows(row.market, toProvider),
+    mine: fdeRows(row.mine, toProvider),
+    projects: fdeRows(row.projects, toProject),
+    clients: fdeRows(row.clients, toClient),
+  };
+}
+
+const toClient = (row: Row) => ({
+  name: pickText(row, 'name'),
+  avatarUrl: pickText(row, 'avatarUrl'),
+  projectCount: pickNumber(row, 'projectCount') ?? 0,
+  /** Made up by the service, to show how it works. */
+  isDemo: isSet(row, 'demo'),
+  conversationId: pickText(row, 'conversationId'),
+});
+
+const toProvider = (row: Row) => ({
+  ...toClient(row),
+  userId: idOrEmpty(row.userId),
+  headline: pickText(row, 'headline'),
+  introduction: pickText(row, 'introduction'),
+  serviceScope: pickText(row, 'serviceScope'),
+  tags: textsIn(row.tagsJson),
+});
+
+function textsIn(value: unknown): readonly string[] {
+  const list = parseJsonKeepingLongIds(value);
+  return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
+}
+
+const toProject = (row: Row) => ({
+  caseId: idOrEmpty(row.caseId),
+  taskId: idOrEmpty(row.taskId),
+  title: pickText(row, 'title'),
+  state: pickText(row, 'state'),
+  providerName: pickText(row, 'providerName'),
+  deliverables: pickText(row, 'deliverables'),
+  description: pickText(row, 'description'),
+  isProvider: pickText(row, 'viewerRole') === 'provider',
+  isDemo: isSet(row, 'demo'),
+  conversationId: pickText(row, 'conversationId'),
+});
