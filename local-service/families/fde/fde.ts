@@ -244,7 +244,7 @@ export function fde({ users, clock, newId, family }: Core) {
         name: user?.profile.nickname,
         avatarUrl: user?.profile.avatarUrl,
         headline: user?.profile.bio,
-        introduction: user?.profile.bio,
+        introduction: '先陪你把事情说清楚，再一起定方案；交付后跟进到你自己会用。',
       },
       ...{ serviceScope: '把重复的业务流程交给智能体，并教会你怎么用', tagsJson: JSON.stringify(['流程梳理', '智能体', '陪跑']) },
       projectCount: cases.filter(({ providerId, state }) => providerId === userId && state === 'completed').length,
