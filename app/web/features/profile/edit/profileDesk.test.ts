@@ -66,6 +66,19 @@ test('what was typed outlives a failed save, and the reading after it', async ()
   expect(desk.getState().edited).toMatchObject({ nickname: '林沐的工作室', bio: '在另一个窗口写的' });
 });
 
+test('what was typed waits for its writer until it is saved, though the page was left', async () => {
+  const left = await open();
+  left.desk.edit({ bio: '写到一半' });
+  left.desk.stop();
+  signIn('8');
+  expect((await open()).desk.getState().edited?.bio).toBe('协作');
+  signIn('7');
+  const { desk } = await open();
+  expect(desk.getState()).toMatchObject({ saved: { bio: '协作' }, edited: { bio: '写到一半' } });
+  await desk.save();
+  expect((await open()).desk.getState().edited?.bio).toBe('协作');
+});
+
 const picture = (size: number, type = 'image/png') => new File([new Uint8Array(size)], '头像', { type });
 const most = 10 * 1024 * 1024;
 

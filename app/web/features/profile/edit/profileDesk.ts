@@ -1,8 +1,9 @@
 import { userApi } from '#web/shared/account/userApi.ts';
-import { pickNumber, pickText, type Row } from '#web/shared/api/answerReaders.ts';
+import { asRecord, pickNumber, pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
+import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { mergeEdits } from '#web/shared/publish/mergeEdits.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
@@ -37,6 +38,7 @@ export function createProfileDesk(onSaved: () => Promise<unknown>) {
     isCurrent: () => currentUserId() === actor,
   });
   const set = (change: Partial<ProfileState>) => update((state) => ({ ...state, ...change }));
+  const kept = keptEdits(actor);
 
   const operate = (busy: ProfileState['busy'], perform: (alive: () => boolean) => Promise<Partial<ProfileState>>) =>
     run(async (_signal, alive) => {
@@ -62,12 +64,17 @@ export function createProfileDesk(onSaved: () => Promise<unknown>) {
     read: () =>
       operate('read', async () => {
         const row = await userApi.getProfile();
-        const { saved, edited } = getState();
+        const { saved, edited } = getState().edited ? getState() : (kept.read() ?? {});
         const seen = toPublicProfile(row);
         return { saved: seen, edited: saved && edited ? mergeEdits(saved, edited, seen) : seen, avatarUrl: pickText(row, 'avatarUrl') };
       }),
-    edit: (change: Partial<PublicProfile>) =>
-      update((state) => (state.edited ? { ...state, edited: { ...state.edited, ...change }, notice: '' } : state)),
+    edit(change: Partial<PublicProfile>) {
+      const { saved, edited: before } = getState();
+      if (!saved || !before) return;
+      const edited = { ...before, ...change };
+      set({ edited, notice: '' });
+      kept.write({ saved, edited });
+    },
     save: () =>
       operate('save', async () => {
         const { edited } = getState();
@@ -81,6 +88,7 @@ export function createProfileDesk(onSaved: () => Promise<unknown>) {
           confirms: ({ nickname, bio }) => nickname === sent.nickname && bio === sent.bio,
           mismatchText: '保存回读不一致，请重试',
         });
+        kept.remove();
         return { saved, edited: saved, notice: '资料已保存' };
       }),
     changeAvatar: (file: File) =>
@@ -100,6 +108,13 @@ export function createProfileDesk(onSaved: () => Promise<unknown>) {
       }),
   };
 }
+
+/** What was typed waits in this window for its writer, though the page was left or reloaded, with what stood there before. */
+const keptEdits = (actor: string | null) =>
+  storedRecord('session', `telvaro-profile-v1:${actor}`, (value) => {
+    const [saved, edited] = [asRecord(recordOrEmpty(value).saved), asRecord(recordOrEmpty(value).edited)];
+    return saved && edited && { saved: toPublicProfile(saved), edited: toPublicProfile(edited) };
+  });
 
 const toPublicProfile = (row: Row): PublicProfile => ({
   nickname: pickText(row, 'nickname'),
