@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { userApi } from '#web/shared/account/userApi.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { type AccountSettings, toAccountSettings } from './accountSettings.ts';
@@ -61,6 +62,13 @@ test.each([
   const state = await save(change);
   expect(state).toMatchObject({ notice: '', error: expect.stringMatching(error) });
   expect(state.edited).toEqual(state.saved);
+});
+
+test('what another window has changed meanwhile does not make a save fail', async () => {
+  const { desk, save } = await open(all);
+  await userApi.saveSettings({ phoneDiscoverable: false });
+  expect(desk.getState().saved?.phoneDiscoverable).toBe(true);
+  expect(await save({ soundEnabled: false })).toMatchObject({ notice: '设置已保存', error: '', edited: { phoneDiscoverable: false } });
 });
 
 test('settings that cannot be read back stay as they were edited, and are not called saved', async () => {

@@ -57,7 +57,9 @@ export function createSettingsDesk(onTimezoneChange: () => Promise<unknown>) {
           throw new Error(`设置已提交，但没能读回确认：${failureText(failure, '设置读取失败')}`);
         });
         if (alive() && seen.saved.timezone !== saved.timezone) void onTimezoneChange().catch(() => undefined);
-        const missed = changesOf(seen.saved, edited);
+        const phoneIsSent = changesOf(edited, saved).includes('phoneDiscoverable');
+        // What was not sent may have been changed in another window.
+        const missed = changesOf(seen.saved, edited).filter((name) => name !== 'phoneDiscoverable' || phoneIsSent);
         if (missed.length === 0) return { ...seen, notice: '设置已保存' };
         return { ...seen, error: missed.includes('phoneDiscoverable') ? phoneMissed : othersMissed };
       }),
