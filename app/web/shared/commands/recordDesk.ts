@@ -37,8 +37,8 @@ interface NamedCommand<Answer> {
   readonly explain?: (message: string) => string;
   /** Whether the same again keeps its request id while the outcome is open; `always`: also after a refusal. */
   readonly keepsId?: boolean | 'always';
-  /** After what the record is read again. */
-  readonly rereads?: readonly ('done' | 'refused')[];
+  /** After what the record is read again. `unknown`: where the record itself tells what became of the command. */
+  readonly rereads?: readonly ('done' | 'refused' | 'unknown')[];
 }
 
 interface RecordDeskParts<Data> {
@@ -104,7 +104,7 @@ export function createRecordDesk<Data>({ read, unread, explain: explainAll = asI
         if (isOpen && keepsId) change({ open: { ...getState().open, [name]: requestId } });
         else end(name, keepsId === 'always');
         say(name, isOpen ? command.unknown(reason, requestId) : reason, true);
-        if (!isOpen && rereads.includes('refused')) await refresh();
+        if (rereads.includes(isOpen ? 'unknown' : 'refused')) await refresh();
       } finally {
         if (alive()) change({ busy: '' });
       }

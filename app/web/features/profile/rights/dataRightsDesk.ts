@@ -37,7 +37,15 @@ export function createDataRightsDesk() {
     readonly send: () => Promise<Answer>;
     readonly done: (answer: Answer) => string;
     readonly refused: string;
-  }) => desk.perform({ ...command, content: command.name, unknown: (reason) => reason, keepsId: false, rereads: ['done'] });
+  }) =>
+    desk.perform({
+      ...command,
+      content: command.name,
+      unknown: (reason) => reason,
+      keepsId: false,
+      // What failed may have taken effect all the same, now or at the attempt before.
+      rereads: ['done', 'refused', 'unknown'],
+    });
 
   return {
     ...desk,

@@ -4,6 +4,7 @@ import { json, serve } from '#web/testService.ts';
 import { accountRightsApi, type DataRightsRequest } from './accountRightsApi.ts';
 import { createAppealDesk, standingOf } from './appealDesk.ts';
 import { deliverOrRenewExport, exportReadiness, isWithdrawableRequest } from './dataExports.ts';
+import { createDataRightsDesk } from './dataRightsDesk.ts';
 
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
 
@@ -53,6 +54,18 @@ test('what one user has asked for is not made for the next one', async () => {
   });
   await expect(deliverOrRenewExport(request({}), true)).rejects.toThrow();
   expect(calls).toHaveLength(1);
+});
+
+test('a request whose answer was lost shows in the list', async () => {
+  const made: object[] = [];
+  serve(({ method }) => {
+    if (method === 'GET') return json({ code: 0, data: made });
+    made.push({ id: 1, requestType: 'copy', currentStatus: 'prepared' });
+    return Promise.reject(new TypeError());
+  });
+  const desk = createDataRightsDesk();
+  await desk.ask('copy');
+  expect(desk.getState()).toMatchObject({ outcome: { isError: true }, data: [{ id: '1' }] });
 });
 
 test('an appeal names its action exactly, and is the same one until it is taken or changed', async () => {
