@@ -46,7 +46,8 @@ journey('settings are saved together, and count once they are read back', async 
   await page.getByLabel('时区').selectOption('Asia/Tokyo');
   await checkScreen(page, 'settings');
   await page.getByRole('button', { name: '保存设置' }).click();
-  await page.getByText('设置已保存').waitFor();
+  // On a narrow screen the button stands far below.
+  await page.locator(':focus').getByText('设置已保存').waitFor();
   const [saved] = service.control.requests({ method: 'PUT', path: 'settings/mine' });
   expect(saved?.body).toMatchObject({ phoneDiscoverable: false, timezone: 'Asia/Tokyo' });
   await page.getByRole('button', { name: '个人中心' }).first().click();

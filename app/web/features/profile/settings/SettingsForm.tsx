@@ -4,6 +4,7 @@ import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { type TextKey, useKeyedText } from '#web/shared/i18n/keyedText.ts';
+import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
@@ -33,8 +34,8 @@ export function SettingsForm({ onTimezoneChange, children }: SettingsFormProps) 
   return (
     <div className="tv-stack">
       <PageSubject eyebrow={text('settings.eyebrow')} text={text('settings.subtitle')} />
-      <Notice tone="error" text={error} />
-      <Notice tone="success" text={notice && text('settings.saved')} />
+      <FollowedNotice tone="error" text={error} />
+      <FollowedNotice tone="success" text={notice && text('settings.saved')} />
       <Notice tone="info" text={text('settings.warn')} />
       <div className="tv-panels">
         <section className="tv-panel">
