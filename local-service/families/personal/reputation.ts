@@ -73,6 +73,7 @@ export function reputation({ clock, newId, family }: Core) {
     const has = ({ orders, rating }: (typeof levels)[number]) => counts.totalOrders >= orders && (ratingAvg ?? 0) >= rating;
     const level = levels.findLastIndex(has);
     const next = levels[level + 1];
+    const needOrders = next ? Math.max(0, next.orders - counts.totalOrders) : 0;
     const broken = counts.violationCount * 8 + counts.terminationCount * 5 + counts.disputeLostCount * 10;
     return {
       ...counts,
@@ -86,9 +87,9 @@ export function reputation({ clock, newId, family }: Core) {
       deliveryMetricsEmptyText: delivered > 0 ? undefined : '完成首单后展示交付指标',
       nextLevelRequirement: next && {
         nextLevelName: next.name,
-        needOrders: Math.max(0, next.orders - counts.totalOrders),
+        needOrders,
         needRating: next.rating,
-        message: `再完成 ${Math.max(0, next.orders - counts.totalOrders)} 单且评分不低于 ${next.rating}，可升为${next.name}`,
+        message: needOrders > 0 ? `再完成 ${needOrders} 单且评分不低于 ${next.rating}，可升为${next.name}` : undefined,
       },
     };
   }
@@ -119,7 +120,8 @@ export function reputation({ clock, newId, family }: Core) {
     'GET reputation/:userId': ({ path }) => rowOf(path.id('userId')),
     'GET user/practice-record/page': ({ user, query }) => {
       const all = passedOf(user.id);
-      const { firstPass, ratings } = factsOf(user.id);
+      const { firstPass } = factsOf(user.id);
+      const scores = all.flatMap(({ task, piece }) => family(closing).ratingOf(task, piece)?.rating ?? []);
       const [pageNo, pageSize] = [query.number('pageNo', 1), query.number('pageSize', 20)];
       const tags = all.flatMap(({ task }) => task.tags);
       const topTags = [...new Set(tags)].map((tag) => ({ tag, count: tags.filter((other) => other === tag).length }));
@@ -129,7 +131,7 @@ export function reputation({ clock, newId, family }: Core) {
         summary: {
           total: all.length,
           firstPassRate: rate(firstPass, all.length),
-          averageScore: meanOf(ratings),
+          averageScore: meanOf(scores),
           topTags: topTags.sort((one, other) => other.count - one.count).slice(0, 5),
         },
       };
