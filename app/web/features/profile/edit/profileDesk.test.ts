@@ -66,6 +66,15 @@ test('what was typed outlives a failed save, and the reading after it', async ()
   expect(desk.getState().edited).toMatchObject({ nickname: '林沐的工作室', bio: '在另一个窗口写的' });
 });
 
+test('saving one thing does not undo what another window has saved meanwhile', async () => {
+  const { desk, change, held } = await open();
+  desk.edit({ nickname: '林木' });
+  change({ bio: '在另一个窗口写的' });
+  await desk.save();
+  expect(held()).toMatchObject({ nickname: '林木', bio: '在另一个窗口写的' });
+  expect(desk.getState()).toMatchObject({ notice: '资料已保存', edited: { bio: '在另一个窗口写的' } });
+});
+
 test('what was typed waits for its writer until it is saved, though the page was left', async () => {
   const left = await open();
   left.desk.edit({ bio: '写到一半' });

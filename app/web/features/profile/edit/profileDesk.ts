@@ -76,12 +76,15 @@ export function createProfileDesk(onSaved: () => Promise<unknown>) {
       kept.write({ saved, edited });
     },
     save: () =>
-      operate('save', async () => {
-        const { edited } = getState();
-        if (!edited) return {};
-        const sent = { ...edited, nickname: edited.nickname.trim(), bio: edited.bio.trim() };
-        if (!sent.nickname || sent.nickname.length > profileLimits.nickname || sent.bio.length > profileLimits.bio)
+      operate('save', async (alive) => {
+        const { saved: before, edited } = getState();
+        if (!before || !edited) return {};
+        const typed = { ...edited, nickname: edited.nickname.trim(), bio: edited.bio.trim() };
+        if (!typed.nickname || typed.nickname.length > profileLimits.nickname || typed.bio.length > profileLimits.bio)
           throw new Error('昵称需1–24字，简介最多120字');
+        // All is sent, but what another window has saved meanwhile must not be undone.
+        const sent = mergeEdits(before, typed, toPublicProfile(await userApi.getProfile()));
+        if (!alive()) return {};
         const saved = await confirmWrite({
           send: () => userApi.updateProfile({ ...sent }),
           readBack: () => userApi.getProfile().then(toPublicProfile),
