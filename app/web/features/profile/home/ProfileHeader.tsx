@@ -23,7 +23,8 @@ interface ProfileHeaderProps {
 export function ProfileHeader({ status, profile, logout, overview }: ProfileHeaderProps) {
   const translate = useTranslate();
   const known = recordOrEmpty(profile);
-  const name = profileDisplayName(profile);
+  // Whoever is signed in stays so while the profile cannot be read.
+  const name = profileDisplayName(profile ?? (status === 'anonymous' ? null : {}));
   const tag = statusTags[status];
   return (
     <div className="tv-panels">
