@@ -22,11 +22,11 @@ test.each([
 });
 
 /** A service that takes over only these fields. */
-async function open(taken: readonly string[], read: () => Response | undefined = () => undefined) {
+async function open(taken: readonly string[], read: (isSent: boolean) => Response | undefined = () => undefined) {
   let held: Record<string, unknown> = { timezone: 'Asia/Shanghai' };
   const sent: unknown[] = [];
   serve(({ method, body }) => {
-    if (method === 'GET') return read() ?? json({ code: 0, data: held });
+    if (method === 'GET') return read(sent.length > 0) ?? json({ code: 0, data: held });
     const change = JSON.parse(body);
     sent.push(change);
     held = { ...held, ...Object.fromEntries(Object.entries(change).filter(([name]) => taken.includes(name))) };
@@ -64,17 +64,16 @@ test.each([
   expect(state.edited).toEqual(state.saved);
 });
 
-test('what another window has changed meanwhile does not make a save fail', async () => {
-  const { desk, save } = await open(all);
-  await userApi.saveSettings({ phoneDiscoverable: false });
-  expect(desk.getState().saved?.phoneDiscoverable).toBe(true);
-  expect(await save({ soundEnabled: false })).toMatchObject({ notice: '设置已保存', error: '', edited: { phoneDiscoverable: false } });
+test('saving one setting does not undo what was changed elsewhere meanwhile', async () => {
+  const { save, sent } = await open(all);
+  await userApi.saveSettings({ phoneDiscoverable: false, notifyEnabled: 0 });
+  const edited = { soundEnabled: false, notifyEnabled: false, phoneDiscoverable: false };
+  expect(await save({ soundEnabled: false })).toMatchObject({ notice: '设置已保存', error: '', edited });
+  expect(sent.at(-1)).toEqual({ notifyEnabled: 0, soundEnabled: 0, timezone: 'Asia/Shanghai' });
 });
 
 test('settings that cannot be read back stay as they were edited, and are not called saved', async () => {
-  let isBroken = false;
-  const { save } = await open(all, () => (isBroken ? json({ code: 500, msg: '服务繁忙' }) : undefined));
-  isBroken = true;
+  const { save } = await open(all, (isSent) => (isSent ? json({ code: 500, msg: '服务繁忙' }) : undefined));
   expect(await save({ soundEnabled: false })).toMatchObject({
     notice: '',
     error: '设置已提交，但没能读回确认：服务繁忙',

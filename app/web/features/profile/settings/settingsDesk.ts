@@ -1,6 +1,7 @@
 import { userApi } from '#web/shared/account/userApi.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
+import { mergeEdits } from '#web/shared/publish/mergeEdits.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { type AccountSettings, changesOf, settingsBody, toAccountSettings } from './accountSettings.ts';
 
@@ -52,14 +53,16 @@ export function createSettingsDesk(onTimezoneChange: () => Promise<unknown>) {
       operate('save', '设置保存失败', async (alive) => {
         const { saved, edited } = getState();
         if (!saved || !edited || changesOf(edited, saved).length === 0) return {};
-        await userApi.saveSettings(settingsBody(edited, saved));
+        // All is sent, but what another window or device has changed meanwhile must not be undone.
+        const { saved: held } = await read();
+        if (!alive()) return {};
+        const wanted = mergeEdits(saved, edited, held);
+        await userApi.saveSettings(settingsBody(wanted, held));
         const seen = await read().catch((failure: unknown) => {
           throw new Error(`设置已提交，但没能读回确认：${failureText(failure, '设置读取失败')}`);
         });
         if (alive() && seen.saved.timezone !== saved.timezone) void onTimezoneChange().catch(() => undefined);
-        const phoneIsSent = changesOf(edited, saved).includes('phoneDiscoverable');
-        // What was not sent may have been changed in another window.
-        const missed = changesOf(seen.saved, edited).filter((name) => name !== 'phoneDiscoverable' || phoneIsSent);
+        const missed = changesOf(seen.saved, wanted);
         if (missed.length === 0) return { ...seen, notice: '设置已保存' };
         return { ...seen, error: missed.includes('phoneDiscoverable') ? phoneMissed : othersMissed };
       }),
