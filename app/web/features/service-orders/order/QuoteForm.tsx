@@ -7,7 +7,7 @@ import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { MoneyInput } from '#web/shared/ui/MoneyInput.tsx';
 import { OrderFault } from './OrderFault.tsx';
 import { mayDo, type OrderDesk } from './orderDesk.ts';
-import { longestCriteria, type ServiceOrderQuoteForm } from './orderQuote.ts';
+import { longestCriteria } from './orderQuote.ts';
 
 interface QuoteFormProps {
   readonly desk: OrderDesk;
@@ -29,7 +29,6 @@ export function QuoteForm({ desk, order, viewerId }: QuoteFormProps) {
   const { draft, busy, error } = useController(desk);
   if (!mayDo('quote', order, viewerId)) return null;
   const isBusy = busy !== undefined;
-  const edit = (fields: Partial<ServiceOrderQuoteForm>) => desk.edit({ quote: { ...draft.quote, ...fields } });
 
   function submit(event: FormEvent) {
     event.preventDefault();
@@ -52,10 +51,10 @@ export function QuoteForm({ desk, order, viewerId }: QuoteFormProps) {
           <span className="tv-label">{translate('报价金额（元）')}</span>
           <MoneyInput
             label="报价金额（元）"
-            value={draft.quote.amount}
+            value={draft.amount}
             disabled={isBusy}
             data-track={`${track}.amount`}
-            onChange={(amount) => edit({ amount })}
+            onChange={(amount) => desk.edit({ amount })}
           />
         </div>
         {counts.map(([name, label]) => (
@@ -65,10 +64,10 @@ export function QuoteForm({ desk, order, viewerId }: QuoteFormProps) {
               className="tv-input"
               inputMode="numeric"
               autoComplete="off"
-              value={draft.quote[name]}
+              value={draft[name]}
               disabled={isBusy}
               data-track={`${track}.${name}`}
-              onChange={({ target }) => edit({ [name]: target.value })}
+              onChange={({ target }) => desk.edit({ [name]: target.value })}
             />
           </label>
         ))}
@@ -79,10 +78,10 @@ export function QuoteForm({ desk, order, viewerId }: QuoteFormProps) {
           className="tv-input"
           rows={5}
           maxLength={longestCriteria}
-          value={draft.quote.acceptanceCriteria}
+          value={draft.acceptanceCriteria}
           disabled={isBusy}
           data-track={`${track}.acceptanceCriteria`}
-          onChange={({ target }) => edit({ acceptanceCriteria: target.value })}
+          onChange={({ target }) => desk.edit({ acceptanceCriteria: target.value })}
         />
       </label>
       <OrderFault text={error} />

@@ -33,16 +33,21 @@ const longestReason = 500;
 export const createOrderDesk = ({ id: orderId, viewerId, part }: OrderRecord) =>
   createWorkbench({
     record: part(orderOf, '订单读取失败'),
-    draft: { quote: blankQuote, declineReason: '' },
+    keptAs: `order-quote:${orderId}`,
+    draft: { ...blankQuote, declineReason: '' },
     offers: (order, name: OrderAction) => mayDo(name, order, viewerId) && (name !== 'confirm' || isQuoteOpen(order, serviceNow())),
     actions: {
-      quote({ version }, { quote }) {
+      quote({ version }, { declineReason: _, ...quote }) {
         const body = buildServiceOrderQuote(quote, version, serviceNow());
         return { content: quote, send: (requestId) => serviceOrderApi.quote(orderId, { ...body, requestId }).then(shown) };
       },
       decline({ version: expectedVersion }, { declineReason }) {
         const body = { expectedVersion, reason: declineReason.trim().slice(0, longestReason) };
-        return { content: body.reason, send: (requestId) => serviceOrderApi.decline(orderId, { ...body, requestId }).then(shown) };
+        return {
+          content: body.reason,
+          send: (requestId) => serviceOrderApi.decline(orderId, { ...body, requestId }).then(shown),
+          clears: { declineReason: '' },
+        };
       },
       confirm({ version: expectedVersion, quoteVersion }) {
         const body = { expectedVersion, quoteVersion };
