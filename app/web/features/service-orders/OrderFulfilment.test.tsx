@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { createFulfilment } from './fulfilment.ts';
 import { OrderFulfilment, OrderFulfilmentAside } from './OrderFulfilment.tsx';
+import { paidStepOf } from './order/paidProgress.ts';
 import { createOrderRecord } from './orderRecord.ts';
 import { buyerId, delivered, paidOrder, sellerId, serveOrder } from './testOrder.ts';
 
@@ -49,6 +50,18 @@ test('a delivery is called settled only by its own receipt', async () => {
   await panel('结算记录').findByText('结算状态待确认：结算金额核对失败');
   expect(panel('结算记录').queryByText('已结算至卖家钱包')).toBeNull();
   panel('正式交付与验收').getByText('已验收，结算状态待确认');
+});
+
+test('nobody is told to try a run again that has failed as often as it may', async () => {
+  const failedRun = (technicalAttempt: number) => ({ executionId: '301', attempt: 4, technicalAttempt, status: 'failed' });
+  const stepAfter = async (technicalAttempt: number) => {
+    const execution = { ...paidOrder.execution, list: [failedRun(technicalAttempt)] };
+    const { record } = await show(sellerId, { ...paidOrder, execution });
+    const { data } = record.getState();
+    return data && paidStepOf(data)?.title;
+  };
+  expect(await stepAfter(2)).toBe('请重试失败的执行');
+  expect(await stepAfter(3)).toBe('技术重试次数已用完，请联系平台处理后续履约。');
 });
 
 test.each([

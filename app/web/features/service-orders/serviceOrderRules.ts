@@ -4,6 +4,7 @@ import type {
   CaseKind,
   OrderWriteReceipt,
   ServiceCase,
+  ServiceExecution,
   ServiceOrder,
   ServiceOrderCases,
   ServiceOrderDeliveries,
@@ -48,6 +49,11 @@ export function revisionDeliveryGate({ list: [newest] }: ServiceOrderRevisions, 
 
 export const resultReadyExecution = ({ serviceOrderId, list: [newest] }: ServiceOrderExecutions, orderId: BusinessId) =>
   serviceOrderId === orderId && newest?.status === 'result_ready' ? newest : undefined;
+
+const mostTechnicalAttempts = 3;
+/** A run that has failed as often as it may is not tried again. */
+export const isUsedUp = ({ status, technicalAttempt }: ServiceExecution) =>
+  status === 'failed' && technicalAttempt >= mostTechnicalAttempts;
 
 export function executionAction(
   order: ServiceOrder,

@@ -61,7 +61,8 @@ function Cases({ orderId, desk, data }: CasesProps) {
         </ol>
       )}
       {shown && <ServiceCaseEvidencePanel key={shown.id} orderId={orderId} ofCase={shown} onClose={() => setShownId('')} />}
-      <PanelOutcome state={state} />
+      {/* A request that failed without an answer may stand in the list by now. */}
+      <PanelOutcome state={mayOpen || withdrawn ? state : { ...state, error: '' }} />
       <CaseForm desk={desk} withdrawn={withdrawn} mayOpen={mayOpen} onEndWithdrawal={() => setWithdrawnId('')} />
       <CaseEvents events={cases.events} />
     </>

@@ -1,13 +1,12 @@
 import { OrderPanel, PanelButton, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
 import { serviceExecutionStatusLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceExecution } from '#web/features/service-orders/serviceOrderRecords.ts';
-import { isUntouched } from '#web/features/service-orders/serviceOrderRules.ts';
+import { isUntouched, isUsedUp } from '#web/features/service-orders/serviceOrderRules.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { OrderExecution, SeenRuns } from './orderExecution.ts';
 
 const track = 'features/catalog/ServiceOrderExecutionPanel';
 
-const mostTechnicalAttempts = 3;
 const actionLabels = { start: '启动商业执行', invoke: '调用选购智能体', retry: '重试本次执行' };
 const statusLooks = new Map([
   ['running', 'is-info'],
@@ -72,8 +71,7 @@ function hintOf({ order, executions, side }: SeenRuns): string {
   if (!executions.isAvailable) return '商业执行暂未开放。';
   if (!order.isPaid) return '尚无已验证付款，不能启动商业执行。';
   if (side === 'buyer' && !newest) return '调用后由服务提供方的智能体处理本订单已确认的需求；结果和交付进度保留在本订单。';
-  const isUsedUp = newest?.status === 'failed' && newest.technicalAttempt >= mostTechnicalAttempts;
-  return isUsedUp ? '技术重试次数已用完，请联系平台处理后续履约。' : '';
+  return newest && isUsedUp(newest) ? '技术重试次数已用完，请联系平台处理后续履约。' : '';
 }
 
 function idleText({ executions }: SeenRuns): string {

@@ -8,6 +8,7 @@ import { ServiceOrderPaymentPanel } from '#web/features/service-orders/payment/S
 import { epochSecondsText, serviceOrderCloseReasonLabel, serviceOrderPhaseLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
@@ -46,6 +47,9 @@ export function ServiceOrderDetail({ orderId, viewerId }: ServiceOrderDetailProp
   useEffect(() => void desk.refresh(), [desk, key]);
   useOnceOnline(readError !== '', refresh);
   useKeptFresh(desk.refresh, () => !desk.getState().busy);
+  const isRunning = reading !== undefined && paidStageOf(reading) === 'running';
+  // Both sides wait for an agent at work, which is done in minutes.
+  useEffect(() => (isRunning ? pollWhileVisible({ everyMs: 5_000, tick: desk.refresh }) : undefined), [desk, isRunning]);
   return (
     <>
       <section className="tv-stack" aria-label={translate('服务订单详情')}>

@@ -1,6 +1,6 @@
 import { type OrderReading, readValue } from '#web/features/service-orders/orderRecord.ts';
 import { epochSecondsText } from '#web/features/service-orders/serviceOrderLabels.ts';
-import { isUntouched, latestDelivery, sideOf } from '#web/features/service-orders/serviceOrderRules.ts';
+import { isUntouched, isUsedUp, latestDelivery, sideOf } from '#web/features/service-orders/serviceOrderRules.ts';
 import type { NextStep } from './orderProgress.ts';
 
 const places = { execution: 'order-execution', delivery: 'order-delivery', revisions: 'order-revisions' };
@@ -13,6 +13,7 @@ const stages = {
   },
   running: { seller: { title: '智能体正在执行' }, buyer: { title: '智能体正在执行' } },
   failed: { seller: { title: '请重试失败的执行', place: places.execution }, buyer: { title: '等待卖家重试失败的执行' } },
+  usedUp: { seller: { title: '技术重试次数已用完，请联系平台处理后续履约。' }, buyer: { title: '执行没有完成，等待卖家处理' } },
   deliver: { seller: { title: '请提交正式交付', place: places.delivery }, buyer: { title: '等待卖家正式交付' } },
   accept: { seller: { title: '等待买家验收' }, buyer: { title: '请验收最新交付', place: places.delivery } },
   revise: { seller: { title: '请启动买家申请的修订', place: places.revisions }, buyer: { title: '等待卖家启动修订' } },
@@ -31,6 +32,7 @@ export function paidStageOf({ order, ...reading }: OrderReading): keyof typeof s
   const [run] = readValue(reading.executions).list;
   const [revision] = readValue(reading.revisions).list;
   if (revision?.status === 'requested') return 'revise';
+  if (run && isUsedUp(run)) return 'usedUp';
   const stage = run ? runStages.get(run.status) : 'start';
   const isDelivered = latestDelivery(readValue(reading.deliveries)) !== undefined && revision?.status !== 'started';
   return stage ?? (isDelivered ? 'accept' : 'deliver');
