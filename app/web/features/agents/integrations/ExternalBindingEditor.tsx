@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Link, useNavigate } from 'react-router';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
@@ -35,11 +36,11 @@ export function ExternalBindingEditor({ agentId }: { readonly agentId: BusinessI
   const read = useLatestRead((signal) => outsideAgentApi.binding(agentId, signal), [agentId], { fallback: '绑定读取失败', keepOld: true });
   const { data: connections = [] } = useLatestRead(connectionApi.list, [], { fallback: '连接读取失败', keepOld: true });
   const action = useIntegrationAction();
-  const [typed, setTyped] = useState<Partial<BindingForm>>({});
+  const [typed = {}, write, forget] = useKeptFields(`agent-binding:${agentId}`, fieldsLike(startBinding(undefined)));
   const [fault, setFault] = useState('');
 
   const form: BindingForm = { ...startBinding(read.data), ...typed };
-  const edit = (fields: Partial<BindingForm>) => setTyped((known) => ({ ...known, ...fields }));
+  const edit = (fields: Partial<BindingForm>) => write({ ...typed, ...fields });
   const { executionType = '', agentRevision = 0 } = read.data ?? {};
   const isClosed = action.busy || read.loading || read.error !== '';
   const save = () => {
@@ -48,7 +49,10 @@ export function ExternalBindingEditor({ agentId }: { readonly agentId: BusinessI
     if (found) return;
     void action.run(
       () => outsideAgentApi.bind(agentId, bindingBody(form), agentRevision),
-      () => navigate(`/agents/${encodeURIComponent(agentId)}/test`),
+      () => {
+        forget();
+        navigate(`/agents/${encodeURIComponent(agentId)}/test`);
+      },
       read.reload,
     );
   };

@@ -1,4 +1,5 @@
 import { type ReactNode, useId } from 'react';
+import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 /** One thing that an outside service has to be told. */
@@ -14,6 +15,13 @@ export interface ServiceInputField {
 /** What was told, by the names of the fields. A field without a value is absent. */
 export type InputValues = Readonly<Record<string, string | number | boolean>>;
 type InputValue = InputValues[string] | undefined;
+
+/** Reads what was told before. */
+export function toInputValues(value: unknown): InputValues | undefined {
+  const isValue = (field: [string, unknown]): field is [string, string | number | boolean] =>
+    ['string', 'number', 'boolean'].includes(typeof field[1]);
+  return Object.fromEntries(Object.entries(recordOrEmpty(value)).filter(isValue));
+}
 
 interface StructuredInputsProps {
   readonly fields: readonly ServiceInputField[];

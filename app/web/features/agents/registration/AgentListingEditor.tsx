@@ -10,6 +10,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
+import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CheckField, withChoice } from '#web/shared/ui/CheckField.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
@@ -35,7 +36,7 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
   const { data: agent } = read;
   const action = useIntegrationAction('保存失败，请返回刷新核对');
   const { busy } = action;
-  const [typed, setTyped] = useState<Partial<AgentListingForm>>({});
+  const [typed = {}, write, forget] = useKeptFields(`agent-listing:${agentId}`, fieldsLike(blankAgentListing));
   const [fault, setFault] = useState('');
 
   const form = {
@@ -44,7 +45,7 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
     summary: pickText(agent ?? {}, 'publicDesc'),
     ...typed,
   };
-  const edit = (fields: Partial<AgentListingForm>) => setTyped((known) => ({ ...known, ...fields }));
+  const edit = (fields: Partial<AgentListingForm>) => write({ ...typed, ...fields });
   const mayOffer = agent !== undefined && ['create', 'resubmit'].includes(agentListingAction(agent).kind);
   const isOpen = mayOffer && !busy;
   const leave = (notice?: string) => navigate(ownAgentsPath, { replace: true, state: notice && { notice } });
@@ -69,7 +70,10 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
         mismatchText: '服务端尚未确认进入审核，请返回刷新核对',
         isOpen: (failure) => outcomeOf(failure, 'signature') === 'unconfirmed',
       });
-    void action.run(send, () => leave('服务已提交上架审核，通过后可在智能体卡片上直接上架到市场。'));
+    void action.run(send, () => {
+      forget();
+      leave('服务已提交上架审核，通过后可在智能体卡片上直接上架到市场。');
+    });
   };
 
   return (

@@ -109,6 +109,21 @@ test('of two changes the user keeps one, and saves it over the latest revision',
   expect(JSON.parse(writes()[0]?.body ?? '')).toMatchObject({ displayName: '新名称', revision: 4 });
 });
 
+test('what is typed waits for its writer, and does not cover up what was changed elsewhere meanwhile', async () => {
+  const agents: object[] = [registered];
+  serveRegistry(agents, () => refusal(400));
+  (await openController('config')).edit('publicDesc', '逐页核对');
+  expect((await openController('config')).getState()).toMatchObject({ phase: 'ready', form: { publicDesc: '逐页核对' } });
+  agents.push({ ...registered, codexModel: 'gpt-6-codex', revision: 4 });
+  const again = await openController('config');
+  expect(again.getState()).toMatchObject({ phase: 'conflict', form: { publicDesc: '逐页核对' } });
+  await again.resolveConflict('server');
+  expect((await openController('config')).getState()).toMatchObject({
+    phase: 'ready',
+    form: { publicDesc: '', codexModel: 'gpt-6-codex' },
+  });
+});
+
 test('an agent of somebody else is not shown, and one that the platform has disabled is locked', async () => {
   serveRegistry([{ ...registered, ownerUserId: '6' }], () => refusal(400));
   expect((await openController('config')).getState()).toMatchObject({ phase: 'unread', error: '智能体不属于当前账号' });

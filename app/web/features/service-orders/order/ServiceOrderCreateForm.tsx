@@ -1,13 +1,14 @@
 import { type FormEvent, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { executionTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
-import { type InputValues, StructuredInputs } from '#web/features/agents/integrations/StructuredInputs.tsx';
+import { StructuredInputs, toInputValues } from '#web/features/agents/integrations/StructuredInputs.tsx';
 import { readServiceListing } from '#web/features/service-orders/listing/serviceListing.ts';
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
+import { useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useAccountGate } from '#web/shared/session/accountGate.ts';
@@ -30,7 +31,7 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
     reload,
   } = useLatestRead((signal) => readServiceListing(listingId, signal), [listingId], { fallback: '请求失败，请重试；编辑内容已保留' });
   const [requirement = '', write, forget] = useKeptText(`service-requirement:${listingId}`);
-  const [inputs, setInputs] = useState<InputValues>({});
+  const [inputs = {}, writeInputs, forgetInputs] = useKeptFields(`service-inputs:${listingId}`, toInputValues);
   const [hasConsent, setConsent] = useState(false);
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState('');
@@ -42,6 +43,7 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
     const body = { listingId, requirement: text, ...(isOutside && { inputs, thirdPartyDisclosureConfirmed: hasConsent }) };
     const { id } = await sendOnce(body, (requestId) => serviceOrderApi.create({ ...body, requestId }));
     forget();
+    forgetInputs();
     if (gate.current()) navigate(id ? `/agents/orders/${id}` : '/agents/orders', { replace: true });
   }
   function submit(event: FormEvent) {
@@ -73,7 +75,7 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
           {listing && isOutside && (
             <>
               <p>{`${translate('执行来源：')}${translate(executionTypeLabel(listing.executionType))}${translate('。填写内容会发送给服务卖家及该平台。')}`}</p>
-              <StructuredInputs fields={listing.inputs} value={inputs} disabled={isBusy} onChange={setInputs} />
+              <StructuredInputs fields={listing.inputs} value={inputs} disabled={isBusy} onChange={writeInputs} />
               <label className="tv-check">
                 <input
                   type="checkbox"
