@@ -36,18 +36,27 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
   const [inputs, setInputs] = useState<InputValues>({});
   const [isConsenting, setConsenting] = useState(false);
   const [keys] = useState(createRequestKeys);
+  /** What was the newest run when the last test was sent. */
+  const [sentAfter, setSentAfter] = useState<{ readonly runId: BusinessId | undefined }>();
 
   const newest = runs.data?.[0];
   const isUnderWay = newest !== undefined && !endStates.includes(newest.state);
   const isMoving = newest !== undefined && movingStates.includes(newest.state);
+  // A test whose answer was lost has begun all the same once it stands in the list.
+  const hasBegun = sentAfter !== undefined && sentAfter.runId !== newest?.id;
   const { reload } = runs;
   useEffect(() => (isMoving ? pollWhileVisible({ everyMs: 5_000, tick: reload }) : undefined), [isMoving, reload]);
 
   const start = () => {
-    // The same test is not paid for twice. One that has failed may be tried again once the platform was mended.
-    if (newest?.state === 'failed') keys.drop();
-    const requestId = keys.keyFor(payloadSignature(inputs));
+    // The same test is not paid for twice. One that has failed may be tried again once the platform was mended, and that only once.
+    const lastFailure = runs.data?.find(({ state }) => state === 'failed')?.id;
+    const requestId = keys.keyFor(payloadSignature([inputs, lastFailure]));
+    setSentAfter({ runId: newest?.id });
     void action.run(() => outsideAgentApi.test(agentId, inputs, requestId), reload, reload);
+  };
+  const ask = (runId: BusinessId) => {
+    setSentAfter(undefined);
+    void action.run(() => outsideAgentApi.reconcile(runId), reload, reload);
   };
   const { executionType = '', inputs: fields = [], isConfigured = false } = binding.data ?? {};
   const isClosed = action.busy || isUnderWay || binding.error !== '';
@@ -64,7 +73,7 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
         </Link>
       </Notice>
       <IntegrationForm
-        status={<IntegrationStatusLine read={binding} action={action} />}
+        status={<IntegrationStatusLine read={binding} action={hasBegun ? { ...action, error: '' } : action} />}
         submitLabel="执行一次测试"
         disabled={isClosed || !isConsenting || !isConfigured}
         busy={action.busy}
@@ -91,13 +100,7 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
       {runs.data && runs.data.length > 0 && (
         <ul className="tv-panels">
           {runs.data.map((run) => (
-            <TestRun
-              key={run.id}
-              run={run}
-              agentId={agentId}
-              busy={action.busy}
-              onAsk={() => action.run(() => outsideAgentApi.reconcile(run.id), reload, reload)}
-            />
+            <TestRun key={run.id} run={run} agentId={agentId} busy={action.busy} onAsk={() => ask(run.id)} />
           ))}
         </ul>
       )}

@@ -81,7 +81,7 @@ test('rows stay on screen when they cannot be read again, and a stopped connecti
   expect(sent('/disable')).toEqual([{ expectedRevision: 4 }]);
 });
 
-test('the same test keeps its request id, unless it has failed', async () => {
+test('the same test keeps its request id, unless it has failed, and is then sent under one other', async () => {
   let state = 'succeeded';
   const sent = open('/agents/7/test', {
     '/external-binding': () => binding,
@@ -101,8 +101,10 @@ test('the same test keeps its request id, unless it has failed', async () => {
   await start(3);
   await screen.findByText('明确失败');
   await start(4);
-  const [first, same, other, repaired] = sent('/tests').map(({ requestId }) => requestId);
-  expect(same).toBe(first);
+  // Nobody has read yet what became of the last one.
+  await start(5);
+  const [first, same, other, repaired, again] = sent('/tests').map(({ requestId }) => requestId);
+  expect([same, again]).toEqual([first, repaired]);
   expect(new Set([first, other, repaired]).size).toBe(3);
 });
 

@@ -38,9 +38,10 @@ export function AgentRegistration({ mode, agentId }: AgentRegistrationProps) {
   const leave = () => navigate(ownAgentsPath, { replace: true });
 
   const isSaved = state.phase === 'saved';
+  const { notice } = state;
   useEffect(() => {
-    if (isSaved) navigate(ownAgentsPath, { replace: true });
-  }, [isSaved, navigate]);
+    if (isSaved) navigate(ownAgentsPath, { replace: true, state: { notice } });
+  }, [isSaved, notice, navigate]);
 
   const apply = (fields: AgentFlowGuideReply['fields']) => {
     for (const name of proposedFields) if (fields[name]) desk.edit(name, fields[name]);
