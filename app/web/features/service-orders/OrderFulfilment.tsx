@@ -7,7 +7,7 @@ import { ServiceOrderRevisionPanel } from './delivery/RevisionPanel.tsx';
 import { ServiceOrderExecutionPanel } from './execution/ExecutionPanel.tsx';
 import { ExternalExecutionPanel } from './execution/ExternalExecutionPanel.tsx';
 import type { Fulfilment } from './fulfilment.ts';
-import type { OrderReading } from './orderRecord.ts';
+import { isOverdue, type OrderReading } from './orderRecord.ts';
 import type { ServiceOrder } from './serviceOrderRecords.ts';
 import { ServiceOrderSettlementPanel } from './settlement/SettlementPanel.tsx';
 
@@ -44,8 +44,8 @@ export function OrderFulfilment({ order, fulfilment }: OrderFulfilmentProps) {
 }
 
 const hasDelivery = ({ deliveries }: OrderReading) => deliveries.status === 'fulfilled' && deliveries.value.list.length > 0;
-const isRefundNext = ({ refund }: OrderReading) =>
-  refund.status === 'fulfilled' && (refund.value.refund !== undefined || refund.value.canOverdueRefund);
+const isRefundNext = (reading: OrderReading) =>
+  isOverdue(reading) || (reading.refund.status === 'fulfilled' && reading.refund.value.refund !== undefined);
 
 /** What belongs beside it. */
 export const OrderFulfilmentAside = ({ order, fulfilment }: OrderFulfilmentProps) =>

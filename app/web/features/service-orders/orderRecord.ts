@@ -52,6 +52,9 @@ async function readOrder(id: BusinessId, viewerId: BusinessId, signal: AbortSign
   return { viewerId, order: await order, deliveries, executions: runs, artifacts: files, revisions, cases, refund, dispute, settlement };
 }
 
+/** The seller has missed the deadline, and the viewer may have the money back at once. */
+export const isOverdue = ({ refund }: Pick<OrderReading, 'refund'>) => refund.status === 'fulfilled' && refund.value.canOverdueRefund;
+
 export function readValue<Value>(part: PromiseSettledResult<Value>): Value {
   if (part.status === 'rejected') throw part.reason;
   return part.value;

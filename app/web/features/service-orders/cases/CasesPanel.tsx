@@ -61,8 +61,7 @@ function Cases({ orderId, desk, data }: CasesProps) {
         </ol>
       )}
       {shown && <ServiceCaseEvidencePanel key={shown.id} orderId={orderId} ofCase={shown} onClose={() => setShownId('')} />}
-      {/* A request that failed without an answer may stand in the list by now. */}
-      <PanelOutcome state={mayOpen || withdrawn ? state : { ...state, error: '' }} />
+      <PanelOutcome state={state} />
       <CaseForm desk={desk} withdrawn={withdrawn} mayOpen={mayOpen} onEndWithdrawal={() => setWithdrawnId('')} />
       <CaseEvents events={cases.events} />
     </>

@@ -17,7 +17,7 @@ export function ServiceOrderRefundPanel({ desk }: { readonly desk: OrderRefund }
   const hasExit = data?.refund.canOverdueRefund || data?.refund.canSellerUnable;
   if (!data?.refund.refund && !deadline && !hasExit && !error && !readError) return null;
   return (
-    <section className="tv-panel" aria-label="退款">
+    <section className="tv-panel" id="order-refund" aria-label="退款">
       {data?.refund.refund ? (
         <Refund refund={data.refund.refund} standing={serviceOrderPhaseLabel(data.order)} />
       ) : (

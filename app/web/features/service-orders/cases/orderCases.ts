@@ -31,6 +31,7 @@ export const createOrderCases = ({ id, part }: OrderRecord) =>
             return '申请已登记，等待后续处理。本次未退款或完成裁决。';
           },
           clears: { reason: '' },
+          isIn: ({ withdrawable }) => withdrawable?.type === type && withdrawable.reason === body.reason,
         };
       },
       withdraw({ base: { expectedVersion }, withdrawable }, draft) {
@@ -44,6 +45,7 @@ export const createOrderCases = ({ id, part }: OrderRecord) =>
             return '申请已撤回，事件记录已保留。本次未退款。';
           },
           clears: { withdrawal: '' },
+          isIn: ({ cases }) => cases.list.some((seen) => seen.id === caseId && seen.status === 'withdrawn'),
         };
       },
     },

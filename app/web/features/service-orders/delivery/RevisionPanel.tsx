@@ -44,8 +44,7 @@ function RevisionAction({ desk, action }: RevisionActionProps) {
   const state = useController(desk);
   return (
     <>
-      {/* A request that failed without an answer may stand in the history by now. */}
-      <PanelOutcome state={action ? state : { ...state, error: '' }} />
+      <PanelOutcome state={state} />
       {action && <MovedNotice state={state} texts={movedTexts} track={track} onAdopt={() => desk.adopt()} />}
       {action === 'request' && <RevisionRequest desk={desk} />}
       {action === 'start' && (

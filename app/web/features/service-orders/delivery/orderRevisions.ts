@@ -30,6 +30,7 @@ export const createOrderRevisions = ({ id, part }: OrderRecord) =>
             return '修订申请已登记，等待卖家启动。本次未重复收费。';
           },
           clears: { instruction: '' },
+          isIn: ({ revisions }) => revisions.list.some((seen) => seen.round === round && seen.instruction === instruction),
         };
       },
       start({ base: { expectedVersion, revisionId }, attempts }) {

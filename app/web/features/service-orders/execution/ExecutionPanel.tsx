@@ -58,7 +58,7 @@ function RunAction({ desk, data }: ExecutionProps) {
         busyText="正在申请…"
         isBusy={busy !== undefined}
         disabled={!action || moved !== undefined}
-        isNext={action !== undefined}
+        isNext={action !== undefined && !data.isOverdue}
         track={`${track}.run`}
         onPress={() => action && desk.perform(action)}
       />

@@ -1,4 +1,4 @@
-import { type OrderReading, type OrderRecord, readValue } from '#web/features/service-orders/orderRecord.ts';
+import { isOverdue, type OrderReading, type OrderRecord, readValue } from '#web/features/service-orders/orderRecord.ts';
 import { serviceOrderExecutionApi } from '#web/features/service-orders/serviceOrderApi.ts';
 import { executionAction, sideOf } from '#web/features/service-orders/serviceOrderRules.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
@@ -35,5 +35,11 @@ export function createOrderExecution({ id, part }: OrderRecord) {
 
 function runsOf({ viewerId, order, ...reading }: OrderReading) {
   const executions = readValue(reading.executions);
-  return { order, executions, side: sideOf(order, viewerId), action: executionAction(order, executions, viewerId) };
+  return {
+    order,
+    executions,
+    isOverdue: isOverdue(reading),
+    side: sideOf(order, viewerId),
+    action: executionAction(order, executions, viewerId),
+  };
 }

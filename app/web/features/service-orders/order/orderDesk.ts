@@ -39,7 +39,11 @@ export const createOrderDesk = ({ id: orderId, viewerId, part }: OrderRecord) =>
     actions: {
       quote({ version }, { declineReason: _, ...quote }) {
         const body = buildServiceOrderQuote(quote, version, serviceNow());
-        return { content: quote, send: (requestId) => serviceOrderApi.quote(orderId, { ...body, requestId }).then(shown) };
+        return {
+          content: quote,
+          send: (requestId) => serviceOrderApi.quote(orderId, { ...body, requestId }).then(shown),
+          isIn: ({ quotes: [newest] }) => newest?.validUntil === body.validUntil && newest.acceptanceCriteria === body.acceptanceCriteria,
+        };
       },
       decline({ version: expectedVersion }, { declineReason }) {
         const body = { expectedVersion, reason: declineReason.trim().slice(0, longestReason) };

@@ -1,9 +1,9 @@
-import { type OrderReading, readValue } from '#web/features/service-orders/orderRecord.ts';
+import { isOverdue, type OrderReading, readValue } from '#web/features/service-orders/orderRecord.ts';
 import { epochSecondsText } from '#web/features/service-orders/serviceOrderLabels.ts';
 import { isUntouched, isUsedUp, latestDelivery, sideOf } from '#web/features/service-orders/serviceOrderRules.ts';
 import type { NextStep } from './orderProgress.ts';
 
-const places = { execution: 'order-execution', delivery: 'order-delivery', revisions: 'order-revisions' };
+const places = { refund: 'order-refund', execution: 'order-execution', delivery: 'order-delivery', revisions: 'order-revisions' };
 
 /** What happens next to a paid order, in the words for each side. */
 const stages = {
@@ -13,6 +13,10 @@ const stages = {
   },
   running: { seller: { title: '智能体正在执行' }, buyer: { title: '智能体正在执行' } },
   failed: { seller: { title: '请重试失败的执行', place: places.execution }, buyer: { title: '等待卖家重试失败的执行' } },
+  overdue: {
+    seller: { title: '已超过交付截止，请尽快交付' },
+    buyer: { title: '卖家逾期未交付，可以申请全额退款', place: places.refund },
+  },
   usedUp: { seller: { title: '技术重试次数已用完，请联系平台处理后续履约。' }, buyer: { title: '执行没有完成，等待卖家处理' } },
   deliver: { seller: { title: '请提交正式交付', place: places.delivery }, buyer: { title: '等待卖家正式交付' } },
   accept: { seller: { title: '等待买家验收' }, buyer: { title: '请验收最新交付', place: places.delivery } },
@@ -29,6 +33,7 @@ const runStages = new Map<string, keyof typeof stages>([
 export function paidStageOf({ order, ...reading }: OrderReading): keyof typeof stages | undefined {
   const isRead = [reading.deliveries, reading.executions, reading.revisions].every(({ status }) => status === 'fulfilled');
   if (!isRead || order.status !== 'paid' || !isUntouched(order)) return undefined;
+  if (isOverdue(reading)) return 'overdue';
   const [run] = readValue(reading.executions).list;
   const [revision] = readValue(reading.revisions).list;
   if (revision?.status === 'requested') return 'revise';
