@@ -52,6 +52,14 @@ test('a delivery is called settled only by its own receipt', async () => {
   panel('正式交付与验收').getByText('已验收，结算状态待确认');
 });
 
+test('a delivery waits for its buyer only while they can accept it', async () => {
+  const { service, record } = await show(sellerId, delivered);
+  panel('正式交付与验收').getByText('待买家验收');
+  service.order = { ...delivered.order, disputeStatus: 'pending' };
+  await record.refresh();
+  await panel('正式交付与验收').findByText('平台裁决中');
+});
+
 test('nobody is told to try a run again that has failed as often as it may', async () => {
   const failedRun = (technicalAttempt: number) => ({ executionId: '301', attempt: 4, technicalAttempt, status: 'failed' });
   const stepAfter = async (technicalAttempt: number) => {

@@ -3,8 +3,13 @@ import { useEffect, useState } from 'react';
 import { createFileSaver, FileRow } from '#web/features/service-orders/FileRow.tsx';
 import { PanelButton } from '#web/features/service-orders/OrderPanel.tsx';
 import { downloadOrderDeliveryFile } from '#web/features/service-orders/serviceOrderFiles.ts';
-import { serviceAiContentLabel, serviceDeliveryStatusLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
+import {
+  serviceAiContentLabel,
+  serviceDeliveryStatusLabel,
+  serviceOrderPhaseLabel,
+} from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceDelivery } from '#web/features/service-orders/serviceOrderRecords.ts';
+import { isUntouched } from '#web/features/service-orders/serviceOrderRules.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { DeliveredOrder, OrderDelivery } from './orderDelivery.ts';
@@ -99,7 +104,9 @@ function DeliveredFile({ name, load }: { readonly name: string; readonly load: (
   );
 }
 
-function statusOf({ settlement }: DeliveredOrder, { status, acceptanceId }: ServiceDelivery): string {
+function statusOf({ order, settlement }: DeliveredOrder, { status, acceptanceId }: ServiceDelivery): string {
+  // In a dispute and after it nobody waits for the buyer.
+  if (status === 'submitted' && !isUntouched(order)) return serviceOrderPhaseLabel(order);
   if (status !== 'accepted_pending_settlement') return serviceDeliveryStatusLabel(status);
   if (settlement && !settlement.receipt) return '已验收，待结算';
   return settlement?.receipt?.acceptanceId === acceptanceId ? '已验收，已结算至钱包' : '已验收，结算状态待确认';
