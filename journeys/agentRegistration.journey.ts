@@ -61,11 +61,22 @@ journey('the work of an agent is offered in the market once the platform has rev
   await page.getByText('审核中 · 现在不能修改上架资料').waitFor();
   await checkScreen(page, 'agent-listing-closed');
 
-  service.control.reviews.approve('agent', listing.id);
+  service.control.reviews.reject('agent', listing.id, '请写明每月最多多少张');
   await page.getByRole('button', { name: '返回我的智能体' }).click();
+  await cardOf(page, agent.displayName).getByText('审核意见：请写明每月最多多少张').waitFor();
+  await cardOf(page, agent.displayName).getByRole('button', { name: '修改并送审' }).click();
+  // All but what has to be mended stands there as it was sent.
+  await page.getByRole('textbox', { name: '服务名称' }).fill('每月 200 张以内的发票台账');
+  await page.getByRole('button', { name: '提交上架审核' }).click();
+  await page.getByText('服务已提交上架审核，通过后可在智能体卡片上直接上架到市场。').waitFor();
+  const mended = newestOf(service.state.listings.listings);
+  expect(mended).toMatchObject({ title: '每月 200 张以内的发票台账', tags: ['发票', '台账', '财务'], price: 8_000n });
+
+  service.control.reviews.approve('agent', mended.id);
+  await page.getByRole('button', { name: '刷新' }).click();
   await cardOf(page, agent.displayName).getByRole('button', { name: '上架', exact: true }).click();
   await page.getByText('已上架到智能体市场。').waitFor();
-  expect(listing.state).toBe('listed');
+  expect(mended.state).toBe('listed');
 });
 
 journey('an agent that was changed elsewhere meanwhile is saved as its owner decides', async ({ service, openProfile }) => {

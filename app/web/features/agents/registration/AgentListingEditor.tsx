@@ -10,8 +10,10 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
+import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { CheckField, withChoice } from '#web/shared/ui/CheckField.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { MoneyInput } from '#web/shared/ui/MoneyInput.tsx';
@@ -28,6 +30,10 @@ const code = 'pages/AgentManagement';
 
 const isInReview = (agent: Row) => pickText(agent, 'listingId') !== '' && [1, 4].includes(pickNumber(agent, 'listingReviewStatus') ?? 0);
 
+/** What was sent to the review last. Whoever is sent back mends it; the service does not give it to them again. */
+const submittedListing = (agentId: BusinessId) =>
+  storedRecord('local', `telvaro-agent-listing-v1:${currentUserId()}:${agentId}`, fieldsLike(blankAgentListing));
+
 /** Offers the work of an agent in the market, once the platform has reviewed it. */
 export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }) {
   const translate = useTranslate();
@@ -37,12 +43,15 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
   const action = useIntegrationAction('保存失败，请返回刷新核对');
   const { busy } = action;
   const [typed = {}, write, forget] = useKeptFields(`agent-listing:${agentId}`, fieldsLike(blankAgentListing));
+  const [submitted] = useState(() => submittedListing(agentId));
+  const [earlier] = useState(submitted.read);
   const [fault, setFault] = useState('');
 
   const form = {
     ...blankAgentListing,
     title: pickText(agent ?? {}, 'displayName'),
     summary: pickText(agent ?? {}, 'publicDesc'),
+    ...earlier,
     ...typed,
   };
   const edit = (fields: Partial<AgentListingForm>) => write({ ...typed, ...fields });
@@ -72,6 +81,7 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
       });
     void action.run(send, () => {
       forget();
+      submitted.write(form);
       leave('服务已提交上架审核，通过后可在智能体卡片上直接上架到市场。');
     });
   };
