@@ -6,6 +6,7 @@ import { serviceOrderCloseReasonLabel, serviceOrderPhaseLabel } from '#web/featu
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { yuanText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -18,40 +19,51 @@ const track = 'pages/AgentServiceOrdersPage';
 export function ServiceOrderList({ viewerId }: { readonly viewerId: BusinessId }) {
   const translate = useTranslate();
   const [pageNo, setPageNo] = useState(1);
-  const orders = useLatestRead((signal) => serviceOrderApi.page(pageNo, signal), [pageNo], { fallback: '订单读取失败' });
-  const todo = useLatestRead((signal) => serviceOrderApi.todo(signal), [], { fallback: '' });
-  const { list = [], total = 0 } = orders.data ?? {};
+  const readOrders = async (signal: AbortSignal) => ({ ...(await serviceOrderApi.page(pageNo, signal)), pageNo });
+  const orders = useLatestRead(readOrders, [pageNo], { fallback: '订单读取失败', keepOld: true });
+  const todo = useLatestRead((signal) => serviceOrderApi.todo(signal), [], { fallback: '', keepOld: true });
+  // The rows stay while the same page is read again, but not once that has failed.
+  const shown = !orders.error && orders.data?.pageNo === pageNo ? orders.data : undefined;
+  const { list = [] } = shown ?? {};
+  const { total = 0 } = orders.data ?? {};
   function refresh() {
     orders.reload();
     todo.reload();
   }
+  useKeptFresh(refresh, () => !orders.loading);
   return (
     <section className="tv-stack" aria-label={translate('服务订单')}>
       <div className="tv-buttons is-end">
         <Link className="tv-button is-quiet" to="/agents?view=mine&source=purchased" data-track={`${track}.purchased`}>
           {translate('历史已购服务')}
         </Link>
-        <button className="tv-button" type="button" disabled={orders.loading} data-track={`${track}.refreshList`} onClick={refresh}>
+        <button
+          className="tv-button"
+          type="button"
+          aria-busy={orders.loading && !shown}
+          data-track={`${track}.refreshList`}
+          onClick={refresh}
+        >
           <RefreshCw className="tv-icon is-small" aria-hidden />
           {translate('刷新订单')}
         </button>
       </div>
       <Notice tone="error" text={translate(orders.error)} />
-      {orders.loading && <LoadingSkeleton variant="rows" text="正在读取订单…" />}
+      {orders.loading && !shown && <LoadingSkeleton variant="rows" text="正在读取订单…" />}
       {list.length > 0 && (
         <div className="tv-panels">
           <div className="tv-panel">
             <ul className="tv-rows" aria-label={translate('订单列表')}>
               {list.map((order) => (
                 <li key={order.id}>
-                  <OrderRow order={order} viewerId={viewerId} waitsFor={todo.data?.labels.get(order.id) ?? ''} />
+                  <OrderRow order={order} viewerId={viewerId} waitsFor={(!todo.error && todo.data?.labels.get(order.id)) || ''} />
                 </li>
               ))}
             </ul>
           </div>
         </div>
       )}
-      {orders.data && list.length === 0 && (
+      {shown && list.length === 0 && (
         <section className="tv-empty">
           <PackageOpen className="tv-icon" aria-hidden />
           <h2>{translate('还没有服务订单')}</h2>

@@ -173,3 +173,15 @@ test.each([
   expect(second?.textContent).toContain('我购买的 · 订单 #8 · 卖家已婉拒');
   expect(screen.queryByText(/^当前第/)?.textContent ?? null).toBe(text);
 });
+
+test('whoever comes back to the list finds what was ordered meanwhile, and keeps what stood there until then', async () => {
+  const list = [order];
+  serve(({ path }) => json({ code: 0, data: path.endsWith('/todo') ? { total: 0 } : { list, total: list.length } }));
+  show('/agents', <ServiceOrderList viewerId={seller} />);
+  const first = await screen.findByRole('link', { name: /订单 #7/ });
+  list.unshift({ ...order, id: '8' });
+  act(() => void window.dispatchEvent(new Event('focus')));
+  expect(first.isConnected).toBe(true);
+  await screen.findByRole('link', { name: /订单 #8/ });
+  expect(first.isConnected).toBe(true);
+});
