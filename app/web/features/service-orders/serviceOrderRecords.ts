@@ -60,6 +60,7 @@ const toQuote = (row: Row) => ({
 
 export function toDeliveries(answer: unknown) {
   const row = recordOrEmpty(answer);
+  check(Array.isArray(row.list), '交付记录暂不可用，请重试');
   return {
     serviceOrderId: pickText(row, 'serviceOrderId'),
     orderVersion: countOf(row.orderVersion),
@@ -83,6 +84,8 @@ export function toDeliveries(answer: unknown) {
 /** What the seller's agent has done for the order, the newest run first. */
 export function toExecutions(answer: unknown) {
   const row = recordOrEmpty(answer);
+  // Without its history an order would look as if nobody had begun.
+  check(Array.isArray(row.list), '执行记录暂不可用，请重试');
   return {
     serviceOrderId: pickText(row, 'serviceOrderId'),
     isAvailable: row.executionAvailable === true,

@@ -155,6 +155,11 @@ const delivered = toDeliveries({
 const revisions = (left: number, ...list: object[]) =>
   normalizeServiceOrderRevisions({ revisionAvailable: true, ...quota(list.length + left, list.length, left), list });
 
+test('an order whose history is missing does not look as if nobody had begun', () => {
+  expect(() => toExecutions({ serviceOrderId: '7001', executionAvailable: true })).toThrow('执行记录暂不可用，请重试');
+  expect(() => toDeliveries({ serviceOrderId: '7001', deliveryAvailable: true })).toThrow('交付记录暂不可用，请重试');
+});
+
 test('a run begins once, and a failed one is repeated up to three times by its seller', () => {
   expect([executionAction(order, runs(), '1002'), executionAction(order, runs(), '1001'), executionAction(order, runs(), '9')]).toEqual([
     'start',
