@@ -60,6 +60,21 @@ test('a comment whose answer was lost is found instead of sent again', async () 
   expect(createCommentThread('5', () => undefined).getState().draft.text).toBe('');
 });
 
+test('another window that shows the same draft follows it, and does not send it once more', async () => {
+  const { thread, sent } = openThread();
+  const other = createCommentThread('5', () => undefined);
+  const stop = other.subscribe(() => undefined);
+  const tellWindows = () => window.dispatchEvent(new StorageEvent('storage'));
+  thread.write('受教了');
+  tellWindows();
+  expect(other.getState().draft.text).toBe('受教了');
+  await thread.submit();
+  tellWindows();
+  await other.submit();
+  expect([other.getState().draft.text, feedbackOf(other), sent('POST').length]).toEqual(['', '请输入评论内容', 1]);
+  stop();
+});
+
 test('a comment that has not arrived is sent again under its id, once its writer agrees', async () => {
   const { thread, faults, sent } = openThread();
   const confirm = vi.spyOn(businessDialog, 'confirm').mockResolvedValueOnce(false).mockResolvedValueOnce(true);

@@ -29,6 +29,10 @@ export function createCommentThread(postId: BusinessId, onCountChanged: () => vo
   const { getState, subscribe, update } = createControllerFrame<ThreadState>({
     initial: { draft: stored.read() ?? emptyDraft, unapproved: [] },
     isCurrent,
+    watch: () => {
+      follow();
+      return stored.watch(follow);
+    },
   });
   const actions = createCommunityActions();
   const { perform } = actions;
@@ -47,12 +51,17 @@ export function createCommentThread(postId: BusinessId, onCountChanged: () => vo
     unread: '评论读取失败',
   });
 
+  let isKept = true;
+  /** What another window has sent meanwhile must not be sent from here once more. */
+  function follow() {
+    if (isKept) update((state) => ({ ...state, draft: stored.read() ?? emptyDraft }));
+  }
+
   /** Waits until the service has the comment, also while its writer looks elsewhere or the window is closed. */
   function keep(change: Partial<CommentDraft>) {
     const draft = { ...getState().draft, ...change };
     update((state) => ({ ...state, draft }));
-    if (draft.text || draft.replyTo) stored.write(draft);
-    else stored.remove();
+    isKept = draft.text || draft.replyTo ? stored.write(draft) : stored.remove();
   }
 
   async function submit(alive: () => boolean): Promise<string> {
