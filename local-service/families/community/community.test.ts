@@ -56,6 +56,20 @@ test('a comment is seen once it is approved, and one that is reported and upheld
   });
 });
 
+test('a post that several have reported is gone for now, and all of them and its author hear what became of it', async () => {
+  const [post] = await feedOf(await signIn(service, demoUsers.chenYu));
+  const reporters = await Promise.all([demoUsers.wangLan, demoUsers.zhaoKe, demoUsers.zhouYining].map((user) => signIn(service, user)));
+  const report = { targetType: 'post', targetId: post?.postId, reasonCode: 'fraud' };
+  for (const ask of reporters) await ask('POST community/report', report);
+  expect((await feedOf(wang)).some(({ postId }) => postId === post?.postId)).toBe(false);
+  const filed = service.state.community.reports.at(-1);
+  if (filed) service.control.community.decide(filed.id, true, '引导到站外付款。');
+  const lastNoticeOf = async (ask: Ask) => ((await ask('GET notification/page')).data as { list: Row[] }).list[0];
+  for (const ask of reporters) expect(await lastNoticeOf(ask)).toMatchObject({ noticeTitle: '你的举报已处理' });
+  expect(await lastNoticeOf(lin)).toMatchObject({ noticeTitle: '帖子被举报，已下架', refBizType: 'community_post' });
+  expect(await lin('GET community/my/posts?status=rejected')).toMatchObject({ data: { list: [{ rejectReason: '引导到站外付款。' }] } });
+});
+
 test('people find what they have written before the start among their own', async () => {
   expect(await lin('GET community/my/posts?status=draft')).toMatchObject({ data: { total: 1 } });
   expect(await wang('GET community/my/comments?status=approved')).toMatchObject({ data: { total: 1 } });

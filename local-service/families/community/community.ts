@@ -56,7 +56,8 @@ export function community(core: Core) {
       id: post.id,
       ownerId: post.author.id,
       title: titleOf(post),
-      onDecision: ({ state }) => void change(post, { status: state === 'approved' ? 'published' : 'rejected' }),
+      onDecision: ({ state, reason }) =>
+        void change(post, { status: state === 'approved' ? 'published' : 'rejected', rejectReason: reason }),
     });
   }
   function withdraw(post: Post) {
@@ -115,7 +116,6 @@ export function community(core: Core) {
 
   function postRow(post: Post, user: User) {
     const { id, author, form, status, version, isHidden, likedBy, keptBy, createdAt, changedAt } = post;
-    const [review] = desk.historyOf('post', id);
     return {
       ...form,
       refProjectId: form.refProjectId || undefined,
@@ -130,7 +130,7 @@ export function community(core: Core) {
       favorited: keptBy.has(user.id),
       likeCount: likedBy.size,
       commentCount: publicCommentsOf(post).length,
-      rejectReason: author === user && status === 'rejected' ? review?.reason : undefined,
+      rejectReason: author === user ? post.rejectReason : undefined,
       reviewHistory: author === user ? desk.historyOf('post', id).map(postReviewRow) : undefined,
       createdAt: timeText(createdAt),
       updatedAt: timeText(changedAt),
@@ -261,24 +261,31 @@ export function community(core: Core) {
     },
   };
 
-  /** The platform has looked at what was reported. */
+  /** The platform has looked at what was reported. All who reported it hear of it, and its author when it was or is out of sight. */
   function decide(reportId: bigint, isUpheld: boolean, reply: string) {
-    const { target, reporterId } = found(
+    const { target } = found(
       reports.find(({ id }) => id === reportId),
       '举报不存在',
     );
     for (const report of reports) {
-      if (report.target.of === target.of && report.status === 'pending') {
-        Object.assign(report, { status: isUpheld ? 'upheld' : 'dismissed', reply });
-      }
+      if (report.target.of !== target.of || report.status !== 'pending') continue;
+      Object.assign(report, { status: isUpheld ? 'upheld' : 'dismissed', reply });
+      notify(report.reporterId, {
+        refBizType: 'community_report',
+        refBizId: report.id,
+        noticeTitle: '你的举报已处理',
+        noticeBody: reply,
+      });
     }
+    const { id, author, isHidden } = target.of;
     target.of.isHidden = false;
     if (isUpheld && target.type === 'comment') Object.assign(target.of, { status: 'removed', reason: reply });
-    if (isUpheld && target.type === 'post') change(target.of, { status: 'rejected' });
-    notify(reporterId, {
-      refBizType: 'community_report',
-      refBizId: reportId,
-      noticeTitle: '你的举报已处理',
+    if (isUpheld && target.type === 'post') change(target.of, { status: 'rejected', rejectReason: reply });
+    if (!isUpheld && !isHidden) return;
+    notify(author.id, {
+      refBizType: `community_${target.type}`,
+      refBizId: id,
+      noticeTitle: `${target.type === 'post' ? '帖子' : '评论'}${isUpheld ? '被举报，已下架' : '复核通过，已恢复展示'}`,
       noticeBody: reply,
     });
   }

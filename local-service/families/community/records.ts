@@ -15,6 +15,8 @@ export interface Post {
   readonly keptBy: Set<bigint>;
   /** Reported, and out of sight until the platform has looked at it. */
   isHidden: boolean;
+  /** Why it did not pass its last review, or was taken down. */
+  rejectReason?: string | undefined;
 }
 
 export interface PostForm {
