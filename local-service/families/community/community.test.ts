@@ -36,6 +36,15 @@ test('a post is saved, reviewed and read by others, and a stale write is refused
   expect(await lin(`GET ${flow}/session/${sessionId}`)).toMatchObject({ data: { currentStage: 'completed' } });
 });
 
+test('whoever deletes the post that they were writing begins a new one', async () => {
+  const { sessionId, postId } = await writePost('不要了');
+  await lin(`DELETE community/post/${postId}`);
+  expect(await lin(`GET ${flow}/session/${sessionId}`)).toMatchObject({ data: { abandoned: 1 } });
+  expect((await lin(`GET ${flow}/active`)).data ?? null).toBeNull();
+  const begun = (await lin(`POST ${flow}/session/ensure`, { sourceChannel: 'telvaro-web' })).data as Row;
+  expect([begun.sessionId === sessionId, begun.postId, begun.abandoned]).toEqual([false, undefined, 0]);
+});
+
 test('a comment is seen once it is approved, and one that is reported and upheld is gone', async () => {
   const [post] = await feedOf(wang);
   const { data } = await wang(`POST community/post/${post?.postId}/comment`, { content: '受教了' });

@@ -18,7 +18,6 @@ interface PostTalk {
   version: number;
   post?: Post;
   form: PostForm;
-  isAbandoned: boolean;
   readonly messages: Message[];
   readonly turns: Turn[];
 }
@@ -51,13 +50,19 @@ export function postPublishing({ clock, newId, publish, family }: Core) {
   const { write, change, submit, withdraw, postOf, postRow } = family(community);
   const { historyOf } = family(reviews);
   const all: PostTalk[] = [];
-  const activeOf = perUser((): { talk?: PostTalk } => ({}));
+  const latestOf = perUser((): { talk?: PostTalk } => ({}));
+  /** Nobody goes on with a post that they have deleted. */
+  const isAbandoned = ({ post }: PostTalk) => post?.status === 'deleted';
+  const activeOf = (userId: bigint): PostTalk | undefined => {
+    const { talk } = latestOf(userId);
+    return talk && !isAbandoned(talk) ? talk : undefined;
+  };
 
   function open(owner: User, post?: Post): PostTalk {
     const form = post?.form ?? blankPost;
-    const talk: PostTalk = { id: newId(), owner, version: 1, post, form, isAbandoned: false, messages: [], turns: [] };
+    const talk: PostTalk = { id: newId(), owner, version: 1, post, form, messages: [], turns: [] };
     all.push(talk);
-    activeOf(owner.id).talk = talk;
+    latestOf(owner.id).talk = talk;
     return talk;
   }
   const raise = (talk: PostTalk, fields: Partial<PostTalk> = {}) => Object.assign(talk, fields, { version: talk.version + 1 });
@@ -70,7 +75,7 @@ export function postPublishing({ clock, newId, publish, family }: Core) {
   /** The talk that a write names, as its writer has read it. */
   function currentIn(call: Call): PostTalk {
     const talk = talkIn(call);
-    if (talk.isAbandoned) refuse(500, '社区发布会话已放弃');
+    if (isAbandoned(talk)) refuse(500, '社区发布会话已放弃');
     if (call.body.number('sessionVersion') !== talk.version) refuse(409, versionText);
     const postVersion = call.body.number('postVersion', null);
     if (postVersion !== null && postVersion !== talk.post?.version) refuse(409, versionText);
@@ -113,7 +118,7 @@ export function postPublishing({ clock, newId, publish, family }: Core) {
     post?.status === 'pending_review' ? 'review' : post?.status === 'published' ? 'completed' : 'collecting';
 
   function row(talk: PostTalk) {
-    const { id, owner, version, post, form, isAbandoned, messages } = talk;
+    const { id, owner, version, post, form, messages } = talk;
     const [review] = post ? historyOf('post', post.id) : [];
     return {
       sessionId: id,
@@ -124,7 +129,7 @@ export function postPublishing({ clock, newId, publish, family }: Core) {
       post: post && postRow(post, owner),
       snapshot: form,
       currentStage: stageOf(talk),
-      abandoned: isAbandoned ? 1 : 0,
+      abandoned: isAbandoned(talk) ? 1 : 0,
       messages,
       latestReview: review && postReviewRow(review),
       analysis: messages.length > 0 ? { readiness: readinessOf(form), dynamicChips: chipsFor(form) } : undefined,
@@ -184,11 +189,11 @@ export function postPublishing({ clock, newId, publish, family }: Core) {
   const flow = 'community/publish-flow';
   const endpoints: Endpoints = {
     [`GET ${flow}/active`]: ({ user }) => {
-      const { talk } = activeOf(user.id);
+      const talk = activeOf(user.id);
       return talk && row(talk);
     },
     [`POST ${flow}/session/ensure`]: ({ user, body }) => {
-      const { talk } = activeOf(user.id);
+      const talk = activeOf(user.id);
       const postId = body.id('postId', null);
       if (postId) {
         const post = postOf(postId);
@@ -278,7 +283,7 @@ export function postPublishing({ clock, newId, publish, family }: Core) {
     control: {
       /** The writer changes the text in another window. */
       rewrite(userId: bigint, content: string) {
-        const { talk } = activeOf(userId);
+        const talk = activeOf(userId);
         if (!talk) return;
         const form = { ...talk.form, content };
         if (talk.post) change(talk.post, { form });
