@@ -145,7 +145,11 @@ function FieldEditor({ field: { label, value, wholeText, placeholder }, onSave, 
         onKeyDown={(event) => {
           // While a text is composed, both keys belong to the input method.
           if (event.nativeEvent.isComposing) return;
-          if (event.key === 'Escape') onClose();
+          if (event.key === 'Escape') {
+            // The details beside the talk stay open.
+            event.stopPropagation();
+            onClose();
+          }
           // In a longer text it begins a line.
           if (event.key !== 'Enter' || wholeText !== undefined) return;
           event.preventDefault();

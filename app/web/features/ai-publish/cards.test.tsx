@@ -84,6 +84,12 @@ test('what is settled can be changed in its place, and a suggestion taken over w
   expect(onQuickEdit).toHaveBeenCalledWith(budget, '9000');
   expect(screen.queryByRole('textbox')).toBeNull();
 
+  const onPageKey = vi.fn();
+  window.addEventListener('keydown', onPageKey, { once: true });
+  press('微调预算');
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Escape' });
+  expect([screen.queryByRole('textbox'), onPageKey.mock.calls.length]).toEqual([null, 0]);
+
   press(`一键采纳：${suggestion.slice(1)}…`);
   expect(onApplySuggestion).toHaveBeenCalledWith(suggestion);
   rerender(card(true));
