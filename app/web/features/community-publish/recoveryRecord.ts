@@ -8,11 +8,26 @@ import type { PostRevision } from './publishSession.ts';
 type PostDraft = Draft<EditedPost, PostRevision>;
 
 /** What its author has written and the service may not hold yet, as it waits on this computer. */
-export function communityRecovery(author: string): DraftStore<EditedPost, PostRevision> {
+export function communityRecovery(author: string): DraftStore<EditedPost, PostRevision> & { readonly isDamaged: () => boolean } {
   const key = `telvaro.community.publish.${author}.unsaved`;
   const { read, remove } = storedRecord('local', key, parseCommunityRecovery);
   const { write } = storedRecord<object>('local', key, () => undefined);
-  return { read, remove, write: (draft) => write(toRecord(draft)) };
+  const isDamaged = () => read() === undefined && isThere(key);
+  return {
+    read,
+    write: (draft) => write(toRecord(draft)),
+    // What cannot be read may still be somebody's text. It stays until another one takes its place.
+    remove: () => isDamaged() || remove(),
+    isDamaged,
+  };
+}
+
+function isThere(key: string): boolean {
+  try {
+    return localStorage.getItem(key) !== null;
+  } catch {
+    return false;
+  }
 }
 
 function toRecord({ revision, form, stored, prompt, sent }: PostDraft) {
