@@ -3,7 +3,7 @@ import { isBlocked } from '#web/features/ai-publish/publishGuidance.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ComposerFeedback } from './ComposerFeedback.tsx';
-import { canRestart, isOpen, readinessIn } from './composerState.ts';
+import { canRestart, closedText, isOpen, readinessIn } from './composerState.ts';
 import type { ComposerTools } from './composerTools.ts';
 import { labelIn, postStatusLabels, track } from './labels.ts';
 import { isCommunityPostLocked, isInReview } from './publishSession.ts';
@@ -78,7 +78,7 @@ export function ComposerFoot({ desk, ask, isBesideTalk = false }: ComposerFootPr
 
   function statusText(): string {
     if (isWaiting) return '等待人工审核，撤回后可重新发起。';
-    if (isLocked) return session?.isAbandoned ? '帖子暂不可编辑' : labelIn(postStatusLabels, session?.status ?? '');
+    if (isLocked) return session?.isAbandoned ? closedText : labelIn(postStatusLabels, session?.status ?? '');
     return isRed ? '存在审核红灯阻塞项（如站外联系方式或违规承诺），请先调整后再提交审核。' : '保存草稿后可继续编辑；提交后等待人工审核。';
   }
 }

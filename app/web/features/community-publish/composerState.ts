@@ -53,9 +53,13 @@ const differsFromPost = ({ session, form, stored }: CommunityPublishState): bool
 
 export const needsSaving = (state: CommunityPublishState): boolean => state.session?.postId === undefined || differsFromPost(state);
 
+/** Of a post that its author has deleted or given up. */
+export const closedText = '帖子暂不可编辑';
+
 /** Where the post stands, in a few words. */
 export function standingText(state: CommunityPublishState): string {
   const { session } = state;
+  if (session?.isAbandoned) return closedText;
   if (!isCommunityPostLocked(session) && differsFromPost(state)) return '本机草稿 · 尚未保存到服务端';
   return session?.postId ? labelIn(postStatusLabels, session.status) : '本机草稿 · 尚未发布';
 }
