@@ -72,6 +72,13 @@ test('another window that shows the same draft follows it, and does not send it 
   tellWindows();
   await other.submit();
   expect([other.getState().draft.text, feedbackOf(other), sent('POST').length]).toEqual(['', '请输入评论内容', 1]);
+
+  other.write('同问');
+  const sending = other.submit();
+  thread.write('再说一句');
+  tellWindows();
+  await sending;
+  expect([feedbackOf(other), other.getState().draft.text]).toEqual([done, '再说一句']);
   stop();
 });
 

@@ -96,7 +96,9 @@ export function createCommentThread(postId: BusinessId, onCountChanged: () => vo
       }
       if (!isThere(equalTo(await readOwn()))) throw new Error('提交回执尚未确认，请到「我的评论」核对');
     }
-    keep({ text: '', replyTo: undefined, attempt: undefined });
+    // Another window may have begun the next one.
+    const isNext = getState().draft.text !== draft.text;
+    keep({ attempt: undefined, ...(!isNext && { text: '', replyTo: undefined }) });
     return '评论已提交，人工审核通过后公开';
   }
 
