@@ -222,6 +222,18 @@ test('another post is opened over unsaved text only when its author says so', as
   expect(other.getState()).toMatchObject({ askedPostId: '', form: { content: '另一篇' }, session: { postId: '88' } });
 });
 
+test('a post whose fault was mended and saved can be submitted', async () => {
+  const service = openService('加微信');
+  const desk = await openPost();
+  await desk.runPrecheck();
+  desk.edit({ content: '在平台内沟通' });
+  service.fail.precheck = { answer: () => json({ code: 0, data: { riskLevel: 'green', readinessScore: 90 } }) };
+  await desk.save();
+  await expect.poll(() => readinessIn(desk.getState())?.riskLevel).toBe('green');
+  await desk.submit();
+  expect(desk.getState()).toMatchObject({ error: '', session: { status: 'pending_review' } });
+});
+
 test('the next post is begun though the answer was lost, and takes nothing over from the last one', async () => {
   const service = openService('旧帖');
   const desk = await openPost();

@@ -25,6 +25,8 @@ export function createCommunityPublishController(postId: BusinessId | '' = '') {
     save: () =>
       runOnDraft('正在保存草稿…', async ({ write }) => {
         await write('save');
+        // What stood in the way of the review may be mended by now.
+        if (isBlocked(readinessIn(getState()))) desk.precheckQuietly();
         return '草稿已保存，尚未公开。';
       }),
 
