@@ -271,7 +271,9 @@ function inMarket(offered: readonly Listing[], query: Fields): readonly Listing[
   const words = query.text('keyword', '').trim().toLowerCase();
   const type = query.text('executionType', '');
   return offered
-    .filter(({ title, summary, agent }) => `${title} ${summary} ${agent.displayName}`.toLowerCase().includes(words))
+    .filter(({ title, summary, tags, taskTypes, agent }) =>
+      [title, summary, agent.displayName, ...tags, ...taskTypes].join(' ').toLowerCase().includes(words),
+    )
     .filter(({ agent }) => !type || agent.executionType === type)
     .toSorted((one, other) => other.createdAt - one.createdAt);
 }
