@@ -61,6 +61,8 @@ journey('a comment whose answer was lost is there once, and waits for its review
   if (comment) service.control.reviews.approve('comment', comment.id);
   await page.getByRole('button', { name: '刷新' }).click();
   await card.getByRole('button', { name: '2条评论' }).waitFor();
+  await card.getByText('评论（2）').waitFor();
+  await card.getByText('我的评论 · 仅自己可见').waitFor({ state: 'detached' });
 });
 
 journey('whoever reports a comment reads what became of it', async ({ service, openProfile }) => {

@@ -17,16 +17,17 @@ interface ThreadProps {
 }
 
 /** The comments under a post, and the field for one's own. */
-export function CommunityCommentThread({ thread }: ThreadProps) {
+export function CommunityCommentThread({ thread, refreshes }: ThreadProps & { readonly refreshes: number }) {
   const translate = useTranslate();
   const { loaded, reading, error } = useController(thread.list);
   const { unapproved } = useController(thread);
   const { feedback } = useController(thread.actions);
   const field = useRef<HTMLTextAreaElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever refreshes the posts sees the comments of now, too.
   useEffect(() => {
     void thread.list.refresh();
     return thread.list.stop;
-  }, [thread]);
+  }, [thread, refreshes]);
 
   const answer = (comment: CommunityComment) => {
     thread.replyTo({ id: comment.id, name: nameOf(comment) });

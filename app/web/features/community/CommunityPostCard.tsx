@@ -21,12 +21,14 @@ interface PostCardProps {
   readonly post: CommunityPost;
   /** Among the posts of everybody, not in the author's own list. */
   readonly isInFeed: boolean;
+  /** Rises when the list around it is read anew. */
+  readonly refreshes: number;
   readonly onChanged: (post: CommunityPost) => void;
   readonly onRemoved: (postId: string) => void;
 }
 
 /** A post, with what its reader may do with it and the comments under it. */
-export function CommunityPostCard({ post, isInFeed, onChanged, onRemoved }: PostCardProps) {
+export function CommunityPostCard({ post, isInFeed, refreshes, onChanged, onRemoved }: PostCardProps) {
   const translate = useTranslate();
   const viewerId = useCurrentUserId();
   const [actions] = useState(() => createPostActions({ onChanged, onRemoved }));
@@ -104,7 +106,7 @@ export function CommunityPostCard({ post, isInFeed, onChanged, onRemoved }: Post
           <Feedback feedback={feedback} />
           <Notice tone="error" text={rejectReason && `${translate('驳回原因：')}${rejectReason}`} />
           <Notice tone="warning" text={isHidden ? translate(hiddenNotice) : ''} />
-          {isOpen && thread && <CommunityCommentThread thread={thread} />}
+          {isOpen && thread && <CommunityCommentThread thread={thread} refreshes={refreshes} />}
         </div>
       )}
     </article>

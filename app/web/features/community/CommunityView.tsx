@@ -19,6 +19,7 @@ const postCard = (isInFeed: boolean) => (post: CommunityPost, list: CommunityLis
   <CommunityPostCard
     post={post}
     isInFeed={isInFeed}
+    refreshes={list.getState().refreshes}
     onChanged={(read) => list.change(read.id, ({ row }) => toPost({ ...row, ...read.row }))}
     onRemoved={list.remove}
   />

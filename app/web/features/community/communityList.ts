@@ -12,6 +12,8 @@ export interface CommunityListState<Entry> {
   readonly loaded: LoadedRows<Entry>;
   readonly reading: '' | 'first' | 'more';
   readonly error: string;
+  /** How often it has been read from its beginning. What stands open in a row is then read again too. */
+  readonly refreshes: number;
 }
 
 interface CommunityListParts<Entry> {
@@ -26,7 +28,7 @@ export type CommunityList<Entry extends { readonly id: string }> = ReturnType<ty
 export function createCommunityList<Entry extends { readonly id: string }>({ read, unread }: CommunityListParts<Entry>) {
   const owner = currentUserId();
   const { getState, subscribe, update, run, stop } = createControllerFrame<CommunityListState<Entry>>({
-    initial: { asked: {}, loaded: noRows, reading: 'first', error: '' },
+    initial: { asked: {}, loaded: noRows, reading: 'first', error: '', refreshes: 0 },
     isCurrent: () => currentUserId() === owner,
   });
   const set = (change: Partial<CommunityListState<Entry>>) => update((state) => ({ ...state, ...change }));
@@ -41,8 +43,10 @@ export function createCommunityList<Entry extends { readonly id: string }>({ rea
           const pages = await Promise.all(nextPages(before).map(async (pageNo) => [pageNo, await read(pageNo, signal, asked)] as const));
           if (!alive()) return;
           // What was changed meanwhile stands in the rows of now.
-          const start = reading === 'first' ? noRows : getState().loaded;
-          set({ loaded: pages.reduce((loaded, [pageNo, page]) => withPage(loaded, pageNo, page), start), reading: '' });
+          const { loaded: now, refreshes } = getState();
+          const [start, count] = reading === 'first' ? [noRows, refreshes + 1] : [now, refreshes];
+          const loaded = pages.reduce<LoadedRows<Entry>>((rows, [pageNo, page]) => withPage(rows, pageNo, page), start);
+          set({ loaded, reading: '', refreshes: count });
         } catch (failure) {
           if (!alive()) return;
           set({ reading: '', error: failureText(failure, unread), ...(reading === 'first' && { loaded: noRows }) });
