@@ -15,6 +15,8 @@ interface PublishEntryPromptProps {
   /** What is being done. */
   readonly progress?: string;
   readonly titles?: Partial<typeof titles>;
+  /** What is read again after a failure. */
+  readonly readLabel?: string | undefined;
   /** Begins the element codes of its controls. */
   readonly track: string;
   readonly onClose: () => void;
@@ -29,7 +31,21 @@ const titles = { choice: '继续上次，还是重新发起？', moved: '上次�
 
 /** Stands before the publishing of a task, a capability or a post while the account holds an unfinished one. */
 export function PublishEntryPrompt(props: PublishEntryPromptProps) {
-  const { phase, busy, error, subject, explanation, progress, track, onClose, onContinue, onRestart, onRead, children } = props;
+  const {
+    phase,
+    busy,
+    error,
+    subject,
+    explanation,
+    progress,
+    readLabel = '重新读取',
+    track,
+    onClose,
+    onContinue,
+    onRestart,
+    onRead,
+    children,
+  } = props;
   const translate = useTranslate();
   const action = {
     choice: { confirmText: '继续上次', onConfirm: onContinue, alternateAction: { label: '重新发起', onClick: onRestart } },
@@ -44,7 +60,7 @@ export function PublishEntryPrompt(props: PublishEntryPromptProps) {
       {/* That a task has gone on is no failure. */}
       <Notice tone={phase === 'moved' ? 'warning' : 'error'} text={error}>
         <button className="tv-button is-small" type="button" disabled={busy} data-track={`${track}.button`} onClick={onRead}>
-          {translate('重新读取')}
+          {translate(readLabel)}
         </button>
       </Notice>
       {progress && <p role="status">{translate(progress)}</p>}

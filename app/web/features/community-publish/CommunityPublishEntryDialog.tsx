@@ -55,6 +55,7 @@ export function CommunityPublishEntryDialog({ onClose }: { readonly onClose: () 
     <PublishEntryPrompt
       phase={isKnown ? 'choice' : 'reading'}
       titles={{ reading: '继续上次，还是重新发起？' }}
+      readLabel={left === undefined ? undefined : '重新读取创建结果'}
       busy={busy !== ''}
       error={error || refusal}
       subject={isKnown ? form.content.trim().slice(0, longestSubject) || translate('上次的发帖草稿') : undefined}
