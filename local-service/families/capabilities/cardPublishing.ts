@@ -1,8 +1,8 @@
-import { eventAnswer } from '#local-service/core/answers.ts';
 import { timeText } from '#local-service/core/clock.ts';
-import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
+import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
 import { perUser, type User } from '#local-service/core/users.ts';
+import { assistantTurns } from '#local-service/families/publish/assistantTurns.ts';
 import { capabilities } from './capabilities.ts';
 import { nextQuestionOf, readinessOf, respond } from './cardAssistant.ts';
 import { blankSnapshot, type Capability, missingIn, type Snapshot } from './records.ts';
@@ -17,7 +17,6 @@ interface CardTalk {
   status: 'active' | 'draft_saved' | 'submitted' | 'abandoned';
   changedAt: number;
   readonly messages: Message[];
-  readonly turns: Turn[];
 }
 
 interface Message {
@@ -28,23 +27,21 @@ interface Message {
   readonly extractedFields?: object;
 }
 
-interface Turn {
-  readonly id: bigint;
+/** What is asked of the assistant, and the fields as they stand beside it. */
+interface Question {
   readonly content: string;
-  readonly patch?: Readonly<Record<string, unknown>>;
-  status: 'running' | 'completed' | 'cancelled';
+  readonly patch?: Readonly<Record<string, unknown>> | undefined;
 }
 
-const turnTime = 900;
-
 /** How a card comes to be: by its fields, or in a talk with the assistant. */
-export function cardPublishing({ clock, newId, publish, family }: Core) {
+export function cardPublishing(core: Core) {
+  const { clock, newId, publish, family } = core;
   const { add, capabilityOf, editableIn, sendToReview, state } = family(capabilities);
   const all: CardTalk[] = [];
   const activeOf = perUser((): { talk?: CardTalk } => ({}));
 
   function open(owner: User, capability?: Capability): CardTalk {
-    const start = { id: newId(), owner, capability, revision: 1, changedAt: clock.now(), messages: [], turns: [] };
+    const start = { id: newId(), owner, capability, revision: 1, changedAt: clock.now(), messages: [] };
     const talk: CardTalk = { ...start, snapshot: capability?.snapshot ?? blankSnapshot, status: capability ? 'draft_saved' : 'active' };
     all.push(talk);
     activeOf(owner.id).talk = talk;
@@ -105,7 +102,7 @@ export function cardPublishing({ clock, newId, publish, family }: Core) {
     };
   }
 
-  function answer(talk: CardTalk, content: string, patch?: Turn['patch']) {
+  function answer(talk: CardTalk, { content, patch }: Question) {
     const { snapshot, reply } = respond(content, patch, talk.snapshot);
     const sequenceNo = talk.messages.length + 1;
     talk.messages.push(
@@ -115,33 +112,10 @@ export function cardPublishing({ clock, newId, publish, family }: Core) {
     change(talk, { snapshot: written(talk, snapshot), status: 'active' });
   }
 
-  const turnIn = (call: Call) => {
-    const talk = talkIn(call);
-    const turnId = call.path.id('turnId');
-    return {
-      talk,
-      turn: found(
-        talk.turns.find(({ id }) => id === turnId),
-        '这一轮整理不存在',
-      ),
-    };
-  };
-  const turnRow = ({ talk, turn }: ReturnType<typeof turnIn>) => ({
-    turnId: turn.id,
-    status: turn.status,
-    ...(turn.status === 'completed' && { readiness: readinessOf(talk.snapshot), conversation: row(talk) }),
+  const questionIn = ({ body }: Call): Question => ({
+    content: body.text('content').trim(),
+    patch: body.record('patch', undefined)?.values,
   });
-
-  async function* turnEvents(about: ReturnType<typeof turnIn>) {
-    const { talk, turn } = about;
-    yield ['turn_stage', { text: '能力助手正在整理服务方案…' }] as const;
-    const { reply } = respond(turn.content, turn.patch, talk.snapshot);
-    for (let shown = 4; turn.status === 'running'; shown += 6) {
-      await clock.wait(60);
-      yield ['delta', { text: reply.slice(0, shown) }] as const;
-    }
-    yield [turn.status === 'cancelled' ? 'error' : 'turn_done', turnRow(about)] as const;
-  }
 
   const base = 'user/capability/conversation';
   const endpoints: Endpoints = {
@@ -192,36 +166,21 @@ export function cardPublishing({ clock, newId, publish, family }: Core) {
     },
     [`POST ${base}/:sessionId/message`]: (call) => {
       const talk = writableIn(call);
-      answer(talk, call.body.text('content').trim(), call.body.record('patch', undefined)?.values);
+      answer(talk, questionIn(call));
       return row(talk);
     },
-    [`POST ${base}/:sessionId/turns`]: once('clientTurnId', (call) => {
-      const talk = writableIn(call);
-      const patch = call.body.record('patch', undefined)?.values;
-      const turn: Turn = { id: newId(), content: call.body.text('content').trim(), patch, status: 'running' };
-      talk.turns.push(turn);
-      clock.after(turnTime, () => {
-        if (turn.status !== 'running') return;
-        answer(talk, turn.content, turn.patch);
-        turn.status = 'completed';
-        tell(talk, 'publish.turn_done', { turnId: turn.id, state: 'completed', publishRevision: String(talk.revision) });
-      });
-      return { turnId: turn.id };
+    ...assistantTurns<CardTalk, Question>(core, {
+      path: `${base}/:sessionId`,
+      talkIn,
+      ask: (call) => [writableIn(call), questionIn(call)],
+      reading: '能力助手正在整理服务方案…',
+      spoken: ({ snapshot }, { content, patch }) => respond(content, patch, snapshot).reply,
+      answer,
+      readinessOf: ({ snapshot }) => readinessOf(snapshot),
+      rowOf: (talk) => ({ conversation: row(talk) }),
+      revisionOf: ({ revision }) => revision,
+      tell,
     }),
-    [`GET ${base}/:sessionId/turns/:turnId`]: (call) => turnRow(turnIn(call)),
-    [`GET ${base}/:sessionId/turns/:turnId/stream`]: (call) => eventAnswer(turnEvents(turnIn(call))),
-    [`POST ${base}/:sessionId/turns/:turnId/cancel`]: (call) => {
-      const { turn } = turnIn(call);
-      if (turn.status === 'running') turn.status = 'cancelled';
-    },
-    [`POST ${base}/:sessionId/precheck`]: (call) => {
-      const talk = talkIn(call);
-      const readiness = readinessOf(talk.snapshot);
-      if (call.query.flag('deep', false)) {
-        clock.after(turnTime, () => tell(talk, 'publish.precheck_done', { riskLevel: readiness.riskLevel }));
-      }
-      return readiness;
-    },
   };
 
   function tell({ id, owner, capability }: CardTalk, type: `publish.${string}`, fields: object) {

@@ -1,9 +1,10 @@
 import { eventAnswer, fileAnswer } from '#local-service/core/answers.ts';
-import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
+import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
 import { files } from '#local-service/families/files.ts';
 import { nodesFor, planFor, readinessOf, respond } from './assistant.ts';
-import { blankForm, type PublishSession, type SolutionPlan, type Turn } from './records.ts';
+import { assistantTurns } from './assistantTurns.ts';
+import { blankForm, type PublishSession, type SolutionPlan } from './records.ts';
 import { expectRevision, type Sessions } from './sessions.ts';
 
 const flow = 'task/publish-flow';
@@ -14,7 +15,8 @@ const mostFiles = 10;
 const testVirus = 'EICAR-STANDARD-ANTIVIRUS-TEST-FILE';
 
 /** How a task is written: by its fields, or in a talk with the assistant. */
-export function flowEndpoints({ clock, newId, family }: Core, sessions: Sessions): Endpoints {
+export function flowEndpoints(core: Core, sessions: Sessions): Endpoints {
+  const { clock, newId, family } = core;
   const { activeOf, open, writable, change, row, keepTask, tell } = sessions;
   const { store } = family(files);
 
@@ -33,33 +35,8 @@ export function flowEndpoints({ clock, newId, family }: Core, sessions: Sessions
     change(session, { plan, nodes });
   }
 
-  const turnIn = (call: Call) => {
-    const turnId = call.path.id('turnId');
-    const session = found(
-      sessions.all.find(({ id, owner }) => id === call.path.id('sessionId') && owner === call.user),
-      '发布会话不存在或已失效',
-    );
-    return {
-      session,
-      turn: found(
-        session.turns.find(({ id }) => id === turnId),
-        '这一轮整理不存在',
-      ),
-    };
-  };
-
-  const turnRow = ({ session, turn }: ReturnType<typeof turnIn>) => ({
-    turnId: turn.id,
-    status: turn.status,
-    errorMessage: turn.errorMessage,
-    readiness: turn.status === 'completed' ? readinessOf(session.form) : undefined,
-    activeBundle: turn.status === 'completed' ? row(session) : undefined,
-  });
-
   /** The assistant has read the publisher's words, and the session says what follows from them. */
-  function answer(session: PublishSession, turn: Turn) {
-    if (turn.status !== 'running') return;
-    const { content } = turn;
+  function answer(session: PublishSession, content: string) {
     const { form, reply } = respond(content, session.form);
     session.messages.push(
       { id: newId(), messageRole: 'user', messageType: 'manual', content },
@@ -67,19 +44,6 @@ export function flowEndpoints({ clock, newId, family }: Core, sessions: Sessions
     );
     change(session, { form, launch: session.launch ?? { inputBody: content, attachmentUrls: [], thinkingDepth: 'medium' } });
     if (form.title) keepTask(session);
-    turn.status = 'completed';
-    tell(session, 'publish.turn_done', { turnId: turn.id, state: 'completed', publishRevision: String(session.revision) });
-  }
-
-  async function* turnEvents({ session, turn }: ReturnType<typeof turnIn>) {
-    yield ['turn_stage', { text: '任务管家正在阅读你的描述…' }] as const;
-    const { reply } = respond(turn.content, session.form);
-    for (let shown = 4; turn.status === 'running'; shown += 6) {
-      await clock.wait(60);
-      yield ['delta', { text: reply.slice(0, shown) }] as const;
-    }
-    const failed = turn.status === 'failed' || turn.status === 'cancelled';
-    yield [failed ? 'error' : 'turn_done', turnRow({ session, turn })] as const;
   }
 
   /** Why there can be no plan yet. */
@@ -155,35 +119,26 @@ export function flowEndpoints({ clock, newId, family }: Core, sessions: Sessions
       return { ok: true };
     },
 
-    [`POST ${flow}/session/:sessionId/turns`]: once('clientTurnId', (call) => {
-      const session = sessionIn(call);
-      expectRevision(session, call.body);
-      const turn: Turn = {
-        id: newId(),
-        clientTurnId: call.body.text('clientTurnId'),
-        content: call.body.text('content').trim(),
-        startedAt: clock.now(),
-        status: 'running',
-      };
-      session.turns.push(turn);
-      clock.after(turnTime, () => answer(session, turn));
-      return { turnId: turn.id };
+    ...assistantTurns(core, {
+      path: `${flow}/session/:sessionId`,
+      talkIn: ({ user, path }) =>
+        found(
+          sessions.all.find(({ id, owner }) => id === path.id('sessionId') && owner === user),
+          '发布会话不存在或已失效',
+        ),
+      ask(call) {
+        const session = sessionIn(call);
+        expectRevision(session, call.body);
+        return [session, call.body.text('content').trim()];
+      },
+      reading: '任务管家正在阅读你的描述…',
+      spoken: ({ form }, content) => respond(content, form).reply,
+      answer,
+      readinessOf: ({ form }) => readinessOf(form),
+      rowOf: (session) => ({ activeBundle: row(session) }),
+      revisionOf: ({ revision }) => revision,
+      tell,
     }),
-    [`GET ${flow}/session/:sessionId/turns/:turnId`]: (call) => turnRow(turnIn(call)),
-    [`GET ${flow}/session/:sessionId/turns/:turnId/stream`]: (call) => eventAnswer(turnEvents(turnIn(call))),
-    [`POST ${flow}/session/:sessionId/turns/:turnId/cancel`]: (call) => {
-      const { turn } = turnIn(call);
-      if (turn.status === 'running') turn.status = 'cancelled';
-    },
-    [`POST ${flow}/session/:sessionId/precheck`]: (call) => {
-      const session = sessionIn(call);
-      const readiness = readinessOf(session.form);
-      if (call.query.flag('deep', false)) {
-        const { riskLevel } = readiness;
-        clock.after(turnTime, () => tell(session, 'publish.precheck_done', { riskLevel }));
-      }
-      return readiness;
-    },
 
     [`POST ${flow}/session/:sessionId/attachment`]: async (call) => {
       const session = sessionIn(call);

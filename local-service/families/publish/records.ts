@@ -14,7 +14,6 @@ export interface PublishSession {
   nodes: readonly NodeDraft[];
   readonly files: SessionFile[];
   readonly messages: SessionMessage[];
-  readonly turns: Turn[];
 }
 
 /** The task's fields, as the client sends them and reads them back. */
@@ -77,15 +76,6 @@ export interface SessionMessage {
 }
 
 /** One answer of the assistant, from the publisher's words to the session that follows from them. */
-export interface Turn {
-  readonly id: bigint;
-  readonly clientTurnId: string;
-  readonly content: string;
-  readonly startedAt: number;
-  status: 'running' | 'completed' | 'failed' | 'cancelled';
-  errorMessage?: string;
-}
-
 export const filePath = ({ attachment }: SessionFile) => `/app-api/vizid/app/task/publish-flow/attachment/${attachment.id}/download`;
 
 export const fileRow = (session: PublishSession, file: SessionFile) => ({

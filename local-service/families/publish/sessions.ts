@@ -20,7 +20,7 @@ export function createSessions({ newId, publish, family }: Core) {
   const activeOf = perUser((): { session?: PublishSession } => ({}));
 
   function open(owner: User, start: Partial<PublishSession> = {}): PublishSession {
-    const blank = { form: blankForm, nodes: [], files: [], messages: [], turns: [] };
+    const blank = { form: blankForm, nodes: [], files: [], messages: [] };
     const session = { id: newId(), owner, revision: 1, ...blank, ...start };
     all.push(session);
     activeOf(owner.id).session = session;
