@@ -98,7 +98,8 @@ describe('a theme', () => {
   let settings: Row = {};
   const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
   const colours = () => ({ ...document.documentElement.dataset });
-  const toast = () => screen.queryByRole('status')?.textContent;
+  /** A page that is still loading has a status of its own. */
+  const toast = () => screen.queryByRole('button', { name: '关闭提示' })?.parentElement?.textContent;
 
   beforeEach(async () => {
     settings = {};
