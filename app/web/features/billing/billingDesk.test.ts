@@ -46,7 +46,7 @@ async function openDesk(accountId = '') {
   return desk;
 }
 
-const fate = fc.constantFrom('ok', 'lost request', 'lost answer', 'failure', 'late', 'refused', 'unread', 'reload');
+const fate = fc.constantFrom('ok', 'lost request', 'lost answer', 'failure', 'late', 'refused', 'unread', 'read', 'reload');
 
 test('whatever is lost, late or reloaded, who buys until the order is there pays once', () =>
   fc.assert(
@@ -69,8 +69,8 @@ test('whatever is lost, late or reloaded, who buys until the order is there pays
         return undefined;
       });
       let desk = await openDesk();
-      // The page says that it is done, or shows the order.
-      const isDone = ({ notice, data } = desk.getState()) => notice !== '' || Boolean(data?.home.orders.length);
+      // The page says that it is done, or shows the order. Nobody sees what lies behind an open question.
+      const isDone = ({ notice, preview, data } = desk.getState()) => notice !== '' || (!preview && Boolean(data?.home.orders.length));
       for (let attempt = 0; attempt < 25 && !isDone(); attempt += 1) {
         // Who sees nothing reads again, and looks before they buy.
         if (!desk.getState().data) {
@@ -80,6 +80,11 @@ test('whatever is lost, late or reloaded, who buys until the order is there pays
         if (!desk.getState().preview) await desk.preview(purchase);
         if (isDone()) break;
         await desk.confirm();
+        // The network comes back, and the page reads by itself.
+        if (fates[0] === 'read') {
+          fates.shift();
+          await desk.refresh();
+        }
         if (fates[0] === 'reload' && !isDone()) {
           fates.shift();
           desk.stop();
@@ -115,4 +120,22 @@ test('a command keeps its id across a look at another account, and the next one 
   await buy();
   const [first, ofTeam, again, done, next] = commands().map(({ requestId }) => requestId);
   expect([again, done, new Set([first, ofTeam, next]).size, orders.length]).toEqual([first, first, 3, 2]);
+});
+
+test('what another window has seen to be done is not done again by the one that still asks', async () => {
+  let isCut = false;
+  const { orders } = openService(({ method }, effect) => {
+    if (!isCut) return undefined;
+    if (method === 'POST') effect();
+    throw new TypeError();
+  });
+  const desk = await openDesk();
+  await desk.preview(purchase);
+  isCut = true;
+  await desk.confirm();
+  isCut = false;
+  expect(desk.getState()).toMatchObject({ preview: { wish: purchase }, error: /填写内容已保留。$/ });
+  await openDesk();
+  await desk.confirm();
+  expect([desk.getState().preview, orders.length]).toEqual([undefined, 1]);
 });

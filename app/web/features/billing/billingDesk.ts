@@ -56,6 +56,9 @@ const initial: BillingState = {
   isPreviewing: false,
 };
 
+/** For what the records show, and no answer has told. */
+const doneText = '请求已提交，请核对最新状态。';
+
 const nobody = { accountId: '', isGone: () => {} };
 
 /** The controller of the billing page: one account at a time, whatever costs something first as a preview, and one command at a time. */
@@ -111,7 +114,11 @@ export function createBillingDesk() {
       const { home } = await readData();
       if (showsReviews && home.canManage && home.selectedAccount.id) await readReviews().catch(() => undefined);
       const records = recordsNow();
-      if (records) openCommands.settle(records);
+      // Whoever still had the question open would answer it once more, and pay once more.
+      if (records && openCommands.settle(records) && !getState().busy) {
+        closePreview();
+        change({ error: '', notice: doneText });
+      }
     } catch (failure) {
       const isRefused = failure instanceof RequestError && (failure.code === 403 || failure.code === 404);
       if (!accountId || accountId !== asked.accountId || !isRefused || !isCurrent()) return;
@@ -136,7 +143,7 @@ export function createBillingDesk() {
         const answer = await carryOut(begun, alive);
         if (!alive()) return;
         // No longer busy when a dialog closes: what opened it has to take the focus back.
-        change({ busy: false, notice: answer.message || '请求已提交，请核对最新状态。' });
+        change({ busy: false, notice: answer.message || doneText });
         onDone?.(answer);
         void refresh();
       } catch (failure) {

@@ -21,6 +21,8 @@ export function createOpenCommands(userId: string) {
   const stored = storedRecord('local', `telvaro-billing-commands-v1:${userId}`, parse);
   const read = () => stored.read() ?? [];
   const keep = (commands: readonly OpenCommand[]) => (commands.length > 0 ? stored.write(commands) : stored.remove());
+  /** What this window has sent and not seen the end of. Another window may have ended it, which whoever looks at this one does not know. */
+  let ownCommands: readonly OpenCommand[] = [];
 
   return {
     /** Nothing when it cannot be written down. Then it must not be sent. */
@@ -29,15 +31,25 @@ export function createOpenCommands(userId: string) {
       const begun = { ...command, accountId, requestId: newRequestId(), before: tracesOf(command, records) };
       if (!leavesTraces(command)) return begun;
       const commands = read();
-      const known = commands.find((one) => signatureOf(one) === signatureOf(begun));
-      return known ?? (keep([...commands, begun]) ? begun : undefined);
+      const known = [...ownCommands, ...commands].find((one) => signatureOf(one) === signatureOf(begun));
+      if (!known && !keep([...commands, begun])) return undefined;
+      const own = known ?? begun;
+      ownCommands = [...ownCommands.filter(({ requestId }) => requestId !== own.requestId), own];
+      return own;
     },
-    end: ({ requestId }: OpenCommand) => void keep(read().filter((command) => command.requestId !== requestId)),
-    /** Ends what the records of an account show to be done. */
-    settle(records: BillingRecords) {
-      const commands = read();
-      const open = commands.filter((command) => !newTraceOf(command, records));
+    end({ requestId }: OpenCommand) {
+      const isOther = (command: OpenCommand) => command.requestId !== requestId;
+      ownCommands = ownCommands.filter(isOther);
+      keep(read().filter(isOther));
+    },
+    /** Ends what the records of an account show to be done. Gives whether this window was waiting for any of it. */
+    settle(records: BillingRecords): boolean {
+      const isOpen = (command: OpenCommand) => !newTraceOf(command, records);
+      const [commands, waiting] = [read(), ownCommands.length];
+      const open = commands.filter(isOpen);
       if (open.length < commands.length) keep(open);
+      ownCommands = ownCommands.filter(isOpen);
+      return ownCommands.length < waiting;
     },
   };
 }
