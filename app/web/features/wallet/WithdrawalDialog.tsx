@@ -1,4 +1,4 @@
-import { type FormEvent, useRef } from 'react';
+import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
@@ -21,7 +21,7 @@ const track = 'pages/WalletPage';
 
 /** Applies for a withdrawal. One whose outcome is open has to be settled first: the form shows it as it was sent. */
 export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: WithdrawalDialogProps) {
-  const { busy, error, held } = useController(withdrawal);
+  const { busy, error, held, confirmed } = useController(withdrawal);
   const [typedAmount = '', writeAmount, forgetAmount] = useKeptText('withdrawal-amount');
   const [typedName = '', writeName, forgetName] = useKeptText('withdrawal-name');
   const amountField = useRef<HTMLInputElement>(null);
@@ -37,6 +37,16 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
     forgetName();
     onClose();
   };
+  // The page reads again while the form is open, and so do other windows. Who found the form as it was would apply a second time.
+  const shown = useRef(held);
+  const follow = useEffectEvent((now: typeof held) => {
+    const before = shown.current;
+    shown.current = now;
+    if (!before || now) return;
+    if (confirmed?.requestId === before.requestId) finish(true);
+    else if (!busy) onClose();
+  });
+  useEffect(() => follow(held), [held]);
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (isWaiting) return;
