@@ -212,11 +212,16 @@ export function billing({ users, clock, newId, family }: Core) {
     note(payer, 'job_final', -actual, `任务 ${job.id}`);
   }
 
-  const orderRow = ({ id, productType, sku, cents, paymentMethod, status, refunded, at }: BillingOrder) => ({
-    ...{ id, productType, sku, paymentMethod, status, createdAt: timeText(at) },
-    amountYuan: yuanText(cents),
-    refundedYuan: yuanText(refunded),
-  });
+  function orderRow({ id, productType, sku, cents, paymentMethod, status, refunded, purchase, at }: BillingOrder) {
+    // Bought points go back from the pages of the cloud FDE too.
+    const back = purchase?.refunded ?? refunded;
+    const standing = purchase && back > 0n ? (back === cents ? 'refunded' : 'partially_refunded') : status;
+    return {
+      ...{ id, productType, sku, paymentMethod, status: standing, createdAt: timeText(at) },
+      amountYuan: yuanText(cents),
+      refundedYuan: yuanText(back),
+    };
+  }
 
   const jobRow = (job: Job) => {
     const { id, instruction, tier, status, maxPoints, actualPoints, packageUsed, fromPackage, at, reply } = job;

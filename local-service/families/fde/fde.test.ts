@@ -45,6 +45,11 @@ test('points pay for plans and jobs, and what is not used goes back', async () =
   const [planOrder] = (await home()).orders;
   await send('customer', `billing/orders/${planOrder?.id}/refund`, account);
   expect(await home()).toMatchObject({ packageBalance: 0, purchasedBalance: 19_845, orders: [{ status: 'refunded' }, {}] });
+  // The same points go back from either page, and the order says so.
+  const { data: fde } = await ask.customer('GET fde/home');
+  const [purchase] = (fde as { points: { purchases: Row[] } }).points.purchases;
+  await send('customer', `fde/points/purchases/${purchase?.id}/refund`, { points: 1_000, expectedVersion: 1 });
+  expect(await home()).toMatchObject({ orders: [{}, { status: 'partially_refunded', refundedYuan: '10.00' }] });
   expect(sumOfAll()).toBe(0n);
 });
 
