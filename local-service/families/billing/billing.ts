@@ -15,7 +15,7 @@ const jobShare = 0.4;
 const teamSeats = 3;
 
 /** What AI work costs: plans, points, reset cards, jobs with a budget, and the teams that pay together. */
-export function billing({ users, clock, newId, family }: Core) {
+export function billing({ users, clock, newId, inDemo, family }: Core) {
   const purse = family(points);
   const { move, balanceOf } = family(books);
   const payers: Payer[] = [];
@@ -355,7 +355,9 @@ export function billing({ users, clock, newId, family }: Core) {
       const payer = managedIn(call);
       const reason = call.body.text('reason').trim();
       if (!reason || reason.length > 1_000) refuse(400, '请填写 1 至 1000 字的原因');
-      payer.reviews.unshift({ id: newId(), order: orderIn(payer, call), reason, at: clock.now(), status: 'pending' });
+      const review: AfterSales = { id: newId(), order: orderIn(payer, call), reason, at: clock.now(), status: 'pending' };
+      payer.reviews.unshift(review);
+      inDemo(8_000, () => Object.assign(review, { status: 'rejected', answer: '已按标准退款处理，无需另行退款。' }));
       return { message: '复核申请已提交。' };
     }),
 

@@ -84,3 +84,23 @@ test('a need becomes a project, is paid with points after its acceptance, and a 
   expect(balanceOf(`earned ${provider.id}`)).toBe(3_360n);
   expect(sumOfAll()).toBe(0n);
 });
+
+test('a new plan frees what the old one had set aside, and a dispute ends with what the service was worth', async () => {
+  const id = service.control.fde.post(customer.id, '周报', '每周一张表');
+  const read = async () => (await ask.customer(`GET fde/cases/${id}`)).data as Row;
+  const step = async (side: 'customer' | 'provider', name: string, body: object = { content: '如约定' }) =>
+    send(side, `fde/cases/${id}/${name}`, { expectedVersion: service.state.fde.cases.find((one) => one.id === id)?.version, ...body });
+  const plan = { plan: '方案', acceptance: '正确', servicePoints: 1_000, executionPoints: 0, budgetCap: 1_200 };
+  const before = balanceOf(`points ${customer.id}`);
+  await step('provider', 'claim', {});
+  await step('provider', 'quote', plan);
+  await step('customer', 'confirm', {});
+  await step('provider', 'quote', plan);
+  expect(await read()).toMatchObject({ reserved_points: 0, charge_points: 0 });
+  expect(await step('customer', 'refunds', { points: 100, reason: '不做了' })).toMatchObject({ code: 409 });
+  await step('customer', 'confirm', {});
+  await step('customer', 'dispute');
+  service.control.fde.decideDispute(id, 400n);
+  expect(await read()).toMatchObject({ state: 'completed', reserved_points: 0, net_charge_points: 400 });
+  expect([balanceOf(`points ${customer.id}`), sumOfAll()]).toEqual([before - 400n, 0n]);
+});

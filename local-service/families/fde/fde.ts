@@ -17,7 +17,6 @@ import {
   type Certification,
   type FdeCase,
   type Handoff,
-  isEnded,
   ledgerKindOf,
   pendingRefundOf,
   providerPart,
@@ -30,7 +29,7 @@ const policyVersion = '2026-10';
 const runTime = 1_200;
 
 /** The cloud FDE: people who take a need on in a talk, and carry it through until it is of use. */
-export function fde({ users, clock, newId, family }: Core) {
+export function fde({ users, clock, newId, inDemo, family }: Core) {
   const { conversations } = family(im).chat;
   const purse = family(points);
   const { payersOf, mayManage } = family(billing);
@@ -123,6 +122,33 @@ export function fde({ users, clock, newId, family }: Core) {
     }
   }
 
+  /** What the owner pays, or has agreed to pay and set aside. A new plan frees what the old one had set aside. */
+  const priceOf = ({ charge, agreed, pledge }: FdeCase): bigint =>
+    charge?.points ?? ((pledge?.left() ?? 0n) > 0n ? BigInt(agreed?.servicePoints ?? 0) : 0n);
+
+  /** The platform has looked at a certificate, or at the work that was shown. */
+  function certify(userId: bigint, part: 'external' | 'platform', word: string, remark?: string) {
+    const own = certificationOf(userId);
+    Object.assign(own, { [part]: word, note: remark, version: own.version + 1 });
+    if (isEligible(userId)) eligible.add(userId);
+  }
+  /** The platform decides on the refund that waits. */
+  function decideRefund(one: FdeCase, isApproved: boolean, answer: string) {
+    const pending = pendingRefundOf(one) ?? refuse(409, '没有待审核的退款');
+    if (isApproved) refund(one, pending.points);
+    Object.assign(pending, { state: isApproved ? 'approved' : 'rejected', answer });
+    raise(one);
+    tell(one, 0n, isApproved ? `通过了退款：${pending.points} 积分` : '驳回了退款申请');
+  }
+  /** The platform says what the service was worth. The rest of the budget is the owner's again. */
+  function decideDispute(one: FdeCase, worth: bigint) {
+    if (one.state !== 'disputed') return;
+    const hasBudget = priceOf(one) > 0n;
+    if (hasBudget) settle(one, worth);
+    raise(one, { state: hasBudget ? 'completed' : 'cancelled' });
+    tell(one, 0n, hasBudget ? `已裁定争议：服务费 ${worth} 积分` : '已裁定争议：服务取消');
+  }
+
   const quoteIn = ({ body }: Call): Quote => {
     const quote = {
       plan: body.text('plan').trim(),
@@ -161,9 +187,9 @@ export function fde({ users, clock, newId, family }: Core) {
   const working: readonly CaseState[] = ['active', 'trial', 'followup', 'acceptance', 'revision'];
 
   function caseRow(one: FdeCase, userId: bigint) {
-    const { id, version, title, goal, state, providerId, ownerId, taskId, quote, agreed, pledge, charge, refunds } = one;
+    const { id, version, title, goal, state, providerId, ownerId, taskId, quote, agreed, pledge, refunds } = one;
     const refunded = refundedOf(one);
-    const charged = charge?.points ?? BigInt(agreed?.servicePoints ?? 0);
+    const charged = priceOf(one);
     const net = charged > refunded ? charged - refunded : 0n;
     return {
       ...{ id, version, title, goal, state, isOwner: ownerId === userId, isProvider: providerId === userId },
@@ -435,7 +461,10 @@ export function fde({ users, clock, newId, family }: Core) {
       raise(one, { state: 'cancelled' });
       tell(one, call.user.id, `取消了服务：${content}`);
     }),
-    'POST fde/cases/:id/dispute': step('both', open, moved('disputed', '申请争议处理')),
+    'POST fde/cases/:id/dispute': step('both', open, (one, call) => {
+      moved('disputed', '申请争议处理')(one, call);
+      inDemo(20_000, () => decideDispute(one, priceOf(one) / 2n));
+    }),
     'POST fde/cases/:id/handoff': step('both', open, (one, call) => {
       const reason = contentIn(call);
       const incomingId = [...eligible].find((userId) => userId !== one.providerId && userId !== one.ownerId);
@@ -462,12 +491,13 @@ export function fde({ users, clock, newId, family }: Core) {
         tell(of, 0n, '已更换负责人');
       }
     }),
-    'POST fde/cases/:id/refunds': step('owner', [...open, 'completed'], (one, { body }) => {
+    'POST fde/cases/:id/refunds': step('owner', [...open, 'completed'], (one, { user, body }) => {
       const amount = BigInt(body.number('points'));
-      const charged = one.charge?.points ?? BigInt(one.agreed?.servicePoints ?? 0);
-      if (pendingRefundOf(one) || amount < 1n || amount > charged - refundedOf(one)) refuse(409, '可申请的退款积分已变化，请刷新');
+      if (pendingRefundOf(one) || amount < 1n || amount > priceOf(one) - refundedOf(one)) refuse(409, '可申请的退款积分已变化，请刷新');
       one.refunds.unshift({ id: newId(), points: amount, reason: body.text('reason').trim(), state: 'pending' });
       raise(one);
+      tell(one, user.id, `申请退回 ${amount} 积分`);
+      inDemo(8_000, () => decideRefund(one, true, '依据成立'));
     }),
 
     'GET fde/settlements': ({ user }) => {
@@ -534,6 +564,7 @@ export function fde({ users, clock, newId, family }: Core) {
       expectVersion(own.version, body.number('expectedVersion'));
       if (!body.text('certificateNumber').trim() || !body.text('holderName').trim()) refuse(400, '请填写证书编号和持证人');
       Object.assign(own, { external: 'pending', version: own.version + 1 });
+      inDemo(8_000, () => certify(user.id, 'external', 'approved'));
       return { message: '证书已提交，等待核验。' };
     }),
     'POST fde/exam': once('requestId', (call) => {
@@ -541,6 +572,7 @@ export function fde({ users, clock, newId, family }: Core) {
       expectVersion(own.version, call.body.number('expectedVersion'));
       if (own.external !== 'approved') refuse(409, '请先通过外部证书核验');
       Object.assign(own, { platform: 'submitted', version: own.version + 1 });
+      inDemo(8_000, () => certify(call.user.id, 'platform', 'approved'));
       return { message: '场景实操已提交，等待评审。' };
     }),
 
@@ -584,20 +616,9 @@ export function fde({ users, clock, newId, family }: Core) {
   return {
     endpoints,
     control: {
-      /** The platform has looked at a certificate, or at the work that was shown. */
-      certify(userId: bigint, part: 'external' | 'platform', word: string, remark?: string) {
-        const own = certificationOf(userId);
-        Object.assign(own, { [part]: word, note: remark, version: own.version + 1 });
-        if (isEligible(userId)) eligible.add(userId);
-      },
-      /** The platform decides on the refund that waits. */
-      decideRefund(caseId: bigint, isApproved: boolean, answer: string) {
-        const one = caseOf(caseId);
-        const pending = pendingRefundOf(one) ?? refuse(409, '没有待审核的退款');
-        if (isApproved) refund(one, pending.points);
-        Object.assign(pending, { state: isApproved ? 'approved' : 'rejected', answer });
-        if (!isEnded(one)) raise(one);
-      },
+      certify,
+      decideRefund: (caseId: bigint, isApproved: boolean, answer: string) => decideRefund(caseOf(caseId), isApproved, answer),
+      decideDispute: (caseId: bigint, worth: bigint) => decideDispute(caseOf(caseId), worth),
       /** Nobody has taken this need on yet. */
       post(ownerId: bigint, title: string, goal: string): bigint {
         const talk =

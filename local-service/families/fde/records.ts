@@ -79,7 +79,6 @@ export const providerPart = (points: bigint) => (points * providerShare) / 100n;
 export const refundedOf = ({ refunds }: FdeCase) =>
   refunds.reduce((sum, { state, points }) => (state === 'approved' ? sum + points : sum), 0n);
 export const pendingRefundOf = ({ refunds }: FdeCase) => refunds.find(({ state }) => state === 'pending');
-export const isEnded = ({ state }: FdeCase) => state === 'completed' || state === 'cancelled';
 
 /** What each way that points can go is called, and whether there are more or fewer of them afterwards. */
 const ledgerKinds: Readonly<Record<string, { readonly kind: string; readonly change: 1 | -1; readonly isCash?: boolean }>> = {
