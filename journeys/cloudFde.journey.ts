@@ -5,7 +5,8 @@ import { journey } from './harness/journey.ts';
 
 const { chenYu, wangLan, zhaoKe, zhouYining } = demoUsers;
 
-journey('a need told in a talk becomes a case, is carried through and paid with points', async ({ service, openProfile }) => {
+journey('a need told in a talk becomes a case, is carried through and paid with points', async ({ service, openProfile, allowError }) => {
+  allowError(/ERR_EMPTY_RESPONSE/);
   service.control.books.give(zhaoKe.id, 10_000n);
   const client = await openProfile(zhaoKe).openWindow('/cloud-fde?view=earnings');
   await client.getByRole('spinbutton', { name: '购买或兑换的积分数' }).fill('6000');
@@ -25,6 +26,8 @@ journey('a need told in a talk becomes a case, is carried through and paid with 
   const provider = await openProfile(zhouYining).openWindow('/cloud-fde?view=work');
   const waiting = provider.getByRole('listitem').filter({ hasText: '赵可' });
   await waiting.waitFor();
+  // Whom the provider has received is not in the queue any more: the lost answer must not leave them waiting.
+  service.control.next({ method: 'POST', path: '/claim' }, { lose: 'answer' });
   await waiting.getByRole('button', { name: '接待并进入原会话' }).click();
   await provider.getByRole('button', { name: '整理项目' }).click();
   await provider.getByText('引用的客户消息（1）').waitFor();
@@ -79,7 +82,8 @@ journey('a need told in a talk becomes a case, is carried through and paid with 
   await checkScreen(client, 'fde-completed');
 });
 
-journey('a newcomer is certified, takes a need on, and hands it over with the consent of all', async ({ service, openProfile }) => {
+journey('a newcomer is certified, takes a need on, and hands it over when all agree', async ({ service, openProfile, allowError }) => {
+  allowError(/ERR_EMPTY_RESPONSE/);
   service.control.fde.post(wangLan.id, '把产品手册变成客服问答', '手册有 **120 页**，客服每天要翻。');
   const newcomer = await openProfile(chenYu).openWindow('/cloud-fde?view=certification');
   await newcomer.getByRole('textbox', { name: '证书持有人' }).fill('陈屿');
@@ -95,6 +99,7 @@ journey('a newcomer is certified, takes a need on, and hands it over with the co
   service.control.fde.certify(chenYu.id, 'platform', 'approved');
 
   await newcomer.getByRole('link', { name: '我负责的' }).click();
+  service.control.next({ method: 'POST', path: '/claim' }, { lose: 'answer' });
   await newcomer.getByRole('button', { name: '承接并建立任务群' }).click();
   await newcomer.getByRole('dialog').getByRole('button', { name: '确认' }).click();
   await newcomer.getByRole('button', { name: '项目与服务' }).click();

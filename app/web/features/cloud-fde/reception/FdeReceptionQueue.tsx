@@ -21,7 +21,16 @@ function createQueueDesk() {
       desk.perform({
         name: conversationId,
         content: conversationId,
-        send: () => fdeApi.claimReception(conversationId, version, keys.keyFor('', conversationId)),
+        async send() {
+          try {
+            return await fdeApi.claimReception(conversationId, version, keys.keyFor('', conversationId));
+          } catch (failure) {
+            // Whoever has been received is gone from the queue, and nobody could try again.
+            const reception = await fdeApi.getReception(conversationId).catch(() => undefined);
+            if (reception?.isProvider) return conversationId;
+            throw failure;
+          }
+        },
         done: () => '',
         refused: '接待状态待核对，请刷新',
         unknown: (reason) => reason || '接待状态待核对，请刷新',

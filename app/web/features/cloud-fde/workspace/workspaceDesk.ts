@@ -74,6 +74,7 @@ function createWorkspaceDesk() {
       return fdeWrite({
         ...{ path: `/cases/${pathPart(need.id)}/claim`, body: {}, expectedVersion: need.version },
         question: '承接后需要持续跟进，并负责讲解、试用和回访，确认承接？',
+        readBack: () => fdeApi.getCase(need.id).then(({ isProvider }) => isProvider),
         onDone(answer) {
           claimedId = caseIdIn(answer, 'id') || need.id;
         },
