@@ -1,3 +1,4 @@
+import { Link } from 'react-router';
 import { FdeButton } from '#web/features/cloud-fde/FdeButton.tsx';
 import { FdeField } from '#web/features/cloud-fde/FdeField.tsx';
 import { Folded } from '#web/features/cloud-fde/Folded.tsx';
@@ -49,6 +50,9 @@ function PlanConfirmation({ desk }: { readonly desk: CaseDesk }) {
         onChange={(fundingAccountId) => desk.edit({ fundingAccountId })}
       />
       <div className="tv-buttons is-end">
+        <Link className="tv-button is-link" to="/cloud-fde?view=earnings" data-track="features/cloud-fde/CasePlan.Link">
+          购买消费积分
+        </Link>
         <FdeButton desk={desk} name="confirm" text="确认方案并预留预算" look="is-primary" />
       </div>
     </>
