@@ -6,6 +6,7 @@ import type { FdeHome, FdeOpenNeed } from '#web/features/cloud-fde/fdeRecords.ts
 import { FdeReceptionQueue } from '#web/features/cloud-fde/reception/FdeReceptionQueue.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
+import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import type { WorkspaceDesk } from './workspaceDesk.ts';
@@ -61,6 +62,7 @@ function OwnCases({ home }: { readonly home: FdeHome }) {
 function OpenNeeds({ desk }: { readonly desk: WorkspaceDesk }) {
   const { busy } = useController(desk);
   const needs = useLatestRead(fdeApi.getOpenNeeds, [], { fallback: '读取失败，请重试', keepOld: true });
+  useKeptFresh(needs.reload, () => desk.getState().busy === undefined);
   const navigate = useNavigate();
   const isShown = useIsShown();
 
