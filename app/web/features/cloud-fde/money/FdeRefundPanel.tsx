@@ -12,6 +12,8 @@ import { wholePoints } from './wholePoints.ts';
 
 /** What went back of a case, and the way to ask for more. */
 export function FdeCaseRefundPanel({ desk, seen }: { readonly desk: CaseRefund; readonly seen: FdeCase }) {
+  // What is typed decides whether it can be sent.
+  useController(desk);
   return (
     <section className="tv-panel" aria-label="服务退款">
       <header className="tv-panel-head">
