@@ -4,7 +4,7 @@ import { demoUsers } from '#local-service/demoUsers.ts';
 import { type LocalService, openLocalService } from '#local-service/server.ts';
 import { type Ask, staySignedIn } from '#local-service/testClient.ts';
 
-const { zhaoKe } = demoUsers;
+const { linMu, zhaoKe } = demoUsers;
 let service: LocalService;
 let ask: Ask;
 beforeAll(async () => {
@@ -71,4 +71,20 @@ test('whatever is bought, run, cancelled and refunded, in any order, no point an
     expect([...service.state.books.balances.values()].reduce((sum, cents) => sum + cents, 0n)).toBe(0n);
   });
   await fc.assert(story, { numRuns: 60 });
+});
+
+test('a member spends no more of a team than its manager allows for a day', async () => {
+  const { data } = await send('teams', { name: '限额' });
+  const accountId = BigInt(String((data as { id: unknown }).id));
+  await events.recharge(accountId, 0);
+  await send(`teams/${accountId}/members`, { accountId, userId: String(linMu.id), dailyLimit: 500 });
+  const member = await staySignedIn(service, linMu);
+  const run = async (maxPoints: number) => {
+    requests += 1;
+    const job = { requestId: `r${requests}`, accountId, instruction: '整理', tier: 'light', maxPoints, allowPurchased: true };
+    return (await member('POST billing/jobs', job)).code;
+  };
+  expect([await run(501), await run(400), await run(200)]).toEqual([409, 0, 409]);
+  service.control.moveClock(24 * hour);
+  expect(await run(200)).toBe(0);
 });

@@ -164,8 +164,17 @@ export function billing({ users, clock, newId, inDemo, family }: Core) {
     return { quota5h: windowOf(payer, cardTime, fiveHourLimit, bonus), quota7d: windowOf(payer, 7 * 24 * 3_600_000, sevenDayLimit) };
   };
 
+  /** What a member may still spend of a team's points on this day, which is one in UTC. */
+  function allowanceOf({ jobs, members }: Payer, userId: bigint): number {
+    const { role, dailyLimit = 0 } = members.get(userId) ?? {};
+    if (role !== 'member') return Number.POSITIVE_INFINITY;
+    const dayOf = (at: number) => Math.floor(at / (24 * 3_600_000));
+    const own = jobs.filter((job) => job.userId === userId && dayOf(job.at) === dayOf(clock.now()));
+    return dailyLimit - own.reduce((sum, job) => sum + (isRunning(job) ? job.maxPoints : job.actualPoints), 0);
+  }
+
   /** How the budget of a job would be put together. */
-  function budgetIn(payer: Payer, body: Fields) {
+  function budgetIn(payer: Payer, userId: bigint, body: Fields) {
     const maxPoints = body.number('maxPoints');
     if (!body.text('instruction').trim() || !rateCards.some(({ tier }) => tier === body.text('tier'))) refuse(400, '请填写任务内容和档位');
     if (!Number.isInteger(maxPoints) || maxPoints < 1 || maxPoints > 10_000) refuse(400, '预算为 1 至 10000 积分');
@@ -174,12 +183,17 @@ export function billing({ users, clock, newId, inDemo, family }: Core) {
     const packagePoints = Math.max(0, Math.min(maxPoints, payer.packageBalance - payer.packageReserved, ...inWindows));
     const purchasedPoints = maxPoints - packagePoints;
     const isCovered = purchasedPoints === 0 || (body.flag('allowPurchased', false) && purse.spendable(payer.id) >= BigInt(purchasedPoints));
-    const reason = !supply.available ? supply.reason || 'AI 服务当前不可用' : isCovered ? '' : '套餐积分不足，且购买积分不可用或余额不足';
+    const reasons = [
+      !supply.available && (supply.reason || 'AI 服务当前不可用'),
+      maxPoints > allowanceOf(payer, userId) && '超过管理员设置的每日消费上限',
+      !isCovered && '套餐积分不足，且购买积分不可用或余额不足',
+    ];
+    const reason = reasons.find(Boolean) || '';
     return { maxPoints, packagePoints, purchasedPoints, reason };
   }
 
   function run(payer: Payer, userId: bigint, body: Fields): Job {
-    const { maxPoints, packagePoints, purchasedPoints, reason } = budgetIn(payer, body);
+    const { maxPoints, packagePoints, purchasedPoints, reason } = budgetIn(payer, userId, body);
     if (reason) refuse(409, reason);
     const job: Job = {
       ...{ id: newId(), userId, instruction: body.text('instruction').trim(), tier: body.text('tier'), maxPoints },
@@ -379,7 +393,7 @@ export function billing({ users, clock, newId, inDemo, family }: Core) {
     }),
 
     'POST billing/jobs/preview': ({ user, body }) => {
-      const { reason, ...budget } = budgetIn(payerFor(user.id, accountIn(body)), body);
+      const { reason, ...budget } = budgetIn(payerFor(user.id, accountIn(body)), user.id, body);
       return { ...budget, canPay: !reason, reason: reason || undefined };
     },
     'POST billing/jobs': command(({ user, body }) => {
