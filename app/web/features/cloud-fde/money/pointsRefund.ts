@@ -78,6 +78,7 @@ export function createPointsRefund(record: FdeHomeRecord) {
           path: '/points/repay',
           body: { points },
           occasion: before,
+          isPayment: true,
           question: `从本人钱包支付 ${pointsAsYuan(points)}，归还 ${points} 积分的服务退款款项？`,
           clears: { points: '', repaidBefore: undefined },
           readBack: () => fdeApi.getHome().then((now) => repaymentsIn(now) !== before),

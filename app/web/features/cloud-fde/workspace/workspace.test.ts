@@ -54,3 +54,25 @@ test('points are bought once, whatever becomes of the answer and of the look at 
   desk.editPoints('200');
   expect(openExchange()).toBeUndefined();
 });
+
+test('points whose request is still on its way are not bought a second time after a reload', async () => {
+  const sent: string[] = [];
+  serve(({ method, path, body }) => {
+    if (path.endsWith('/preview')) return json({ code: 0, data: { points: 100, amount: '1.00', policyVersion: 'v1' } });
+    if (method === 'GET') return json({ code: 0, data: { points: { purchases: [{ id: '1' }] } } });
+    sent.push(JSON.parse(body).requestId);
+    if (sent.length < 3) throw new TypeError('Failed to fetch');
+    return json({ code: 0, data: {} });
+  });
+  vi.spyOn(businessDialog, 'confirm').mockResolvedValue(true);
+  // Each has a memory of its own, as after a reload.
+  for (const page of ['first', 'second', 'third', 'fourth']) {
+    const desk = workspaceDeskOf(page);
+    await desk.refresh();
+    desk.editPoints('100');
+    await desk.preview(false, () => undefined);
+    await desk.perform('exchange');
+  }
+  const [first, ...others] = sent;
+  expect(others).toEqual([first, first, expect.not.stringMatching(String(first))]);
+});

@@ -92,7 +92,12 @@ function createWorkspaceDesk() {
       if (!exchange) throw new Error('账目已更新，请重新预览金额');
       const { isRedeeming, points, policyVersion, before } = exchange;
       return fdeWrite({
-        ...{ path: isRedeeming ? '/points/redeem' : '/points/purchase', body: { points, policyVersion }, occasion: before },
+        ...{
+          path: isRedeeming ? '/points/redeem' : '/points/purchase',
+          body: { points, policyVersion },
+          occasion: before,
+          isPayment: true,
+        },
         question: `确认按所示金额处理 ${points} 积分？`,
         clears: { exchange: undefined },
         readBack: () => fdeApi.getHome().then((now) => booksOf(now, isRedeeming) !== before),
