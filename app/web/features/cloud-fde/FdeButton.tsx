@@ -1,4 +1,5 @@
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 
 interface FdeButtonProps<Name extends string> {
   readonly desk: {
@@ -13,20 +14,17 @@ interface FdeButtonProps<Name extends string> {
 }
 
 /** Sends what the draft of a desk says. While anything is sent, nothing else is. */
-export function FdeButton<Name extends string>({ desk, name, text, look = '', disabled = false }: FdeButtonProps<Name>) {
+export function FdeButton<Name extends string>({ desk, name, text, look, disabled = false }: FdeButtonProps<Name>) {
   const { busy } = useController(desk);
-  const isRunning = busy === name;
   return (
-    <button
-      className={`tv-button ${look}`}
-      type="button"
-      aria-busy={isRunning}
+    <CommandButton
+      look={look}
+      text={text}
+      busyText="正在提交…"
+      isBusy={busy === name}
       disabled={disabled || busy !== undefined}
-      data-track={`features/cloud-fde/FdeButton.${name}`}
-      onClick={() => void desk.perform(name)}
-    >
-      {isRunning && <span className="tv-spinner" aria-hidden />}
-      {isRunning ? '正在提交…' : text}
-    </button>
+      track={`features/cloud-fde/FdeButton.${name}`}
+      onPress={() => desk.perform(name)}
+    />
   );
 }

@@ -1,11 +1,10 @@
-import { isSet, pickNumber, pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { isSet, pickNumber, pickText, type Row, readEach, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import {
   caseIdIn,
   type FdeProjectDraft,
-  fdeRows,
   toCaseRow,
   toFdeCase,
   toFdeHome,
@@ -31,12 +30,12 @@ export const fdeApi = {
   getHome: (signal?: AbortSignal) => read('/home', { signal }).then(toFdeHome),
   getCase: (id: BusinessId, signal?: AbortSignal) => read(`/cases/${pathPart(id)}`, { signal }).then(toFdeCase),
   getOpenNeeds: (signal?: AbortSignal) =>
-    read('/cases', { params: { scope: 'available' }, signal }).then((answer) => fdeRows(answer, toOpenNeed)),
-  getLearning: (signal?: AbortSignal) => read('/learning', { signal }).then((answer) => fdeRows(answer, toLearningItem)),
+    read('/cases', { params: { scope: 'available' }, signal }).then((answer) => readEach(toOpenNeed)(answer)),
+  getLearning: (signal?: AbortSignal) => read('/learning', { signal }).then((answer) => readEach(toLearningItem)(answer)),
   previewPoints: (amount: string, redeem: boolean, signal?: AbortSignal) =>
     read('/points/preview', { params: { amount, redeem }, signal }).then(toPointsPreview),
 
-  getReceptionQueue: (signal?: AbortSignal) => read('/reception/queue', { signal }).then((answer) => fdeRows(answer, toQueueEntry)),
+  getReceptionQueue: (signal?: AbortSignal) => read('/reception/queue', { signal }).then((answer) => readEach(toQueueEntry)(answer)),
   getReception: (conversationId: BusinessId, signal?: AbortSignal) => read(receptionOf(conversationId), { signal }).then(toReception),
   /** What was done in a conversation that has no reception any more. */
   getPastCase: (conversationId: BusinessId, signal?: AbortSignal) =>
@@ -56,7 +55,7 @@ export const fdeApi = {
   getAgents: (signal?: AbortSignal) =>
     httpClient
       .get(`${agents}/agent/page`, { params: { pageSize: 100 }, signal })
-      .then((answer) => fdeRows(answer, toAgent).filter(({ isEnabled }) => isEnabled)),
+      .then((answer) => readEach(toAgent)(answer).filter(({ isEnabled }) => isEnabled)),
   /** What an agent has done with an instruction. Only its owner sees it. */
   getRun: (id: string, signal?: AbortSignal) => httpClient.get(`${agents}/private-run/${pathPart(id)}`, { signal }).then(toAgentRun),
 };

@@ -1,4 +1,4 @@
-import { isSet, parsedRecord, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { isSet, parsedRecord, pickNumber, pickText, type Row, readEach, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
 
 /** Whoever takes a need on carries it through as a case. Its price stands in points, of which a hundred are one yuan. */
@@ -23,9 +23,6 @@ export interface FdeProjectDraft {
   readonly acceptance: string;
 }
 
-export const fdeRows = <T>(answer: unknown, toRecord: (row: Row) => T): readonly T[] =>
-  readList(answer).map((row) => toRecord(recordOrEmpty(row)));
-
 export function toFdeCase(answer: unknown) {
   const row = recordOrEmpty(answer);
   return {
@@ -49,7 +46,7 @@ export function toFdeCase(answer: unknown) {
     netProviderPoints: pickNumber(row, 'net_provider_points') ?? 0,
     /** Until the platform has decided on a refund, nothing that changes the price may happen. */
     isRefundPending: pickText(row, 'refund_pending_id') !== '',
-    refunds: fdeRows(row.refunds, toCaseRefund),
+    refunds: readEach(toCaseRefund)(row.refunds),
   };
 }
 
@@ -99,13 +96,13 @@ export function toFdeHome(answer: unknown) {
       /** Spendable points may be bought from the wallet. */
       purchaseEnabled: isSet(rules, 'purchaseEnabled'),
     },
-    cases: fdeRows(row.cases, (one) => ({
+    cases: readEach((one) => ({
       ...toCaseRow(one),
       providerId: idOrEmpty(one.provider_id),
       demoBatch: quoteIn(one.quote_json)?.demoBatch ?? '',
-    })),
+    }))(row.cases),
     points: toPoints(recordOrEmpty(row.points)),
-    handoffs: fdeRows(row.handoffs, toHandoff),
+    handoffs: readEach(toHandoff)(row.handoffs),
   };
 }
 
@@ -129,7 +126,7 @@ const toPoints = (row: Row) => ({
   refundHold: pickNumber(row, 'refund_hold') ?? 0,
   /** Refunded service income that is still to be paid back. */
   refundDebt: pickNumber(row, 'refund_debt') ?? 0,
-  purchases: fdeRows(row.purchases, (purchase) => ({
+  purchases: readEach((purchase) => ({
     id: idOrEmpty(purchase.id),
     purchasedPoints: pickNumber(purchase, 'purchased_points') ?? 0,
     /** In yuan, as the service writes it. */
@@ -137,14 +134,14 @@ const toPoints = (row: Row) => ({
     remainingPoints: pickNumber(purchase, 'remaining_points') ?? 0,
     refundedPoints: pickNumber(purchase, 'refunded_points') ?? 0,
     refundablePoints: pickNumber(purchase, 'refundable_points') ?? 0,
-  })),
-  ledger: fdeRows(row.ledger, (entry) => ({
+  }))(row.purchases),
+  ledger: readEach((entry) => ({
     id: idOrEmpty(entry.id),
     kind: pickText(entry, 'kind'),
     points: pickNumber(entry, 'points') ?? 0,
     cashAmount: pickText(entry, 'cash_amount'),
     bizRef: pickText(entry, 'biz_ref'),
-  })),
+  }))(row.ledger),
 });
 
 /** A change of the provider, for which the client, the provider and the successor have to agree. */
@@ -189,7 +186,7 @@ export function toReception(answer: unknown) {
     isProvider: isSet(row, 'isProvider'),
     mayOrganise: isSet(row, 'isProvider') && row.canOrganize !== false,
     version: pickNumber(row, 'version') ?? 0,
-    cases: fdeRows(row.cases, toCaseRow),
+    cases: readEach(toCaseRow)(row.cases),
   };
 }
 

@@ -1,6 +1,5 @@
 import { conversationIn, fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
-import { fdeRows } from '#web/features/cloud-fde/fdeRecords.ts';
-import { isSet, pickNumber, pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { isSet, pickNumber, pickText, type Row, readEach, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
@@ -21,10 +20,10 @@ export const directoryApi = {
 function toDirectory(answer: unknown) {
   const row = recordOrEmpty(answer);
   return {
-    market: fdeRows(row.market, toProvider),
-    mine: fdeRows(row.mine, toProvider),
-    projects: fdeRows(row.projects, toProject),
-    clients: fdeRows(row.clients, toClient),
+    market: readEach(toProvider)(row.market),
+    mine: readEach(toProvider)(row.mine),
+    projects: readEach(toProject)(row.projects),
+    clients: readEach(toClient)(row.clients),
   };
 }
 

@@ -1,6 +1,5 @@
 import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
-import { fdeRows } from '#web/features/cloud-fde/fdeRecords.ts';
-import { pickNumber, pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { pickNumber, pickText, type Row, readEach, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
 
@@ -50,7 +49,7 @@ function toSettlements(answer: unknown) {
     refundDebt: pickNumber(summary, 'refundDebtPoints'),
     walletHeld: pickNumber(summary, 'walletHeldPoints') ?? 0,
     walletUncovered: pickNumber(summary, 'walletUncoveredPoints') ?? 0,
-    rows: fdeRows(answer, toSettledCase),
+    rows: readEach(toSettledCase)(answer),
   };
 }
 
