@@ -12,7 +12,7 @@ interface SpecFieldProps<Fields> {
   readonly onEdit: (fields: Partial<Fields>) => void;
 }
 
-/** The control that a field's specification asks for. */
+/** A field of the form, with the control that its kind needs. */
 export function SpecField<Fields>({ spec, fields, onEdit }: SpecFieldProps<Fields>) {
   const translate = useTranslate();
   const { name, label, placeholder = '', isRequired } = spec;
