@@ -1,9 +1,9 @@
 import { RefreshCw } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { CommandOutcome, RecordDeskState } from '#web/shared/commands/recordDesk.ts';
+import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { TopbarPageActions } from '#web/shared/ui/TopbarPageActions.tsx';
-import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 import { TaskDetailState, TaskResponsibilityStrip, TaskWorkflowNotice } from './closureWidgets.tsx';
 
 /** What the pages that close a task's life have in common on the screen, from the way back down to the notices. */
@@ -108,15 +108,7 @@ interface ClosureNoticesProps {
 /** What became of the last command, and why the page could not be read again. */
 export const ClosureNotices = ({ state: { readError }, outcome, titles }: ClosureNoticesProps) => (
   <>
-    {outcome && <OutcomeNotice key={outcome.text} title={outcome.isError ? titles.undone : titles.done} outcome={outcome} />}
+    <OutcomeNotice outcome={outcome} titles={titles} />
     {readError && <TaskWorkflowNotice error title={titles.undone} copy={readError} />}
   </>
 );
-
-function OutcomeNotice({ title, outcome: { text, isError } }: { readonly title: string; readonly outcome: CommandOutcome }) {
-  return (
-    <div ref={useFocusOnceShown<HTMLDivElement>()} tabIndex={-1}>
-      <TaskWorkflowNotice error={isError} title={title} copy={text} />
-    </div>
-  );
-}

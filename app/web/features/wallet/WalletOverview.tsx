@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { localDateTime } from '#web/shared/format/serviceTime.ts';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -54,7 +54,7 @@ export function WalletOverview() {
         </button>
       </header>
       <Notice tone="error" text={readError} />
-      {outcome && <FollowedNotice tone={outcome.isError ? 'error' : 'success'} text={outcome.text} />}
+      <OutcomeNotice outcome={outcome} />
       {withdrawal.held && !isApplying && (
         <Notice
           tone="warning"

@@ -1,8 +1,16 @@
 import type { ComponentProps } from 'react';
+import type { CommandOutcome } from '#web/shared/commands/recordDesk.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Notice } from './Notice.tsx';
 import { useFocusOnceShown } from './useFocusOnceShown.ts';
 
 type FollowedNoticeProps = ComponentProps<typeof Notice>;
+
+interface OutcomeNoticeProps {
+  readonly outcome: CommandOutcome | undefined;
+  /** Over what was done, and over what was not. */
+  readonly titles?: { readonly done: string; readonly undone: string };
+}
 
 /** What became of a command whose button stands far below, or is gone: each new text takes the focus, and brings the page along. */
 export const FollowedNotice = (notice: FollowedNoticeProps) => notice.text && <NewNotice key={notice.text} {...notice} />;
@@ -12,3 +20,12 @@ const NewNotice = (notice: FollowedNoticeProps) => (
     <Notice {...notice} />
   </div>
 );
+
+/** What became of the last command of a record desk. */
+export function OutcomeNotice({ outcome, titles }: OutcomeNoticeProps) {
+  const translate = useTranslate();
+  if (!outcome) return null;
+  const { text, isError } = outcome;
+  const title = titles && translate(isError ? titles.undone : titles.done);
+  return <FollowedNotice tone={isError ? 'error' : 'success'} title={title} text={translate(text)} />;
+}

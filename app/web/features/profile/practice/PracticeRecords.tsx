@@ -4,7 +4,7 @@ import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useKeyedText } from '#web/shared/i18n/keyedText.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
@@ -34,7 +34,7 @@ export function PracticeRecords() {
         <Notice tone="error" text={translate(readError)}>
           <RefreshButton isReading={isReading} track={`${track}.load.2`} onPress={desk.refresh} />
         </Notice>
-        {outcome && <FollowedNotice tone={outcome.isError ? 'error' : 'success'} text={translate(outcome.text)} />}
+        <OutcomeNotice outcome={outcome} />
         {!data && isReading && <LoadingSkeleton variant="rows" text={text('me.practice.loading')} />}
         {data && <PracticeSummary page={data} />}
         {data?.list.length === 0 && (

@@ -5,7 +5,7 @@ import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { minuteText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -35,7 +35,7 @@ export function Appeals({ wantedActionId }: { readonly wantedActionId: string })
         text="对平台的禁言、限制、删消息或封号等处置有异议，可在处置生效后 7 日内申诉，平台在 72 小时内复核并通知你结果。"
       />
       <Notice tone="error" text={translate(readError)} />
-      {outcome && <FollowedNotice tone={outcome.isError ? 'error' : 'success'} text={translate(outcome.text)} />}
+      <OutcomeNotice outcome={outcome} />
       <div className="tv-panels">
         <section className="tv-panel">
           <header className="tv-panel-head">

@@ -6,7 +6,7 @@ import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { minuteText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
@@ -47,7 +47,7 @@ export function DataRights() {
         text="你可以查阅平台持有的与你相关的数据，或导出一份副本。申请会当场备妥并发站内通知，在下方「我的申请」里查看或下载；平台不保存导出内容本身，只保留交付回执。"
       />
       <Notice tone="error" text={translate(readError)} />
-      {outcome && <FollowedNotice tone={outcome.isError ? 'error' : 'success'} text={translate(outcome.text)} />}
+      <OutcomeNotice outcome={outcome} />
       {(requests || readError) && <ClosureProgress requests={requests} busy={busy} onWithdraw={desk.withdraw} />}
       <div className="tv-panels">
         <section className="tv-panel">
