@@ -24,6 +24,8 @@ export interface RequestOptions {
   readonly timeout?: number | undefined;
   /** Lets the request arrive though its window closes. */
   readonly keepalive?: boolean | undefined;
+  /** Reads the text of an answer in place of the client's own way. */
+  readonly parse?: ((text: string) => unknown) | undefined;
   /** The sign-in the call belongs to; taken when the call starts unless the caller took it earlier. */
   readonly _sessionContext?: SessionContext | undefined;
 }
@@ -153,6 +155,7 @@ async function deliver(sent: SentRequest): Promise<WireAnswer> {
       signal: sent.signal,
       keepalive: sent.keepalive,
       stream: sent.stream,
+      parse: sent.parse,
     });
   } catch (failure) {
     if (!(failure instanceof TransportError)) throw failure;

@@ -11,6 +11,8 @@ export interface WireRequest {
   readonly keepalive?: boolean | undefined;
   /** Hands the body over unread. A JSON answer is read all the same: it is a refusal. */
   readonly stream?: boolean | undefined;
+  /** Reads the answer's text. When it fails, no answer came. */
+  readonly parse?: ((text: string) => unknown) | undefined;
 }
 
 export interface WireAnswer {
@@ -56,7 +58,7 @@ export async function transmit(request: WireRequest): Promise<WireAnswer> {
     const answer = await fetch(url, { method, headers, body: sent, keepalive, signal, cache });
     hearServiceTime(answer);
     const unread = request.stream && answer.ok && !answer.headers.get('content-type')?.includes('json');
-    const body = unread ? answer.body : parseJsonKeepingLongIds(await answer.text());
+    const body = unread ? answer.body : (request.parse ?? parseJsonKeepingLongIds)(await answer.text());
     return { status: answer.status, ok: answer.ok, body };
   } catch {
     // A page that is left loses what is on its way. Nothing may take that for a failure: the next page goes on from here.

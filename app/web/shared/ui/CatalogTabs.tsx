@@ -56,7 +56,7 @@ export function CatalogTabs({
 }
 
 /** In a narrow window the list of tabs scrolls by itself. The page stays where it is. */
-function bringIntoView(tab: HTMLButtonElement | null) {
+export function bringIntoView(tab: HTMLElement | null) {
   const list = tab?.parentElement;
   if (list) list.scrollLeft = tab.offsetLeft - list.offsetLeft - (list.clientWidth - tab.clientWidth) / 2;
 }

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface PageSubjectProps {
@@ -5,10 +6,12 @@ interface PageSubjectProps {
   /** Where the top bar does not say it. */
   readonly title?: string;
   readonly text: string;
+  /** What can be done here, and who sees it. */
+  readonly children?: ReactNode;
 }
 
 /** What a page is for, above everything else on it. */
-export function PageSubject({ eyebrow, title, text }: PageSubjectProps) {
+export function PageSubject({ eyebrow, title, text, children }: PageSubjectProps) {
   const translate = useTranslate();
   return (
     <header className="tv-subject">
@@ -17,6 +20,7 @@ export function PageSubject({ eyebrow, title, text }: PageSubjectProps) {
         {title && <h2>{translate(title)}</h2>}
         <p>{translate(text)}</p>
       </div>
+      {children}
     </header>
   );
 }

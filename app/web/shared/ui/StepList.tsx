@@ -28,5 +28,5 @@ export function StepList({ steps, label }: { readonly steps: readonly Step[]; re
 }
 
 /** The steps before the given position are complete. */
-export const stepsUntil = (steps: readonly Omit<Step, 'status'>[], position: number): readonly Step[] =>
+export const stepsUntil = <Named extends Omit<Step, 'status'>>(steps: readonly Named[], position: number): readonly (Named & Step)[] =>
   steps.map((step, at) => ({ ...step, status: at < position ? 'complete' : at === position ? 'active' : 'upcoming' }));

@@ -1,3 +1,4 @@
+import { exactNumber } from '#web/shared/api/businessId.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { accountRightsApi, type ModerationAction } from './accountRightsApi.ts';
 
@@ -34,9 +35,6 @@ export function createAppealDesk() {
     },
   };
 }
-
-/** The service takes the id as a number. A longer one would name another action. */
-const exactNumber = (id: string): number | string => (Number.isSafeInteger(Number(id)) ? Number(id) : id);
 
 const appealStates = new Map([
   ['submitted', { label: '已提交，等待平台受理', look: 'is-info' }],
