@@ -1,0 +1,115 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { RequestError, staleSessionError } from '#web/shared/api/requestError.ts';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { createHealthSlot, isKnownClientError } from './healthSupport.ts';
+
+const signIn = (userId: string) => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId });
+beforeEach(() => {
+  localStorage.clear();
+  signIn('7');
+});
+
+const texts = { done: '操作已完成', failed: '回执未确认' };
+const refused = new RequestError('设备不存在', { code: 404, httpStatus: 200 });
+const lost = new RequestError('网络连接失败');
+const consent = { kind: 'consent', id: '5' };
+const succeed = async () => undefined;
+const fail = (failure: unknown) => async () => {
+  throw failure;
+};
+
+/** The writes of a page that somebody looks at. */
+function open(slot: Parameters<typeof createHealthSlot>[0] = 'device') {
+  const writes = createHealthSlot(slot);
+  onTestFinished(writes.subscribe(() => undefined));
+  return writes;
+}
+
+test.each([
+  ['a refusal', refused, true],
+  ['a code that came as text', { code: '404' }, true],
+  ['a conflict', new RequestError('已被占用', { code: 409, httpStatus: 200 }), true],
+  ["the client's own stale session", staleSessionError(), false],
+  ['a failure of the service', new RequestError('服务异常', { code: 500, httpStatus: 500 }), false],
+  ['a time-out of the service', new RequestError('超时', { code: 408, httpStatus: 408 }), false],
+  ['a lost answer', lost, false],
+])('%s says for certain that nothing was done: %s', (_name, failure, isKnown) => {
+  expect(isKnownClientError(failure)).toBe(isKnown);
+});
+
+test('an open write holds back every other one, after a restart too, but not those of another user', async () => {
+  const writes = open();
+  expect(await writes.guardedSlotWrite(consent, fail(refused), texts)).toBe(false);
+  expect(writes.getState()).toMatchObject({ isBusy: false, open: undefined, error: '设备不存在' });
+  await writes.guardedSlotWrite(consent, fail(lost), texts);
+  expect(writes.getState()).toMatchObject({ isBusy: false, open: consent, error: '网络连接失败' });
+
+  const restarted = open();
+  const call = vi.fn(succeed);
+  expect(await restarted.guardedSlotWrite(consent, call, texts)).toBe(false);
+  expect([restarted.getState().open, call.mock.calls.length]).toMatchObject([consent, 0]);
+  expect(open('contact').getState().open).toBeUndefined();
+  signIn('8');
+  expect(await open().guardedSlotWrite(consent, succeed, texts)).toBe(true);
+});
+
+test('an open write that is sent again as it was ends with its answer', async () => {
+  const plaza = open('plaza');
+  const body = { requestKey: 'health-plaza-1', templateCode: 'walk' };
+  await plaza.guardedSlotWrite(body, fail(lost), texts);
+  expect(plaza.getState().open).toEqual(body);
+  expect(await plaza.plainWrite(succeed, { ...texts, done: '已撤回' })).toBe(true);
+  expect(plaza.getState()).toMatchObject({ open: body, notice: '已撤回' });
+  expect(await plaza.guardedSlotWrite(body, async () => 3, { ...texts, done: (count) => `第 ${count} 条` })).toBe(true);
+  expect(plaza.getState()).toMatchObject({ open: undefined, notice: '第 3 条', error: '' });
+});
+
+test('the user is asked only after the records were read, and then lets go of the open write', async () => {
+  const writes = open();
+  await writes.guardedSlotWrite(consent, fail(lost), texts);
+  const confirm = vi.spyOn(businessDialog, 'confirm').mockResolvedValueOnce(false).mockResolvedValue(true);
+  expect(await writes.acknowledgeSlot(async () => false, '请核对')).toBe(false);
+  expect(confirm).not.toHaveBeenCalled();
+  expect(await writes.acknowledgeSlot(async () => true, '请核对')).toBe(false);
+  expect(writes.getState().open).toMatchObject(consent);
+  expect(await writes.acknowledgeSlot(async () => true, '请核对')).toBe(true);
+  expect(writes.getState()).toMatchObject({ open: undefined, error: '' });
+  expect(await writes.guardedSlotWrite(consent, succeed, texts)).toBe(true);
+});
+
+test('a window leaves alone what another one has written down', async () => {
+  const [mine, other] = [open(), open()];
+  const key = 'telvaro-health-support:7:device';
+  const theirs = { ...consent, requestKey: 'theirs' };
+  expect(await mine.guardedSlotWrite(consent, async () => localStorage.setItem(key, JSON.stringify(theirs)), texts)).toBe(true);
+  expect(JSON.parse(localStorage.getItem(key) ?? '')).toEqual(theirs);
+  expect([mine.getState().open, other.getState().open]).toEqual([theirs, theirs]);
+});
+
+test('a page that was left and opened again during a write is free once the answer is there', async () => {
+  const reopened: ReturnType<typeof open>[] = [];
+  const call = async () => {
+    reopened.push(open());
+    expect(reopened[0]?.getState().open).toMatchObject(consent);
+  };
+  expect(await open().guardedSlotWrite(consent, call, texts)).toBe(true);
+  expect(reopened[0]?.getState().open).toBeUndefined();
+});
+
+test('what cannot be written down is not sent, and the answer for another account changes nothing', async () => {
+  const call = vi.fn(succeed);
+  const setItem = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new Error('full');
+  });
+  const writes = open();
+  await writes.guardedSlotWrite(consent, call, texts);
+  expect([call.mock.calls.length, writes.getState().isBusy]).toEqual([0, false]);
+  expect(writes.getState().error).toContain('尚未提交');
+  setItem.mockRestore();
+
+  await writes.guardedSlotWrite(consent, async () => signIn('8'), texts);
+  expect(writes.getState().notice).toBe('');
+  signIn('7');
+  expect(open().getState().open).toMatchObject(consent);
+});

@@ -1,0 +1,25 @@
+import { useMemo } from 'react';
+import { healthApi } from './healthApi.ts';
+import type { HealthDevice } from './healthRecords.ts';
+import { useHealthRead } from './useHealthRead.ts';
+
+export interface HealthDeviceTruth {
+  readonly total: number;
+  readonly consented: number;
+  readonly online: number;
+}
+
+const readDevices = () => healthApi.devicePage().then(({ list }) => list);
+
+/** What the user wears. `devices` and `truth` are undefined until they were read. */
+export function useHealthDevices() {
+  const { data: devices, ...reading } = useHealthRead(readDevices, '设备状态读取失败');
+  const truth = useMemo(() => devices && truthOf(devices), [devices]);
+  return { ...reading, devices, truth };
+}
+
+const truthOf = (devices: readonly HealthDevice[]): HealthDeviceTruth => ({
+  total: devices.length,
+  consented: devices.filter(({ consentGranted }) => consentGranted).length,
+  online: devices.filter(({ deviceOnline }) => deviceOnline).length,
+});

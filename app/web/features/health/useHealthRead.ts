@@ -1,0 +1,32 @@
+import { useEffect, useState } from 'react';
+import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
+import { createRecordReader, type SeenRecord } from '#web/shared/commands/recordReader.ts';
+import { useHealthOwner } from './healthSupport.ts';
+
+export interface HealthRead<Data> {
+  /** Undefined until a reading succeeds: only then may a page say that there is nothing. */
+  readonly data: Data | undefined;
+  readonly loading: boolean;
+  /** Why the last reading failed. What was read before stays. */
+  readonly error: string;
+  /** Reads again and gives whether that succeeded, for whoever has to wait for it. */
+  readonly reload: () => Promise<boolean>;
+}
+
+/** What a health page shows, read when it opens. The function of the first drawing is the one that reads. */
+export function useHealthRead<Data>(read: () => Promise<Data>, unread: string): HealthRead<Data> {
+  const [seen, setSeen] = useState<SeenRecord<Data>>({ isReading: true, readError: '' });
+  const { current } = useHealthOwner((readError) => setSeen({ isReading: false, readError }));
+  const [reload] = useState(() => {
+    const show = (part: Partial<SeenRecord<Data>>) => setSeen((known) => ({ ...known, ...part }));
+    const readAgain = createRecordReader({ read, unread, isCurrent: current, show });
+    return () =>
+      readAgain().then(
+        () => true,
+        () => false,
+      );
+  });
+  useEffect(() => void reload(), [reload]);
+  useOnceOnline(seen.readError !== '', reload);
+  return { data: seen.data, loading: seen.isReading, error: seen.readError, reload };
+}
