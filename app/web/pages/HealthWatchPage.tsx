@@ -1,5 +1,5 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { WatchView } from '#web/features/health/devices/WatchView.tsx';
 
 export default function HealthWatchPage() {
-  return <PagePlaceholder />;
+  return <WatchView />;
 }
