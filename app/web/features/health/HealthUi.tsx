@@ -145,7 +145,21 @@ function truthTexts(truth: HealthDeviceTruth | undefined) {
   };
 }
 
-export function HealthErrorLine({ message }: { readonly message: string }) {
+interface HealthErrorLineProps {
+  readonly message: string;
+  /** For what can be read again. */
+  readonly onRetry?: () => unknown;
+}
+
+export function HealthErrorLine({ message, onRetry }: HealthErrorLineProps) {
   const translate = useTranslate();
-  return <Notice tone="error" text={translate(message)} />;
+  return (
+    <Notice tone="error" text={translate(message)}>
+      {onRetry && (
+        <button className="tv-button is-small" type="button" data-track={`${track}.retry`} onClick={onRetry}>
+          {translate('重新读取')}
+        </button>
+      )}
+    </Notice>
+  );
 }

@@ -11,6 +11,8 @@ export interface HealthRead<Data> {
   readonly error: string;
   /** Reads again and gives whether that succeeded, for whoever has to wait for it. */
   readonly reload: () => Promise<boolean>;
+  /** Shows what a write has answered, until the next reading. */
+  readonly show: (data: Data) => void;
 }
 
 /** What a health page shows, read when it opens. The function of the first drawing is the one that reads. */
@@ -28,5 +30,6 @@ export function useHealthRead<Data>(read: () => Promise<Data>, unread: string): 
   });
   useEffect(() => void reload(), [reload]);
   useOnceOnline(seen.readError !== '', reload);
-  return { data: seen.data, loading: seen.isReading, error: seen.readError, reload };
+  const show = (data: Data) => setSeen((known) => ({ ...known, data }));
+  return { data: seen.data, loading: seen.isReading, error: seen.readError, reload, show };
 }

@@ -1,5 +1,6 @@
 export interface Polling {
-  readonly everyMs: number;
+  /** Without it only when the page becomes visible again. */
+  readonly everyMs?: number;
   /** Never called again before it has ended. */
   readonly tick: () => unknown;
   readonly mayRun?: () => boolean;
@@ -21,7 +22,7 @@ export function pollWhileVisible({ everyMs, tick, mayRun = () => true, onFocus =
       running = false;
     }
   };
-  const timer = setInterval(poll, everyMs);
+  const timer = everyMs && setInterval(poll, everyMs);
   document.addEventListener('visibilitychange', poll);
   if (onFocus) window.addEventListener('focus', poll);
   return () => {

@@ -1,0 +1,73 @@
+import { type FormEvent, useState } from 'react';
+import { HealthErrorLine } from '#web/features/health/HealthUi.tsx';
+import type { HealthAssessmentAnswers } from '#web/features/health/healthApi.ts';
+import { runOperation } from '#web/shared/commands/runOperation.ts';
+import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
+import { FormField } from '#web/shared/ui/FormField.tsx';
+import { assessmentQuestions, blankAssessment, isAnswered, unansweredCount } from './assessmentQuestions.ts';
+
+const track = 'pages/HealthAssessmentPage';
+
+/** Five questions about how the user is. What was answered stays: it may be sent again as another assessment. */
+export function AssessmentForm({ onSubmit }: { readonly onSubmit: (answers: HealthAssessmentAnswers) => Promise<void> }) {
+  const translate = useTranslate();
+  const [typed, write, forget] = useKeptFields('health-assessment', fieldsLike(blankAssessment));
+  const [isBusy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  const form = { ...blankAssessment, ...typed };
+  const missing = unansweredCount(form);
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    if (!isAnswered(form) || isBusy) return;
+    void runOperation(() => onSubmit(form).then(forget), { setRunning: setBusy, setError, fallback: '健康自评提交失败' });
+  }
+
+  return (
+    <form className="tv-panel" onSubmit={submit}>
+      <header className="tv-panel-head">
+        <h2>{translate('今日五维自评')}</h2>
+        <p>{translate('请选择最接近当前真实状态的一项。')}</p>
+      </header>
+      <fieldset className="tv-stack" disabled={isBusy}>
+        {assessmentQuestions.map(({ key, question, options }, at) => (
+          <FormField key={key} title={`${at + 1}. ${translate(question)}`} isGroup>
+            <div className="tv-choice" role="radiogroup" aria-label={translate(question)}>
+              {options.map(([value, label]) => (
+                <label key={value}>
+                  <input
+                    type="radio"
+                    name={key}
+                    checked={form[key] === value}
+                    data-track={`${track}.input`}
+                    onChange={() => write({ ...form, [key]: value })}
+                  />
+                  {translate(label)}
+                </label>
+              ))}
+            </div>
+          </FormField>
+        ))}
+        <DeskText
+          label="补充说明（可选）"
+          rows={3}
+          longest={500}
+          placeholder="只记录你愿意保存的日常状态信息"
+          value={form.assessmentNote}
+          track={`${track}.textarea`}
+          onChange={(assessmentNote) => write({ ...form, assessmentNote })}
+        />
+      </fieldset>
+      <HealthErrorLine message={error} />
+      <div className="tv-formfoot">
+        <p className="tv-hint">{missing > 0 && `还有 ${missing} 题未选`}</p>
+        <button className="tv-button is-primary" type="submit" disabled={missing > 0 || isBusy} data-track={`${track}.button`}>
+          {isBusy && <span className="tv-spinner" aria-hidden />}
+          {translate(isBusy ? '正在生成计划…' : '提交自评并生成今日计划')}
+        </button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,75 @@
+import { useState } from 'react';
+import { HealthErrorLine } from '#web/features/health/HealthUi.tsx';
+import { healthApi } from '#web/features/health/healthApi.ts';
+import { useHealthRead } from '#web/features/health/useHealthRead.ts';
+import { runOperation } from '#web/shared/commands/runOperation.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import './healthScoreVisibilityCard.css';
+
+const unreadText = '展示设置读取失败，刷新页面后再试。';
+const unsavedText = '保存失败，请稍后重试。';
+
+/** Decides whether everybody sees the user's health score. What nobody has read since the last change is not claimed. */
+export function HealthScoreVisibilityCard() {
+  const translate = useTranslate();
+  const { data, error: readError, reload } = useHealthRead(healthApi.scoreVisibility, unreadText);
+  const [wanted, setWanted] = useState<boolean>();
+  const [isSaving, setSaving] = useState(false);
+  const [saveError, setSaveError] = useState('');
+  const isPublic = isSaving ? wanted : readError ? undefined : data;
+  const isUnsaved = !isSaving && wanted !== undefined && isPublic === !wanted;
+
+  async function save(next: boolean) {
+    setWanted(next);
+    setSaving(true);
+    await runOperation(() => healthApi.saveScoreVisibility(next), {
+      setRunning: () => undefined,
+      setError: setSaveError,
+      fallback: unsavedText,
+    });
+    // Whatever became of the answer: what everybody sees is what the service holds.
+    await reload();
+    setSaving(false);
+  }
+
+  return (
+    <section className="tv-panel">
+      <header className="tv-panel-head">
+        <h2>{translate('对外展示')}</h2>
+      </header>
+      <p className="tv-hint">{translate('健康综合分公不公开由你决定，与访问者是否登录无关。')}</p>
+      <label className="tv-check">
+        <input
+          ref={(box) => {
+            if (box) box.indeterminate = isPublic === undefined;
+          }}
+          className="tv-switch health-score-switch"
+          type="checkbox"
+          role={isPublic === undefined ? undefined : 'switch'}
+          checked={isPublic ?? false}
+          disabled={isPublic === undefined || isSaving}
+          data-track="features/health/HealthScoreVisibilityCard.input"
+          onChange={({ target }) => save(target.checked)}
+        />
+        <span>
+          {translate('在能力卡上展示健康综合分')}
+          <small>{translate(visibilityText(isPublic))}</small>
+        </span>
+      </label>
+      <HealthErrorLine
+        message={readError ? unreadText : isUnsaved ? saveError || unsavedText : ''}
+        onRetry={readError ? reload : undefined}
+      />
+      <p className="tv-hint">
+        {translate(isSaving ? '正在保存…' : '对外只展示综合分和它的记录日期，不含睡眠、压力等分项；随时可以关闭。')}
+      </p>
+    </section>
+  );
+}
+
+function visibilityText(isPublic: boolean | undefined): string {
+  if (isPublic === undefined) return '读取成功后，这里会说明谁能看到你的健康综合分。';
+  return isPublic
+    ? '已开启：所有人都能在你的能力卡上看到健康综合分，包括未登录的访问者。'
+    : '已关闭：任何人都看不到你的健康综合分，包括已登录的用户。';
+}
