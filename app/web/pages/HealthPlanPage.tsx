@@ -1,5 +1,32 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { HealthDeviceTruthPanel } from '#web/features/health/HealthUi.tsx';
+import { healthApi } from '#web/features/health/healthApi.ts';
+import { HealthLoopPage } from '#web/features/health/loop/HealthLoopPage.tsx';
+import { PlanBasis, PlanPanel } from '#web/features/health/loop/PlanPanels.tsx';
+import { useDailyRead } from '#web/features/health/loop/useDailyRead.ts';
+import { useHealthDevices } from '#web/features/health/useHealthDevices.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
+
+const readPlan = () => Promise.all([healthApi.todayPlan(), healthApi.assessmentToday()]);
 
 export default function HealthPlanPage() {
-  return <PagePlaceholder />;
+  const read = useDailyRead(readPlan, '今日计划读取失败');
+  const devices = useHealthDevices();
+  const [plan, assessment] = read.data ?? [];
+  return (
+    <HealthLoopPage
+      step="plan"
+      reads={[read, devices]}
+      state={<RefreshButton isReading={read.loading} track="pages/HealthPlanPage.load" onPress={read.reload} />}
+      aside={
+        <>
+          {plan && assessment && <PlanBasis plan={plan} assessment={assessment} isOfToday={read.isOfToday} />}
+          <HealthDeviceTruthPanel truth={devices.truth} />
+        </>
+      }
+    >
+      {plan && <PlanPanel plan={plan} />}
+      {!plan && read.loading && <LoadingSkeleton variant="detail" text="正在读取今日计划…" />}
+    </HealthLoopPage>
+  );
 }

@@ -75,12 +75,16 @@ export function createLoop({ clock, newId }: Core) {
   function planFor(userId: bigint): Plan | undefined {
     const source = todaysOf(userId);
     const known = plansOf(userId).find(({ day }) => day === today());
-    if (known || !source) return known;
+    if (!source || known?.source === source) return known;
     const weakest = [...source.dimensions].sort((one, other) => one.score - other.score).slice(0, 3);
     const items = [...weakest.map(({ key }) => [key, actions[key] ?? water] as const), ['water', water] as const];
     const plan = {
       ...{ id: newId(), day: today(), source },
-      items: items.map(([key, [title, description]]) => ({ id: newId(), key, title, description, targetCount: 1, completedCount: 0 })),
+      items: items.map(([key, [title, description]]) => {
+        // Another assessment on the same day brings another plan. What was done stays done.
+        const completedCount = known?.items.find((item) => item.key === key)?.completedCount ?? 0;
+        return { id: newId(), key, title, description, targetCount: 1, completedCount };
+      }),
     };
     plansOf(userId).unshift(plan);
     return plan;
