@@ -1,0 +1,126 @@
+import { NavigationType, useLocation, useNavigationType } from 'react-router';
+import { healthApi } from '#web/features/health/healthApi.ts';
+import type { HealthReport } from '#web/features/health/healthRecords.ts';
+import { useHealthRead } from '#web/features/health/useHealthRead.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { HealthLoopPage } from './HealthLoopPage.tsx';
+import { ReportList } from './ReportList.tsx';
+
+async function readReport(id: BusinessId): Promise<HealthReport> {
+  const report = await healthApi.reportDetail(id);
+  if (!report.exists) throw new Error('报告不存在或不属于当前账号');
+  return report;
+}
+
+/** What one check-in has brought. In the place of a report that cannot be read stand the others. */
+export function SingleReport({ id }: { readonly id: BusinessId }) {
+  const translate = useTranslate();
+  const read = useHealthRead(() => readReport(id), '单次报告读取失败');
+  const { data: report, error } = read;
+  const { state } = useLocation();
+  // The browser keeps the state of a page to which somebody comes back much later.
+  const isNew = useNavigationType() === NavigationType.Push && state?.justCreated === true;
+  const back = <PageBack to="/health/reports" label="返回报告列表" />;
+  if (!report && error) {
+    return (
+      <>
+        {back}
+        <ReportList missing={[read]} />
+      </>
+    );
+  }
+  return (
+    <HealthLoopPage
+      step="report"
+      reads={[read]}
+      state={isNew && <span className="tv-tag is-success">{translate('刚刚生成')}</span>}
+      aside={report && <Identity report={report} />}
+    >
+      {back}
+      {report ? <ReportPanels report={report} /> : <LoadingSkeleton variant="detail" text="正在读取单次报告…" />}
+    </HealthLoopPage>
+  );
+}
+
+function ReportPanels({ report }: { readonly report: HealthReport }) {
+  const translate = useTranslate();
+  const { reportId, score, summary, sleepScore, stressScore, vitalityScore, createTime, recommendations, sourceCheckinId } = report;
+  const figures = [
+    ['本次综合分', score ?? '—'],
+    ['睡眠恢复', sleepScore ?? translate('未采集')],
+    ['压力状态', stressScore ?? translate('未采集')],
+    ['活力状态', vitalityScore ?? translate('未采集')],
+  ] as const;
+  return (
+    <>
+      <section className="tv-panel">
+        <header className="tv-panel-head">
+          <h2>{`单次报告 #${reportId}`}</h2>
+        </header>
+        <dl className="tv-figures" aria-label={translate('本次报告维度')}>
+          {figures.map(([label, value]) => (
+            <div key={label}>
+              <dt>{translate(label)}</dt>
+              <dd>{value}</dd>
+            </div>
+          ))}
+        </dl>
+        <p>{translate(summary || '本次摘要待生成。')}</p>
+        <p className="tv-hint">{`${translate('生成时间')} ${localDateTime(createTime, '时间待回读')}`}</p>
+      </section>
+      <section className="tv-panel">
+        <header className="tv-panel-head">
+          <h2>{translate('本次建议')}</h2>
+        </header>
+        {recommendations.length > 0 ? (
+          <div className="tv-prose">
+            <ol>
+              {recommendations.map(({ title, content }) => (
+                <li key={`${title} ${content}`}>
+                  <strong>{translate(title || '状态建议')}</strong>　{content}
+                </li>
+              ))}
+            </ol>
+          </div>
+        ) : (
+          <p>
+            <strong>{translate('暂无附加建议')}</strong>
+            <br />
+            {translate('报告仍保留本次真实打卡摘要。')}
+          </p>
+        )}
+        <p className="tv-hint">
+          <strong>{translate('报告与打卡一一对应')}</strong>
+          <br />
+          {`来源打卡 #${sourceCheckinId || '待回读'}，报告编号 #${reportId}。`}
+        </p>
+      </section>
+    </>
+  );
+}
+
+function Identity({ report: { reportId, sourceCheckinId } }: { readonly report: HealthReport }) {
+  const translate = useTranslate();
+  return (
+    <section className="tv-panel">
+      <header className="tv-panel-head">
+        <h2>{translate('报告身份')}</h2>
+      </header>
+      <p className="tv-hint">{translate('只回读当前登录账号有权查看的数据。')}</p>
+      <Facts
+        look="is-rows"
+        items={[
+          { label: '报告编号', value: reportId },
+          { label: '来源打卡', value: sourceCheckinId || translate('待回读') },
+          { label: '报告类型', value: translate('单次打卡报告') },
+          { label: '可见范围', value: translate('仅自己可见') },
+        ]}
+      />
+    </section>
+  );
+}
