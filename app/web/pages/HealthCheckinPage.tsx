@@ -1,5 +1,34 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { HealthDeviceTruthPanel } from '#web/features/health/HealthUi.tsx';
+import { healthApi } from '#web/features/health/healthApi.ts';
+import { CheckinForm } from '#web/features/health/loop/CheckinForm.tsx';
+import { todaysCount } from '#web/features/health/loop/checkinForm.ts';
+import { HealthLoopPage } from '#web/features/health/loop/HealthLoopPage.tsx';
+import { LatestCheckins } from '#web/features/health/loop/LatestCheckins.tsx';
+import { useDailyRead } from '#web/features/health/loop/useDailyRead.ts';
+import { useHealthDevices } from '#web/features/health/useHealthDevices.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+
+const readCheckins = () => Promise.all([healthApi.todayPlan(), healthApi.checkinPage()]);
 
 export default function HealthCheckinPage() {
-  return <PagePlaceholder />;
+  const read = useDailyRead(readCheckins, '健康打卡读取失败');
+  const devices = useHealthDevices();
+  const [plan, records] = read.data ?? [];
+  const count = todaysCount(records?.list ?? []);
+  return (
+    <HealthLoopPage
+      step="checkin"
+      reads={[read, devices]}
+      state={records && <span className="tv-tag">{`今日 ${count} 次`}</span>}
+      aside={
+        <>
+          <LatestCheckins records={records?.list} isReading={read.loading} />
+          <HealthDeviceTruthPanel truth={devices.truth} />
+        </>
+      }
+    >
+      {plan && <CheckinForm plan={plan} count={count} readAgain={read.reload} />}
+      {!plan && read.loading && <LoadingSkeleton variant="detail" text="正在读取今日计划…" />}
+    </HealthLoopPage>
+  );
 }

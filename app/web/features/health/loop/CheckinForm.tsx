@@ -1,0 +1,118 @@
+import type { FormEvent } from 'react';
+import { HealthErrorLine } from '#web/features/health/HealthUi.tsx';
+import type { HealthPlan } from '#web/features/health/healthRecords.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { withChoice } from '#web/shared/ui/CheckField.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
+import { checkinItemLabel, dayOfPlan, tickedIn } from './checkinForm.ts';
+import { AssessmentLink, noPlanText } from './PlanPanels.tsx';
+import { useCheckin } from './useCheckin.ts';
+
+const track = 'pages/HealthCheckinPage';
+
+interface CheckinFormProps {
+  readonly plan: HealthPlan;
+  /** How many there were today. */
+  readonly count: number;
+  readonly readAgain: () => Promise<unknown>;
+}
+
+/** What of today's plan was done this time, and how the user is. */
+export function CheckinForm({ plan, count, readAgain }: CheckinFormProps) {
+  const translate = useTranslate();
+  const { form, edit, isBusy, error, isOpen, submit, startAnew } = useCheckin(plan, readAgain);
+  const ticked = tickedIn(plan, form);
+  const moodLabel = translate('当前心情（1—5）');
+
+  function onSubmit(event: FormEvent) {
+    event.preventDefault();
+    if (plan.id && !isBusy) void submit();
+  }
+
+  return (
+    <form className="tv-panel" onSubmit={onSubmit}>
+      <header className="tv-panel-head">
+        <h2>{`第 ${count + 1} 次健康打卡`}</h2>
+        <p>{translate('勾选本次真正完成的项目，可以不勾选直接记录状态。')}</p>
+      </header>
+      <fieldset className="tv-stack" disabled={isBusy}>
+        <div className="tv-pair">
+          {plan.items.map((item) => (
+            <label key={item.id || item.key} className="tv-check">
+              <input
+                type="checkbox"
+                checked={ticked.includes(item.key)}
+                data-track={`${track}.toggle`}
+                onChange={({ target }) => edit({ tickedFor: dayOfPlan(plan), ticked: withChoice(ticked, item.key, target.checked) })}
+              />
+              <span>
+                {translate(checkinItemLabel(item))}
+                <small>{item.description}</small>
+              </span>
+            </label>
+          ))}
+        </div>
+        <label className="tv-field">
+          <span className="tv-field-foot">
+            <span className="tv-label">{moodLabel}</span>
+            <output className="tv-count">{`${form.moodScore} / 5`}</output>
+          </span>
+          <input
+            className="tv-range"
+            type="range"
+            min={1}
+            max={5}
+            step={1}
+            aria-label={moodLabel}
+            value={form.moodScore}
+            data-track={`${track}.input`}
+            onChange={({ target }) => edit({ moodScore: target.valueAsNumber })}
+          />
+        </label>
+        <TextField
+          title="本次步数（可选）"
+          type="number"
+          min={0}
+          max={200_000}
+          step={1}
+          placeholder="不填写则不展示"
+          value={form.steps}
+          track={`${track}.input.2`}
+          onChange={(steps) => edit({ steps })}
+        />
+        <DeskText
+          label="本次备注（可选）"
+          rows={3}
+          longest={500}
+          placeholder="例如：午休后精神恢复了一些"
+          value={form.note}
+          track={`${track}.textarea`}
+          onChange={(note) => edit({ note })}
+        />
+      </fieldset>
+      {isOpen ? (
+        <Notice
+          tone="warning"
+          title={translate(error)}
+          text={translate('这次打卡的结果未确认，请先核对最近打卡。内容不变时再次提交，不会重复记录。')}
+        >
+          <button className="tv-button is-small" type="button" data-track={`${track}.startAnew`} onClick={startAnew}>
+            {translate('已核对，开始新的打卡')}
+          </button>
+        </Notice>
+      ) : (
+        <HealthErrorLine message={error} />
+      )}
+      <div className="tv-formfoot">
+        <p className="tv-hint">{!plan.id && translate(noPlanText)}</p>
+        {!plan.id && <AssessmentLink />}
+        <button className="tv-button is-primary" type="submit" disabled={!plan.id || isBusy} data-track={`${track}.button`}>
+          {isBusy && <span className="tv-spinner" aria-hidden />}
+          {translate(isBusy ? '正在生成单次报告…' : '提交本次打卡')}
+        </button>
+      </div>
+    </form>
+  );
+}
