@@ -65,6 +65,15 @@ test('an open write that is sent again as it was ends with its answer', async ()
   expect(plaza.getState()).toMatchObject({ open: undefined, notice: '第 3 条', error: '' });
 });
 
+test('a failed write whose undoing the records show is no open one', async () => {
+  const writes = open('plaza');
+  const unreadable = fail(new Error('读取失败'));
+  await writes.guardedSlotWrite(consent, fail(lost), { ...texts, isUndone: async (failure) => failure === lost });
+  expect(writes.getState()).toMatchObject({ open: undefined, error: '网络连接失败' });
+  await writes.guardedSlotWrite(consent, fail(lost), { ...texts, isUndone: async () => Boolean(await unreadable()) });
+  expect(writes.getState()).toMatchObject({ open: consent, error: '网络连接失败' });
+});
+
 test('the user is asked only after the records were read, and then lets go of the open write', async () => {
   const writes = open();
   await writes.guardedSlotWrite(consent, fail(lost), texts);

@@ -32,6 +32,8 @@ interface WriteTexts<Answer> {
   readonly done: string | ((answer: Answer) => string);
   /** For a failure that brings no text. */
   readonly failed: string;
+  /** Whether what the service holds shows that a write which failed was not carried out, though its answer does not say so. */
+  readonly isUndone?: (failure: unknown) => Promise<boolean>;
 }
 
 /**
@@ -57,7 +59,7 @@ export function createHealthSlot(slot: HealthSupportSlot) {
   }
 
   /** Gives whether the write was carried out. */
-  async function send<Answer>(call: () => Promise<Answer>, { done, failed }: WriteTexts<Answer>, record?: Row): Promise<boolean> {
+  async function send<Answer>(call: () => Promise<Answer>, { done, failed, isUndone }: WriteTexts<Answer>, record?: Row): Promise<boolean> {
     let isDone = false;
     await operate(async (_signal, alive) => {
       const open = stored.read();
@@ -71,7 +73,9 @@ export function createHealthSlot(slot: HealthSupportSlot) {
         change({ notice: typeof done === 'string' ? done : done(answer) });
         isDone = true;
       } catch (failure) {
-        if (record && alive()) isKnownClientError(failure) ? settle(record) : change({ open: record });
+        if (!record || !alive()) throw failure;
+        const isOver = isKnownClientError(failure) || (await isUndone?.(failure).catch(() => false));
+        if (alive()) isOver ? settle(record) : change({ open: record });
         throw failure;
       }
     }, failed);

@@ -13,23 +13,26 @@ export interface HealthRead<Data> {
   readonly reload: () => Promise<boolean>;
   /** Shows what a write has answered, until the next reading. */
   readonly show: (data: Data) => void;
+  /** The same for whoever decides by what there is now. Fails when it cannot be read. */
+  readonly readAgain: () => Promise<Data>;
 }
 
 /** What a health page shows, read when it opens. The function of the first drawing is the one that reads. */
 export function useHealthRead<Data>(read: () => Promise<Data>, unread: string): HealthRead<Data> {
   const [seen, setSeen] = useState<SeenRecord<Data>>({ isReading: true, readError: '' });
   const { current } = useHealthOwner((readError) => setSeen({ isReading: false, readError }));
-  const [reload] = useState(() => {
+  const [{ readAgain, reload }] = useState(() => {
     const show = (part: Partial<SeenRecord<Data>>) => setSeen((known) => ({ ...known, ...part }));
     const readAgain = createRecordReader({ read, unread, isCurrent: current, show });
-    return () =>
+    const reload = () =>
       readAgain().then(
         () => true,
         () => false,
       );
+    return { readAgain, reload };
   });
   useEffect(() => void reload(), [reload]);
   useOnceOnline(seen.readError !== '', reload);
   const show = (data: Data) => setSeen((known) => ({ ...known, data }));
-  return { data: seen.data, loading: seen.isReading, error: seen.readError, reload, show };
+  return { data: seen.data, loading: seen.isReading, error: seen.readError, reload, readAgain, show };
 }
