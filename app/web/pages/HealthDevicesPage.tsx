@@ -1,5 +1,5 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { DevicesView } from '#web/features/health/devices/DevicesView.tsx';
 
 export default function HealthDevicesPage() {
-  return <PagePlaceholder />;
+  return <DevicesView />;
 }

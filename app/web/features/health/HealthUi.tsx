@@ -145,6 +145,17 @@ function truthTexts(truth: HealthDeviceTruth | undefined) {
   };
 }
 
+/** Says in a panel that there is nothing, and why. Only after a reading that succeeded. */
+export function HealthNothing({ title, text }: { readonly title: string; readonly text: string }) {
+  const translate = useTranslate();
+  return (
+    <div>
+      <strong>{translate(title)}</strong>
+      <p className="tv-hint">{translate(text)}</p>
+    </div>
+  );
+}
+
 interface HealthErrorLineProps {
   readonly message: string;
   /** For what can be read again. */

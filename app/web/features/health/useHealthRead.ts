@@ -11,10 +11,10 @@ export interface HealthRead<Data> {
   readonly error: string;
   /** Reads again and gives whether that succeeded, for whoever has to wait for it. */
   readonly reload: () => Promise<boolean>;
-  /** Shows what a write has answered, until the next reading. */
-  readonly show: (data: Data) => void;
   /** The same for whoever decides by what there is now. Fails when it cannot be read. */
   readonly readAgain: () => Promise<Data>;
+  /** Shows what a write has answered, until the next reading. */
+  readonly show: (data: Data) => void;
 }
 
 /** What a health page shows, read when it opens. The function of the first drawing is the one that reads. */

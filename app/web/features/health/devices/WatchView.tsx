@@ -1,14 +1,13 @@
 import { useState } from 'react';
 import { Link } from 'react-router';
 import { HealthBoundaryNotice, HealthErrorLine, HealthHeading } from '#web/features/health/HealthUi.tsx';
-import { healthApi } from '#web/features/health/healthApi.ts';
 import type { DeviceTelemetry, HealthDevice } from '#web/features/health/healthRecords.ts';
 import { useHealthDevices } from '#web/features/health/useHealthDevices.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { localDateTime, parseServiceTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
+import { useTelemetry } from './useTelemetry.ts';
 import { deviceInView, missingValueText, watchMetrics, watchValueText } from './watchMetrics.ts';
 
 const track = 'pages/HealthWatchPage';
@@ -19,7 +18,7 @@ export function WatchView() {
   const [chosen, setChosen] = useState<BusinessId | ''>('');
   const { devices, loading, error, reload } = useHealthDevices();
   const device = deviceInView(devices ?? [], chosen);
-  const telemetry = useTelemetry(loading || error ? undefined : device);
+  const telemetry = useTelemetry(loading || error ? undefined : device, '监测数据读取失败');
 
   const failure = error || telemetry.error;
   const isBusy = loading || telemetry.loading;
@@ -54,12 +53,6 @@ export function WatchView() {
       </div>
     </div>
   );
-}
-
-/** Read again whenever the list of devices was. Without consent nothing is asked for. */
-function useTelemetry(device: HealthDevice | undefined) {
-  const read = async () => (device?.id && device.consentGranted ? healthApi.deviceTelemetry(device.id) : undefined);
-  return useLatestRead(read, [device], { fallback: '监测数据读取失败' });
 }
 
 function syncText(values: DeviceTelemetry | undefined, device: HealthDevice | undefined): string {

@@ -1,0 +1,81 @@
+import { HealthErrorLine, HealthNothing } from '#web/features/health/HealthUi.tsx';
+import type { HealthDevice } from '#web/features/health/healthRecords.ts';
+import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import type { DeviceWrites } from './useDeviceWrites.ts';
+import { useTelemetry } from './useTelemetry.ts';
+
+const track = 'pages/HealthDevicesPage';
+
+const deviceMetricRows = [
+  { field: 'heartRate', label: '心率', unit: 'bpm' },
+  { field: 'bloodOxygen', label: '血氧', unit: '%' },
+  { field: 'stepCount', label: '步数', unit: '步' },
+  { field: 'sleepTotal', label: '睡眠', unit: '分钟' },
+] as const;
+
+interface DeviceDataProps {
+  readonly device: HealthDevice;
+  readonly writes: DeviceWrites;
+}
+
+/** What a watch measured last, if its wearer lets the service read it, and what they can change about that. */
+export function DeviceData({ device, writes }: DeviceDataProps) {
+  const translate = useTranslate();
+  const { id, consentGranted, lastTelemetryAt } = device;
+  return (
+    <section className="tv-panel">
+      <header className="tv-panel-head">
+        <h2>{translate('最新设备数据')}</h2>
+        <p>{translate('未授权或无遥测时明确显示空态。')}</p>
+      </header>
+      {consentGranted ? <Measured device={device} /> : <HealthNothing title="设备尚未授权" text="未读取任何健康指标。" />}
+      <div className="tv-formfoot">
+        <p className="tv-hint">{`${translate('最后同步：')}${localDateTime(lastTelemetryAt, translate('尚未同步'))}`}</p>
+        {id && (
+          <>
+            <CommandButton
+              text="解绑此设备"
+              busyText="解绑中"
+              isBusy={writes.isUnbinding}
+              disabled={writes.isLocked}
+              track={`${track}.unbind`}
+              onPress={() => writes.unbind(device)}
+            />
+            <button
+              className={`tv-button ${consentGranted ? '' : 'is-primary'}`}
+              type="button"
+              disabled={writes.isLocked}
+              data-track={`${track}.changeConsent`}
+              onClick={() => writes.changeConsent(device)}
+            >
+              {translate(consentGranted ? '撤回数据授权' : '授权读取健康数据')}
+            </button>
+          </>
+        )}
+      </div>
+    </section>
+  );
+}
+
+function Measured({ device }: { readonly device: HealthDevice }) {
+  const translate = useTranslate();
+  const { data, loading, error } = useTelemetry(device, '设备数据读取失败');
+  if (loading) return <p role="status">{translate('正在读取真实数据')}</p>;
+  if (error) return <HealthErrorLine message={error} />;
+  const rows = deviceMetricRows.filter(({ field }) => data?.[field] !== undefined);
+  if (rows.length === 0) return <HealthNothing title="暂无真实遥测数据" text="不展示默认心率、血氧、步数或睡眠数值。" />;
+  return (
+    <dl className="tv-facts">
+      {rows.map(({ field, label, unit }) => (
+        <div key={field}>
+          <dt>{translate(label)}</dt>
+          <dd>
+            {data?.[field]} <small>{translate(unit)}</small>
+          </dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
