@@ -1,5 +1,5 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { PlazaView } from '#web/features/health/plaza/PlazaView.tsx';
 
 export default function HealthPlazaPage() {
-  return <PagePlaceholder />;
+  return <PlazaView />;
 }

@@ -64,7 +64,7 @@ export function createPlaza({ clock, newId }: Core) {
       todaySummaryCount: shown().filter(({ at }) => dayOf(at) === dayOf(clock.now())).length,
       anonymousParticipantCount: new Set(shown().map(({ userId }) => userId)).size,
       myPublishedCount: shown().filter(({ userId }) => userId === user.id).length,
-      notAvailable: ['评论', '私信'],
+      notAvailable: ['步数挑战', '坚持榜'],
     }),
     'GET health/plaza/feed': ({ query }) => page(shown().map(row), query),
     'GET health/plaza/my-summaries': ({ user, query }) => page(all.filter(({ userId }) => userId === user.id).map(row), query),
