@@ -5,7 +5,7 @@ interface PageSubjectProps {
   readonly eyebrow: string;
   /** Where the top bar does not say it. */
   readonly title?: string;
-  readonly text: string;
+  readonly text?: string;
   /** What can be done here, and who sees it. */
   readonly children?: ReactNode;
 }
@@ -18,7 +18,7 @@ export function PageSubject({ eyebrow, title, text, children }: PageSubjectProps
       <div>
         <small>{translate(eyebrow)}</small>
         {title && <h2>{translate(title)}</h2>}
-        <p>{translate(text)}</p>
+        {text && <p>{translate(text)}</p>}
       </div>
       {children}
     </header>
