@@ -34,4 +34,16 @@ test('an alarm reaches the contacts, who may confirm that all is well', async ()
   expect(await chen(`GET risk/event/${alertId}/contact-view`)).toMatchObject({ data: { canConfirm: true, title: 'SOS 紧急报警' } });
   await chen(`POST risk/event/${alertId}/confirm-safe`, {});
   expect(await lin(`GET risk/event/${alertId}/contact-view`)).toMatchObject({ data: { status: 'resolved' } });
+  expect(await lin('GET notification/page?pageSize=1')).toMatchObject({ data: { list: [{ noticeTitle: '紧急联系人已确认你的安全' }] } });
+  expect(await lin(`POST risk/event/${alertId}/confirm-safe`, {})).toMatchObject({ code: 409 });
+
+  // Who was not told of an alarm has no part in it, and who was told keeps it.
+  const { data } = await lin('GET health/emergency-contact/list');
+  await lin(`DELETE health/emergency-contact/${(data as { id: bigint }[])[0]?.id}`);
+  const nextId = service.control.health.raise(linMu.id);
+  expect(await chen(`GET risk/event/${nextId}/contact-view`)).toMatchObject({ code: 403 });
+  expect(await chen(`GET risk/event/${alertId}/contact-view`)).toMatchObject({ code: 0 });
+  expect(await lin('GET health/emergency-contact/reach-logs')).toMatchObject({
+    data: [{ reachStatus: 'skipped' }, { contactName: '陈屿' }],
+  });
 });

@@ -3,7 +3,7 @@ import { timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
-import { perUser } from '#local-service/core/users.ts';
+import { perUser, type User } from '#local-service/core/users.ts';
 import { account } from '#local-service/families/account/account.ts';
 import { im } from '#local-service/families/im/im.ts';
 import { createDevices } from './devices.ts';
@@ -30,18 +30,20 @@ interface Alert {
 interface ReachLog {
   readonly id: bigint;
   readonly alert: Alert;
-  readonly contact: Contact;
-  readonly at: number;
+  /** As they stood in the list then; nobody when the list had no one to tell. */
+  readonly contact?: Contact;
+  /** The contact as a user of the platform. */
+  readonly told?: User;
 }
 
 const alerts: Readonly<Record<string, readonly [title: string, summary: string]>> = {
-  HEALTH_SOS: ['SOS 紧急报警', '手表上的 SOS 被按下，请尽快联系本人。'],
-  HEALTH_HEART_PAUSE: ['心跳暂停紧急告警', '手表没有测到心跳，请立即联系本人。'],
+  HEALTH_SOS: ['SOS 紧急报警', '手表上的 SOS 被按下。'],
+  HEALTH_HEART_PAUSE: ['心跳暂停紧急告警', '手表没有测到心跳。'],
 };
 
 /** How people look after themselves, and who is told when something happens to them. */
 export function health(core: Core) {
-  const { users, clock, newId, family } = core;
+  const { users, clock, newId, inDemo, family } = core;
   const { notify } = family(account);
   const { conversations } = family(im).chat;
   const watch = createDevices(core);
@@ -80,10 +82,12 @@ export function health(core: Core) {
     notify(wearerId, { refBizType: 'risk_event', refBizId: alert.id, noticeTitle: title, noticeBody: summary });
     say(wearerId, title, summary);
     const enabled = contactsOf(wearerId).filter(({ status }) => status === 1);
+    const log = (entry: Pick<ReachLog, 'contact' | 'told'>) => logsOf(wearerId).unshift({ id: newId(), alert, ...entry });
+    if (enabled.length === 0) log({});
     for (const contact of enabled.toSorted((one, other) => one.priority - other.priority)) {
-      logsOf(wearerId).unshift({ id: newId(), alert, contact, at: clock.now() });
       const told = contactedUser(contact);
-      const noticeBody = `${users.get(wearerId)?.profile.nickname}：${summary}`;
+      log({ contact: { ...contact }, told });
+      const noticeBody = `${users.get(wearerId)?.profile.nickname}：${summary}请尽快联系本人。`;
       if (told) notify(told.id, { refBizType: 'emergency_contact_alert', refBizId: alert.id, noticeTitle: title, noticeBody });
     }
     return alert.id;
@@ -99,8 +103,8 @@ export function health(core: Core) {
       all.find(({ id }) => id === path.id('id')),
       '告警不存在',
     );
-    const isContact = contactsOf(alert.wearerId).some((contact) => contactedUser(contact) === user);
-    return alert.wearerId === user.id || isContact ? alert : refuse(403, '你不是该告警的本人或紧急联系人');
+    const wasTold = logsOf(alert.wearerId).some((log) => log.alert === alert && log.told === user);
+    return alert.wearerId === user.id || wasTold ? alert : refuse(403, '你不是该告警的本人或紧急联系人');
   };
 
   const endpoints: Endpoints = {
@@ -109,21 +113,20 @@ export function health(core: Core) {
     ...watch.endpoints,
 
     'GET health/emergency-contact/list': ({ user }) => contactsOf(user.id).toSorted((one, other) => one.priority - other.priority),
-    'GET health/emergency-contact/reach-logs': ({ user }) =>
-      logsOf(user.id).map(({ id, alert, contact, at }) => ({
-        ...{
-          id,
-          alertText: alerts[alert.riskCode]?.[0] ?? '健康告警',
-          channelText: '短信',
-          reachStatus: 'sent',
-          reachStatusText: '已送达',
-        },
-        ...{ contactName: contact.contactName, contactPhoneMasked: masked(contact.contactPhone), createTime: timeText(at) },
-      })),
+    'GET health/emergency-contact/reach-logs': ({ user, query }) =>
+      logsOf(user.id)
+        .slice(0, query.number('limit', 20))
+        .map(({ id, alert, contact, told }) => ({
+          ...{ id, alertText: alerts[alert.riskCode]?.[0] ?? '健康告警', createTime: timeText(alert.at) },
+          ...(contact ? { reachStatus: 'sent', reachStatusText: '已送达' } : { reachStatus: 'skipped', reachStatusText: '未发送' }),
+          ...(contact && { contactName: contact.contactName, contactPhoneMasked: masked(contact.contactPhone) }),
+          channelText: contact && (told ? '短信、站内通知' : '短信'),
+        })),
     'POST health/emergency-contact': ({ user, body }) => {
       const own = contactsOf(user.id);
       if (own.length >= 10) refuse(409, '最多添加 10 位紧急联系人');
       own.push({ id: newId(), ...fieldsIn(body) });
+      if (own.length === 1) inDemo(20_000, () => raise(user.id));
     },
     'PUT health/emergency-contact/:id': (call) => void Object.assign(contactIn(call), fieldsIn(call.body)),
     'DELETE health/emergency-contact/:id': (call) => {
@@ -145,7 +148,14 @@ export function health(core: Core) {
         wearerNickname: users.get(wearerId)?.profile.nickname,
       };
     },
-    'POST risk/event/:id/confirm-safe': (call) => resolve(alertIn(call)),
+    'POST risk/event/:id/confirm-safe': (call) => {
+      const alert = alertIn(call);
+      if (alert.resolvedAt) refuse(409, '告警已经结束');
+      resolve(alert);
+      if (call.user.id === alert.wearerId) return;
+      const noticeBody = `${call.user.profile.nickname}已联系你并确认安全，告警已结束。`;
+      notify(alert.wearerId, { refBizType: 'risk_event', refBizId: alert.id, noticeTitle: '紧急联系人已确认你的安全', noticeBody });
+    },
   };
 
   return {
