@@ -1,5 +1,5 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { ContactsView } from '#web/features/health/contacts/ContactsView.tsx';
 
 export default function HealthEmergencyContactsPage() {
-  return <PagePlaceholder />;
+  return <ContactsView />;
 }

@@ -1,0 +1,104 @@
+import { useState } from 'react';
+import { HealthErrorLine, HealthHeading } from '#web/features/health/HealthUi.tsx';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
+import { ContactEditor } from './ContactEditor.tsx';
+import { ContactRow } from './ContactRow.tsx';
+import { type ContactForm, formOf, newContact } from './contactForm.ts';
+import { NoContacts } from './NoContacts.tsx';
+import { ReachLogs } from './ReachLogs.tsx';
+import { useContactList } from './useContactList.ts';
+
+const track = 'pages/HealthEmergencyContactsPage';
+
+const unconfirmed = '上次操作回执未确认。';
+
+/** The people who are told when the user's watch calls for help. */
+export function ContactsView() {
+  const translate = useTranslate();
+  const list = useContactList();
+  const { contacts, isReading, readError, isBusy, isOpen, error, notice } = list;
+  const [form, setForm] = useState<ContactForm>();
+  const isLocked = isBusy || isReading || isOpen;
+
+  const openForm = (next: ContactForm) => {
+    list.clearMessages();
+    setForm(next);
+  };
+  const closeFormAfter = async (act: Promise<boolean>) => {
+    const isDone = await act;
+    if (isDone) setForm(undefined);
+    return isDone;
+  };
+  return (
+    <div className="tv-stack">
+      <HealthHeading
+        eyebrow="身心健康 · 紧急处置"
+        description="手环触发心跳暂停或 SOS 时，平台按优先级给启用中的联系人发短信；联系人也是平台用户的，同时收到站内通知。名单只保存在你的账号下。"
+      >
+        <RefreshButton isReading={isReading || isBusy} track={`${track}.load`} onPress={list.reload} />
+      </HealthHeading>
+      <HealthErrorLine message={(form || isOpen ? '' : error) || readError} />
+      {isOpen && (
+        <FollowedNotice tone="warning" title={error && translate(unconfirmed)} text={translate(error || unconfirmed)}>
+          <button
+            className="tv-button is-small"
+            type="button"
+            disabled={isBusy || isReading}
+            data-track={`${track}.acknowledgeUnknown`}
+            onClick={() => closeFormAfter(list.startAnew())}
+          >
+            {translate('刷新核对后开始新操作')}
+          </button>
+        </FollowedNotice>
+      )}
+      <FollowedNotice tone="success" text={translate(notice)} />
+      <div className="tv-panels">
+        <section className="tv-panel">
+          <header className="tv-panel-head">
+            <h2>{translate('联系人名单')}</h2>
+            <p>{translate('优先级数字越小越先收到短信；停用的联系人不会收到提醒。平台不会代拨电话。')}</p>
+            <button
+              className="tv-button"
+              type="button"
+              disabled={isLocked || !contacts || form !== undefined}
+              data-track={`${track}.setError`}
+              onClick={() => contacts && openForm(newContact(contacts))}
+            >
+              {translate('添加联系人')}
+            </button>
+          </header>
+          {form && contacts && (
+            <ContactEditor
+              key={form.id}
+              start={form}
+              contacts={contacts}
+              isSaving={isBusy}
+              isOpen={isOpen}
+              isReading={isReading}
+              refusal={isOpen ? '' : error}
+              onSave={(typed) => closeFormAfter(list.save(typed))}
+              onClose={() => setForm(undefined)}
+            />
+          )}
+          {!contacts && <p className="tv-hint">{translate(isReading ? '正在读取联系人' : '名单读取成功后才能添加或修改联系人。')}</p>}
+          {contacts?.length === 0 && !form && <NoContacts />}
+          <ul className="tv-rows">
+            {contacts?.map((contact) => (
+              <ContactRow
+                key={contact.id}
+                contact={contact}
+                isLocked={isLocked}
+                onEdit={() => openForm(formOf(contact))}
+                onRemove={() => list.remove(contact)}
+              />
+            ))}
+          </ul>
+        </section>
+        <ReachLogs {...list.logs} />
+      </div>
+      <p className="tv-hint">{translate('请保持联系人电话准确，并在信息变更后及时更新。')}</p>
+    </div>
+  );
+}

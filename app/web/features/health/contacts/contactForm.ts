@@ -1,0 +1,63 @@
+import type { EmergencyContactBody } from '#web/features/health/healthApi.ts';
+import type { EmergencyContact } from '#web/features/health/healthRecords.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { fieldsLike } from '#web/shared/commands/useKeptFields.ts';
+
+/** As it is typed. */
+export interface ContactForm {
+  /** Empty for somebody new. */
+  readonly id: BusinessId | '';
+  readonly contactName: string;
+  readonly contactPhone: string;
+  readonly relationship: string;
+  readonly priority: string;
+  readonly isEnabled: boolean;
+}
+
+const blankForm: ContactForm = { id: '', contactName: '', contactPhone: '', relationship: '', priority: '', isEnabled: true };
+
+/** Whoever is added comes after all others. */
+export const newContact = (contacts: readonly EmergencyContact[]): ContactForm => ({ ...blankForm, priority: String(contacts.length + 1) });
+
+export const formOf = ({ id, contactName, contactPhone, relationship, priority, status }: EmergencyContact): ContactForm => ({
+  ...{ id, contactName, contactPhone, relationship },
+  priority: String(priority ?? 1),
+  isEnabled: status === 1,
+});
+
+/** Reads what was typed before, unless it has become a contact although no answer said so. */
+export const typedBefore = (contacts: readonly EmergencyContact[]) => (value: unknown) => {
+  const typed = fieldsLike(blankForm)(value);
+  const isListed = contacts.some(({ id, contactPhone }) => !typed?.id && id && contactPhone === typed?.contactPhone?.trim());
+  return isListed ? undefined : typed;
+};
+
+export interface ContactFault {
+  readonly field: keyof ContactForm;
+  readonly text: string;
+}
+
+const unusable = '请填写有效号码、最多32字关系与1–100优先级';
+const rules: readonly (readonly [field: keyof ContactForm, text: string, isKept: (body: EmergencyContactBody) => boolean])[] = [
+  ['contactName', '联系人姓名不能为空', ({ contactName }) => contactName !== ''],
+  ['contactPhone', unusable, ({ contactPhone }) => /^\+?\d{5,20}$/.test(contactPhone)],
+  ['contactName', unusable, ({ contactName }) => contactName.length <= 64],
+  ['relationship', unusable, ({ relationship = '' }) => relationship.length <= 32],
+  ['priority', unusable, ({ priority }) => Number.isInteger(priority) && priority >= 1 && priority <= 100],
+];
+
+/** What has to be put right first. */
+export function contactFault(form: ContactForm): ContactFault | undefined {
+  const body = contactBody(form);
+  const [field, text] = rules.find(([, , isKept]) => !isKept(body)) ?? [];
+  return field && text ? { field, text } : undefined;
+}
+
+export const contactBody = ({ contactName, contactPhone, relationship, priority, isEnabled }: ContactForm): EmergencyContactBody => ({
+  contactName: contactName.trim(),
+  contactPhone: contactPhone.trim(),
+  relationship: relationship.trim() || undefined,
+  // Only now: while it is being typed an empty field must stay empty.
+  priority: Number(priority) || 1,
+  status: isEnabled ? 1 : 0,
+});
