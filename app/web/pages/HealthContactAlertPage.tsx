@@ -1,5 +1,8 @@
-import { PagePlaceholder } from './PagePlaceholder.tsx';
+import { useParams } from 'react-router';
+import { AlertView } from '#web/features/health/contacts/AlertView.tsx';
+import { idOrEmpty } from '#web/shared/api/businessId.ts';
 
-export default function HealthContactAlertPage() {
-  return <PagePlaceholder />;
+export default function HealthContactAlertView() {
+  const alertEventId = idOrEmpty(useParams().eventId);
+  return <AlertView alertId={alertEventId} />;
 }

@@ -1,0 +1,74 @@
+import { Link } from 'react-router';
+import type { RiskAlertView } from '#web/features/health/healthRecords.ts';
+import type { CommandOutcome } from '#web/shared/commands/recordDesk.ts';
+import { minuteText } from '#web/shared/format/serviceTime.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { type AlertRole, alertStateText, hasEnded, isAlarm, mayConfirm } from './alertRules.ts';
+
+const track = 'pages/HealthContactAlertPage';
+
+interface AlertInformationProps {
+  readonly view: RiskAlertView;
+  readonly role: AlertRole;
+  readonly outcome: CommandOutcome | undefined;
+  readonly isConfirming: boolean;
+  readonly onConfirm: () => unknown;
+}
+
+/** What has happened, and the word that ends it. */
+export function AlertInformation({ view, role, outcome, isConfirming, onConfirm }: AlertInformationProps) {
+  const translate = useTranslate();
+  const isWearer = role === 'wearer';
+  const { wearerNickname, title, riskCode, occurredAt, summary } = view;
+  const happened = [
+    { label: '告警类型', value: title || riskCode || '—' },
+    { label: '发生时间', value: minuteText(occurredAt) || '—' },
+    { label: '当前状态', value: translate(alertStateText(view)) },
+  ];
+  return (
+    <section className="tv-panel">
+      <header className="tv-panel-head">
+        <h2>{translate('告警信息')}</h2>
+        {!isWearer && <p>{translate('发生告警时平台已按优先级通知紧急联系人，请尽快直接联系对方。')}</p>}
+      </header>
+      {isWearer ? (
+        <>
+          {summary && <p>{summary}</p>}
+          <Facts items={happened} look={isAlarm(view) ? 'is-rows' : ''} />
+        </>
+      ) : (
+        <Facts
+          items={[
+            { label: '佩戴者', value: wearerNickname || '—' },
+            ...happened,
+            ...(summary ? [{ label: '告警说明', value: summary, isWide: true }] : []),
+          ]}
+        />
+      )}
+      {/* Why a confirmation failed matters no more once somebody else has ended the alert. */}
+      <OutcomeNotice outcome={hasEnded(view) && outcome?.isError ? undefined : outcome} />
+      {mayConfirm(view, role) ? (
+        <div className="tv-buttons is-end">
+          <CommandButton
+            look={`is-primary is-large ${isWearer ? 'is-block' : ''}`}
+            text={isWearer ? '我已安全' : '我已联系对方，确认安全'}
+            busyText="正在确认…"
+            isBusy={isConfirming}
+            track={`${track}.confirmSafe${isWearer ? '' : '.2'}`}
+            onPress={onConfirm}
+          />
+        </div>
+      ) : (
+        !isWearer && !hasEnded(view) && <p className="tv-hint">{translate('你暂时不能结束这条告警，请直接联系对方或其他紧急联系人。')}</p>
+      )}
+      {isWearer && !isAlarm(view) && (
+        <Link className="tv-button" to="/health" data-track={`${track}.Link`}>
+          {translate('去健康中心')}
+        </Link>
+      )}
+    </section>
+  );
+}
