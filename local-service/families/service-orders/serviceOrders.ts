@@ -67,18 +67,19 @@ export function serviceOrders(core: Core) {
   });
 
   /** The other side learns what one side has done; both learn what the platform has. */
-  function tell({ id, listing, buyerId, sellerId }: ServiceOrder, actorId: bigint, noticeTitle: string, what: string) {
+  function tell(order: ServiceOrder, actorId: bigint, noticeTitle: string, what: string) {
     const name = users.get(actorId)?.profile.nickname ?? '平台';
-    for (const userId of [buyerId, sellerId].filter((userId) => userId !== actorId)) {
-      notify(userId, {
-        refBizType: 'service_order',
-        refBizId: id,
-        serviceOrderId: id,
-        noticeTitle,
-        noticeBody: `「${listing.title}」：${name}${what}。`,
-      });
+    for (const userId of [order.buyerId, order.sellerId]) {
+      if (userId !== actorId) notify(userId, noticeOf(order, noticeTitle, `${name}${what}`));
     }
   }
+  const noticeOf = ({ id, listing }: ServiceOrder, noticeTitle: string, news: string) => ({
+    refBizType: 'service_order' as const,
+    refBizId: id,
+    serviceOrderId: id,
+    noticeTitle,
+    noticeBody: `「${listing.title}」：${news}。`,
+  });
 
   const raise = (order: ServiceOrder, change: Partial<ServiceOrder> = {}) => Object.assign(order, change, { version: order.version + 1 });
 
@@ -181,7 +182,7 @@ export function serviceOrders(core: Core) {
       artifact(order, `成果-${attempt}.md`, order.requirement),
       artifact(order, `执行记录-${attempt}.txt`, started.result),
     ];
-    tell(order, order.buyerId, '执行结果已生成', '的执行结果已生成，请核对后交付');
+    notify(order.sellerId, noticeOf(order, '执行结果已生成', '智能体已完成执行，请核对成果后交付'));
   }
   function breakOff({ runs }: ServiceOrder, result: string) {
     const newest = runs.at(-1);
