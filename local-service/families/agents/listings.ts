@@ -24,7 +24,8 @@ export interface Listing {
   readonly codexModel: string;
   readonly reasoningEffort: string;
   readonly createdAt: number;
-  state: 'reviewing' | 'delisted' | 'listed' | 'suspended';
+  /** `approved` until its owner puts it into the market for the first time. */
+  state: 'reviewing' | 'approved' | 'listed' | 'delisted' | 'suspended';
   /** Why it has to be reviewed anew: what was reviewed is no longer what buyers would get. */
   outdatedBy?: string;
 }
@@ -143,7 +144,7 @@ export function listings({ newId, clock, inHistory, family }: Core) {
       id: listing.id,
       ownerId: agent.ownerUserId,
       title: offer.title,
-      onDecision: ({ state }) => void Object.assign(listing, { state: state === 'approved' ? 'delisted' : 'reviewing' }),
+      onDecision: ({ state }) => void Object.assign(listing, { state: state === 'approved' ? state : 'reviewing' }),
     });
     return listing;
   }
@@ -162,7 +163,7 @@ export function listings({ newId, clock, inHistory, family }: Core) {
     const review = listing && reviewOf(listing);
     return {
       listingId: listing?.id,
-      listingState: listing?.state,
+      listingState: listing?.state === 'approved' ? undefined : listing?.state,
       listingReviewStatus: listing?.outdatedBy ? rejected : review && reviewRow(review).reviewStatus,
       listingRejectReason: listing?.outdatedBy ?? review?.reason,
     };
