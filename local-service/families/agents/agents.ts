@@ -15,6 +15,7 @@ export interface Agent {
   readonly ownerUserId: bigint;
   /** `codex_local` runs on its owner's computer, `coze` and `dify` with somebody else. */
   readonly executionType: string;
+  readonly createdAt: number;
   agentStatus: number;
   /** Rises when the agent would run in another way. */
   revision: number;
@@ -52,7 +53,8 @@ const blankConfig: Config = {
 const demoIds = new Set(Object.values(demoUsers).map(({ id }) => id));
 
 /** The agents that a user has registered. */
-export function agents({ newId }: Core) {
+export function agents({ clock, newId }: Core) {
+  const openedAt = clock.now();
   const facts: ((agent: Agent) => object)[] = [];
   const onChange: ((agent: Agent) => void)[] = [];
   const agentsOf = perUser((userId): Agent[] =>
@@ -66,7 +68,7 @@ export function agents({ newId }: Core) {
   );
 
   function newAgent(ownerUserId: bigint, config: Partial<Config>, executionType = 'codex_local'): Agent {
-    const start = { agentStatus: enabled, revision: 0, hostedDevices: [] };
+    const start = { createdAt: clock.now(), agentStatus: enabled, revision: 0, hostedDevices: [] };
     return { id: newId(), ownerUserId, executionType, ...start, ...blankConfig, ...config };
   }
   function demoAgent(
@@ -77,7 +79,7 @@ export function agents({ newId }: Core) {
     sandboxMode: string,
     reasoningEffort: string,
   ): Agent {
-    return { ...newAgent(userId, { agentCode, displayName, sandboxMode, reasoningEffort }), agentStatus, revision: 1 };
+    return { ...newAgent(userId, { agentCode, displayName, sandboxMode, reasoningEffort }), createdAt: openedAt, agentStatus, revision: 1 };
   }
 
   function add(ownerUserId: bigint, config: Partial<Config>, executionType?: string): Agent {
@@ -107,7 +109,10 @@ export function agents({ newId }: Core) {
   const row = (agent: Agent) => Object.assign({ ...agent, localConnected: false }, ...facts.map((tell) => tell(agent)));
 
   const endpoints: Endpoints = {
-    'GET aiagent/agent/page': ({ user, query }) => page(agentsOf(user.id).map(row), query),
+    'GET aiagent/agent/page': ({ user, query }) => {
+      const newestFirst = agentsOf(user.id).toSorted((one, other) => other.createdAt - one.createdAt);
+      return page(newestFirst.map(row), query);
+    },
     'GET node/agent/claimable-agents': ({ user }) => ({
       list: readyAgentsOf(user.id).map(({ id, displayName, codexModel }) => ({ agentId: id, agentName: displayName, codexModel })),
     }),
