@@ -9,7 +9,6 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { sectionTabKey, sectionTabLabels } from '#web/shared/navigation/sections.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
-import { Notice } from '#web/shared/ui/Notice.tsx';
 import { AgentServicePanel } from './AgentServicePanel.tsx';
 import { RegisterAgentLink } from './RegisterAgentLink.tsx';
 import './AgentsPage.css';
@@ -70,11 +69,10 @@ export default function AgentsPage() {
               className="tv-segments agents-sources"
             />
             <div className="tv-stack" role="tabpanel" id="agents-source" aria-labelledby="agents-source-tab">
-              {source === sources.local && <Notice tone="success" text={notice} />}
               {source === sources.purchased ? (
                 <AgentServicePanel onMarket={() => openTab(tabs.market)} />
               ) : (
-                <AgentRegistryPanel section={source === sources.tools ? 'tools' : 'local'} />
+                <AgentRegistryPanel section={source === sources.tools ? 'tools' : 'local'} notice={notice} />
               )}
             </div>
           </>

@@ -19,13 +19,19 @@ import './registry.css';
 
 const code = 'pages/AgentRegistryPanel';
 
+interface AgentRegistryPanelProps {
+  readonly section: 'local' | 'tools';
+  /** What the page before has to say, until something is done here. */
+  readonly notice: string;
+}
+
 /** The user's own agents, and what connects them to this computer. From one section to the other all stays as it was. */
-export function AgentRegistryPanel({ section = 'local' }: { readonly section?: 'local' | 'tools' }) {
+export function AgentRegistryPanel({ section, notice }: AgentRegistryPanelProps) {
   const registry = useAgentRegistry();
   const [filter, setFilter] = useState<AgentStatusFilter>('all');
-  const { state, clearMessages, refresh } = registry;
+  const { state, tell, refresh } = registry;
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was said belongs to the section that one leaves.
-  useEffect(clearMessages, [section]);
+  useEffect(() => tell(notice), [tell, notice, section]);
   useOnceOnline(state.readError !== '', refresh);
   return (
     <>

@@ -131,6 +131,7 @@ export function createRegistryFrame() {
       change({ isReading: true });
       await readAgain();
     },
-    clearMessages: () => change({ error: '', notice: '' }),
+    /** Has this to say, in place of what was said before. */
+    tell: (notice: string) => change({ error: '', notice }),
   };
 }
