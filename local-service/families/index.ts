@@ -19,6 +19,7 @@ export { casePictures } from './casePictures.ts';
 export { community } from './community/community.ts';
 export { postPublishing } from './community/postPublishing.ts';
 export { contacts } from './contacts.ts';
+export { demoLife } from './demo/demoLife.ts';
 export { disputes } from './disputes.ts';
 export { fde } from './fde/fde.ts';
 export { files } from './files.ts';

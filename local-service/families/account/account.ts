@@ -22,6 +22,7 @@ const read = 1;
 export function account({ users, clock, newId }: Core) {
   const settingsOf = perUser(() => ({ ...defaultSettings }));
   const openedAt = clock.now();
+  let rememberedSince = openedAt;
   const noticesOf = perUser((userId) =>
     (seededNotices.get(userId) ?? [welcome]).map((text, age) => newNotice(text, age * 9, age < 3 ? unread : read)),
   );
@@ -36,7 +37,8 @@ export function account({ users, clock, newId }: Core) {
   });
   /** Tells a user something. What they were told before the start stands among the seeds. */
   function notify(userId: bigint, text: NoticeText) {
-    if (clock.now() >= openedAt) noticesOf(userId).unshift(newNotice(text));
+    const isOld = clock.now() < openedAt - 24 * 3_600_000;
+    if (clock.now() >= rememberedSince) noticesOf(userId).unshift(newNotice(text, 0, isOld ? read : unread));
   }
   const noticeOf = ({ user, path }: Call) => {
     const id = path.id('id');
@@ -59,7 +61,11 @@ export function account({ users, clock, newId }: Core) {
       user.profile.timezone = body.text('timezone', user.profile.timezone);
     },
 
-    'GET notification/page': ({ user, query }) => page(noticesOf(user.id), query),
+    'GET notification/page': ({ user, query }) =>
+      page(
+        noticesOf(user.id).toSorted((one, other) => other.createTime.localeCompare(one.createTime)),
+        query,
+      ),
     'GET notification/unread-count': ({ user }) => ({ unreadCount: noticesOf(user.id).filter(({ status }) => status === unread).length }),
     'POST notification/:id/read': (call) => {
       noticeOf(call).status = read;
@@ -78,6 +84,10 @@ export function account({ users, clock, newId }: Core) {
     state: { noticesOf },
     settingsOf,
     notify,
+    /** What happens in the history from then on is told as if the service had been there. */
+    rememberSince(at: number) {
+      rememberedSince = at;
+    },
     control: { notify },
   };
 }

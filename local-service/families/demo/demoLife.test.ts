@@ -1,0 +1,55 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
+import { type LocalService, openLocalService } from '#local-service/server.ts';
+import { staySignedIn } from '#local-service/testClient.ts';
+
+const { linMu, chenYu, zhouYining, zhaoKe, wangLan } = demoUsers;
+
+let service: LocalService;
+beforeEach(async () => {
+  service = await openLocalService({ demo: true });
+  service.control.moveClock(0);
+});
+afterEach(() => service.close());
+
+test.each([
+  ['a plan to confirm', linMu, 'GET fde/home', { cases: [{ state: 'quoted' }] }],
+  ['invited friends', linMu, 'GET invite/my-stats', { inviteCount: 3 }],
+  ['a report that waits', linMu, 'GET community/my/reports', { list: [{ reportStatus: 'pending' }, { reportStatus: 'upheld' }] }],
+  ['a friend in need', linMu, 'GET notification/page?pageSize=1', { list: [{ refBizType: 'emergency_contact_alert' }] }],
+  ['a bought service', chenYu, 'GET aiagent/service-order/page', { list: [{ status: 'paid' }, { status: 'requested' }] }],
+  ['a customer to receive', zhouYining, 'GET fde/reception/queue', { list: [{ customer_name: '许诺' }] }],
+  ['clients', zhouYining, 'GET fde/home', { cases: [{ state: 'trial' }, { state: 'completed' }] }],
+  ['an appeal, and another warning', zhaoKe, 'GET im/appeals/actions', [{ appealable: true }, { appealOpen: true }]],
+  ['an application', zhaoKe, 'GET agency/application/mine', { current: { status: 'contacted' } }],
+  ['something to try', wangLan, 'GET fde/home', { cases: [{ state: 'trial' }] }],
+  ['a plan for today', wangLan, 'GET health/plan/today', { totalCount: 4 }],
+  ['a watch', wangLan, 'GET iot/device/page', { list: [{ deviceOnline: true }] }],
+] as const)('a demo begins with %s', async (_what, person, request, data) => {
+  expect(await (await staySignedIn(service, person))(request)).toMatchObject({ data });
+});
+
+test('whoever orders something of somebody whom nobody plays gets a price, and then the work', async () => {
+  const buyer = await staySignedIn(service, linMu);
+  const listing = service.state.listings.listings.find(({ agent }) => agent.ownerUserId === demoPeople.guQing.id);
+  await buyer('POST aiagent/service-order', { requestId: 'order', listingId: listing?.id, requirement: '走查登录页' });
+  const order = service.state.serviceOrders.orders.at(-1);
+  service.control.moveClock(6_000);
+  expect(order?.status).toBe('quoted');
+  const agreed = { requestId: 'confirm', expectedVersion: order?.version, quoteVersion: 1 };
+  await buyer(`POST aiagent/service-order/${order?.id}/confirm`, agreed);
+  service.control.serviceOrders.pay(order?.id ?? 0n);
+  service.control.moveClock(18_000);
+  expect(order?.deliveries).toHaveLength(1);
+});
+
+test('a cloud FDE receives who asks, and makes a plan of what they say', async () => {
+  const customer = await staySignedIn(service, chenYu);
+  const { data } = await customer('POST fde/reception/open', { requestId: 'open' });
+  const { conversationId } = data as { conversationId: bigint };
+  service.control.moveClock(6_000);
+  const message = { content: '想把每周的选题整理交给智能体', contentType: 'text', clientMessageId: 'need' };
+  await customer(`POST im/conversation/${conversationId}/message`, message);
+  service.control.moveClock(12_000);
+  expect(await customer('GET fde/home')).toMatchObject({ data: { cases: [{ title: '想把每周的选题整理交给智能体', state: 'quoted' }] } });
+});
