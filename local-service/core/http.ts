@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import type { HttpBindings } from '@hono/node-server';
 import { serveStatic } from '@hono/node-server/serve-static';
@@ -17,9 +18,17 @@ interface Environment {
 }
 
 const apiBase = '/app-api/vizid/app/';
+const html = { 'Content-Type': 'text/html; charset=utf-8' };
+
+interface WebFiles {
+  /** The folder of the built window app. */
+  readonly webFiles?: string;
+  /** HTML that stands beside the window app on each of its pages. */
+  readonly pageNote?: string;
+}
 
 /** Answers requests from the families and, for all that is not the service's own, from the files of the window app. */
-export function createApp(core: Core, traffic: Traffic, families: readonly Endpoints[], webFiles?: string) {
+export function createApp(core: Core, traffic: Traffic, families: readonly Endpoints[], { webFiles, pageNote = '' }: WebFiles) {
   const app = new Hono<Environment>();
   const once = createLedger();
 
@@ -58,9 +67,9 @@ export function createApp(core: Core, traffic: Traffic, families: readonly Endpo
   }
 
   if (webFiles) {
-    const page = serveStatic({ path: join(webFiles, 'index.html') });
+    const page = async () => (await readFile(join(webFiles, 'index.html'), 'utf8')).replace('</body>', () => `${pageNote}</body>`);
+    app.get('*', async (c, next) => (isPagePath(c.req.path) ? c.body(await page(), 200, html) : next()));
     app.get('*', serveStatic({ root: webFiles }));
-    app.get('*', (c, next) => (isPagePath(c.req.path) ? page(c, next) : next()));
   }
   app.all('*', () => refuse(404, '请求地址不存在', 404));
 

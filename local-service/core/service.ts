@@ -14,6 +14,8 @@ export interface ServiceOptions {
   readonly port?: number;
   /** The folder of the built window app. */
   readonly webFiles?: string;
+  /** HTML that stands beside the window app on each of its pages. */
+  readonly pageNote?: string;
   /** Lets people and machines outside act by themselves. */
   readonly demo?: boolean;
 }
@@ -38,7 +40,7 @@ type PartsOf<Opened extends Families, Part extends 'control' | 'state'> = {
 export async function openService<Opened extends Families>(
   users: readonly User[],
   families: Opened,
-  { port = 0, webFiles, demo = false }: ServiceOptions = {},
+  { port = 0, demo = false, ...files }: ServiceOptions = {},
 ): Promise<Service<Opened>> {
   const { core, traffic, realtime } = createCore(users, demo);
   const opened = Object.entries(families).map(([name, open]) => [name, core.family(open)] as const);
@@ -49,7 +51,7 @@ export async function openService<Opened extends Families>(
     core,
     traffic,
     opened.map(([, family]) => family.endpoints),
-    webFiles,
+    files,
   );
   const server = createServer(getRequestListener(app.fetch, { overrideGlobalObjects: false }));
   // A browser silently sends a request again when a kept connection breaks, and a lost answer would never show.
