@@ -39,7 +39,7 @@ export const demoSituations: readonly (readonly [user: User, situation: string])
   [demoUsers.linMu, '发布任务：有交付待验收，有任务待付款，云 FDE 的方案待确认'],
   [demoUsers.chenYu, '承接任务：一版交付被退回，预约待确认，买来的智能体服务正在交付'],
   [demoUsers.zhouYining, '云 FDE：一位客户在试用，一位在等接待；有一张智能体委托待报价'],
-  [demoUsers.zhaoKe, '数据与看板：提现待确认收款，一份报价待确认，申诉和代理申请在处理'],
+  [demoUsers.zhaoKe, '数据与看板：一个节点有争议，提现待确认收款，一份报价待确认'],
   [demoUsers.wangLan, '品牌设计：服务交付待验收，云 FDE 待试用，手表刚刚报警'],
 ];
 

@@ -1,5 +1,6 @@
 import type { Core } from '#local-service/core/family.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
+import { account } from '#local-service/families/account/account.ts';
 import { listings } from '#local-service/families/agents/listings.ts';
 import { community } from '#local-service/families/community/community.ts';
 import { blankPost } from '#local-service/families/community/records.ts';
@@ -102,10 +103,12 @@ export function liveRequests({ users, clock, inHistory, family }: Core, act: Act
   /** Both sides of an open dispute have something to show. */
   function bringEvidence() {
     const isPlayed = (userId: bigint) => Object.values(demoUsers).some(({ id }) => id === userId);
-    for (const { id, state, sellerId, initiatorId } of family(disputes).state.disputes) {
+    for (const { id, state, sellerId, initiatorId, about } of family(disputes).state.disputes) {
       if (state !== 'evidence_collecting' || !isPlayed(sellerId) || !isPlayed(initiatorId)) continue;
       const sides = [initiatorId, sellerId].flatMap((userId) => users.get(userId) ?? []);
       for (const [index, person] of sides.entries()) {
+        const news = { refBizType: 'dispute', refBizId: id, noticeTitle: '争议已发起' } as const;
+        ago(23, () => family(account).notify(person.id, { ...news, noticeBody: `「${about.title}」：请在证据室补充证据。` }));
         const description = index === 0 ? '对照验收标准逐条标注，缺的地方用红框圈出。' : '交付当天的确认记录，缺的两条已经补上。';
         const fileUrl = `https://files.example/evidence/${id}-${index + 1}.pdf`;
         did(10 - index * 4, person, `POST dispute/${id}/evidence/upload`, { fileUrl, description, evidenceType: 'delivery' });
