@@ -43,6 +43,15 @@ test('whoever orders something of somebody whom nobody plays gets a price, and t
   expect(order?.deliveries).toHaveLength(1);
 });
 
+test('work that was paid for finds somebody who does it', async () => {
+  const publisher = await staySignedIn(service, linMu);
+  const task = service.state.tasks.tasks.find(({ publisherId, stage }) => publisherId === linMu.id && stage === 'pending_escrow');
+  const { data: orderId } = await publisher('POST payment/escrow/create', { taskId: task?.id });
+  service.control.payments.pay(orderId as bigint);
+  service.control.moveClock(200_000);
+  expect(task?.pieces[0]).toMatchObject({ owner: { userId: demoPeople.guQing.id }, progress: 'submitted' });
+});
+
 test('a cloud FDE receives who asks, and makes a plan of what they say', async () => {
   const customer = await staySignedIn(service, chenYu);
   const { data } = await customer('POST fde/reception/open', { requestId: 'open' });

@@ -5,10 +5,13 @@ import type { User } from '#local-service/core/users.ts';
 import { demoPeople } from '#local-service/demoUsers.ts';
 import { im } from '#local-service/families/im/im.ts';
 import { payments } from '#local-service/families/money/payments.ts';
+import { claims } from '#local-service/families/tasks/claims.ts';
 import { tasks } from '#local-service/families/tasks/tasks.ts';
 import type { Act } from './hand.ts';
 
 const pace = 6_000;
+/** How long new work waits for one of the visitors. */
+const patience = 180_000;
 
 /**
  * Whoever tries the demo alone needs somebody on the other side. So the people beside the demo accounts do by themselves what waits for
@@ -133,10 +136,29 @@ export function playNeighbours({ clock, control, inDemo, family }: Core, act: Ac
     }
   }
 
+  /** Work that was given away during the demo, and that none of its visitors has taken for a while, finds somebody who does it. */
+  function takeWorkStep(person: User) {
+    if (person.id !== demoPeople.guQing.id) return;
+    const { state, course } = family(tasks);
+    for (const task of state.tasks) {
+      const payment = family(payments)
+        .ordersFor('task', task.id)
+        .find(({ state, createdAt }) => state === 'paid' && createdAt > openedAt);
+      if (!payment) continue;
+      const own = task.pieces.find(
+        ({ owner, progress }) => owner?.userId === person.id && (!progress || progress === 'revision_requested'),
+      );
+      if (own) return course.deliver(task, own, { content: `${own.output}。\n\n已按验收标准逐条核对。` });
+      const open = task.pieces.find(({ owner }) => !owner);
+      const nodeId = task.claimStrategy === 'by_node' ? open?.id : undefined;
+      if (open && clock.now() > payment.createdAt + patience) return family(claims).control.claim(person.id, task.id, nodeId);
+    }
+  }
+
   function takeSteps() {
     for (const person of Object.values(demoPeople)) {
       if (control.openSockets(person.id) > 0) continue;
-      for (const take of [takeOrderStep, takeAppointmentStep, takeCaseStep, takeTaskStep]) unlessRefused(() => take(person));
+      for (const take of [takeOrderStep, takeAppointmentStep, takeCaseStep, takeTaskStep, takeWorkStep]) unlessRefused(() => take(person));
     }
     inDemo(pace, takeSteps);
   }
