@@ -12,7 +12,7 @@ try {
   const { url } = await openLocalService({ port, demo: true, ...files });
   console.log(`The service runs at ${url}. Demo accounts, and what each is in the middle of:`);
   for (const [{ profile, mobile, password }, situation] of demoSituations)
-    console.log(`  ${profile.nickname}  ${mobile}  ${password.padEnd(11)}  ${situation}`);
+    console.log(`  ${profile.nickname.padEnd(3, '　')}  ${mobile}  ${password.padEnd(11)}  ${situation}`);
 } catch (error) {
   if (!(error instanceof Error && 'code' in error && error.code === 'EADDRINUSE')) throw error;
   console.error(`Port ${port} is in use. Set PORT to a free one.`);

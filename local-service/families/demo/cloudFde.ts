@@ -87,6 +87,7 @@ const needs: readonly Need[] = [
 /** What people and their cloud FDE have done together: one need is met, and two wait for their owners. One customer waits to be received. */
 export function liveCloudFde({ clock, inHistory, family }: Core, act: Act) {
   const { conversations } = family(im).chat;
+  const { balanceOf, control } = family(books);
   const now = clock.now();
 
   function write(owner: User, id: bigint, content: string) {
@@ -110,7 +111,7 @@ export function liveCloudFde({ clock, inHistory, family }: Core, act: Act) {
       });
     const { acceptance } = project;
     after(2, () => {
-      family(books).control.give(owner.id, BigInt(points));
+      if (balanceOf(`available ${owner.id}`) < BigInt(points)) control.give(owner.id, BigInt(points));
       const { policyVersion } = act(owner, 'GET fde/points/preview', { amount: points }).values;
       act(owner, 'POST fde/points/purchase', { points, policyVersion });
       take(provider, 'quote', { plan, acceptance, servicePoints: points, budgetCap: points });

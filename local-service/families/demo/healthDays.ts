@@ -44,7 +44,7 @@ export function liveHealthDays(core: Core, act: Act) {
   inHistory(now, () => assess(wangLan, days[2]));
 
   inHistory(now - 20 * day, () => {
-    act(wangLan, 'POST iot/device/bind', { deviceCode: 'H21-7F3A20', deviceType: 'H21' });
+    act(wangLan, 'POST iot/device/bind', { deviceCode: 'H21-7F3A20C4D816', wearableMac: '7F3A20C4D816', deviceType: 'H21' });
     const [watch] = act(wangLan, 'GET iot/device/page').records('list');
     act(wangLan, `POST iot/device/${watch?.id('id')}/consent/grant`);
     for (const [priority, { profile, mobile }] of [linMu, zhouYining].entries()) {
