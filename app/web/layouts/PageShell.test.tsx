@@ -87,6 +87,9 @@ test('the bell counts what is unread, for each account its own', async () => {
   unreadOf.set('7', 2);
   await act(async () => announceUnreadChanged());
   expect(bell().textContent).toBe('2');
+  unreadOf.set('7', 3);
+  await act(async () => window.dispatchEvent(new Event('focus')));
+  expect(bell().textContent).toBe('3');
   await act(async () => signIn('8'));
   expect([bell().getAttribute('aria-label'), bell().textContent]).toEqual(['通知', '']);
 });

@@ -1,6 +1,6 @@
 import { BellOff, CheckCheck, RefreshCw, Trash2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { Link } from 'react-router';
+import { Link, useLocation } from 'react-router';
 import { NotificationDeleteDialog } from '#web/features/notifications/NotificationDeleteDialog.tsx';
 import { createNotificationDesk, pageSize } from '#web/features/notifications/notificationDesk.ts';
 import type { Notification } from '#web/features/notifications/notifications.ts';
@@ -20,10 +20,13 @@ export default function NotificationsPage() {
   const { notifications, total, unreadCount, pageNo, loading, busy, error } = useController(desk);
   const [deletion, setDeletion] = useState<{ readonly id: string; readonly actor: string | null }>();
 
+  // Whoever presses the bell on this page wants to see what is new.
+  const { key: visit } = useLocation();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each visit reads anew.
   useEffect(() => {
-    void desk.open();
+    void desk.open(1);
     return desk.stop;
-  }, [desk]);
+  }, [desk, visit]);
   useOnceOnline(error !== '', () => void desk.open(pageNo));
 
   const head = useRef<HTMLElement>(null);
@@ -88,6 +91,7 @@ export default function NotificationsPage() {
                 notification={notification}
                 busy={busy}
                 onMarkRead={desk.markRead}
+                onFollow={desk.follow}
                 onDelete={(id) => setDeletion({ id, actor: userId })}
               />
             ))}
@@ -118,10 +122,11 @@ interface NotificationRowProps {
   readonly notification: Notification;
   readonly busy: boolean;
   readonly onMarkRead: (id: string) => void;
+  readonly onFollow: (id: string) => void;
   readonly onDelete: (id: string) => void;
 }
 
-function NotificationRow({ notification, busy, onMarkRead, onDelete }: NotificationRowProps) {
+function NotificationRow({ notification, busy, onMarkRead, onFollow, onDelete }: NotificationRowProps) {
   const translate = useTranslate();
   const { id, unread, title, type, body, time, sender, pushStatus, link, hint } = notification;
   return (
@@ -147,7 +152,12 @@ function NotificationRow({ notification, busy, onMarkRead, onDelete }: Notificat
           </button>
         )}
         {link ? (
-          <Link className="tv-button is-link is-small" to={link.to} data-track="pages/NotificationsPage.Link">
+          <Link
+            className="tv-button is-link is-small"
+            to={link.to}
+            data-track="pages/NotificationsPage.Link"
+            onClick={() => unread && id && onFollow(id)}
+          >
             {translate(link.label)}
           </Link>
         ) : (

@@ -63,6 +63,8 @@ export function createNotificationDesk() {
     stop,
     open: (pageNo?: number) => perform((_signal, alive) => load(alive, pageNo), '通知读取失败'),
     markRead: (id: string) => change(() => userApi.markNotificationRead(id), '标记已读失败'),
+    /** Whoever goes to what a notification is about has read it. The page is left meanwhile, and the bell counts anew. */
+    follow: (id: string) => void userApi.markNotificationRead(id).then(announceUnreadChanged, () => undefined),
     markAllRead: () => change(userApi.markAllNotificationsRead, '全部已读失败'),
     remove: (id: string) =>
       perform(async (_signal, alive) => {
