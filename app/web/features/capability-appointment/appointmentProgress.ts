@@ -1,6 +1,6 @@
 import { moneyText } from '#web/shared/format/text.ts';
 import { type Step, stepsUntil } from '#web/shared/ui/StepList.tsx';
-import { terminationTypeLabel } from './appointmentLabels.ts';
+import { type AppointmentAction, appointmentActionLabel, terminationTypeLabel } from './appointmentLabels.ts';
 import type { Appointment } from './appointmentRecords.ts';
 
 type Fund = Pick<Appointment, 'paymentStatus' | 'settlementStatus'>;
@@ -90,6 +90,31 @@ const responsibilities = new Map([
 /** Where the appointment stands under a proposal for another time, which may come before anybody has confirmed it. */
 export const stateUnderProposal = ({ state, rescheduleFromStatus }: Pick<Appointment, 'state' | 'rescheduleFromStatus'>): string =>
   (state === 'reschedule_proposed' && rescheduleFromStatus) || state;
+
+/** What the viewer may do, though nobody waits for it. */
+const waysOut: ReadonlySet<string> = new Set<AppointmentAction>([
+  'cancel',
+  'reject',
+  'propose_reschedule',
+  'withdraw_reschedule',
+  'request_supplement',
+  'extend_accept',
+  'overdue_cancel',
+  'terminate',
+  'propose_refund',
+  'withdraw_refund_proposal',
+  'open_dispute',
+]);
+
+/** What the viewer has to do now, as the service puts it first. Whoever only waits reads what for. */
+export function currentActionText(appointment: Appointment): string {
+  const { state, nextAction } = appointment;
+  const actions = [...appointment.allowed];
+  const [first] = actions;
+  if (!first) return nextAction || '查看最新状态';
+  const isWaiting = responsibilities.has(state) && actions.every((action) => waysOut.has(action));
+  return isWaiting ? nextResponsibilityText(appointment) : appointmentActionLabel(first);
+}
 
 /** Who has to act next, and how. */
 export function nextResponsibilityText({

@@ -2,7 +2,7 @@ import { act, render, screen } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { appointmentDeadlineText, toDeadline } from './appointmentDeadline.ts';
 import { appointmentActionLabel, appointmentStateLabel, invitationStatusLabel } from './appointmentLabels.ts';
-import { appointmentFundText, appointmentProgressSteps, nextResponsibilityText } from './appointmentProgress.ts';
+import { appointmentFundText, appointmentProgressSteps, currentActionText, nextResponsibilityText } from './appointmentProgress.ts';
 import { toAppointment } from './appointmentRecords.ts';
 import { AppointmentDeadlineCard, ServiceTermsPanel } from './CapabilityAppointmentUi.tsx';
 import { deliveryDaysText, parseTermList, revisionLimitText, termsFromPackage, termsFromSnapshot } from './serviceTerms.ts';
@@ -78,6 +78,25 @@ test.each([
   const appointment = toAppointment(row);
   expect(appointmentProgressSteps(appointment).find(({ status }) => status === 'active')?.key).toBe(step);
   expect(nextResponsibilityText(appointment)).toBe(text);
+});
+
+test.each([
+  [{ status: 'awaiting_provider', allowedActions: ['cancel'] }, '服务者确认预约'],
+  [
+    {
+      status: 'delivered',
+      allowedActions: ['extend_accept', 'withdraw_refund_proposal'],
+      negotiation: { status: 'pending', proposedByMe: true },
+    },
+    '等待对方答复协商退款方案',
+  ],
+  [{ status: 'delivered', allowedActions: ['open_dispute', 'accept'] }, '发起预约争议'],
+  [{ status: 'delivered', allowedActions: ['view_dispute'] }, '查看争议进度'],
+  [{ status: 'paused', allowedActions: ['cancel'] }, '取消预约'],
+  [{ status: 'delivered', nextAction: '平台核对' }, '平台核对'],
+  [{ status: 'delivered' }, '查看最新状态'],
+])('the current action of %j is "%s"', (row, text) => {
+  expect(currentActionText(toAppointment(row))).toBe(text);
 });
 
 test.each([

@@ -1,9 +1,9 @@
 import { ArrowRight } from 'lucide-react';
 import { Link } from 'react-router';
 import { appointmentDeadlineText, deadlineTone } from '#web/features/capability-appointment/appointmentDeadline.ts';
-import { appointmentActionLabel, appointmentStateLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { appointmentStateLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
-import { appointmentFundText } from '#web/features/capability-appointment/appointmentProgress.ts';
+import { appointmentFundText, currentActionText } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
@@ -29,10 +29,8 @@ interface AppointmentListCardProps {
 /** One appointment, and what is to be done about it. */
 export function AppointmentListCard({ appointment, scope }: AppointmentListCardProps) {
   const translate = useTranslate();
-  const { id, state, capabilityName, packageName, expectedTime, amount, allowed, nextAction, deadline, createTime, updateTime } =
-    appointment;
+  const { id, state, capabilityName, packageName, expectedTime, amount, deadline, createTime, updateTime } = appointment;
   const isProvider = (appointment.viewerRole || scope) === 'provider';
-  const [firstAction = ''] = allowed;
   const time = updateTime ? `更新于 ${updateTime}` : createTime ? `创建于 ${createTime}` : '时间待回读';
   return (
     <li className="tv-card is-open appointment-card">
@@ -50,7 +48,7 @@ export function AppointmentListCard({ appointment, scope }: AppointmentListCardP
         items={[
           { label: '期望时间', value: expectedTime || '双方待约定' },
           { label: '资金状态', value: appointmentFundText(appointment, amount) },
-          { label: '当前动作', value: firstAction ? appointmentActionLabel(firstAction) : nextAction || '查看最新状态' },
+          { label: '当前动作', value: currentActionText(appointment) },
           // As it was when the list was read: it does not count down.
           ...(deadline
             ? [
