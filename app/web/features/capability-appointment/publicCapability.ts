@@ -31,6 +31,7 @@ export function toPublicCapability(capabilityId: BusinessId, answer: Row, packag
   const [offer = toOffer(card), ...otherOffers] = packages.map((row) => toOffer(card, row));
   return {
     id: pickText(card, 'id', 'capabilityId') || capabilityId,
+    ownerId: pickText(card, 'publisherUserId', 'userId'),
     name: pickText(card, 'capabilityName'),
     about: pickText(card, 'capabilityDesc'),
     tags: parseTermList(card.tagsJson),

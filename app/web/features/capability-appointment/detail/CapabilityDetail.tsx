@@ -1,6 +1,6 @@
 import { ArrowRight, BadgeCheck } from 'lucide-react';
 import { Link } from 'react-router';
-import { bookingPath } from '#web/features/capability-appointment/appointmentLinks.ts';
+import { bookingPath, ownCapabilitiesPath } from '#web/features/capability-appointment/appointmentLinks.ts';
 import { TermItems } from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
 import { type PublicCapability, priceUnitLabel, readPublicCapability } from '#web/features/capability-appointment/publicCapability.ts';
 import { CapabilityMediaGallery } from '#web/live/catalog/CapabilityMediaGallery.tsx';
@@ -8,6 +8,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
@@ -176,6 +177,7 @@ function CapabilityRuleList({ title, items = [], none, isExcluded }: CapabilityR
 
 function BookingPanel({ capability }: CapabilityProps) {
   const translate = useTranslate();
+  const isOwn = useCurrentUserId() === capability.ownerId;
   const [{ deliveryDays, terms }] = capability.offers;
   return (
     <section className="tv-panel">
@@ -187,17 +189,26 @@ function BookingPanel({ capability }: CapabilityProps) {
       <BookingAction capability={capability} />
       <p className="tv-hint">
         {translate(
-          capability.closedReason
-            ? '预约价格、交付周期和验收标准以服务方审核通过的条款为准，条款完善前不接受预约。'
-            : '提交预约后，可在预约详情获取付款二维码，使用微信完成支付与资金托管。',
+          isOwn
+            ? '这是你发布的能力卡，其他人会在这里预约。'
+            : capability.closedReason
+              ? '预约价格、交付周期和验收标准以服务方审核通过的条款为准，条款完善前不接受预约。'
+              : '提交预约后，可在预约详情获取付款二维码，使用微信完成支付与资金托管。',
         )}
       </p>
     </section>
   );
 }
 
-function BookingAction({ capability: { id, closedReason } }: CapabilityProps) {
+function BookingAction({ capability: { id, ownerId, closedReason } }: CapabilityProps) {
   const translate = useTranslate();
+  if (useCurrentUserId() === ownerId) {
+    return (
+      <Link className="tv-button" to={ownCapabilitiesPath} data-track={`${track}.Link`}>
+        {translate('管理我的能力卡')}
+      </Link>
+    );
+  }
   if (closedReason) {
     return (
       <button className="tv-button" type="button" disabled>

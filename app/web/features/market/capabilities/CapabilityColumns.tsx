@@ -5,6 +5,7 @@ import { CapabilityMediaGallery } from '#web/live/catalog/CapabilityMediaGallery
 import type { CapabilityCatalogCard } from '#web/live/catalog/capabilityCard.ts';
 import { designAssetUrl } from '#web/shared/appearance/assetUrl.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import './CapabilityColumns.css';
@@ -34,6 +35,7 @@ function CapabilityMarketCard({ item, onOpen }: CapabilityMarketCardProps) {
   const translate = useTranslate();
   const { title, owner, avatar, delivered, rating, nature } = item;
   const page = `/capabilities/${encodeURIComponent(item.key)}`;
+  const isOwn = useCurrentUserId() === item.publisherUserId;
   const lacksPrice = item.amount === null;
   const reason = translate('服务方案完善后可预约');
   return (
@@ -72,16 +74,22 @@ function CapabilityMarketCard({ item, onOpen }: CapabilityMarketCardProps) {
         <Link className="tv-button is-link" to={page} data-track="MarketPages.Link">
           {translate('查看详情')}
         </Link>
-        <button
-          type="button"
-          className="tv-button is-primary"
-          disabled={lacksPrice || !item.available}
-          title={lacksPrice ? reason : undefined}
-          data-track="MarketPages.onBook"
-          onClick={() => onOpen(`${page}/appointment`)}
-        >
-          {translate('预约')}
-        </button>
+        {isOwn ? (
+          <Link className="tv-button" to="/capabilities?view=mine" data-track="MarketPages.Link">
+            {translate('管理')}
+          </Link>
+        ) : (
+          <button
+            type="button"
+            className="tv-button is-primary"
+            disabled={lacksPrice || !item.available}
+            title={lacksPrice ? reason : undefined}
+            data-track="MarketPages.onBook"
+            onClick={() => onOpen(`${page}/appointment`)}
+          >
+            {translate('预约')}
+          </button>
+        )}
       </div>
     </article>
   );
