@@ -1,17 +1,18 @@
 import { createHash } from 'node:crypto';
 import { timeText } from '#local-service/core/clock.ts';
 import { yuanText } from '#local-service/core/money.ts';
-import { type Appointment, allowedIn, type DeadlineKind, isDisputed, type Negotiation, type Side } from './bookings.ts';
+import { type Appointment, allowedIn, type DeadlineKind, isDisputed, type Negotiation, openNegotiationOf, type Side } from './bookings.ts';
 
 /** How an appointment reads for whoever asks. */
 
-const limits: Readonly<Record<DeadlineKind, readonly [title: string, consequence: string]>> = {
+const limits: Readonly<Record<DeadlineKind | 'negotiation', readonly [title: string, consequence: string]>> = {
   payment: ['请在时限内完成付款', '到期未付款，预约自动取消。'],
   provider_confirm: ['等待服务者确认接单', '到期未处理，预约终止并全额退款。'],
-  reschedule_reply: ['请答复新的预约时间', '到期未答复，保持原预约时间。'],
-  delivery: ['请按约定提交交付', '超期后需求方可以取消并全额退款。'],
-  supplement: ['请补充交付新版本', '超期后需求方可以取消并全额退款。'],
-  auto_accept: ['请核对当前交付', '到期未处理，系统将代为验收并向服务者放款。'],
+  reschedule_reply: ['等待需求方答复新的预约时间', '到期未答复，保持原预约时间。'],
+  delivery: ['等待服务者按约定提交交付', '超期后需求方可以取消并全额退款。'],
+  supplement: ['等待服务者补充交付新版本', '超期后需求方可以取消并全额退款。'],
+  negotiation: ['等待答复协商退款方案', '到期未答复，视为放弃本次协商。'],
+  auto_accept: ['等待需求方核对当前交付', '到期未处理，系统将代为验收并向服务者放款。'],
 };
 
 export const extraDays = 3;
@@ -97,8 +98,10 @@ export function appointmentRow(appointment: Appointment, { viewerId, side, now, 
   };
 }
 
+/** While somebody is asked for an answer about the money, no other limit takes effect. */
 function deadlineRow(appointment: Appointment, now: number) {
-  const { deadline } = appointment;
+  const until = openNegotiationOf(appointment)?.until;
+  const deadline = until ? { kind: 'negotiation' as const, at: until } : appointment.deadline;
   if (!deadline || isDisputed(appointment)) return undefined;
   const { kind, at } = deadline;
   const [title, consequence] = limits[kind];
@@ -118,8 +121,9 @@ function paymentCodeOf({ order, state, refund, settlement }: Appointment): numbe
 
 function moneyWordOf({ order, state, refund, settlement }: Appointment): string {
   if (order.state !== 'paid') return state === 'cancelled' ? 'cancelled' : 'unpaid';
+  if (refund && !refund.reconciledAt) return 'refunding';
   if (settlement) return 'settled';
-  return refund ? (refund.reconciledAt ? 'refunded' : 'refunding') : 'locked';
+  return refund ? 'refunded' : 'locked';
 }
 
 /** A refund is done when the channel has paid it out and the platform's own books agree. */
