@@ -63,7 +63,6 @@ journey('whoever wants to talk about a task asks its publisher first, and then s
   await page.getByRole('button', { name: '发送好友申请' }).click();
   await page.getByRole('button', { name: '已发送好友申请' }).waitFor();
   service.control.contacts.accept(wangLan.id, zhaoKe.id);
-  await page.getByRole('button', { name: '刷新好友状态' }).click();
   await page.getByRole('button', { name: '发起聊天并发送任务卡片' }).click();
   await page.getByRole('region', { name: '王岚' }).waitFor();
   expect(service.control.requests({ path: /business-card$/ })).toMatchObject([{ body: { cardType: 'task', entityId: String(task.id) } }]);

@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useState } from 'react';
 import { useNavigate, useSearchParams } from 'react-router';
 import { createPublisherContact } from '#web/features/contacts/publisherContact.ts';
 import { PageShell } from '#web/layouts/PageShell.tsx';
+import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -48,6 +49,8 @@ function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
 
   const isWaiting = requestSent && !isFriend;
   const busy = loading || submitting;
+  // A friendship begins with a line in the conversation of the two.
+  useKeptFresh(contact.load, () => isWaiting && !busy);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     void contact.submit(message);

@@ -2,7 +2,6 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
@@ -34,7 +33,6 @@ interface AppointmentDetailProps {
 export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDetailProps) {
   const bench = useDesk(() => createAppointmentWorkbench(appointmentId));
   const { data: appointment, draft: inputs, busy, sent, isReading, readError } = useController(bench);
-  useGroupLines(bench, appointment?.conversationId);
   const [dialog, setDialog] = useState<AppointmentDialogKey>();
   const [hasJustPaid, setJustPaid] = useState(false);
   const closeDialog = useCallback(() => setDialog(undefined), []);
@@ -101,18 +99,6 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
       <DecisionDock view={view} />
       {Dialog && <Dialog view={view} onClose={closeDialog} />}
     </>
-  );
-}
-
-/** Each step leaves a line in the group chat, so the page of the other side hears of it at once. The first line opens the group. */
-function useGroupLines(bench: AppointmentWorkbench, conversationId = ''): void {
-  useEffect(
-    () =>
-      subscribeRealtime((signal) => {
-        const isLine = signal.type === 'im.message' && (!conversationId || signal.conversationId === conversationId);
-        if (isLine && !bench.getState().busy) void bench.refresh();
-      }),
-    [bench, conversationId],
   );
 }
 
