@@ -10,7 +10,7 @@ import type { ContactRequest } from './im/people.ts';
 export function contacts(core: Core) {
   const { users, inDemo, control } = core;
   const { people, conversations } = core.family(im).chat;
-  const { settingsOf } = core.family(account);
+  const { settingsOf, notify } = core.family(account);
 
   const personOf = (userId: bigint) => found(users.get(userId), '用户不存在或已注销');
 
@@ -21,6 +21,14 @@ export function contacts(core: Core) {
       '申请不存在或已处理',
     );
   };
+  function ask(kind: ContactRequest['kind'], fromId: bigint, toId: bigint, text: string) {
+    const { nickname } = personOf(fromId).profile;
+    if (kind === 'friend' && !people.blocksOf(toId).has(fromId)) {
+      const noticeBody = `${nickname}想加你为好友，请到「联系人」的「新的朋友」里答复。`;
+      notify(toId, { refBizType: 'im_friend_request', noticeTitle: '新的好友申请', noticeBody });
+    }
+    return people.request(kind, fromId, toId, text);
+  }
   const reject = (request: ContactRequest) => {
     request.status = 'rejected';
   };
@@ -67,7 +75,7 @@ export function contacts(core: Core) {
     'POST im/friend/request': ({ user, body }) => {
       const { id: friendId } = personOf(body.id('friendUserId'));
       if (people.relation(user.id, friendId) !== 'none') refuse(409, '你们已是好友，或已有待处理的申请');
-      const request = people.request('friend', user.id, friendId, body.text('message', ''));
+      const request = ask('friend', user.id, friendId, body.text('message', ''));
       // Whoever has a window open answers by hand.
       inDemo(8_000, () => void (control.openSockets(friendId) === 0 && accept(friendId, user.id)));
       return { requestId: request.id, friendStatus: request.status };
@@ -129,8 +137,7 @@ export function contacts(core: Core) {
     endpoints,
     control: {
       accept,
-      ask: (fromId: bigint, toId: bigint, text: string, kind: ContactRequest['kind'] = 'friend') =>
-        void people.request(kind, fromId, toId, text),
+      ask: (fromId: bigint, toId: bigint, text: string, kind: ContactRequest['kind'] = 'friend') => void ask(kind, fromId, toId, text),
     },
   };
 }

@@ -12,6 +12,7 @@ const tags = {
   task_invitation: '协作',
   im_invitation: '协作',
   im_group: '协作',
+  im_friend_request: '协作',
   capability_appointment: '预约',
   service_order: '订单',
   dispute: '争议',
