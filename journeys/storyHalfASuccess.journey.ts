@@ -45,6 +45,9 @@ journey('a booking that is half a success', async ({ service, openProfile }) => 
   await press(provider, '确认上架范围');
   await agree(provider);
   await provider.getByText('能力卡已手动上架能力市场；双审核凭证已回读。').waitFor();
+  await openSection(provider, '能力市场');
+  await provider.getByRole('button', { name: `查看能力详情：${name}` }).click();
+  await provider.getByRole('link', { name: '管理我的能力卡' }).waitFor();
 
   // Lin Mu finds it in the market, books and pays.
   const requester = await openProfile(linMu).openWindow('/');
