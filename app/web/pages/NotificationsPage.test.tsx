@@ -1,4 +1,5 @@
 import { render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
 import { MemoryRouter } from 'react-router';
 import { expect, test } from 'vitest';
 import { json, serve } from '#web/testService.ts';
@@ -12,4 +13,18 @@ test.each([
   render(<NotificationsPage />, { wrapper: MemoryRouter });
   await screen.findByText(text);
   expect(screen.queryAllByText(/暂无站内通知|共 0 条/)).toHaveLength(2 * emptyNotes);
+});
+
+test('whoever goes to what a notification is about has read it', async () => {
+  const rows = [
+    { id: 4, status: 0, noticeTitle: '预约已确认', refBizType: 'capability_appointment', refBizId: 9 },
+    { id: 5, status: 1, noticeTitle: '提现已到账', refBizType: 'withdraw' },
+  ];
+  const calls = serve(({ path }) => json({ code: 0, data: path.endsWith('page') ? { list: rows, total: 2 } : { unreadCount: 1 } }));
+  render(<NotificationsPage />, { wrapper: MemoryRouter });
+  await userEvent.click(await screen.findByRole('link', { name: '查看钱包' }));
+  await userEvent.click(await screen.findByRole('link', { name: '查看预约' }));
+  await expect
+    .poll(() => calls.filter(({ method }) => method !== 'GET').map(({ path }) => path))
+    .toEqual([expect.stringContaining('/4/read')]);
 });
