@@ -61,11 +61,14 @@ function numberFrom(text: string): number {
   return (tens ? numerals.indexOf(tens) : 1) * 10 + (ones ? numerals.indexOf(ones) : 0);
 }
 
+/** How long something may take. A month without "个" is one of the calendar: "六月的读书会". */
+const spans =
+  /(?<![\d月十.])(\d{1,3}(?:\.\d)?|[一二两三四五六七八九十]{1,3}|半)\s*个?\s*(工作日|自然日|天|日|周|星期|礼拜|(?<=[个半]\s*)月)/;
+
 function timeIn(text: string): Changes {
   const [date] = /\d{4}-\d{2}-\d{2}/.exec(text) ?? [];
   if (date) return { deadline: date, durationValue: null, durationUnit: null };
-  const [, number = '', unit = ''] =
-    /(?<![\d月.])(\d{1,3}(?:\.\d)?|[一二两三四五六七八九十]{1,3}|半)\s*个?\s*(工作日|自然日|天|日|周|星期|礼拜|月)/.exec(text) ?? [];
+  const [, number = '', unit = ''] = spans.exec(text) ?? [];
   const value = numberFrom(number);
   if (!number || value <= 0) return {};
   if (unit === '月' && Number.isInteger(value)) return { deadline: '', durationValue: value, durationUnit: 'month' };

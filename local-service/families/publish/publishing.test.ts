@@ -158,6 +158,7 @@ test.each([
   ['做一份招商手册翻译，预算1.5万，一个月内', { title: '招商手册翻译', budget: '15000', durationValue: 1, durationUnit: 'month' }],
   ['需要一张海报，¥800，3月5日前后都行', { title: '一张海报', budget: '800' }],
   ['预算改成¥10,000', { budget: '10000' }],
+  ['为六月的读书会做海报，一周内完成', { title: '为六月的读书会做海报', durationValue: 7, durationUnit: 'day' }],
   ['工期：十五天', { durationValue: 15, durationUnit: 'day' }],
   ['验收标准：每页不超过 2 处错译', { criteria: '每页不超过 2 处错译' }],
 ])('what "%s" says of a task', (text, changes) => {
