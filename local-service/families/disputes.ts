@@ -119,7 +119,9 @@ export function disputes({ clock, newId, inDemo, family }: Core) {
     if (refunded < 0n || refunded > dispute.cents) refuse(400, '退款金额超出冻结金额');
     moveOn(dispute, 'evidence_closed', 'decided');
     dispute.decision = { refund: refunded, reason };
-    tell(dispute, '争议已裁决', `退还 ¥${yuanText(refunded)}，结算 ¥${yuanText(dispute.cents - refunded)}，等待财务执行`);
+    const { earned, fee } = sharesOf(dispute, refunded);
+    const shares = `退回需求方 ¥${yuanText(refunded)}，服务者实收 ¥${yuanText(earned)}，平台佣金 ¥${yuanText(fee)}`;
+    tell(dispute, '争议已裁决', `${shares}，等待财务执行`);
     inDemo(15_000, () => execute(dispute));
   }
 
@@ -210,6 +212,12 @@ function expectAddress(url: string) {
   if (!/^https?:\/\/\S+$/i.test(url)) refuse(400, '证据地址必须是完整的 http 或 https 地址');
 }
 
+/** What the provider and the platform get of the frozen money once the publisher has this much back. */
+function sharesOf({ cents }: Dispute, refunded: bigint) {
+  const fee = feeOf(cents - refunded);
+  return { earned: cents - refunded - fee, fee };
+}
+
 function disputeRow(dispute: Dispute) {
   const { id, state, facts, order, cents, openedAt, changedAt, closedAt } = dispute;
   return {
@@ -240,25 +248,36 @@ function disputeRow(dispute: Dispute) {
   };
 }
 
-function outcomeOf({ state, cents, decision, refund }: Dispute) {
+/** Of the platform's finance staff, who carry out what others have decided. */
+const financeStaffId = 60_012n;
+
+function outcomeOf(dispute: Dispute) {
+  const { state, cents, decision, refund } = dispute;
   if (!decision) return undefined;
-  const settled = cents - decision.refund;
+  const { earned, fee } = sharesOf(dispute, decision.refund);
   const isExecuted = state === 'finance_processing' || state === 'resolved';
+  const externalStatus = !refund || refund.arrivedAt ? 'SUCCESS' : 'PROCESSING';
   return {
     decision: {
-      decisionType: settled === 0n ? 'full_refund' : decision.refund === 0n ? 'provider_win' : 'partial',
+      decisionType: decision.refund === cents ? 'full_refund' : decision.refund === 0n ? 'provider_win' : 'partial',
       reason: decision.reason,
       frozenAmount: yuanText(cents),
       refundAmount: yuanText(decision.refund),
-      providerNetAmount: yuanText(settled - feeOf(settled)),
-      commissionAmount: yuanText(feeOf(settled)),
+      providerNetAmount: yuanText(earned),
+      commissionAmount: yuanText(fee),
     },
-    financeExecution: isExecuted ? { executionStatus: state === 'resolved' ? 'succeeded' : 'refund_processing' } : undefined,
+    financeExecution: isExecuted
+      ? {
+          executionStatus: state === 'resolved' ? 'succeeded' : 'refund_processing',
+          financeOperatorUserId: financeStaffId,
+          externalStatus,
+        }
+      : undefined,
     financeRefund: refund && {
       refundPending: !refund.arrivedAt,
       outRefundNo: `RF${refund.id}`,
       acceptedTime: timeText(refund.acceptedAt),
-      externalStatus: refund.arrivedAt ? 'SUCCESS' : 'PROCESSING',
+      externalStatus,
     },
   };
 }
