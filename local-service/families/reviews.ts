@@ -22,6 +22,8 @@ export interface ReviewSubject {
   readonly partOf?: bigint;
   readonly ownerId: bigint;
   readonly title: string;
+  /** What its owner has to do once it has passed. */
+  readonly next?: string | undefined;
   /** Does what the decision means for the thing, before its owner hears of it. */
   readonly onDecision: (review: Review) => void;
 }
@@ -69,14 +71,14 @@ export function reviews({ clock, newId, publish, inDemo, family }: Core) {
     Object.assign(review, { state, reason, endedAt: clock.now() });
     if (state === 'withdrawn') return;
 
-    const { kind, id, partOf = id, ownerId, title, onDecision } = review.subject;
+    const { kind, id, partOf = id, ownerId, title, next, onDecision } = review.subject;
     const { name, refBizType, frame } = kinds[kind];
     onDecision(review);
     notify(ownerId, {
       refBizType,
       refBizId: id,
       noticeTitle: state === 'approved' ? `${name}审核通过` : `${name}审核未通过`,
-      noticeBody: state === 'approved' ? `「${title}」已通过平台审核。` : `「${title}」：${reason}`,
+      noticeBody: state === 'approved' ? `「${title}」已通过平台审核${next ? `，${next}` : ''}。` : `「${title}」：${reason}`,
     });
     if (frame) {
       const { bizType, id: idField } = frame;

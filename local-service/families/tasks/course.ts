@@ -86,7 +86,8 @@ export function createCourse(core: Core) {
         task.reviewStatus = undefined;
         endReview(task, state === 'approved');
       };
-      const { submitNo } = submit({ kind: 'task', id, title, ownerId, onDecision });
+      const next = task.funded ? undefined : '托管报酬后即可上架接单';
+      const { submitNo } = submit({ kind: 'task', id, title, ownerId, next, onDecision });
       // Nobody pays for what is under review.
       for (const order of payment.ordersFor('task', id)) if (order.state === 'pending') payment.cancel(order);
       task.stage = 'pending_publish_review';
