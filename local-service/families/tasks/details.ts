@@ -197,7 +197,7 @@ function contentOf(viewing: Viewing) {
 /** What the publisher can do with the task now. Nobody else reads any of it. */
 function publisherRights({ task, userId }: Viewing) {
   const command = { task, userId };
-  const poolListed = task.listed && isLive(task) ? 1 : 0;
+  const poolListed = task.listed && isLive(task) && task.pieces.some(isOpen) ? 1 : 0;
   if (!isPublisher(task, userId)) return { poolListed };
   const canList = !obstacleToListing(command);
   const cancelObstacle = obstacleToCancel(command);

@@ -56,6 +56,10 @@ test('a task that somebody works on cannot be cancelled, and says why', async ()
     data: { canCancelTask: false, cancelBlockHint: expect.stringContaining('接手') },
   });
   expect(await ask(`POST task/${task.id}/cancel`)).toMatchObject({ code: 409 });
+  for (const node of task.pieces.filter(isOpen)) service.control.claims.claim(chenYu.id, task.id, node.id);
+  expect(await ask(`GET task/${task.id}/detail`)).toMatchObject({
+    data: { poolListed: 0, canUnlistFromPool: false, publisherActionHint: '任务已全部被领取，不再显示在任务大厅' },
+  });
 });
 
 test.each([

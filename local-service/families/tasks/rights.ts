@@ -111,6 +111,7 @@ const listingObstacles: readonly Rule<Command>[] = [
   notPublisher,
   [400, '内部项目不在任务大厅', ({ task }) => !isMarket(task)],
   [409, '任务当前不在任务大厅，不能上架或下架', ({ task }) => !isLive(task)],
+  [409, '任务已全部被领取，不再显示在任务大厅', ({ task }) => !task.pieces.some(isOpen)],
 ];
 
 /** Why the words of an approved task can no longer change. */
