@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect } from 'react';
 import { publishCommandKey } from '#web/features/task-publish/draftStore.ts';
 import type { PublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { editablePublishStates, type PublishTask, postReviewStatus } from '#web/features/task-publish/publishTask.ts';
@@ -8,13 +8,12 @@ import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { isSameMoney } from '#web/shared/format/money.ts';
-import { watchPublishSignals } from '#web/shared/realtime/publishSignals.ts';
 import { newRequestId } from '#web/shared/session/sessionStore.ts';
 import { accountFormMissing, isSavedToAccount } from './accountForm.ts';
 import { missingInviteesText, normaliseInvitees } from './inviteList.ts';
 import { decidedReviewOf, destinationOf, hasDestination, type SubmitCommand, toSubmitCommand } from './submitCommand.ts';
 import { createSubmitDesk, type Standing, type SubmitLink, type SubmitState, useSubmitDesk } from './submitDesk.ts';
-import { useReviewPoll } from './useReviewPoll.ts';
+import { useReviewPoll, useReviewSignals } from './useReviewPoll.ts';
 
 /** The task is sent to its review while the service makes its plan and nodes, or these are made once more after they failed. */
 export interface AsyncSubmission extends SubmitCommand {
@@ -190,12 +189,7 @@ export function useAsyncSubmission({ draft, beforeSubmit }: SubmissionOptions) {
   const isMoving = phase === 'working' || phase === 'unknown';
   useReviewPoll(isMoving ? '' : (detail?.state ?? ''), desk.reread);
   useEffect(() => (isMoving ? pollWhileVisible({ everyMs: workMs, onFocus: true, tick: desk.reread }) : undefined), [isMoving, desk]);
-
-  const shown = useEffectEvent(() => ({ taskId: draft.serverTaskId || undefined }));
-  useEffect(() => {
-    const reread = () => void desk.reread().catch(() => {});
-    return watchPublishSignals({ shown: () => shown(), on: { 'publish.generation_stage': reread, 'publish.review_changed': reread } });
-  }, [desk]);
+  useReviewSignals(draft.serverTaskId ?? '', desk.reread);
 
   return {
     ...state,

@@ -16,7 +16,7 @@ import { type ConfirmedNode, confirmLanded, confirmPayloadNodes, isSubmitted, ty
 import { missingInviteesText, normaliseInvitees } from './inviteList.ts';
 import { decidedReviewOf, destinationOf, toSubmitCommand } from './submitCommand.ts';
 import { createSubmitDesk, type Standing, type SubmitLink, type SubmitState, useSubmitDesk } from './submitDesk.ts';
-import { useReviewPoll } from './useReviewPoll.ts';
+import { useReviewPoll, useReviewSignals } from './useReviewPoll.ts';
 
 /** What is agreed on at the end, as it was typed. */
 export interface ConfirmChoices {
@@ -178,6 +178,7 @@ interface NodeConfirmOptions {
 export function useNodeConfirm({ draft, beforeConfirm }: NodeConfirmOptions) {
   const { desk, state } = useSubmitDesk(createNodeConfirmController, draft);
   useReviewPoll(state.detail?.state ?? '', desk.reread);
+  useReviewSignals(draft.serverTaskId ?? '', desk.reread);
   return {
     ...state,
     read: desk.read,

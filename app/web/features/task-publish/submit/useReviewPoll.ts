@@ -1,5 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
+import { watchPublishSignals } from '#web/shared/realtime/publishSignals.ts';
 
 const reviewMs = 15_000;
 /** As long as a timer can be. */
@@ -13,4 +15,16 @@ export function useReviewPoll(workflowState: string, reread: () => unknown): voi
     const everyMs = workflowState === 'pending_publish_review' ? reviewMs : neverMs;
     return pollWhileVisible({ everyMs, onFocus: true, tick: () => tick() });
   }, [workflowState]);
+}
+
+/** Reads again as soon as the service says that it has planned or reviewed the task. */
+export function useReviewSignals(taskId: BusinessId | '', reread: () => Promise<unknown>): void {
+  const read = useEffectEvent(() => void reread().catch(() => {}));
+  useEffect(() => {
+    const act = () => read();
+    return watchPublishSignals({
+      shown: () => ({ taskId: taskId || undefined }),
+      on: { 'publish.generation_stage': act, 'publish.review_changed': act },
+    });
+  }, [taskId]);
 }
