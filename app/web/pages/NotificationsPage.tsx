@@ -4,6 +4,7 @@ import { Link, useLocation } from 'react-router';
 import { NotificationDeleteDialog } from '#web/features/notifications/NotificationDeleteDialog.tsx';
 import { createNotificationDesk, pageSize } from '#web/features/notifications/notificationDesk.ts';
 import type { Notification } from '#web/features/notifications/notifications.ts';
+import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -28,6 +29,7 @@ export default function NotificationsPage() {
     return desk.stop;
   }, [desk, visit]);
   useOnceOnline(error !== '', () => void desk.open(pageNo));
+  useKeptFresh(desk.lookForNews, () => !busy && error === '');
 
   const head = useRef<HTMLElement>(null);
   const list = useRef<HTMLElement>(null);

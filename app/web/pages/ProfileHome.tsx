@@ -8,6 +8,7 @@ import { profileMenuEntries } from '#web/features/profile/home/profileMenuEntrie
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import type { Appearance } from '#web/shared/appearance/appearance.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 export default function ProfileHome({ appearance }: { readonly appearance: Appearance }) {
@@ -15,7 +16,12 @@ export default function ProfileHome({ appearance }: { readonly appearance: Appea
   const { status, profile, logout } = useAuth();
   const [query] = useSearchParams();
   const isSample = query.get('ui-preview') === '1';
-  const { data } = useLatestRead(async (signal) => (isSample ? undefined : readAccountOverview(signal)), [isSample], { fallback: '' });
+  const { data, reload } = useLatestRead(async (signal) => (isSample ? undefined : readAccountOverview(signal)), [isSample], {
+    fallback: '',
+    keepOld: true,
+  });
+  // Others accept work and pay for it while somebody looks at their figures.
+  useKeptFresh(reload, () => !isSample);
   const userId = status === 'authenticated' ? pickText(recordOrEmpty(profile), 'userId', 'id') : '';
   const overview = isSample ? sampleAccount.overview : data;
   return (

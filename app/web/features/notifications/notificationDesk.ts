@@ -33,14 +33,17 @@ export function createNotificationDesk() {
 
   const perform = createOperations(run, { setRunning: (busy) => set({ busy }), setError: (error) => set({ error }) });
 
+  const readFrom = (pageNo: number) =>
+    Promise.all([
+      userApi.getNotifications(pageNo, pageSize).then(readPage(toNotification)),
+      userApi.getUnreadCount().catch(() => undefined),
+    ]);
+
   /** Reads a page; when that has become empty, the one before it. */
   async function load(alive: () => boolean, pageNo = getState().pageNo): Promise<readonly Notification[]> {
     set({ loading: true });
     try {
-      const [{ list, total }, unreadCount] = await Promise.all([
-        userApi.getNotifications(pageNo, pageSize).then(readPage(toNotification)),
-        userApi.getUnreadCount().catch(() => undefined),
-      ]);
+      const [{ list, total }, unreadCount] = await readFrom(pageNo);
       if (!alive()) return list;
       if (list.length === 0 && pageNo > 1) return await load(alive, pageNo - 1);
       set({ notifications: list, total, unreadCount, pageNo });
@@ -62,6 +65,12 @@ export function createNotificationDesk() {
     subscribe,
     stop,
     open: (pageNo?: number) => perform((_signal, alive) => load(alive, pageNo), '通知读取失败'),
+    /** Looks for news while the user may do something else. What they have begun meanwhile reads the page too, and later. */
+    async lookForNews() {
+      const seen = getState();
+      const [{ list, total }, unreadCount] = await readFrom(seen.pageNo);
+      if (getState() === seen && currentUserId() === owner && list.length > 0) set({ notifications: list, total, unreadCount });
+    },
     markRead: (id: string) => change(() => userApi.markNotificationRead(id), '标记已读失败'),
     /** Whoever goes to what a notification is about has read it. The page is left meanwhile, and the bell counts anew. */
     follow: (id: string) => void userApi.markNotificationRead(id).then(announceUnreadChanged, () => undefined),

@@ -88,3 +88,14 @@ test('a deletion that is asked for during another one does not happen', async ()
   expect(onDelete).toHaveBeenCalledOnce();
   expect(desk.getState().total).toBe(2);
 });
+
+test('news are looked for quietly, and never undo what the user has done meanwhile', async () => {
+  const desk = await openDesk(2, (remove) => {
+    remove();
+    return json({ code: 0 });
+  });
+  const looking = desk.lookForNews();
+  expect(desk.getState()).toMatchObject({ busy: false, loading: false });
+  await Promise.all([looking, desk.remove('2')]);
+  expect(desk.getState().total).toBe(1);
+});

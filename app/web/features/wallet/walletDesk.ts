@@ -28,7 +28,7 @@ export function createWalletDesk() {
   const desk = createRecordDesk({ read: () => readWallet(wanted), unread: '钱包读取失败' });
   const { getState, subscribe, perform } = desk;
   const withdrawal = createWithdrawal(desk.refresh);
-  const isBusy = () => getState().busy !== '' || getState().isReading || withdrawal.getState().busy;
+  const isBusy = () => getState().busy !== '' || withdrawal.getState().busy;
 
   return {
     getState,
