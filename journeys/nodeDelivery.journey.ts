@@ -1,9 +1,9 @@
-import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import type { LocalService } from '#local-service/server.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
+import { comeBackTo } from './harness/people.ts';
 
 const { linMu, chenYu } = demoUsers;
 
@@ -26,9 +26,6 @@ function freeAgentNode({ state }: LocalService) {
   }
   throw new Error('The demo has no such node.');
 }
-
-/** The user looks at this window again. */
-const comeBackTo = (page: Page) => page.evaluate(() => window.dispatchEvent(new Event('focus')));
 
 journey('a node is delivered by its owner, accepted by its publisher, and paid', async ({ service, openProfile }) => {
   const { node, path } = nodeOfChenYu(service);

@@ -31,8 +31,8 @@ journey('a publisher tells the assistant what she needs, and submits it for deli
   expect(await page.getByText('确认按公开市场任务提交审核。').count()).toBe(1);
 
   const address = await page.getByRole('link', { name: '查看任务详情' }).getAttribute('href');
+  await expect.poll(() => service.control.openSockets(linMu.id)).toBeGreaterThan(0);
   service.control.reviews.reject('task', BigInt(address?.split('/').at(-1) ?? ''), '请写明页面数量。');
-  await press('刷新任务状态');
   await page.getByText('退回原因：请写明页面数量。').waitFor();
   await press('返回对话修改');
   await page.getByText('上次发布审核未通过').waitFor();

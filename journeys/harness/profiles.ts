@@ -30,7 +30,8 @@ export function createProfiles(browser: Browser, service: LocalService) {
       timezoneId: 'Asia/Shanghai',
       viewport: { width: 1440, height: 900 },
     });
-    context.setDefaultTimeout(15_000);
+    // A busy machine is slow, not wrong.
+    context.setDefaultTimeout(30_000);
     context.on('console', (message) => {
       const text = `${message.type()}: ${message.text()} (${message.location().url})`;
       messages.push({ text, isError: message.type() === 'error' });

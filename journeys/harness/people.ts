@@ -1,0 +1,43 @@
+import type { Page } from 'playwright-core';
+
+/** How people find their way: by the names on the buttons, their notices and their lists. They type no addresses. */
+
+/** A story that goes through many hands needs more time than one journey, above all beside others. */
+export const storyTime = { timeout: 480_000 };
+
+export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+/** Says yes to what the page asks. */
+export const confirm = (page: Page) => page.getByRole('dialog').getByRole('button', { name: '确认' }).click();
+
+/** The user looks at this window again. */
+export const comeBackTo = (page: Page) => page.evaluate(() => window.dispatchEvent(new Event('focus')));
+
+/** Opens the notice that says this, by its link. The bell has counted it already. */
+export async function followNotice(page: Page, text: string, link: string): Promise<void> {
+  await page.getByRole('button', { name: /^通知，\d+ 条未读/ }).click();
+  await page.getByRole('listitem').filter({ hasText: text }).first().getByRole('link', { name: link }).click();
+}
+
+/** Opens one of the user's own lists of tasks. */
+export async function openOwnPages(page: Page, list: '我的任务' | '我承接的'): Promise<void> {
+  await press(page, '任务市场');
+  await page.getByRole('tab', { name: list }).click();
+}
+
+/** From a task to its group, where this has been written. */
+export async function openTaskGroup(page: Page, line: string): Promise<void> {
+  await page.getByRole('link', { name: '进入任务群' }).click();
+  await page.getByRole('log').getByText(line).waitFor();
+}
+
+/** What the personal centre says of the user's work and money. */
+export async function figuresOf(page: Page) {
+  await page.getByRole('button', { name: /个人中心$/ }).click();
+  const figure = async (name: string) => {
+    const value = page.locator('dl > div').filter({ hasText: name }).locator('dd').first();
+    await value.filter({ hasText: /\d/ }).waitFor();
+    return Number((await value.innerText()).replace(/[¥,]/g, ''));
+  };
+  return { orders: await figure('完成单量'), balance: await figure('可用余额') };
+}
