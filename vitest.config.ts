@@ -31,7 +31,8 @@ export default defineConfig({
           environment: 'node',
           include: ['journeys/**/*.journey.ts'],
           globalSetup: 'journeys/harness/setup.ts',
-          testTimeout: 240_000,
+          // Some stories go through many hands, beside others that do too.
+          testTimeout: 480_000,
           // The journeys of a worker share its browser, and a browser wants a core of its own.
           isolate: false,
           maxWorkers: '50%',

@@ -13,7 +13,11 @@ export function useKeptFresh(readAgain: () => unknown, mayRun: () => boolean): v
   const isFree = useEffectEvent(mayRun);
   useEffect(() => {
     const follow = createSharedRead(async () => {
-      if (document.visibilityState === 'visible' && isFree()) await tick();
+      try {
+        if (document.visibilityState === 'visible' && isFree()) await tick();
+      } catch {
+        // The next line tries again; a reading that wants to tell the user does so itself.
+      }
     });
     const stopHearing = subscribeRealtime(({ type }) => void (type === 'im.message' && follow()));
     const stopPolling = pollWhileVisible({ everyMs: 60_000, tick: () => tick(), mayRun: () => isFree(), onFocus: true });
