@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { connectorJourney } from './harness/connector.ts';
+import { figuresOf, followNotice, openSection } from './harness/people.ts';
 
 const { zhaoKe, wangLan } = demoUsers;
 
@@ -10,7 +11,7 @@ connectorJourney('an agent earns', async ({ service, startConnector, openProfile
   const selling = await openProfile(zhaoKe).openWindow('about:blank');
   await (await startConnector()).showTo(selling);
   await selling.goto('/');
-  const before = await readFigures(selling);
+  const before = await figuresOf(selling);
 
   // Zhao Ke registers an agent and connects it to his computer, where it may take work.
   await openSection(selling, '智能市场');
@@ -100,14 +101,10 @@ connectorJourney('an agent earns', async ({ service, startConnector, openProfile
   // The money is his.
   await followNotice(selling, '服务交付已验收', '查看订单');
   await selling.getByText('¥475.00').waitFor();
-  expect(await readFigures(selling)).toEqual({ orders: before.orders + 1, balance: before.balance + 475 });
+  expect(await figuresOf(selling)).toEqual({ orders: before.orders + 1, balance: before.balance + 475 });
   await selling.getByRole('link', { name: '钱包', exact: true }).click();
   await selling.getByText(/^\+¥ ?475\.00$/).waitFor();
 });
-
-async function openSection(page: Page, name: string) {
-  await page.getByRole('navigation', { name: '主导航' }).getByRole('button', { name }).click();
-}
 
 /** How many orders wait for somebody, as the tab of their orders says. */
 async function countWaitingOrders(page: Page) {
@@ -115,20 +112,4 @@ async function countWaitingOrders(page: Page) {
   await page.getByRole('tab', { name: '我的智能体' }).click();
   const badge = page.getByRole('tab', { name: '服务订单' }).locator('.tv-badge');
   return Number(await badge.textContent());
-}
-
-/** Opens what the newest notice of that kind is about. */
-async function followNotice(page: Page, text: string, link: string) {
-  await openSection(page, '工作台');
-  await page.getByRole('button', { name: /^通知，/ }).click();
-  await page.getByRole('listitem').filter({ hasText: text }).first().getByRole('link', { name: link }).click();
-}
-
-/** What the personal centre says of somebody's work. */
-async function readFigures(page: Page) {
-  await page.getByRole('navigation', { name: '主导航' }).getByRole('button').last().click();
-  await page.getByText('完成单量').waitFor();
-  const figure = async (name: string) => (await page.getByText(name).locator('xpath=following-sibling::dd').textContent()) ?? '';
-  await expect.poll(() => figure('可用余额')).toMatch(/^¥/);
-  return { orders: Number(await figure('完成单量')), balance: Number((await figure('可用余额')).replace(/[¥,]/g, '')) };
 }

@@ -1,13 +1,13 @@
 import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { journey } from './harness/journey.ts';
-import { comeBackTo, confirm, figuresOf, followNotice, openOwnPages, openTaskGroup, press, storyTime } from './harness/people.ts';
+import { comeBackTo, confirm, figuresOf, followNotice, openOwnPages, openTaskGroup, press } from './harness/people.ts';
 
 const { linMu, chenYu } = demoUsers;
 const title = '为六月的读书会设计三张海报';
 const wish = `${title}，预算 1000 元，一周内完成，中等强度，验收标准：三张海报都能直接印刷`;
 
-journey('a wish becomes a task, the task is done, and what it earned is money in hand', storyTime, async ({ service, openProfile }) => {
+journey('a wish becomes a task, the task is done, and what it earned is money in hand', async ({ service, openProfile }) => {
   const { reviews, payments, wallet } = service.control;
   const publisher = await openProfile(linMu).openWindow();
   const provider = await openProfile(chenYu).openWindow();

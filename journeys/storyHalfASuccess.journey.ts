@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import type { LocalService } from '#local-service/server.ts';
 import { journey } from './harness/journey.ts';
-import { countUnread, followNotice, openSection, readFigures } from './harness/story.ts';
+import { countUnread, figuresOf, followNotice, openSection } from './harness/people.ts';
 
 const { linMu, wangLan } = demoUsers;
 const name = '小店写品牌口号';
@@ -30,7 +30,7 @@ async function waitForAction(page: Page, side: '我预约的' | '我收到的', 
 journey('a booking that is half a success', async ({ service, openProfile }) => {
   // Wang Lan offers her work, has it reviewed, and puts it up.
   const provider = await openProfile(wangLan).openWindow('/');
-  const before = await readFigures(provider);
+  const before = await figuresOf(provider);
   await openSection(provider, '能力市场');
   await press(provider, '发布能力卡');
   await provider.getByRole('textbox', { name: '描述能力或补充约定' }).fill('帮小店写品牌口号，100 元，2 天交付，改 1 次');
@@ -112,7 +112,7 @@ journey('a booking that is half a success', async ({ service, openProfile }) => 
   await requester.getByText('¥30', { exact: true }).first().waitFor();
   await provider.getByRole('link', { name: '进入预约群' }).click();
   await provider.getByPlaceholder('当前会话为只读状态').waitFor();
-  expect((await readFigures(provider)).balance).toBeCloseTo(before.balance + 66.5);
+  expect((await figuresOf(provider)).balance).toBeCloseTo(before.balance + 66.5);
   await provider.getByRole('link', { name: '钱包', exact: true }).click();
   await provider
     .getByRole('listitem')

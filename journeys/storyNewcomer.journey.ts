@@ -2,7 +2,7 @@ import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import type { LocalService } from '#local-service/server.ts';
 import { journey } from './harness/journey.ts';
-import { countUnread, followNotice, openSection, readFigures } from './harness/story.ts';
+import { countUnread, figuresOf, followNotice, openSection } from './harness/people.ts';
 
 const { linMu, wangLan } = demoUsers;
 const newcomer = { mobile: '13700137000', password: 'Newcomer@1', name: '用户7000' };
@@ -23,7 +23,7 @@ journey('a newcomer', async ({ service, openProfile, openWindow }) => {
 
   // Lin Mu gives a friend her code, and the friend registers with it.
   const inviter = await openProfile(linMu).openWindow('/');
-  const before = await readFigures(inviter);
+  const before = await figuresOf(inviter);
   await inviter.getByRole('link', { name: '邀请奖励' }).click();
   await inviter.getByText('还没有人通过你的邀请码注册').waitFor();
   const inviteCode = await inviter.getByRole('definition').first().innerText();
@@ -105,7 +105,7 @@ journey('a newcomer', async ({ service, openProfile, openWindow }) => {
   await followNotice(page, '交付已验收', '查看任务');
   await openSection(page, '个人中心');
   await page.getByRole('dialog', { name: '区域代理商信息共享' }).getByRole('button', { name: '不同意' }).click();
-  expect(await readFigures(page)).toEqual({ orders: 1, balance: 2_736 });
+  expect(await figuresOf(page)).toEqual({ orders: 1, balance: 2_736 });
   await page.getByRole('link', { name: '全部履历' }).click();
   const work = page.getByRole('listitem').filter({ hasText: task.pieces[0]?.title ?? '' });
   await work.getByRole('button', { name: '生成证明' }).waitFor();
@@ -139,7 +139,7 @@ journey('a newcomer', async ({ service, openProfile, openWindow }) => {
   await openSection(inviter, '个人中心');
   await inviter.getByRole('link', { name: '邀请奖励' }).click();
   await invitation.getByText('已发放').waitFor();
-  expect((await readFigures(inviter)).balance).toBeCloseTo(before.balance + 20);
+  expect((await figuresOf(inviter)).balance).toBeCloseTo(before.balance + 20);
   await inviter.getByRole('link', { name: '钱包', exact: true }).click();
   await inviter
     .getByRole('listitem')

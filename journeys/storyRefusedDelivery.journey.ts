@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { demoTasks } from '#local-service/families/tasks/demo/stories.ts';
 import { journey } from './harness/journey.ts';
-import { comeBackTo, confirm, figuresOf, followNotice, openTaskGroup, press, storyTime } from './harness/people.ts';
+import { comeBackTo, confirm, figuresOf, followNotice, openTaskGroup, press } from './harness/people.ts';
 
 const { linMu, chenYu } = demoUsers;
 const node = '英文稿与术语表';
@@ -11,7 +11,6 @@ const day = 24 * 3_600_000;
 
 journey(
   'two sides disagree about a delivery, and the platform divides its money between them',
-  storyTime,
   async ({ service, openProfile, allowError }) => {
     const { disputes, payments } = service.control;
     const publisher = await openProfile(linMu).openWindow();

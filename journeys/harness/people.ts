@@ -1,9 +1,6 @@
 import type { Page } from 'playwright-core';
 
-/** How people find their way: by the names on the buttons, their notices and their lists. They type no addresses. */
-
-/** A story that goes through many hands needs more time than one journey, above all beside others. */
-export const storyTime = { timeout: 480_000 };
+/** How people find their way in a story: by the names on the buttons, their notices and their lists. They type no addresses. */
 
 export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
@@ -13,15 +10,25 @@ export const confirm = (page: Page) => page.getByRole('dialog').getByRole('butto
 /** The user looks at this window again. */
 export const comeBackTo = (page: Page) => page.evaluate(() => window.dispatchEvent(new Event('focus')));
 
-/** Opens the notice that says this, by its link. The bell has counted it already. */
-export async function followNotice(page: Page, text: string, link: string): Promise<void> {
-  await page.getByRole('button', { name: /^通知，\d+ 条未读/ }).click();
-  await page.getByRole('listitem').filter({ hasText: text }).first().getByRole('link', { name: link }).click();
+export const openSection = (page: Page, name: string) =>
+  page.getByRole('navigation', { name: '主导航' }).getByRole('button', { name }).click();
+
+const bellOf = (page: Page) => page.getByRole('button', { name: /^通知(，|$)/ });
+
+/** How many notices the bell says are unread. */
+export async function countUnread(page: Page): Promise<number> {
+  return Number(/\d+/.exec((await bellOf(page).getAttribute('aria-label')) ?? '')?.[0] ?? 0);
+}
+
+/** Opens what the newest notice with these words is about. */
+export async function followNotice(page: Page, words: string, link: string): Promise<void> {
+  await bellOf(page).click();
+  await page.getByRole('listitem').filter({ hasText: words }).first().getByRole('link', { name: link }).click();
 }
 
 /** Opens one of the user's own lists of tasks. */
 export async function openOwnPages(page: Page, list: '我的任务' | '我承接的'): Promise<void> {
-  await press(page, '任务市场');
+  await openSection(page, '任务市场');
   await page.getByRole('tab', { name: list }).click();
 }
 
@@ -33,7 +40,7 @@ export async function openTaskGroup(page: Page, line: string): Promise<void> {
 
 /** What the personal centre says of the user's work and money. */
 export async function figuresOf(page: Page) {
-  await page.getByRole('button', { name: /个人中心$/ }).click();
+  await openSection(page, '个人中心');
   const figure = async (name: string) => {
     const value = page.locator('dl > div').filter({ hasText: name }).locator('dd').first();
     await value.filter({ hasText: /\d/ }).waitFor();
