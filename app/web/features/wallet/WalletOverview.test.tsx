@@ -6,7 +6,10 @@ import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { WalletOverview } from './WalletOverview.tsx';
 
-test('a form whose withdrawal turns out to be there closes, and does not offer to apply for it again', async () => {
+test.each([
+  ['open', false],
+  ['closed', true],
+])('once a withdrawal turns out to be there, a form that is %s does not offer to apply for it again', async (_form, isClosed) => {
   saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
   const withdrawals: object[] = [];
   let isCut = false;
@@ -33,6 +36,7 @@ test('a form whose withdrawal turns out to be there closes, and does not offer t
   await userEvent.click(screen.getByRole('button', { name: '确认并预占资金' }));
   await screen.findByText('这笔申请的结果未确认');
   await waitFor(() => expect(screen.getByRole('button', { name: '放弃这笔申请' })).toHaveProperty('disabled', false));
+  if (isClosed) await userEvent.click(screen.getByRole('button', { name: '取消' }));
 
   isCut = false;
   window.dispatchEvent(new Event('online'));

@@ -1,12 +1,13 @@
 import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
+import { isSameMoney } from '#web/shared/format/money.ts';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import type { WalletSummary } from './walletApi.ts';
+import type { WalletSummary, WithdrawRequest } from './walletApi.ts';
 import type { Withdrawal } from './withdrawalCommand.ts';
 import { amountErrorOf, nameErrorOf, needsName, requestOf, walletMoney } from './withdrawalRules.ts';
 
@@ -31,20 +32,30 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
   const nameError = nameErrorOf(realName);
   const request = requestOf({ amount, realName }, summary);
 
-  const finish = (isDone: boolean) => {
-    if (!isDone) return;
+  const forgetTyped = () => {
     forgetAmount();
     forgetName();
+  };
+  const finish = (isDone: boolean) => {
+    if (!isDone) return;
+    forgetTyped();
     onClose();
+  };
+  const takeBack = (request: WithdrawRequest) => {
+    writeAmount(typedAmount || request.amount);
+    writeName(typedName || request.realName || '');
   };
   // The page reads again while the form is open, and so do other windows. Who found the form as it was would apply a second time.
   const shown = useRef(held);
   const follow = useEffectEvent((now: typeof held) => {
     const before = shown.current;
     shown.current = now;
+    // What was sent waits with the application from here on, which may turn out to be there while the form is closed.
+    if (now && isSameMoney(typedAmount, now.request.amount)) forgetTyped();
     if (!before || now) return;
     if (confirmed?.requestId === before.requestId) finish(true);
     else if (!busy) onClose();
+    else takeBack(before.request);
   });
   useEffect(() => follow(held), [held]);
   const submit = async (event: FormEvent) => {
