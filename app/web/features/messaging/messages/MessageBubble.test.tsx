@@ -110,6 +110,12 @@ test.each([
   );
 });
 
+test('a quote says by name whom it answers', () => {
+  const members = [{ userId: other, nickname: '陈屿' }];
+  const { bubble } = show({ replyToMessageId: 3, replyToSenderUserId: other, replyToSummary: '标题' }, { detail: { members } });
+  expect(bubble?.querySelector('.tv-quote')?.textContent).toBe('回复 陈屿标题');
+});
+
 test('a verified card leads to its business', () => {
   show({ businessCard: { cardType: 'task', actionType: 'task', entityId: '9007199254740993', verified: true } });
   expect(screen.getByRole('link', { name: '查看业务卡片' }).getAttribute('href')).toBe('/tasks/9007199254740993');

@@ -48,7 +48,7 @@ export const MessageBubble = memo((props: MessageBubbleProps) => {
             {translate('转发消息')}
           </small>
         )}
-        {replyTo && <ReplyQuote replyTo={replyTo} onJump={actions.onJumpToMessage} />}
+        {replyTo && <ReplyQuote replyTo={replyTo} members={detail.members} onJump={actions.onJumpToMessage} />}
         {businessCard && <LinkedBusiness card={businessCard} />}
         {collaborationCard && <Collaboration card={collaborationCard} />}
         {attachment && <InlineAttachment attachment={attachment} contentType={message.contentType} />}
@@ -71,9 +71,16 @@ export const MessageBubble = memo((props: MessageBubbleProps) => {
 const saysMoreThanItsParts = ({ businessCard, collaborationCard, attachment, content }: ChatMessage) =>
   !businessCard && !collaborationCard && (!attachment || !['', '非文本消息', attachment.name].includes(shownFileName(content)));
 
-function ReplyQuote({ replyTo, onJump }: { readonly replyTo: ReplyRef; readonly onJump: (messageId: string) => void }) {
+interface ReplyQuoteProps extends Pick<ConversationDetail, 'members'> {
+  readonly replyTo: ReplyRef;
+  readonly onJump: (messageId: string) => void;
+}
+
+function ReplyQuote({ replyTo, members, onJump }: ReplyQuoteProps) {
   const translate = useTranslate();
   const { messageId, senderUserId, summary, unavailable } = replyTo;
+  const name = members.find(({ userId }) => userId === senderUserId)?.nickname;
+  const subject = name ? `${translate('回复')} ${name}` : `${translate('回复用户 #')}${senderUserId || '—'}`;
   return (
     <button
       type="button"
@@ -82,7 +89,7 @@ function ReplyQuote({ replyTo, onJump }: { readonly replyTo: ReplyRef; readonly 
       data-track="features/messaging/MessageBubble.button"
       onClick={() => onJump(messageId)}
     >
-      <b>{unavailable ? translate('引用消息不可用') : `${translate('回复用户 #')}${senderUserId || '—'}`}</b>
+      <b>{unavailable ? translate('引用消息不可用') : subject}</b>
       <span className="message-quoted">{unavailable ? translate('原消息已撤回或无权查看') : summary}</span>
     </button>
   );
