@@ -142,3 +142,23 @@ journey('the feed is searched, also after it could not be read', async ({ servic
   await page.getByRole('button', { name: '清除' }).click();
   await page.getByText('已加载全部 · 10 项').waitFor();
 });
+
+journey('whoever opens a card from a post comes back to this post', async ({ service, openProfile }) => {
+  const { posts } = service.state.community;
+  const post = postOf(service, '萝卜');
+  const later = { ...postOf(service, '商品标题'), createdAt: Date.now() };
+  posts.push(...Array.from({ length: 20 }, (_, count) => ({ ...later, id: BigInt(count + 1) })));
+  const offer = service.state.capabilities.capabilities.find(({ state }) => state === 'listed');
+  post.form = { ...post.form, refCapabilityId: String(offer?.id) };
+
+  const page = await openProfile(linMu).openWindow('/community');
+  await page.getByRole('button', { name: '加载更多' }).click();
+  const card = page.getByRole('link', { name: /^关联能力卡/ });
+  const pressBack = () => page.getByRole('link', { name: '返回' }).click();
+  for (const comeBack of [pressBack, () => page.goBack(), () => page.reload().then(pressBack)]) {
+    await card.click();
+    await page.waitForURL(/\/capabilities\/\d+$/);
+    await comeBack();
+    await expect.poll(() => card.evaluate((link) => link === document.activeElement)).toBe(true);
+  }
+});

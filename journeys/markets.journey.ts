@@ -41,7 +41,8 @@ journey('a visitor finds a capability, and comes back to its card from the page 
   // The dearest one is the last of all.
   const dearest = cards.last().getByRole('button', { name: '查看能力详情：业务流程搬进智能体' });
   const isWhereOneIs = () => dearest.evaluate((button) => button === document.activeElement);
-  for (const comeBack of [() => page.goBack(), () => page.getByRole('link', { name: '返回' }).click()]) {
+  const pressBack = () => page.getByRole('link', { name: '返回' }).click();
+  for (const comeBack of [() => page.goBack(), pressBack, () => page.reload().then(pressBack)]) {
     await dearest.click();
     await page.waitForURL(/\/capabilities\/\d+$/);
     await comeBack();

@@ -59,4 +59,10 @@ journey('a friend gets one card of the task, though its answer was lost at first
   const { data } = await ask(`GET im/conversation/${conversation}/messages/sync?limit=100`);
   const { list } = data as { list: { businessCard?: { entityId: bigint } }[] };
   expect(list.filter(({ businessCard }) => businessCard?.entityId === id)).toHaveLength(1);
+
+  // Whoever looks at the task goes on talking.
+  await page.getByRole('link', { name: '查看业务卡片' }).last().click();
+  await page.waitForURL(`/tasks/${id}`);
+  await page.getByRole('link', { name: '返回' }).click();
+  await page.getByRole('link', { name: '查看业务卡片' }).last().waitFor();
 });

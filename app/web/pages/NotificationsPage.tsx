@@ -8,6 +8,7 @@ import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -130,6 +131,7 @@ interface NotificationRowProps {
 
 function NotificationRow({ notification, busy, onMarkRead, onFollow, onDelete }: NotificationRowProps) {
   const translate = useTranslate();
+  const opener = useOpenerState();
   const { id, unread, title, type, body, time, sender, pushStatus, link, hint } = notification;
   return (
     <li className={`notifications-row${unread ? ' is-unread' : ''}`}>
@@ -157,6 +159,7 @@ function NotificationRow({ notification, busy, onMarkRead, onFollow, onDelete }:
           <Link
             className="tv-button is-link is-small"
             to={link.to}
+            state={opener}
             data-track="pages/NotificationsPage.Link"
             onClick={() => unread && id && onFollow(id)}
           >

@@ -7,5 +7,3 @@ export const capabilityPath = (capabilityId: BusinessId) => `/capabilities/${pat
 export const ownCapabilitiesPath = '/capabilities?view=mine';
 export const bookingPath = (capabilityId: BusinessId) => `${capabilityPath(capabilityId)}/appointment`;
 export const appointmentPath = (appointmentId: BusinessId) => `/appointments/${pathPart(appointmentId)}`;
-/** The group chat of an appointment. */
-export const appointmentChatPath = (conversationId: BusinessId) => `/messages?conversationId=${encodeURIComponent(conversationId)}`;

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Link, useNavigate } from 'react-router';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
@@ -115,10 +116,11 @@ export function CommunityPostCard({ post, isInFeed, refreshes, onChanged, onRemo
 
 function PostEmbeds({ embeds }: { readonly embeds: readonly CommunityPostEmbed[] }) {
   const translate = useTranslate();
+  const opener = useOpenerState();
   return (
     <div className="community-embeds">
       {embeds.map(({ key, kindText, title, meta, to }) => (
-        <Link key={key} className="tv-row tv-well" to={to} data-track={`${track}.Link`}>
+        <Link key={key} className="tv-row tv-well" to={to} state={opener} data-track={`${track}.Link`}>
           <div className="tv-row-main">
             <strong>
               <span className="tv-tag">{translate(kindText)}</span> {title}

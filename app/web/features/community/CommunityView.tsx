@@ -1,13 +1,14 @@
 import { RefreshCw, Search } from 'lucide-react';
-import { Fragment, type ReactNode, useEffect, useState } from 'react';
+import { Fragment, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useLeftPage } from '#web/shared/navigation/useLeftPage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { CommunityPostCard } from './CommunityPostCard.tsx';
 import { type CommunityListQuery, communityApi } from './communityApi.ts';
-import { type CommunityList, createCommunityList } from './communityList.ts';
+import { type CommunityList, type CommunityListState, createCommunityList } from './communityList.ts';
 import { type CommunityPost, toPost } from './communityRecords.ts';
 import { type CommunityViewKey, statusFilters, whyNothing } from './communityViews.ts';
 import type { CommunityRowsPage } from './loadedRows.ts';
@@ -41,6 +42,12 @@ const views: Record<CommunityViewKey, () => ReactNode> = {
 /** What everybody has written, or what the viewer has, with the way to find something in it. */
 export const CommunityView = ({ view }: { readonly view: CommunityViewKey }) => views[view]();
 
+interface LeftList extends Pick<CommunityListState<unknown>, 'asked'> {
+  readonly pageNo: number;
+  /** The entry that has led to another page. */
+  readonly openedId: string;
+}
+
 interface EntryListProps<Entry extends { readonly id: string }> {
   readonly view: CommunityViewKey;
   readonly read: (query: CommunityListQuery, signal: AbortSignal) => Promise<CommunityRowsPage<Entry>>;
@@ -49,11 +56,14 @@ interface EntryListProps<Entry extends { readonly id: string }> {
 
 function EntryList<Entry extends { readonly id: string }>({ view, read, card }: EntryListProps<Entry>) {
   const translate = useTranslate();
+  const left = useLeftPage((): LeftList => ({ asked, pageNo: loaded.pageNo || 1, openedId: openedId.current }));
+  const openedId = useRef(left?.openedId ?? '');
   const [list] = useState(() =>
-    createCommunityList<Entry>({ read: (pageNo, signal, asked) => read({ ...asked, pageNo }, signal), unread: '社区内容读取失败' }),
+    createCommunityList<Entry>({ read: (pageNo, signal, asked) => read({ ...asked, pageNo }, signal), unread: '社区内容读取失败', left }),
   );
   const { asked, loaded, reading, error } = useController(list);
   const { rows, total, hasMore } = loaded;
+  const entries = useOpenedEntry(rows, openedId);
   useEffect(() => {
     void list.refresh();
     return list.stop;
@@ -100,7 +110,7 @@ function EntryList<Entry extends { readonly id: string }>({ view, read, card }: 
       )}
       {rows.length > 0 && (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: from here one scrolls the list by keyboard.
-        <section className="tv-panels" aria-label={translate('社区内容')} aria-busy={isReading} tabIndex={0}>
+        <section ref={entries} className="tv-panels" aria-label={translate('社区内容')} aria-busy={isReading} tabIndex={0}>
           {rows.map((entry, position) => (
             <Fragment key={entry.id || position}>{card(entry, list)}</Fragment>
           ))}
@@ -133,6 +143,27 @@ function EntryList<Entry extends { readonly id: string }>({ view, read, card }: 
       )}
     </>
   );
+}
+
+/** Whoever comes back from what a post is about goes on at this post, however far down it stands. */
+function useOpenedEntry(rows: readonly { readonly id: string }[], openedId: RefObject<string>) {
+  const entries = useRef<HTMLElement>(null);
+  const shown = useRef(rows);
+  useLayoutEffect(() => {
+    shown.current = rows;
+    if (rows.length === 0) return;
+    const entry = entries.current?.children[rows.findIndex(({ id }) => id !== '' && id === openedId.current)];
+    if (document.activeElement === document.body) entry?.querySelector('a')?.focus();
+    openedId.current = '';
+  }, [rows, openedId]);
+  useLayoutEffect(
+    () => () => {
+      const place = [...(entries.current?.children ?? [])].findIndex((entry) => entry.matches(':focus-within'));
+      openedId.current = shown.current[place]?.id ?? '';
+    },
+    [openedId],
+  );
+  return entries;
 }
 
 interface StatusFilterProps {

@@ -2,7 +2,7 @@ import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import type { CommunityListQuery } from './communityApi.ts';
-import { type CommunityRowsPage, type LoadedRows, nextPages, noRows, withoutRow, withPage } from './loadedRows.ts';
+import { type CommunityRowsPage, firstPages, type LoadedRows, nextPages, noRows, withoutRow, withPage } from './loadedRows.ts';
 
 /** What is looked for; empty for all. */
 type Question = Pick<CommunityListQuery, 'keyword' | 'status'>;
@@ -20,15 +20,18 @@ interface CommunityListParts<Entry> {
   readonly read: (pageNo: number, signal: AbortSignal, asked: Question) => Promise<CommunityRowsPage<Entry>>;
   /** For a reading that fails without a text. */
   readonly unread: string;
+  /** How its reader has left it: it begins with as many pages of the same question. */
+  readonly left?: { readonly asked: Question; readonly pageNo: number } | undefined;
 }
 
 export type CommunityList<Entry extends { readonly id: string }> = ReturnType<typeof createCommunityList<Entry>>;
 
 /** Reads a list page by page, and follows what its reader does with the rows. The reading that began last counts. */
-export function createCommunityList<Entry extends { readonly id: string }>({ read, unread }: CommunityListParts<Entry>) {
+export function createCommunityList<Entry extends { readonly id: string }>({ read, unread, left }: CommunityListParts<Entry>) {
   const owner = currentUserId();
+  let pagesAtFirst = left?.pageNo ?? 1;
   const { getState, subscribe, update, run, stop } = createControllerFrame<CommunityListState<Entry>>({
-    initial: { asked: {}, loaded: noRows, reading: 'first', error: '', refreshes: 0 },
+    initial: { asked: left?.asked ?? {}, loaded: noRows, reading: 'first', error: '', refreshes: 0 },
     isCurrent: () => currentUserId() === owner,
   });
   const set = (change: Partial<CommunityListState<Entry>>) => update((state) => ({ ...state, ...change }));
@@ -37,15 +40,16 @@ export function createCommunityList<Entry extends { readonly id: string }>({ rea
     run(
       async (signal, alive) => {
         set({ reading, error: '' });
-        const before = reading === 'first' ? noRows : getState().loaded;
+        const wanted = reading === 'first' ? firstPages(pagesAtFirst) : nextPages(getState().loaded);
         try {
           const { asked } = getState();
-          const pages = await Promise.all(nextPages(before).map(async (pageNo) => [pageNo, await read(pageNo, signal, asked)] as const));
+          const pages = await Promise.all(wanted.map(async (pageNo) => [pageNo, await read(pageNo, signal, asked)] as const));
           if (!alive()) return;
           // What was changed meanwhile stands in the rows of now.
           const { loaded: now, refreshes } = getState();
           const [start, count] = reading === 'first' ? [noRows, refreshes + 1] : [now, refreshes];
           const loaded = pages.reduce<LoadedRows<Entry>>((rows, [pageNo, page]) => withPage(rows, pageNo, page), start);
+          pagesAtFirst = 1;
           set({ loaded, reading: '', refreshes: count });
         } catch (failure) {
           if (!alive()) return;
@@ -70,6 +74,7 @@ export function createCommunityList<Entry extends { readonly id: string }>({ rea
     more: () => load('more'),
     /** The rows so far do not answer another question. */
     ask: (asked: Question) => {
+      pagesAtFirst = 1;
       set({ asked, loaded: noRows });
       return load('first');
     },

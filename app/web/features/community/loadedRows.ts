@@ -34,6 +34,8 @@ export const readRowsPage =
     return { list, total: page.total === undefined ? Number.NaN : Number(page.total), hasMore: pickFlag(page, 'hasMore') };
   };
 
+export const firstPages = (count: number): readonly number[] => Array.from({ length: count }, (_, place) => place + 1);
+
 /** The pages that bring further rows: the last one again when rows have left the list, as others have taken their places. */
 export function nextPages({ pageNo, left }: LoadedRows<unknown>): readonly number[] {
   const again = Math.min(pageNo, Math.ceil(left / communityPageSize));

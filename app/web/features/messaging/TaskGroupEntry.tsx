@@ -3,6 +3,7 @@ import { Link } from 'react-router';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { imApi } from './imApi.ts';
 
 /** Leads to the group conversation of a task; nothing for whoever is not in it. */
@@ -12,7 +13,7 @@ export function TaskGroupEntry({ taskId }: { readonly taskId: BusinessId }) {
   if (!data) return null;
   return (
     <Link
-      to={`/messages?conversationId=${encodeURIComponent(data.conversationId)}`}
+      to={conversationPath(data.conversationId)}
       title={translate(data.readOnly ? '任务已结束，群聊仅可查看历史消息' : '和任务参与方在群里沟通进度')}
       data-track="features/messaging/TaskGroupEntry.Link"
     >

@@ -1,3 +1,6 @@
+import { useLocation } from 'react-router';
+import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
 /** A page to which its user may come back as they left it. */
@@ -7,10 +10,33 @@ export interface ReturnPoint {
   readonly place: string;
 }
 
-const points = new Map<string, ReturnPoint>();
-const keyOf = (path: string) => `${currentUserId()}:${path}`;
+const pointAt = (path: string) => storedRecord('session', `telvaro-return-v1:${currentUserId()}:${path}`, toPoint);
 
-export const keepReturnPoint = (path: string, point: ReturnPoint): void => void points.set(keyOf(path), point);
+export const keepReturnPoint = (path: string, point: ReturnPoint): void => void pointAt(path).write(point);
 
 /** To be given as the state of a link that leads back to the path. */
-export const returnPointOf = (path: string): ReturnPoint | undefined => points.get(keyOf(path));
+export const returnPointOf = (path: string): ReturnPoint | undefined => pointAt(path).read();
+
+/** The page that is shown now. */
+export function useReturnPoint(): ReturnPoint {
+  const { pathname, search, key } = useLocation();
+  return { address: pathname + search, place: key };
+}
+
+/**
+ * To be given as the state of a link to a page that has its home elsewhere, as from a post to a task: the way back from there leads to
+ * the post and not to the market. `address` tells the place better than that of the page does.
+ */
+export function useOpenerState(address?: string) {
+  const here = useReturnPoint();
+  return { openedFrom: address ? { ...here, address } : here };
+}
+
+/** The page that has led to the one with this state, and wants its reader back. */
+export const openerOf = (state: unknown): ReturnPoint | undefined => toPoint(recordOrEmpty(state).openedFrom);
+
+function toPoint(value: unknown): ReturnPoint | undefined {
+  const row = recordOrEmpty(value);
+  const [address, place] = [pickText(row, 'address'), pickText(row, 'place')];
+  return address && place ? { address, place } : undefined;
+}

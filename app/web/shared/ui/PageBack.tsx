@@ -1,9 +1,9 @@
 import { ArrowLeft } from 'lucide-react';
 import { createContext, useContext } from 'react';
 import { createPortal } from 'react-dom';
-import { Link } from 'react-router';
+import { Link, useLocation } from 'react-router';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { returnPointOf } from '#web/shared/navigation/returnPoint.ts';
+import { openerOf, returnPointOf } from '#web/shared/navigation/returnPoint.ts';
 
 /** The place for back links in the top bar: undefined outside a page frame, null until the frame is drawn. */
 export const PageBackSlotContext = createContext<HTMLElement | null | undefined>(undefined);
@@ -22,6 +22,7 @@ export function PageBack(props: PageBackProps) {
 }
 
 function BackControl({ label = '返回', track, ...action }: PageBackProps) {
+  const { state } = useLocation();
   const name = useTranslate()(label);
   const look = {
     className: 'tv-button is-quiet is-icon tv-back',
@@ -30,7 +31,7 @@ function BackControl({ label = '返回', track, ...action }: PageBackProps) {
     'data-track': track ?? `shared/ui/PageBack.${'to' in action ? 'Link' : 'onClick'}`,
   };
   const icon = <ArrowLeft className="tv-icon" aria-hidden />;
-  const left = 'to' in action ? returnPointOf(action.to) : undefined;
+  const left = 'to' in action ? (openerOf(state) ?? returnPointOf(action.to)) : undefined;
   return 'to' in action ? (
     <Link {...look} to={left?.address ?? action.to} state={action.state ?? left}>
       {icon}

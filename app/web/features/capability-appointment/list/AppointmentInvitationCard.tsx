@@ -4,10 +4,10 @@ import {
   invitationStatusLabel,
   invitationStatusTone,
 } from '#web/features/capability-appointment/appointmentLabels.ts';
-import { appointmentChatPath } from '#web/features/capability-appointment/appointmentLinks.ts';
 import type { AppointmentInvitation } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import type { createInvitationDesk, InvitationAnswer } from './invitationDesk.ts';
 import './appointmentCards.css';
 
@@ -95,7 +95,7 @@ function InvitationActions({ invitation, desk, onAnswer }: InvitationCardProps) 
         );
       })}
       {status === 'accepted' && (
-        <Link className="tv-button" to={conversationId ? appointmentChatPath(conversationId) : '/messages'} data-track={`${track}.Link.3`}>
+        <Link className="tv-button" to={conversationId ? conversationPath(conversationId) : '/messages'} data-track={`${track}.Link.3`}>
           {translate(conversationId ? '进入预约群' : '在消息中心打开')}
         </Link>
       )}

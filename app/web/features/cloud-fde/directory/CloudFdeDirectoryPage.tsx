@@ -5,10 +5,11 @@ import { FdeTabs } from '#web/features/cloud-fde/workspace/FdeWorkspace.tsx';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { ClientCard, conversationPath, ProjectCard, ProviderCard } from './DirectoryCards.tsx';
+import { ClientCard, ProjectCard, ProviderCard } from './DirectoryCards.tsx';
 import { directoryApi, type FdeDirectory, type FdeProvider } from './directoryApi.ts';
 import { type DirectoryView, directoryViewOf, directoryViews, matching } from './directoryViews.ts';
 

@@ -1,14 +1,13 @@
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import { caseStateOf } from '#web/features/cloud-fde/caseStates.ts';
+import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import type { FdeClient, FdeProject, FdeProvider } from './directoryApi.ts';
 import './directory.css';
 
 const track = 'features/cloud-fde/DirectoryCards';
-
-export const conversationPath = (conversationId: string) => `/messages?conversationId=${encodeURIComponent(conversationId)}`;
 
 interface ProviderCardProps {
   readonly provider: FdeProvider;

@@ -3,6 +3,7 @@ import { Navigate } from 'react-router';
 import { openFdeCaseWorkbench } from '#web/features/cloud-fde/fdeApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { newRequestId } from '#web/shared/session/sessionStore.ts';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 
@@ -12,7 +13,7 @@ export function FdeCaseWorkbenchRedirect({ caseId }: { readonly caseId: Business
   const { data, error, reload } = useLatestRead(() => openFdeCaseWorkbench(caseId, requestId), [caseId, requestId], {
     fallback: '会话暂未打开，请重试',
   });
-  if (data) return <Navigate replace to={`/messages?conversationId=${encodeURIComponent(data)}`} />;
+  if (data) return <Navigate replace to={conversationPath(data)} />;
   if (!error) {
     return (
       <p className="tv-empty" role="status">

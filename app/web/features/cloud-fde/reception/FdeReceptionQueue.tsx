@@ -8,6 +8,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { createRequestKeys } from '#web/shared/commands/requestKeys.ts';
 import { firstCharacter } from '#web/shared/format/text.ts';
+import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
 function createQueueDesk() {
@@ -53,7 +54,7 @@ function ReceptionQueue() {
     const conversationId = await desk.claim(customer);
     // Somebody else may have received them, or the answer was lost.
     if (!conversationId) return void desk.refresh();
-    if (isShown.current) void navigate(`/messages?conversationId=${encodeURIComponent(conversationId)}`);
+    if (isShown.current) void navigate(conversationPath(conversationId));
   }
 
   return (

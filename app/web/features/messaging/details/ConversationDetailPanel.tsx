@@ -6,6 +6,7 @@ import { businessTypeLabel, reportReasonLabel, reportStatusLabel, reportTargetLa
 import type { MessageReport, PushPreference } from '#web/features/messaging/imRecords.ts';
 import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ConversationManagement } from './ConversationManagement.tsx';
 import { ConversationMembers } from './ConversationMembers.tsx';
@@ -13,6 +14,7 @@ import { PanelSection, trackOf } from './PanelSection.tsx';
 import { PushSettings } from './PushSettings.tsx';
 import './ConversationDetailPanel.css';
 import type { DetailPanelActions } from '#web/features/messaging/actions/conversationActions.ts';
+import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 
 interface ConversationDetailPanelProps {
   readonly onClose: () => void;
@@ -68,7 +70,7 @@ export function ConversationDetailPanel({
           <Reports reports={panel.reports} loading={panel.reportsLoading} error={panel.reportsError} />
         </>
       )}
-      {!loading && <BusinessObject context={detail?.businessContext} />}
+      {!loading && <BusinessObject context={detail?.businessContext} conversationId={detail?.id ?? ''} />}
       {error && <p className="details-error">{error}</p>}
     </aside>
   );
@@ -134,10 +136,16 @@ function Reports({ reports, loading, error }: ReportsProps) {
   );
 }
 
-function BusinessObject({ context }: { readonly context: BusinessContext | undefined }) {
+interface BusinessObjectProps {
+  readonly context: BusinessContext | undefined;
+  readonly conversationId: string;
+}
+
+function BusinessObject({ context, conversationId }: BusinessObjectProps) {
   const translate = useTranslate();
+  const opener = useOpenerState(conversationPath(conversationId));
   const way = context?.route && (
-    <Link to={context.route} data-track={trackOf('Link.2')}>
+    <Link to={context.route} state={opener} data-track={trackOf('Link.2')}>
       {translate('查看业务')}
     </Link>
   );

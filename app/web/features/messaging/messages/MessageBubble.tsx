@@ -9,9 +9,11 @@ import { groupRoleLabel } from '#web/features/messaging/memberRoles.ts';
 import { shownFileName } from '#web/shared/files/attachments.ts';
 import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { InlineAttachment } from './SecureAttachmentMedia.tsx';
 import './MessageBubble.css';
 import type { MessageBubbleActions } from '#web/features/messaging/actions/conversationActions.ts';
+import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 
 interface MessageBubbleProps {
   readonly message: ChatMessage;
@@ -49,7 +51,7 @@ export const MessageBubble = memo((props: MessageBubbleProps) => {
           </small>
         )}
         {replyTo && <ReplyQuote replyTo={replyTo} members={detail.members} onJump={actions.onJumpToMessage} />}
-        {businessCard && <LinkedBusiness card={businessCard} />}
+        {businessCard && <LinkedBusiness card={businessCard} conversationId={detail.id} />}
         {collaborationCard && <Collaboration card={collaborationCard} />}
         {attachment && <InlineAttachment attachment={attachment} contentType={message.contentType} />}
         {saysMoreThanItsParts(message) && (
@@ -95,8 +97,14 @@ function ReplyQuote({ replyTo, members, onJump }: ReplyQuoteProps) {
   );
 }
 
-function LinkedBusiness({ card: { title, summary, type, route } }: { readonly card: BusinessCard }) {
+interface LinkedBusinessProps {
+  readonly card: BusinessCard;
+  readonly conversationId: string;
+}
+
+function LinkedBusiness({ card: { title, summary, type, route }, conversationId }: LinkedBusinessProps) {
   const translate = useTranslate();
+  const opener = useOpenerState(conversationPath(conversationId));
   return (
     <div className="tv-linked">
       <strong className="message-mark">
@@ -105,7 +113,7 @@ function LinkedBusiness({ card: { title, summary, type, route } }: { readonly ca
       </strong>
       <small>{summary || type}</small>
       {route ? (
-        <Link to={route} data-track="features/messaging/MessageBubble.Link">
+        <Link to={route} state={opener} data-track="features/messaging/MessageBubble.Link">
           {translate('查看业务卡片')}
         </Link>
       ) : (

@@ -1,12 +1,12 @@
 import { MessagesSquare } from 'lucide-react';
 import { Link } from 'react-router';
-import { appointmentChatPath } from '#web/features/capability-appointment/appointmentLinks.ts';
 import { capabilityAppointmentApi } from '#web/features/capability-appointment/capabilityAppointmentApi.ts';
 import { isMockable, isOffered, isParticipant } from '#web/features/capability-appointment/workbench/appointmentWorkbench.ts';
 import { ActionButton, track, type WorkbenchPieceProps } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
 import { roomStateDetail, roomStateTitle } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 import { type Friend, Invitations } from './Invitations.tsx';
 
@@ -29,7 +29,7 @@ export function RoomPanel({ view, readFriends }: RoomPanelProps) {
           <p>{roomStateDetail(appointment)}</p>
         </div>
         {conversationId && (
-          <Link className="tv-button" to={appointmentChatPath(conversationId)} data-track={`${track}.Link.2`}>
+          <Link className="tv-button" to={conversationPath(conversationId)} data-track={`${track}.Link.2`}>
             进入预约群
           </Link>
         )}
