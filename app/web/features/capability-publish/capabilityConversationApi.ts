@@ -1,10 +1,11 @@
 import { toPublishReadiness } from '#web/features/ai-publish/publishGuidance.ts';
-import { pickFlag, pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { pickFlag, pickText, type Row, readPage, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { readTurnStream, type TurnOptions } from '#web/shared/api/assistantTurn.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient, type RequestOptions } from '#web/shared/api/httpClient.ts';
 import { type CapabilityPublishSession, toCapabilitySession, toCapabilityTurn, toReviewedObject } from './capabilityRecords.ts';
+import { toCapabilityCard } from './cards/capabilityCard.ts';
 
 type Revision = CapabilityPublishSession['publishRevision'];
 
@@ -74,6 +75,8 @@ export const capabilityConversationApi = {
   precheckSession: (sessionId: BusinessId, deep = false) =>
     httpClient.post(`${conversation(sessionId)}/precheck`, undefined, { params: { deep } }).then(toPublishReadiness),
 
+  getCapabilityMine: (page: { readonly pageNo: number; readonly pageSize: number }) =>
+    httpClient.get(`${base}/page`, { params: page }).then(readPage(toCapabilityCard)),
   getCapability: (capabilityId: BusinessId, options?: RequestOptions) =>
     httpClient.get(capability(capabilityId), options).then(toReviewedObject),
   getServicePackage: (capabilityId: BusinessId, options?: RequestOptions) =>

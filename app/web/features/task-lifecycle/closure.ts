@@ -1,7 +1,7 @@
-import { pickNumber, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { pickNumber, type Row, readList } from '#web/shared/api/answerReaders.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { localDateTime } from '#web/shared/format/serviceTime.ts';
-import { firstText, textOr } from '#web/shared/format/text.ts';
+import { textOr } from '#web/shared/format/text.ts';
 
 /** What the pages that close a task share: how a settlement stands, and whether the whole can be confirmed. */
 
@@ -34,12 +34,6 @@ export function isFinalConfirmable(gate: Row | undefined): boolean {
   const finished = ['completedNodeCount', 'settledNodeCount'].every((name) => count(name) === total);
   const open = ['activeDisputeCount', 'unresolvedRefundCount', 'reconciliationDifference'].some((name) => count(name) !== 0);
   return total > 0 && finished && !open;
-}
-
-/** The id in the answer to a new dispute, which is the id itself or a record with it. */
-export function disputeIdOf(reply: unknown): string {
-  const { disputeId, id } = recordOrEmpty(reply);
-  return typeof reply === 'string' || typeof reply === 'number' ? String(reply) : firstText(disputeId, id);
 }
 
 export const closureDateTime = (value: unknown, fallback = '服务端暂未返回') => localDateTime(value, fallback);

@@ -13,7 +13,6 @@ test.each([
   ['a node for an agent', () => taskApi.claimNode('8', 'r1', '9', true), 'POST /node/8/claim?workloadAck=true', '{"agentId":"9"}'],
   ['own nodes', () => taskApi.getNodeMine(), 'GET /node/mine/page?pageNo=1&pageSize=100', ''],
   ['an id from the address bar', () => taskApi.getTaskDetail('1/../2?a'), 'GET /pool/task/1%2F..%2F2%3Fa/task-detail', ''],
-  ["the caller's page size", () => taskApi.getTaskMine({ pageSize: 1, tab: 'x' }), 'GET /task/mine/page?pageNo=1&pageSize=1&tab=x', ''],
 ])('%s', async (_name, send, line, body) => {
   const [call] = await callsOf(send);
   const query = call?.query.toString().replace(/&?clientType=20$/, '');

@@ -5,8 +5,6 @@ import { httpClient, type RequestOptions } from '#web/shared/api/httpClient.ts';
 import { toApprovedTask } from './publisher/approvedTask.ts';
 import { toClaimableAgents, toClaimReceipt, toFormalNodePage, toNodeAgentRuns, toTaskDetail, toTaskTerms } from './taskRecords.ts';
 
-type Query = Readonly<Record<string, unknown>>;
-
 /** Which of a user's nodes: those they own, those that wait for their review, or those they have reviewed. */
 export type NodeGroup = 'owner_review' | 'owner_review_done';
 
@@ -30,11 +28,9 @@ const app = '/app-api/vizid/app';
 const task = (taskId: BusinessId) => `${app}/task/${pathPart(taskId)}`;
 const marketTask = (taskId: BusinessId) => `${app}/pool/task/${pathPart(taskId)}`;
 const node = (nodeId: BusinessId) => `${app}/node/${pathPart(nodeId)}`;
-const dispute = (disputeId: BusinessId) => `${app}/dispute/${pathPart(disputeId)}`;
 
-/** What the service offers for published tasks. The pages of capabilities call it too. */
+/** What the service offers for published tasks. */
 export const taskApi = {
-  getTaskMine: (query?: Query) => httpClient.get(`${app}/task/mine/page`, listOf(query)),
   /** The task as the market shows it to the viewer. */
   getTaskDetail: (taskId: BusinessId, options?: RequestOptions) =>
     httpClient.get(`${marketTask(taskId)}/task-detail`, options).then(toTaskDetail),
@@ -97,18 +93,7 @@ export const taskApi = {
     httpClient.get(`${task(taskId)}/final-confirmation`, options).then(recordOrEmpty),
   acceptTask: (taskId: BusinessId, body: object, requestId: string) =>
     httpClient.post(`${task(taskId)}/accept`, body, named({ requestId })),
-  createDispute: (body: object, requestId: string) => httpClient.post(`${app}/dispute/create`, body, named({ requestId })),
-  getDispute: (disputeId: BusinessId, options?: RequestOptions) => httpClient.get(dispute(disputeId), options),
-  uploadDisputeEvidence: (disputeId: BusinessId, body: object, requestId: string) =>
-    httpClient.post(`${dispute(disputeId)}/evidence/upload`, body, named({ requestId })),
-  withdrawDispute: (disputeId: BusinessId, requestId: string) =>
-    httpClient.post(`${dispute(disputeId)}/withdraw`, undefined, named({ requestId })),
-
-  getCapabilityPublic: (query?: Query) => httpClient.get(`${app}/capability/public/page`, listOf(query)),
-  getCapabilityMine: (query?: Query) => httpClient.get(`${app}/user/capability/page`, listOf(query)),
 };
-
-const listOf = (query?: Query): RequestOptions => ({ params: { pageNo: 1, pageSize: 20, ...query } });
 
 const named = ({ requestId, ...options }: NamedWrite = {}): RequestOptions =>
   requestId ? { ...options, headers: { 'X-Request-Id': requestId } } : options;

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
+import { capabilityConversationApi } from '#web/features/capability-publish/capabilityConversationApi.ts';
 import { MarketEmptyState, MarketSearchBar } from '#web/features/market/marketControls.tsx';
-import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
-import { readPage } from '#web/shared/api/answerReaders.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
@@ -13,7 +12,7 @@ import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { CapabilityTile } from './CapabilityTile.tsx';
-import { findCards, standingFilters, toCapabilityCard } from './capabilityCard.ts';
+import { findCards, standingFilters } from './capabilityCard.ts';
 import { createCardDesk } from './cardDesk.ts';
 import './OwnCapabilities.css';
 
@@ -26,11 +25,7 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
   const [words, setWords] = useState('');
   const [standing, setStanding] = useState('all');
   const { data, loading, error, reload } = useLatestRead(
-    () =>
-      taskApi
-        .getCapabilityMine({ pageNo: page, pageSize })
-        .then(readPage(toCapabilityCard))
-        .then((cards) => ({ ...cards, page })),
+    () => capabilityConversationApi.getCapabilityMine({ pageNo: page, pageSize }).then((cards) => ({ ...cards, page })),
     [page],
     { fallback: '能力列表读取失败', keepOld: true },
   );

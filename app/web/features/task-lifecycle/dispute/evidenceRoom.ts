@@ -1,6 +1,6 @@
-import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { disputeApi } from '#web/shared/api/disputeApi.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { type TextRule, textByRules } from '#web/shared/format/textByRules.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
@@ -20,7 +20,7 @@ export function createEvidenceRoom(disputeId: BusinessId) {
   const desk = createRecordDesk({
     async read(signal) {
       if (!disputeId) throw new Error('争议 ID 缺失，无法读取证据室。');
-      return toDispute(await taskApi.getDispute(disputeId, { signal }));
+      return toDispute(await disputeApi.getDispute(disputeId, { signal }));
     },
     unread: '争议证据室请求失败',
     explain: (message) => textByRules(message, roomRefusals),
@@ -38,7 +38,7 @@ export function createEvidenceRoom(disputeId: BusinessId) {
       await desk.perform({
         name: 'evidence',
         content: body,
-        send: (requestId) => taskApi.uploadDisputeEvidence(disputeId, body, requestId).then(recordOrEmpty),
+        send: (requestId) => disputeApi.uploadDisputeEvidence(disputeId, body, requestId).then(recordOrEmpty),
         done: (answer) => {
           onTaken();
           const id = pickText(answer, 'evidenceId', 'id');
@@ -59,7 +59,7 @@ export function createEvidenceRoom(disputeId: BusinessId) {
       await desk.perform({
         name: 'withdraw',
         content: { disputeId, action: 'withdraw' },
-        send: (requestId) => taskApi.withdrawDispute(disputeId, requestId).then(recordOrEmpty),
+        send: (requestId) => disputeApi.withdrawDispute(disputeId, requestId).then(recordOrEmpty),
         done: (answer) => {
           const receiptId = pickText(answer, 'disputeReceiptId', 'receiptId');
           return `撤回结果已由服务端确认；任务和节点会恢复到争议创建前的合法状态。${receiptId && ` 回执 #${receiptId}。`}`;
