@@ -4,6 +4,7 @@ import { Link, useSearchParams } from 'react-router';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -139,6 +140,7 @@ function BillingTabs({ view, addressOf, onLeave }: BillingTabsProps) {
 
 /** What the page is for, whose account it shows, and the way to read it again. */
 function BillingHead({ desk, state, showAccount }: Pick<BillingViewProps, 'desk' | 'state' | 'showAccount'>) {
+  const translate = useTranslate();
   const { data, busy, isReading } = state;
   return (
     <header className="tv-subject">
@@ -164,9 +166,9 @@ function BillingHead({ desk, state, showAccount }: Pick<BillingViewProps, 'desk'
           ))}
         </select>
       </label>
-      <ActButton label="刷新" look="is-quiet" disabled={busy || isReading} track="load" act={() => readAgain(desk)}>
+      <ActButton label={translate('刷新')} look="is-quiet" disabled={busy || isReading} track="load" act={() => readAgain(desk)}>
         <RefreshCw className="tv-icon" aria-hidden />
-        <span>刷新</span>
+        <span>{translate('刷新')}</span>
       </ActButton>
     </header>
   );

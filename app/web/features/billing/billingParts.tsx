@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { type BillingData, type BillingDesk, type BillingState, isSellable } from './billingDesk.ts';
 import { billingLabel, billingTone } from './billingLabels.ts';
@@ -57,6 +58,7 @@ interface BillingTableProps<Row> {
 }
 
 export function BillingTable<Row>({ label, columns, rows, keyOf, empty, isDense }: BillingTableProps<Row>) {
+  const translate = useTranslate();
   if (rows.length === 0) return <p className="tv-hint">{empty}</p>;
   return (
     // Keyboards scroll what has the focus.
@@ -67,7 +69,7 @@ export function BillingTable<Row>({ label, columns, rows, keyOf, empty, isDense 
           <tr>
             {columns.map(({ name, isNumber }) => (
               <th key={name} scope="col" className={isNumber ? 'is-number' : undefined}>
-                {name}
+                {translate(name)}
               </th>
             ))}
           </tr>

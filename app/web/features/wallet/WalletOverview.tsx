@@ -4,6 +4,7 @@ import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -19,6 +20,7 @@ const track = 'pages/WalletPage';
 
 /** The user's money on the platform: what there is, what is on its way to WeChat, and where it came from and went. */
 export function WalletOverview() {
+  const translate = useTranslate();
   const [desk] = useState(createWalletDesk);
   const { data, isReading, readError, busy, outcome } = useController(desk);
   const withdrawal = useController(desk.withdrawal);
@@ -46,14 +48,14 @@ export function WalletOverview() {
         <button
           className="tv-button is-quiet"
           type="button"
-          aria-label="刷新"
+          aria-label={translate('刷新')}
           aria-busy={isReading}
           disabled={isReading || isWaiting}
           data-track={`${track}.load`}
           onClick={desk.refresh}
         >
           {isReading ? <span className="tv-spinner" aria-hidden /> : <RefreshCw className="tv-icon" aria-hidden />}
-          <span>刷新</span>
+          <span>{translate('刷新')}</span>
         </button>
       </header>
       <Notice tone="error" text={readError} />
@@ -112,6 +114,7 @@ function WithdrawalGuide({ summary: { withdrawReady, withdrawBlockReason, wechat
 }
 
 function Figures({ wallet }: { readonly wallet: Wallet | undefined }) {
+  const translate = useTranslate();
   const { availableBalance, frozenBalance, totalIncome, ledgerCount } = wallet?.summary ?? {};
   const entries = ledgerCount ?? wallet?.ledger.list.length ?? 0;
   const figures = [
@@ -124,7 +127,7 @@ function Figures({ wallet }: { readonly wallet: Wallet | undefined }) {
       <dl className="tv-panel tv-figures">
         {figures.map(({ label, amount, note }) => (
           <div key={label}>
-            <dt>{label}</dt>
+            <dt>{translate(label)}</dt>
             <dd>{walletMoney(amount)}</dd>
             <dd>{note}</dd>
           </div>

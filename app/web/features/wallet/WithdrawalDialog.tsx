@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { isSameMoney } from '#web/shared/format/money.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
@@ -22,6 +23,7 @@ const track = 'pages/WalletPage';
 
 /** Applies for a withdrawal. One whose outcome is open has to be settled first: the form shows it as it was sent. */
 export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: WithdrawalDialogProps) {
+  const translate = useTranslate();
   const { busy, error, held, confirmed } = useController(withdrawal);
   const [typedAmount = '', writeAmount, forgetAmount] = useKeptText('withdrawal-amount');
   const [typedName = '', writeName, forgetName] = useKeptText('withdrawal-name');
@@ -129,7 +131,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
         </div>
         <footer className="tv-dialog-foot">
           <button className="tv-button" type="button" disabled={busy} data-track={`${track}.setDialogOpen`} onClick={onClose}>
-            取消
+            {translate('取消')}
           </button>
           <button
             className="tv-button is-primary"

@@ -1,5 +1,6 @@
 import { Smartphone, Wallet as WalletIcon } from 'lucide-react';
 import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { StepList } from '#web/shared/ui/StepList.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import type { WalletWithdrawal } from './walletApi.ts';
@@ -70,6 +71,7 @@ interface WithdrawalRowProps {
 }
 
 function WithdrawalRow({ row, desk, isWaiting }: WithdrawalRowProps) {
+  const translate = useTranslate();
   const { id, amount, createTime, channelOrderNo } = row;
   const { label, tone } = standingOf(row);
   const failure = failureLineOf(row);
@@ -102,7 +104,7 @@ function WithdrawalRow({ row, desk, isWaiting }: WithdrawalRowProps) {
             data-track={`${track}.cancelWithdraw`}
             onClick={() => desk.cancel(row)}
           >
-            取消
+            {translate('取消')}
           </button>
         )}
       </div>

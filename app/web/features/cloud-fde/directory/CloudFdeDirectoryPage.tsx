@@ -5,6 +5,7 @@ import { FdeTabs } from '#web/features/cloud-fde/workspace/FdeWorkspace.tsx';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -18,6 +19,7 @@ const labels = Object.values(directoryViews).map(({ label }) => label);
 
 /** Who offers the cloud FDE, and the people and projects that the user has with it. Each leads into a conversation. */
 export function CloudFdeDirectoryPage() {
+  const translate = useTranslate();
   const [query, setQuery] = useSearchParams();
   const view = directoryViewOf(query.get('view'));
   const [typed, setTyped] = useState('');
@@ -58,7 +60,7 @@ export function CloudFdeDirectoryPage() {
       </div>
       <Notice tone="error" text={readError}>
         <button className="tv-button is-small" type="button" data-track={`${track}.reload`} onClick={desk.refresh}>
-          重试
+          {translate('重试')}
         </button>
       </Notice>
       <Notice tone="error" text={outcome?.text ?? ''} />

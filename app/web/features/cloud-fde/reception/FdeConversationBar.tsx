@@ -6,6 +6,7 @@ import type { FdeReception } from '#web/features/cloud-fde/fdeRecords.ts';
 import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { CaseProgressPane } from './CaseProgressPane.tsx';
@@ -52,6 +53,7 @@ interface BarProps {
 const track = 'features/cloud-fde/FdeConversationBar';
 
 function Bar({ desk, side, messages }: BarProps) {
+  const translate = useTranslate();
   const { reception, pastCase } = side;
   const [pane, setPane] = useState<'organise' | 'progress'>();
   const [chosenId, setChosenId] = useState('');
@@ -76,10 +78,10 @@ function Bar({ desk, side, messages }: BarProps) {
   }
 
   return (
-    <section className="tv-chat-note is-wrapping" aria-label="云 FDE">
+    <section className="tv-chat-note is-wrapping" aria-label={translate('云 FDE')}>
       <Headset className="tv-icon is-small" aria-hidden />
       <p>
-        <b>{reception?.isProvider ? `云 FDE · 正在接待 ${reception.customerName}` : '云 FDE'}</b>
+        <b>{reception?.isProvider ? `云 FDE · 正在接待 ${reception.customerName}` : translate('云 FDE')}</b>
         {`　${reception ? standingOf(reception) : `历史服务 · ${caseStateOf(pastCase?.state ?? '').inTalk}，在“办理进度”查看原方案、结算和退款记录。`}`}
       </p>
       <div className="tv-buttons">

@@ -4,6 +4,7 @@ import { DeskOutcome } from '#web/features/cloud-fde/DeskOutcome.tsx';
 import type { FdeHome } from '#web/features/cloud-fde/fdeRecords.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { CertificationView } from './CertificationView.tsx';
 import { EarningsView } from './EarningsView.tsx';
@@ -58,6 +59,7 @@ const tabs = [
 
 /** The directory stands behind "我的服务". */
 export const FdeTabs = ({ view }: { readonly view: FdeWorkspaceView | 'home' }) => {
+  const translate = useTranslate();
   const linkTo = (name: string) => ({
     to: `/cloud-fde?view=${name}`,
     'aria-current': name === view ? ('page' as const) : undefined,
@@ -65,7 +67,7 @@ export const FdeTabs = ({ view }: { readonly view: FdeWorkspaceView | 'home' }) 
   });
   return (
     <div className="tv-pagehead fde-head">
-      <nav className="tv-tabs" aria-label="云 FDE">
+      <nav className="tv-tabs" aria-label={translate('云 FDE')}>
         {tabs.map(([name, label]) => (
           <Link key={name} {...linkTo(name)}>
             {label}
