@@ -2,7 +2,7 @@ import fc from 'fast-check';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
 import { type LocalService, openLocalService } from '#local-service/server.ts';
-import { type Ask, staySignedIn } from '#local-service/testClient.ts';
+import { type Ask, clientOf, staySignedIn } from '#local-service/testClient.ts';
 
 const [buyer, seller] = [demoUsers.wangLan, demoPeople.guQing];
 let service: LocalService;
@@ -68,6 +68,20 @@ test('an order is quoted, paid, run, delivered, revised and accepted; its seller
   expect(await send('buyer', id, `delivery/${second.deliveryVersion}/accept`, second)).toMatchObject({ data: { settled: false } });
   expect(await read(id, '/settlement')).toMatchObject({ settled: true, settlement: { grossAmount: '500.00', sellerAmount: '475.00' } });
   expect((service.state.books.balances.get(`available ${seller.id}`) ?? 0n) - before).toBe(47_500n);
+});
+
+test('nobody quotes before they have proved who they are', async () => {
+  const newcomer = { ...seller, mobile: '13700137000', password: 'Newcomer@1' };
+  const visitor = clientOf(service);
+  await visitor('POST auth/sms/send', { mobile: newcomer.mobile, scene: 22 });
+  const code = service.control.auth.smsCode(newcomer.mobile, 'register');
+  await visitor('POST auth/sms/register', { ...newcomer, code, acceptedUserService: true, acceptedPrivacy: true });
+  const ask = await staySignedIn(service, newcomer);
+  const { userId } = (await ask('GET user/profile')).data as { userId: bigint };
+  const order = service.state.serviceOrders.orders.find(({ status }) => status === 'requested');
+  Object.assign(order ?? {}, { sellerId: userId });
+  const quoted = await ask(`POST ${base}/${order?.id}/quote`, { expectedVersion: order?.version, requestId: 'quote' });
+  expect(quoted).toMatchObject({ msg: '当前操作需要实名认证' });
 });
 
 test('a revision that hangs lets the buyer open a dispute, and the platform can send all money back', async () => {

@@ -50,7 +50,7 @@ export function serviceOrders(core: Core) {
   const { users, clock, newId, inDemo, family } = core;
   const { listingOf, isOffered, countBy, whenSuspended } = family(listings);
   const money = family(payments);
-  const { isBound } = family(identity);
+  const { isBound, requireVerified } = family(identity);
   const { notify } = family(account);
   const { store } = family(files);
   const { boughtBy } = family(appointments);
@@ -386,6 +386,7 @@ export function serviceOrders(core: Core) {
     }),
     [`POST ${base}/:id/quote`]: write('seller', (order, call) => {
       const { body } = call;
+      requireVerified(call.user);
       expectStatus(order, 'requested', 'quoted');
       quote(order, {
         cents: centsOf(Number(body.text('amount'))),
