@@ -102,18 +102,3 @@ const previewPolicyLabels = new Map([
 ]);
 
 export const previewPolicyLabel = (policy: string): string => previewPolicyLabels.get(policy) ?? policy;
-
-/** Where a case of the cloud FDE stands. */
-export const fdeStateLabels: ReadonlyMap<string, string> = new Map([
-  ['matching', '等待接待'],
-  ['clarifying', '梳理需求'],
-  ['quoted', '待确认方案'],
-  ['active', '办理中'],
-  ['trial', '待试用'],
-  ['followup', '跟进回访'],
-  ['acceptance', '待验收'],
-  ['revision', '继续修正'],
-  ['completed', '已完成'],
-  ['cancelled', '已取消'],
-  ['disputed', '争议处理中'],
-]);

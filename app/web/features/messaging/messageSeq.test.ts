@@ -13,8 +13,8 @@ import {
   mergeMessages,
   newestSeq,
   oldestSeq,
+  seenSeqs,
   toSeq,
-  visibleReadSeq,
 } from './messageSeq.ts';
 
 const longest = '9223372036854775807';
@@ -91,8 +91,8 @@ test.each([
   ['a row that takes no room', [{ seq: '5', top: 10, bottom: 10 }], ''],
   ['the furthest of several', ['9', '10', undefined].map((seq) => ({ seq, top: 0, bottom: 50 })), '10'],
 ])('what is read: %s', (_case, rows, seq) => {
-  expect(visibleReadSeq(rows, { top: 0, bottom: 100 })).toBe(seq);
-  expect(visibleReadSeq(rows, { top: 100, bottom: 100 })).toBe('');
+  expect(seenSeqs(rows, { top: 0, bottom: 100 }).at(-1) ?? '').toBe(seq);
+  expect(seenSeqs(rows, { top: 100, bottom: 100 })).toEqual([]);
 });
 
 test.each([

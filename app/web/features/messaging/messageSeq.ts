@@ -61,15 +61,13 @@ interface DrawnRow extends Span {
 }
 
 /** The positions, from the oldest on, that the reader has seen to their end, or that fill the whole view. */
-function seenSeqs(rows: readonly DrawnRow[], view: Span): readonly MessageSeq[] {
+export function seenSeqs(rows: readonly DrawnRow[], view: Span): readonly MessageSeq[] {
   if (view.bottom <= view.top) return [];
   const isSeen = ({ top, bottom }: Span) =>
     bottom > top && ((bottom > view.top && bottom <= view.bottom + 1) || (top <= view.top && bottom >= view.bottom));
   const seqs = rows.filter(isSeen).map(({ seq }) => toSeq(seq));
   return seqs.filter(Boolean).sort(compareSeq);
 }
-
-export const visibleReadSeq = (rows: readonly DrawnRow[], view: Span): MessageSeq => seenSeqs(rows, view).at(-1) ?? '';
 
 /** Measures the drawn rows of a message list, which carry their position as `data-seq`. */
 export function measureSeenSeqs(list: Element): readonly MessageSeq[] {

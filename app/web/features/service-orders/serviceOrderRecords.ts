@@ -3,13 +3,11 @@ import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
 import { isSafeIntegerAtLeast, mostEvidenceFiles, serviceCaseEvidencePath, validServiceRecordId } from './serviceOrderIds.ts';
 
 export type ServiceOrder = Readonly<ReturnType<typeof toServiceOrder>>;
-export type ServiceOrderQuote = ServiceOrder['quotes'][number];
 export type ServiceOrderDeliveries = Readonly<ReturnType<typeof toDeliveries>>;
 export type ServiceDelivery = ServiceOrderDeliveries['list'][number];
 export type ServiceOrderExecutions = Readonly<ReturnType<typeof toExecutions>>;
 export type ServiceExecution = ServiceOrderExecutions['list'][number];
 export type ServiceOrderRevisions = Readonly<ReturnType<typeof normalizeServiceOrderRevisions>>;
-export type ServiceRevision = ServiceOrderRevisions['list'][number];
 export type ServiceOrderCases = Readonly<ReturnType<typeof normalizeServiceOrderCases>>;
 export type ServiceCase = ServiceOrderCases['list'][number];
 export type ServiceCaseEvidence = Readonly<ReturnType<typeof normalizeCaseEvidence>>;

@@ -30,8 +30,6 @@ export interface EscrowReceipt {
   readonly cancelRequestId?: string | undefined;
 }
 
-export type EscrowReceipts = ReturnType<typeof escrowReceipts>;
-
 export function escrowReceipts(actor: string, taskId: BusinessId, kind: EscrowKind) {
   const stored = storedRecord<EscrowReceipt | 'broken'>('local', receiptKey(actor, taskId, kind), (value) =>
     isReceipt(value, actor, taskId) ? value : 'broken',

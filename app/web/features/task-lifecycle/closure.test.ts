@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import { RequestError } from '#web/shared/api/requestError.ts';
-import { closureDateTime, isFinalConfirmable, isSettled, isUncertainError, settlementLabel, settlementState } from './closure.ts';
+import { closureDateTime, isFinalConfirmable, isSettled, settlementLabel, settlementState } from './closure.ts';
 
 test.each([
   [undefined, '', '状态待回读'],
@@ -37,8 +36,4 @@ test.each([
 test('what the closing pages read from answers', () => {
   expect([closureDateTime(''), closureDateTime(null, '—'), closureDateTime('下周')]).toEqual(['服务端暂未返回', '—', '下周']);
   expect(closureDateTime('2025-09-20 18:00:00')).toBe(new Date('2025-09-20T18:00:00+08:00').toLocaleString('zh-CN'));
-  expect([isUncertainError(new RequestError('x')), isUncertainError(new RequestError('x', { code: 503, httpStatus: 503 }))]).toEqual([
-    true,
-    false,
-  ]);
 });

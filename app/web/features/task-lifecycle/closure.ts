@@ -1,12 +1,8 @@
 import { pickNumber, type Row, readList } from '#web/shared/api/answerReaders.ts';
-import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { localDateTime } from '#web/shared/format/serviceTime.ts';
 import { textOr } from '#web/shared/format/text.ts';
 
 /** What the pages that close a task share: how a settlement stands, and whether the whole can be confirmed. */
-
-/** A failure after which nobody knows what the service did: the next attempt keeps its request id. */
-export const isUncertainError = (failure: unknown): boolean => outcomeOf(failure, 'signature') === 'unconfirmed';
 
 /** The state of a settlement in one word; empty when the record does not tell. */
 export function settlementState(record: Row | undefined): string {

@@ -8,7 +8,6 @@ import { checkPublishId } from './publishId.ts';
  * they are compared with what was written; they are empty where there are none.
  */
 export type PublishSession = Readonly<ReturnType<typeof toPublishSession>>;
-export type PublishLaunch = Readonly<ReturnType<typeof toPublishLaunch>>;
 export type PublishCreateForm = Readonly<ReturnType<typeof toPublishCreateForm>>;
 export type SolutionPlan = Readonly<ReturnType<typeof toSolutionPlan>>;
 export type PublishNodeDraft = Readonly<ReturnType<typeof toPublishNodeDraft>>;

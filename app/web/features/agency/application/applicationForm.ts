@@ -34,8 +34,6 @@ export function restoreForm(kept: string | undefined, mobile: string): Applicati
   return { ...blankForm, contactPhone: mobile, ...typed };
 }
 
-export type CheckedField = keyof typeof rules;
-
 interface Rule {
   readonly isValid: (form: ApplicationForm, provinces: readonly AgencyProvince[]) => boolean;
   readonly fault: string;

@@ -94,11 +94,6 @@ export const normalizeCaseMedia = (items: readonly CaseMediaItem[]) =>
     .slice(0, maxCaseMedia)
     .map(({ type, url, name, size, ext }) => ({ type, url, name, size, ext }));
 
-export const sameMediaUrls = (one: readonly CaseMediaItem[], other: readonly CaseMediaItem[]): boolean => {
-  const [urls, others] = [one, other].map((items) => normalizeCaseMedia(items).map(({ url }) => url));
-  return JSON.stringify(urls) === JSON.stringify(others);
-};
-
 export const isWaiting = ({ file, url }: CaseMediaItem): boolean => file !== undefined && url === '';
 export const hasUnuploadedMedia = (items: readonly CaseMediaItem[]): boolean => items.some(isWaiting);
 

@@ -24,8 +24,6 @@ export interface ReceiptSyncerOptions {
   readonly onError?: (text: string) => void;
 }
 
-export type ReceiptSyncer = ReturnType<typeof createReceiptSyncer>;
-
 const firstRetryMs = 1_000;
 const longestRetryMs = 30_000;
 const maxRetries = 6;

@@ -14,8 +14,6 @@ interface TodoState extends SeenRecord<Page<TodoItem>> {
   readonly notice: string;
 }
 
-export type TodoDesk = ReturnType<typeof createTodoDesk>;
-
 export const todosPerPage = 20;
 
 const doneTexts = { done: '已完成', cancel: '已撤销', reopen: '已恢复' } satisfies Record<TodoAction, string>;

@@ -12,7 +12,6 @@ import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 
 export type ReviewedWhole = Awaited<ReturnType<typeof readReviewedWhole>>;
-export type WholeSettlement = ReturnType<typeof toWholeSettlement>;
 
 /** What was delivered for a task without nodes, as its publisher finds it, and once it is accepted where the money went. */
 export async function readReviewedWhole(taskId: string, actor: string, signal: AbortSignal) {

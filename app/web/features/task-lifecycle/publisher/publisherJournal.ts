@@ -29,8 +29,6 @@ export type CommandOutcome<Receipt> =
   | { readonly status: 'stale'; readonly message: string }
   | { readonly status: 'rejected'; readonly failure: unknown };
 
-export type PublisherJournal = ReturnType<typeof publisherCommandJournalFor>;
-
 /** Sends the commands of a task's publisher. One whose answer was lost is looked for before anybody says what became of it. */
 export function publisherCommandJournalFor(taskId: BusinessId) {
   const journal = createCommandJournal({ prefix: 'telvaro.publisher-command.v1:', actor: currentUserId() ?? '', taskId });

@@ -12,7 +12,7 @@ import { newRequestId } from '#web/shared/session/sessionStore.ts';
 import { accountFormMissing, isSavedToAccount } from './accountForm.ts';
 import { missingInviteesText, normaliseInvitees } from './inviteList.ts';
 import { decidedReviewOf, destinationOf, hasDestination, type SubmitCommand, toSubmitCommand } from './submitCommand.ts';
-import { createSubmitDesk, type Standing, type SubmitLink, type SubmitState, useSubmitDesk } from './submitDesk.ts';
+import { createSubmitDesk, type Standing, type SubmitLink, useSubmitDesk } from './submitDesk.ts';
 import { useReviewPoll, useReviewSignals } from './useReviewPoll.ts';
 
 /** The task is sent to its review while the service makes its plan and nodes, or these are made once more after they failed. */
@@ -21,8 +21,6 @@ export interface AsyncSubmission extends SubmitCommand {
   /** When the work failed that is to be done again: tells an old failure from a new one. */
   readonly generationStamp?: string | undefined;
 }
-
-export type SubmissionState = SubmitState<AsyncSubmission>;
 
 const workMs = 12_000;
 

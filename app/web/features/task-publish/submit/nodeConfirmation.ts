@@ -15,7 +15,7 @@ import { isSavedToAccount } from './accountForm.ts';
 import { type ConfirmedNode, confirmLanded, confirmPayloadNodes, isSubmitted, type NodeConfirmation } from './confirmedNodes.ts';
 import { missingInviteesText, normaliseInvitees } from './inviteList.ts';
 import { decidedReviewOf, destinationOf, toSubmitCommand } from './submitCommand.ts';
-import { createSubmitDesk, type Standing, type SubmitLink, type SubmitState, useSubmitDesk } from './submitDesk.ts';
+import { createSubmitDesk, type Standing, type SubmitLink, useSubmitDesk } from './submitDesk.ts';
 import { useReviewPoll, useReviewSignals } from './useReviewPoll.ts';
 
 /** What is agreed on at the end, as it was typed. */
@@ -36,8 +36,6 @@ export const confirmChoicesOf = (draft: TaskPublishDraft, task: PublishTask | un
   revisionLimit: draft.revisionLimit ?? '2',
   deliveryDays: draft.wholeDeliveryDays ?? (draft.durationUnit === 'day' ? draft.durationValue : ''),
 });
-
-export type NodeConfirmState = SubmitState<NodeConfirmation>;
 
 const unlinked = '请先恢复账号任务，再确认节点。';
 const otherSession = '活动发布会话已变化，请返回入口恢复指定任务。';
