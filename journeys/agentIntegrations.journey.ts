@@ -53,6 +53,9 @@ journey('an agent of an outside platform is registered, bound and tried', async 
   await checkScreen(page, 'external-test');
   await page.getByRole('link', { name: '填写上架资料' }).click();
   await expect.poll(() => field(page, '服务名称').inputValue()).toBe('门店活动策划助手');
+  await page.getByRole('link', { name: '配置扣子／WorkBuddy 分发范围' }).click();
+  await page.getByRole('checkbox', { name: 'WorkBuddy' }).check();
+  await checkScreen(page, 'external-distribution');
 });
 
 journey('an outside assistant prepares an order, which its user places', async ({ service, openProfile }) => {
@@ -77,6 +80,12 @@ journey('an outside assistant prepares an order, which its user places', async (
   await page.getByRole('link', { name: `委托 #${intentId}` }).click();
   await page.getByRole('checkbox', { name: /我确认账号和需求正确/ }).check();
   await checkScreen(page, 'assistant-intent');
+  const intent = page.url();
+  await page.goto('/agents/integrations');
+  await page.getByRole('link', { name: /^WorkBuddy/ }).waitFor();
+  await checkScreen(page, 'assistants');
+  await page.goto(intent);
+  await page.getByRole('checkbox', { name: /我确认账号和需求正确/ }).check();
   await page.getByRole('button', { name: '确认委托并等待报价' }).click();
   await page.waitForURL('**/agents/orders/*');
   expect(service.state.serviceOrders.orders.at(-1)).toMatchObject({

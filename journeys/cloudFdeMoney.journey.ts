@@ -80,6 +80,9 @@ journey('a provider sees what each case has earned, and when it can be redeemed'
   expect(await row.getByRole('cell').allInnerTexts()).toMatchObject({ 1: '3,920', 2: '3,920', 3: '0', 4: '980' });
   await earnings.scrollIntoViewIfNeeded();
   await checkScreen(page, 'fde-income');
+  await page.getByRole('link', { name: '我的提问与解释收藏' }).click();
+  await earnings.waitFor({ state: 'detached' });
+  await checkScreen(page, 'fde-learning');
 });
 
 journey('a user chooses a cloud FDE, and finds the people and the projects again', async ({ service, openProfile }) => {

@@ -7,6 +7,8 @@ journey('a theme and the language hold after a reload and in other windows', asy
   const { openWindow } = openProfile(demoUsers.linMu);
   const page = await openWindow('/profile/themes');
   const second = await openWindow('/capabilities');
+  await page.getByRole('button', { name: '08 祖母绿 × 奶茶杏' }).waitFor();
+  await checkScreen(page, 'themes');
   await page.getByRole('button', { name: '08 祖母绿 × 奶茶杏' }).click();
   await page.getByRole('button', { name: '深色' }).click();
   await page.getByRole('button', { name: '应用主题' }).click();
@@ -35,6 +37,14 @@ journey('the frame leads everywhere by keyboard', async ({ openProfile }) => {
   await page.keyboard.type('fbrw');
   await page.keyboard.press('Enter');
   await page.waitForURL('/tasks/publish');
+});
+
+journey('an address that leads nowhere leads back', async ({ openProfile }) => {
+  const page = await openProfile(demoUsers.linMu).openWindow('/nowhere');
+  await page.getByText('页面地址无效或已调整').waitFor();
+  await checkScreen(page, 'not-found');
+  await page.getByRole('link', { name: '返回工作台' }).click();
+  await page.waitForURL('/messages');
 });
 
 journey('what the service wants confirmed waits for the answer', async ({ service, openProfile }) => {

@@ -97,6 +97,10 @@ journey('a password sign-in passes a real proof of work', async ({ service, open
 
 journey('a newcomer registers, signs in by SMS and gives the code of an authenticator', async ({ service, openWindow }) => {
   const page = await openWindow('/login');
+  await page.getByRole('link', { name: '忘记密码？' }).click();
+  await page.getByRole('button', { name: '获取验证码' }).waitFor();
+  await checkScreen(page, 'forgot-password');
+  await page.getByRole('link', { name: '返回登录' }).first().click();
   await page.getByRole('link', { name: '注册账号' }).click();
   await page.getByLabel('手机号').fill(newcomer);
   await page.getByRole('button', { name: '获取验证码' }).click();

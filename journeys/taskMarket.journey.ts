@@ -38,6 +38,10 @@ journey('a taker searches and filters the market and opens a task', async ({ ope
     .click();
   await page.getByRole('link', { name: '返回' }).click();
   await backTo('第 2/');
+
+  await page.getByRole('tab', { name: '我承接的' }).click();
+  await page.getByRole('article').first().waitFor();
+  await checkScreen(page, 'undertaken-tasks');
 });
 
 journey('a friend gets one card of the task, though its answer was lost at first', async ({ service, openProfile, allowError }) => {

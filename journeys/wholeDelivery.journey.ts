@@ -42,6 +42,10 @@ journey('a whole delivery is returned, delivered again, accepted and paid', asyn
   await provider.getByRole('region', { name: '返工意见' }).getByText('第 3 天缺了一行订单').waitFor();
   await words.fill('第 3 天平台停机，缺的一行已补上。');
   await checkScreen(provider, 'whole-returned');
+  await provider.goto(`${path}/dispute`);
+  await provider.getByLabel('争议原因').waitFor();
+  await checkScreen(provider, 'whole-dispute');
+  await provider.goBack();
   await provider.getByRole('button', { name: '提交补交版本' }).click();
   await provider.getByRole('dialog').getByRole('button', { name: '确认' }).click();
   await provider.getByText('V2 · 待验收').waitFor();

@@ -175,12 +175,14 @@ function ThemeMiniature({ id, primary }: Pick<ThemePalette, 'id' | 'primary'>) {
 function Preview({ palette: { id, primary } }: { readonly palette: ThemePalette }) {
   const translate = useTranslate();
   const { nav, onNav } = paletteColorRoles[id];
+  // The ink of this palette is too light for its own tint. The sidebar darkens it, too.
+  const ink = id === '11' ? `color-mix(in srgb, ${onNav} 78%, black)` : onNav;
   return (
     <div className="themes-preview" aria-hidden="true">
       <div style={{ background: primary, color: 'white' }}>
         <img src={assetUrl('assets/design/brand-r.png')} alt="" />
         <strong>{translate('Telvaro管家')}</strong>
-        <span style={{ background: nav, color: onNav }}>{translate('工作台')}</span>
+        <span style={{ background: nav, color: ink }}>{translate('工作台')}</span>
       </div>
       <ThemeMiniature id={id} primary={primary} />
     </div>
