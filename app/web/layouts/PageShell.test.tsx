@@ -31,8 +31,8 @@ const Address = () => {
 };
 const address = () => document.getElementById('address')?.textContent;
 
-async function open(path: string, props: ShellProps, content = <p>内容</p>) {
-  history.replaceState(null, '', path);
+async function open(path: string, props: ShellProps, content = <p>内容</p>, state?: object) {
+  history.replaceState({ usr: state }, '', path);
   await act(async () =>
     render(
       <BrowserRouter>
@@ -78,6 +78,13 @@ test.each<[path: string, ShellProps, className: string, kind: string | undefined
 test("a page's own way back stands in the top bar", async () => {
   await open('/tasks/12', { page: 'tasks' }, <PageBack to="/tasks?view=mine" label="返回我的任务" />);
   expect(screen.getByRole('link', { name: '返回我的任务' }).closest('header')).toBeTruthy();
+});
+
+test('whoever was sent to a page from elsewhere is led back there', async () => {
+  const back = <PageBack to="/agents" label="返回智能体市场" />;
+  await open('/agents/services/5', { page: 'agents' }, back, { openedFrom: { address: '/notifications', place: 'n1' } });
+  const links = screen.getAllByRole('link', { name: '返回' });
+  expect(links.map((link) => link.getAttribute('href'))).toEqual(['/notifications', '/notifications']);
 });
 
 test('the bell counts what is unread, for each account its own', async () => {

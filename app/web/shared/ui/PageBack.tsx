@@ -22,8 +22,9 @@ export function PageBack(props: PageBackProps) {
 }
 
 function BackControl({ label = '返回', track, ...action }: PageBackProps) {
-  const { state } = useLocation();
-  const name = useTranslate()(label);
+  const opener = openerOf(useLocation().state);
+  // The label names the page's home. Whoever was sent here from elsewhere goes back there.
+  const name = useTranslate()(opener && 'to' in action ? '返回' : label);
   const look = {
     className: 'tv-button is-quiet is-icon tv-back',
     'aria-label': name,
@@ -31,7 +32,7 @@ function BackControl({ label = '返回', track, ...action }: PageBackProps) {
     'data-track': track ?? `shared/ui/PageBack.${'to' in action ? 'Link' : 'onClick'}`,
   };
   const icon = <ArrowLeft className="tv-icon" aria-hidden />;
-  const left = 'to' in action ? (openerOf(state) ?? returnPointOf(action.to)) : undefined;
+  const left = 'to' in action ? (opener ?? returnPointOf(action.to)) : undefined;
   return 'to' in action ? (
     <Link {...look} to={left?.address ?? action.to} state={action.state ?? left}>
       {icon}
