@@ -67,6 +67,7 @@ journey('a friend gets one card of the task, though its answer was lost at first
   // Whoever looks at the task goes on talking.
   await page.getByRole('link', { name: '查看业务卡片' }).last().click();
   await page.waitForURL(`/tasks/${id}`);
+  await page.getByRole('tab', { name: '节点拆分情况' }).click();
   await page.getByRole('link', { name: '返回' }).click();
   await page.getByRole('link', { name: '查看业务卡片' }).last().waitFor();
 });
