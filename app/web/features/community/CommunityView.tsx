@@ -205,7 +205,7 @@ interface FeedSearchProps {
 
 function FeedSearch({ keyword, isReading, onSearch, children }: FeedSearchProps) {
   const translate = useTranslate();
-  const [words, setWords] = useState('');
+  const [words, setWords] = useState(keyword);
   return (
     <form
       className="tv-toolbar"
