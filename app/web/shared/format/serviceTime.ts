@@ -1,3 +1,4 @@
+import { lateForm } from './lateForm.ts';
 import { textOr } from './text.ts';
 
 /** The service writes its times in Beijing's hours and names no zone. */
@@ -37,18 +38,18 @@ export function zhTime(text: string): string {
 
 const day = { month: '2-digit', day: '2-digit' } as const;
 const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
-const dayForm = new Intl.DateTimeFormat('zh-CN', day);
-const clockForm = new Intl.DateTimeFormat('zh-CN', clock);
-const dayAndClockForm = new Intl.DateTimeFormat('zh-CN', { ...day, ...clock });
+const dayForm = lateForm(() => new Intl.DateTimeFormat('zh-CN', day));
+const clockForm = lateForm(() => new Intl.DateTimeFormat('zh-CN', clock));
+const dayAndClockForm = lateForm(() => new Intl.DateTimeFormat('zh-CN', { ...day, ...clock }));
 
 /** For lists: the hour today, the date on other days. What is no time is shown as it is. */
 export function formatConversationTime(text: string): string {
   const time = parseServiceTime(text);
   const isToday = new Date(time).toDateString() === new Date().toDateString();
-  return time ? (isToday ? clockForm : dayForm).format(time) : text;
+  return time ? (isToday ? clockForm() : dayForm()).format(time) : text;
 }
 
 export function formatMessageTime(text: string): string {
   const time = parseServiceTime(text);
-  return time ? dayAndClockForm.format(time) : text;
+  return time ? dayAndClockForm().format(time) : text;
 }

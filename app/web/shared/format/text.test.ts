@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { clampText, firstText, moneyText, pointsText, textOr, yuanText } from './text.ts';
+import { clampText, firstCharacter, firstText, moneyText, pointsText, textOr, yuanText } from './text.ts';
 
 test.each([
   [0, '0'],
@@ -16,6 +16,17 @@ test.each([
 test('the first text is that of the first value that has one', () => {
   expect(firstText(null, ' ', 0, 'later')).toBe('0');
   expect(firstText(undefined, '')).toBe('');
+});
+
+test.each([
+  [' 林沐', '林'],
+  ['a1', 'a'],
+  ['e\u0301lan', 'e\u0301'],
+  ['1\uFE0F\u20E3 号', '1\uFE0F\u20E3'],
+  ['👩‍👧 妈妈', '👩‍👧'],
+  [' ', ''],
+])('the name "%s" begins with "%s"', (name, first) => {
+  expect(firstCharacter(name)).toBe(first);
 });
 
 describe('a clamped text', () => {

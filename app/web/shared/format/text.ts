@@ -1,3 +1,5 @@
+import { lateForm } from './lateForm.ts';
+
 /** Values of the service as texts to show. Each always gives a text. */
 
 export function textOr(value: unknown, fallback = ''): string {
@@ -21,16 +23,21 @@ export function clampText(value: unknown, fallback = '', max = 110): string {
 }
 
 /** What a name begins with, as it is read: an emoji or a flag is one character too. Empty for an empty name. */
-export const firstCharacter = (name: string): string => [...characters.segment(name.trim())][0]?.segment ?? '';
+export function firstCharacter(name: string): string {
+  const text = name.trim();
+  return plainStart.exec(text)?.[0] ?? [...characters().segment(text)][0]?.segment ?? '';
+}
 
-const characters = new Intl.Segmenter('zh-CN');
+/** Most names begin so, and need no segmenter. */
+const plainStart = /^[\p{Script=Han}\w](?!\p{M})/u;
+const characters = lateForm(() => new Intl.Segmenter('zh-CN'));
 
 /** An amount in yuan. A word in its place is shown as it comes. */
 export function moneyText(value: unknown, fallback = '金额待定'): string {
   const text = textOr(value);
   if (!text) return fallback;
   const amount = Number(text);
-  return Number.isFinite(amount) ? `¥${grouped.format(amount)}` : text;
+  return Number.isFinite(amount) ? `¥${grouped().format(amount)}` : text;
 }
 
 /** A price on the market, which its publisher may not have set yet. */
@@ -47,9 +54,9 @@ export function yuanText(value: unknown, { blank = false } = {}): string {
 export function pointsText(value: unknown): string {
   const text = textOr(value);
   const amount = Number(text);
-  return text && Number.isFinite(amount) ? grouped.format(amount) : '—';
+  return text && Number.isFinite(amount) ? grouped().format(amount) : '—';
 }
 
-const grouped = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 });
+const grouped = lateForm(() => new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 }));
 /** What a cut through the middle of an emoji or a rare character leaves at the end. */
 export const halfCharacter = /[\uD800-\uDBFF]$/;
