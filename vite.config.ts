@@ -6,8 +6,8 @@ import { defineConfig, normalizePath, type Plugin, runnerImport } from 'vite';
 
 const web = normalizePath(fileURLToPath(new URL('./app/web/', import.meta.url)));
 
-/** What the first frame and both pages need: the styles, and these modules with all that they import. */
-const firstNeeded = /\/styles\/|\/(appearance|storedLanguage|isPublicPage|buildSettings|answerReaders|failure|serviceClock)\.ts$/;
+/** What both pages need. */
+const inBothPages = /\/(buildSettings|answerReaders|failure|serviceClock)\.ts$/;
 
 /** The window app: two pages, served under the service's own origin. */
 export default defineConfig({
@@ -21,11 +21,13 @@ export default defineConfig({
     rolldownOptions: {
       input: { index: `${web}index.html`, 'captcha-app': `${web}captcha-app.html` },
       output: {
-        // All that a page starts with comes in one file. Each further one would be a request before the first paint.
+        // What is painted first comes by itself, with all the styles; all else that a page starts with comes in one file.
         codeSplitting: {
           groups: [
-            { name: 'first', test: firstNeeded },
-            { name: 'start', tags: ['$initial'], test: (id) => !/captcha|firstFrame/.test(id) },
+            { name: 'styles', tags: ['$initial'], test: /\.css$/ },
+            { name: 'frame', test: /\/firstFrame\.ts$/ },
+            { name: 'both', test: inBothPages },
+            { name: 'start', tags: ['$initial'], test: (id) => !/captcha/.test(id) },
           ],
         },
       },
@@ -38,22 +40,24 @@ function firstFrame(): Plugin {
   const script = `${web}firstFrame.ts`;
   return {
     name: 'first-frame',
-    buildStart() {
-      if (this.environment.mode === 'build') this.emitFile({ type: 'chunk', id: script });
-    },
     transformIndexHtml: {
       order: 'post',
-      async handler(_, { filename, bundle = {} }) {
+      async handler(html, { filename, bundle = {} }) {
         if (filename !== `${web}index.html`) return;
-        const built = Object.values(bundle).find((file) => file.type === 'chunk' && file.facadeModuleId === script);
+        const built = Object.values(bundle).find((file) => file.type === 'chunk' && file.moduleIds.includes(script));
+        const src = `/${built?.fileName ?? 'firstFrame.ts'}`;
         const { module } = await runnerImport<typeof import('./app/web/features/auth/LoginIntro.tsx')>(
           `${web}features/auth/LoginIntro.tsx`,
         );
         const intro = renderToStaticMarkup(createElement(module.LoginIntro, { translate: (text) => text }));
-        return [
-          { tag: 'script', attrs: { type: 'module', blocking: 'render', src: `/${built?.fileName ?? 'firstFrame.ts'}` } },
-          { tag: 'template', attrs: { id: 'sign-in-intro' }, children: intro, injectTo: 'body' },
-        ];
+        return {
+          // Once is enough, and before all others.
+          html: html.replace(`<script type="module" crossorigin src="${src}"></script>`, ''),
+          tags: [
+            { tag: 'script', attrs: { type: 'module', blocking: 'render', src } },
+            { tag: 'template', attrs: { id: 'sign-in-intro' }, children: intro, injectTo: 'body' },
+          ],
+        };
       },
     },
   };

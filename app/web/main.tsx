@@ -1,5 +1,6 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import './firstFrame.ts';
 import './styles/tokens.css';
 import './styles/components.css';
 import { AppRoot } from './AppRoot.tsx';
