@@ -1,9 +1,10 @@
 /** How long the client needs to its first page, against the same browser with the same page and no host. */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { appendFile, cp, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { appendFile, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { build } from 'vite';
 import { bundleHost } from '#app/bundle.ts';
 import { quietArguments } from '#app/chromium/browser.ts';
 import { openLocalService } from '#local-service/server.ts';
@@ -14,7 +15,8 @@ const rounds = 5;
 const folder = await mkdtemp(join(tmpdir(), 'telvaro-'));
 const dist = join(folder, 'dist');
 const webFiles = join(dist, 'web');
-await cp('dist/web', webFiles, { recursive: true });
+process.env.NODE_ENV = 'production';
+await build({ logLevel: 'warn', build: { outDir: webFiles } });
 // The page tells the service when it has been drawn.
 await appendFile(join(webFiles, 'index.html'), '<script type="module" src="/assets/drawn.js"></script>');
 await writeFile(join(webFiles, 'assets/drawn.js'), `requestAnimationFrame(() => fetch('/app-api/drawn'))`);

@@ -1,5 +1,7 @@
 import { execSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
 import { setTimeout } from 'node:timers/promises';
+import { brotliCompressSync } from 'node:zlib';
 import { chromium } from 'playwright-core';
 import { openLocalService } from '#local-service/server.ts';
 import { findChromium } from '#scripts/chromium.mjs';
@@ -22,16 +24,31 @@ async function firstPaint(address: string): Promise<number> {
   const context = await browser.newContext();
   const page = await context.newPage();
   await page.goto(address);
-  await setTimeout(500);
-  const time = await page.evaluate<number>("performance.getEntriesByName('first-contentful-paint')[0].startTime");
+  let time = 0;
+  while (!time) {
+    await setTimeout(500);
+    time = await page.evaluate<number>("performance.getEntriesByName('first-contentful-paint')[0]?.startTime ?? 0");
+  }
   await context.close();
   return time;
 }
 
-let [shortest, shortestReference] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+/** Neither a lucky load nor those that the machine's other work has held up. */
+const lowerQuartile = (times: readonly number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 4)] ?? Number.NaN;
+
+/** All that the document asks for by itself, as a service sends it. */
+function compressedSize(): number {
+  const page = readFileSync('dist/web/index.html', 'utf8');
+  const files = [...page.matchAll(/(?:src|href)="(\/assets\/[^"]+\.(?:js|css))"/g)].map(([, path]) => readFileSync(`dist/web${path}`));
+  return [Buffer.from(page), ...files].reduce((size, file) => size + brotliCompressSync(file).length, 0) / 1000;
+}
+
+const times: number[] = [];
+const referenceTimes: number[] = [];
 for (let round = 0; round < rounds; round += 1) {
-  shortestReference = Math.min(shortestReference, await firstPaint(`${empty.url}/login`));
-  shortest = Math.min(shortest, await firstPaint(`${client.url}/login`));
+  referenceTimes.push(await firstPaint(`${empty.url}/login`));
+  times.push(await firstPaint(`${client.url}/login`));
 }
 await Promise.all([browser.close(), client.close(), empty.close()]);
-report('First paint of the login page, against an empty page', shortest / shortestReference, 1.3);
+report('First paint of the login page, against an empty page', lowerQuartile(times) / lowerQuartile(referenceTimes), 1.1);
+report('What the login page loads', compressedSize(), 130, 'kB');

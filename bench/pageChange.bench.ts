@@ -1,32 +1,33 @@
+import { allPages, goTo } from './allPages.ts';
 import { inBrowser } from './inBrowser.ts';
 
+/** How often each change is made. What one takes beyond its quickest time is the machine's other work. */
+const rounds = 6;
+
 /**
- * Goes from each section to each other, ten times, and gives how long it took at least until the page was painted:
- * what a change takes beyond that is the machine's other work.
+ * Goes through the pages in three orders, again and again, and gives how long each change took at least
+ * until the new page was painted. Its records may come from the service a moment later.
  */
-const timeChanges = `(async () => {
-  const paint = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-  const sections = () => [...document.querySelectorAll('.tv-sidebar > button:not(.tv-account)')];
+const timeChanges = (pages: readonly string[]) => `(async () => {
+  const goTo = ${goTo};
+  const pages = ${JSON.stringify(pages)};
+  const orders = [1, 2, 3].map(() => pages.toSorted(() => Math.random() - 0.5));
   const shortest = new Map();
-  for (let round = 0; round < 10; round += 1) {
-    for (let step = 1; step < sections().length; step += 1) {
-      for (const _ of sections()) {
-        const from = sections().findIndex((section) => section.matches('[aria-current]'));
-        const target = sections()[(from + step) % sections().length];
-        const title = target.textContent;
-        const start = performance.now();
-        target.click();
-        do await paint(); while (document.querySelector('h1').textContent !== title || document.querySelector('.loading-view'));
-        const change = from + title;
-        shortest.set(change, Math.min(shortest.get(change) ?? Infinity, performance.now() - start));
-      }
+  let from = '';
+  for (let round = 0; round < ${rounds}; round += 1) {
+    for (const to of orders.flat()) {
+      const start = performance.now();
+      await goTo(to);
+      const change = from + ' ' + to;
+      shortest.set(change, Math.min(shortest.get(change) ?? Infinity, performance.now() - start));
+      from = to;
     }
   }
   return [...shortest.values()];
 })()`;
 
-await inBrowser('A change of page, 95th percentile', 50, async (page) => {
+await inBrowser('A change of page, 95th percentile', 50, async (page, service) => {
   await page.getByRole('heading', { name: '工作台' }).waitFor();
-  const times = (await page.evaluate<number[]>(timeChanges)).sort((a, b) => a - b);
+  const times = (await page.evaluate<number[]>(timeChanges(allPages(service)))).sort((a, b) => a - b);
   return times[Math.floor(times.length * 0.95)] ?? Number.POSITIVE_INFINITY;
 });
