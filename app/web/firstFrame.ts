@@ -8,7 +8,11 @@ import { hasSession } from './shared/session/sessionStore.ts';
 applyAppearance(readAppearance());
 
 const mustSignIn = !hasSession() && !isPublicPage(location.pathname, location.search);
-if (mustSignIn && readDisplayLanguage() === 'zh-CN') showSignInIntro();
+if (mustSignIn && readDisplayLanguage() === 'zh-CN') {
+  showSignInIntro();
+  // The app's script waits for this one. Once it runs, it would keep the browser from drawing.
+  await nextPicture();
+}
 
 /** The loading line moves to where the form will be. */
 function showSignInIntro(): void {
@@ -23,4 +27,12 @@ function showSignInIntro(): void {
   const titleBar = document.createElement('div');
   titleBar.className = 'tv-titlebar';
   root.prepend(titleBar);
+}
+
+/** Not for long: a hidden window draws nothing. */
+function nextPicture(): Promise<void> {
+  return new Promise((resolve) => {
+    requestAnimationFrame(() => setTimeout(resolve));
+    setTimeout(resolve, 100);
+  });
 }
