@@ -14,7 +14,7 @@ import { createAlertDesk } from './alertDesk.ts';
 import { hasEnded, isAlarm } from './alertRules.ts';
 import { ReadFailure } from './ReadFailure.tsx';
 
-const track = 'pages/HealthContactAlertView';
+const track = 'pages/HealthContactAlertPage';
 
 /** An alert as its wearer sees it, or somebody who has to look after them. */
 export function AlertView({ alertId }: { readonly alertId: BusinessId | '' }) {
