@@ -92,6 +92,7 @@ journey(
 
     await page.getByRole('button', { name: '刷新核对后开始新操作' }).click();
     await confirm(page);
+    await page.locator(':focus').getByText('已核对，可以开始新的操作').waitFor();
     await page.getByRole('button', { name: '添加联系人' }).click();
     expect(await page.getByLabel('姓名').inputValue()).toBe('');
     await page.getByRole('button', { name: '取消' }).click();

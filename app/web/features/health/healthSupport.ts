@@ -98,7 +98,7 @@ export function createHealthSlot(slot: HealthSupportSlot) {
         if (!open || !(await reload()) || !alive()) return;
         if (!(await businessDialog.confirm(question)) || !alive()) return;
         settle(open);
-        change({ error: '' });
+        change({ error: '', notice: '已核对，可以开始新的操作' });
         isSettled = true;
       });
       return isSettled;

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { HealthErrorLine, HealthHeading } from '#web/features/health/HealthUi.tsx';
+import { OpenWriteNotice } from '#web/features/health/OpenWriteNotice.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
@@ -11,8 +12,6 @@ import { ReachLogs } from './ReachLogs.tsx';
 import { useContactList } from './useContactList.ts';
 
 const track = 'pages/HealthEmergencyContactsPage';
-
-const unconfirmed = '上次操作回执未确认。';
 
 /** The people who are told when the user's watch calls for help. */
 export function ContactsView() {
@@ -41,17 +40,7 @@ export function ContactsView() {
       </HealthHeading>
       <HealthErrorLine message={(form || isOpen ? '' : error) || readError} />
       {isOpen && (
-        <FollowedNotice tone="warning" title={error && translate(unconfirmed)} text={translate(error || unconfirmed)}>
-          <button
-            className="tv-button is-small"
-            type="button"
-            disabled={isBusy || isReading}
-            data-track={`${track}.acknowledgeUnknown`}
-            onClick={() => closeFormAfter(list.startAnew())}
-          >
-            {translate('刷新核对后开始新操作')}
-          </button>
-        </FollowedNotice>
+        <OpenWriteNotice reason={error} isBusy={isBusy || isReading} track={track} onCheck={() => closeFormAfter(list.startAnew())} />
       )}
       <FollowedNotice tone="success" text={translate(notice)} />
       <div className="tv-panels">

@@ -2,12 +2,12 @@ import { Watch } from 'lucide-react';
 import { useState } from 'react';
 import { HealthBoundaryNotice, HealthErrorLine, HealthHeading } from '#web/features/health/HealthUi.tsx';
 import type { HealthDevice } from '#web/features/health/healthRecords.ts';
+import { OpenWriteNotice } from '#web/features/health/OpenWriteNotice.tsx';
 import { useHealthDevices } from '#web/features/health/useHealthDevices.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
-import { Notice } from '#web/shared/ui/Notice.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { DeviceBinding } from './DeviceBinding.tsx';
 import { DeviceData } from './DeviceData.tsx';
@@ -28,12 +28,11 @@ export function DevicesView() {
         <RefreshButton isReading={loading} track={`${track}.button`} onPress={reload} />
       </HealthHeading>
       <HealthErrorLine message={writes.error ? '' : error} />
-      <FollowedNotice tone="error" text={translate(writes.error)} />
-      <Notice tone="warning" text={writes.isOpen ? translate('上次操作回执未确认。') : ''}>
-        <button className="tv-button is-small" type="button" data-track={`${track}.acknowledgeUnknown`} onClick={writes.acknowledge}>
-          {translate('刷新核对后开始新操作')}
-        </button>
-      </Notice>
+      {writes.isOpen ? (
+        <OpenWriteNotice reason={writes.error} isBusy={loading} track={track} onCheck={writes.acknowledge} />
+      ) : (
+        <FollowedNotice tone="error" text={translate(writes.error)} />
+      )}
       <FollowedNotice tone="success" text={translate(writes.notice)} />
       <div className="tv-panels">
         <DeviceBinding writes={writes} isFirst={devices?.length === 0} />
