@@ -13,8 +13,8 @@ interface ContactEditorProps {
   readonly start: ContactForm;
   readonly contacts: readonly EmergencyContact[];
   readonly isSaving: boolean;
-  /** Nobody knows yet what became of what was sent last. */
-  readonly isOpen: boolean;
+  /** Another write is under way, or nobody knows yet what became of the last one. */
+  readonly isLocked: boolean;
   readonly isReading: boolean;
   /** Why the service has refused. */
   readonly refusal: string;
@@ -23,13 +23,11 @@ interface ContactEditorProps {
   readonly onClose: () => void;
 }
 
-export function ContactEditor({ start, contacts, isSaving, isOpen, isReading, refusal, onSave, onClose }: ContactEditorProps) {
+export function ContactEditor({ start, contacts, isSaving, isLocked, isReading, refusal, onSave, onClose }: ContactEditorProps) {
   const translate = useTranslate();
   const [typed, write, forget] = useKeptFields(`health-contact:${start.id}`, typedBefore(contacts));
   const [fault, setFault] = useState<ContactFault>();
   const form: ContactForm = { ...start, ...typed };
-  // A reading takes nobody's words away while they are being typed.
-  const isLocked = isSaving || isOpen;
 
   const edit = (change: Partial<ContactForm>) => {
     write({ ...typed, ...change });

@@ -1,8 +1,9 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { HealthErrorLine, HealthHeading } from '#web/features/health/HealthUi.tsx';
 import { OpenWriteNotice } from '#web/features/health/OpenWriteNotice.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { ContactEditor } from './ContactEditor.tsx';
 import { ContactRow } from './ContactRow.tsx';
@@ -17,11 +18,14 @@ const track = 'pages/HealthEmergencyContactsPage';
 export function ContactsView() {
   const translate = useTranslate();
   const list = useContactList();
-  const { contacts, isReading, readError, isBusy, isOpen, error, notice } = list;
+  const { contacts, isReading, readError, isBusy, isSave, isOpen, error, notice } = list;
   const [form, setForm] = useState<ContactForm>();
+  const opener = useRef<HTMLElement>(null);
   const isLocked = isBusy || isReading || isOpen;
+  const isOfForm = form !== undefined && isSave;
 
   const openForm = (next: ContactForm) => {
+    opener.current = document.activeElement as HTMLElement | null;
     list.clearMessages();
     setForm(next);
   };
@@ -38,9 +42,11 @@ export function ContactsView() {
       >
         <RefreshButton isReading={isReading || isBusy} track={`${track}.load`} onPress={list.reload} />
       </HealthHeading>
-      <HealthErrorLine message={(form || isOpen ? '' : error) || readError} />
-      {isOpen && (
+      <HealthErrorLine message={error ? '' : readError} />
+      {isOpen ? (
         <OpenWriteNotice reason={error} isBusy={isBusy || isReading} track={track} onCheck={() => closeFormAfter(list.startAnew())} />
+      ) : (
+        <FollowedNotice tone="error" text={translate(isOfForm ? '' : error)} />
       )}
       <FollowedNotice tone="success" text={translate(notice)} />
       <div className="tv-panels">
@@ -63,12 +69,15 @@ export function ContactsView() {
               key={form.id}
               start={form}
               contacts={contacts}
-              isSaving={isBusy}
-              isOpen={isOpen}
+              isSaving={isBusy && isOfForm}
+              isLocked={isBusy || isOpen}
               isReading={isReading}
-              refusal={isOpen ? '' : error}
+              refusal={isOfForm && !isOpen ? error : ''}
               onSave={(typed) => closeFormAfter(list.save(typed))}
-              onClose={() => setForm(undefined)}
+              onClose={() => {
+                setForm(undefined);
+                focusWhenIdle(opener.current);
+              }}
             />
           )}
           {!contacts && <p className="tv-hint">{translate(isReading ? '正在读取联系人' : '名单读取成功后才能添加或修改联系人。')}</p>}
@@ -80,7 +89,10 @@ export function ContactsView() {
                 contact={contact}
                 isLocked={isLocked}
                 onEdit={() => openForm(formOf(contact))}
-                onRemove={() => list.remove(contact)}
+                onRemove={async () => {
+                  const isRemoved = await list.remove(contact);
+                  if (isRemoved) setForm((open) => (open?.id === contact.id ? undefined : open));
+                }}
               />
             ))}
           </ul>
