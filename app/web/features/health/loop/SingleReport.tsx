@@ -62,17 +62,17 @@ function ReportPanels({ report }: { readonly report: HealthReport }) {
         <header className="tv-panel-head">
           <h2>{`单次报告 #${reportId}`}</h2>
         </header>
-        <dl className="tv-figures" aria-label={translate('本次报告维度')}>
-          {figures.map(([label, value]) => (
-            <div key={label}>
-              <dt>{translate(label)}</dt>
-              <dd>{value}</dd>
-            </div>
-          ))}
-        </dl>
         <p>{translate(summary || '本次摘要待生成。')}</p>
         <p className="tv-hint">{`${translate('生成时间')} ${localDateTime(createTime, '时间待回读')}`}</p>
       </section>
+      <dl className="tv-panel tv-figures" aria-label={translate('本次报告维度')}>
+        {figures.map(([label, value]) => (
+          <div key={label}>
+            <dt>{translate(label)}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
       <section className="tv-panel">
         <header className="tv-panel-head">
           <h2>{translate('本次建议')}</h2>
