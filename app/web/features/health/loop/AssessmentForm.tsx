@@ -6,12 +6,19 @@ import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { assessmentQuestions, blankAssessment, isAnswered, unansweredCount } from './assessmentQuestions.ts';
 
 const track = 'pages/HealthAssessmentPage';
 
+interface AssessmentFormProps {
+  /** There is one of today already, so that its plan comes next. */
+  readonly isAgain: boolean;
+  readonly onSubmit: (answers: HealthAssessmentAnswers) => Promise<void>;
+}
+
 /** Five questions about how the user is. What was answered stays: it may be sent again as another assessment. */
-export function AssessmentForm({ onSubmit }: { readonly onSubmit: (answers: HealthAssessmentAnswers) => Promise<void> }) {
+export function AssessmentForm({ isAgain, onSubmit }: AssessmentFormProps) {
   const translate = useTranslate();
   const [typed, write, forget] = useKeptFields('health-assessment', fieldsLike(blankAssessment));
   const [isBusy, setBusy] = useState(false);
@@ -22,7 +29,10 @@ export function AssessmentForm({ onSubmit }: { readonly onSubmit: (answers: Heal
   function submit(event: FormEvent) {
     event.preventDefault();
     if (!isAnswered(form) || isBusy) return;
-    void runOperation(() => onSubmit(form).then(forget), { setRunning: setBusy, setError, fallback: '健康自评提交失败' });
+    const { activeElement } = document;
+    void runOperation(() => onSubmit(form).then(forget), { setRunning: setBusy, setError, fallback: '健康自评提交失败' }).then(() =>
+      focusWhenIdle(activeElement as HTMLElement | null),
+    );
   }
 
   return (
@@ -63,7 +73,12 @@ export function AssessmentForm({ onSubmit }: { readonly onSubmit: (answers: Heal
       <HealthErrorLine message={error} />
       <div className="tv-formfoot">
         <p className="tv-hint">{missing > 0 && `还有 ${missing} 题未选`}</p>
-        <button className="tv-button is-primary" type="submit" disabled={missing > 0 || isBusy} data-track={`${track}.button`}>
+        <button
+          className={`tv-button ${isAgain ? '' : 'is-primary'}`}
+          type="submit"
+          disabled={missing > 0 || isBusy}
+          data-track={`${track}.button`}
+        >
           {isBusy && <span className="tv-spinner" aria-hidden />}
           {translate(isBusy ? '正在生成计划…' : '提交自评并生成今日计划')}
         </button>

@@ -26,12 +26,17 @@ export function AssessmentResult({ status, isOfToday, isReading, notice }: Asses
       <p className="tv-hint">{translate('没有今日结果时只回读最近一次，不冒充今日数据。')}</p>
       {!status && isReading && <LoadingSkeleton variant="rows" count={3} text="正在读取自评结果…" />}
       {status && !result && <PageState title="暂无可用自评" detail="完成左侧问题后，这里会显示真实结果。" />}
-      {result && <Scores result={result} />}
+      {result && <Scores result={result} isOfToday={isOfToday} />}
     </section>
   );
 }
 
-function Scores({ result: { score, level, summary, dimensions } }: { readonly result: HealthAssessment }) {
+interface ScoresProps {
+  readonly result: HealthAssessment;
+  readonly isOfToday: boolean;
+}
+
+function Scores({ result: { score, level, summary, dimensions }, isOfToday }: ScoresProps) {
   const translate = useTranslate();
   return (
     <>
@@ -48,7 +53,11 @@ function Scores({ result: { score, level, summary, dimensions } }: { readonly re
           {part !== undefined && <progress className="tv-meter" max={100} value={part} aria-label={label} />}
         </div>
       ))}
-      <Link className="tv-button is-block" to="/health/plan" data-track="pages/HealthAssessmentPage.navigate">
+      <Link
+        className={`tv-button is-block ${isOfToday ? 'is-primary' : ''}`}
+        to="/health/plan"
+        data-track="pages/HealthAssessmentPage.navigate"
+      >
         {translate('查看今日计划')}
       </Link>
     </>

@@ -4,6 +4,7 @@ import type { HealthPlan } from '#web/features/health/healthRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { withChoice } from '#web/shared/ui/CheckField.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { checkinItemLabel, dayOfPlan, tickedIn } from './checkinForm.ts';
@@ -28,7 +29,9 @@ export function CheckinForm({ plan, count, readAgain }: CheckinFormProps) {
 
   function onSubmit(event: FormEvent) {
     event.preventDefault();
-    if (plan.id && !isBusy) void submit();
+    if (!plan.id || isBusy) return;
+    const { activeElement } = document;
+    void submit().then(() => focusWhenIdle(activeElement as HTMLElement | null));
   }
 
   return (

@@ -11,11 +11,12 @@ interface Dated<Data> {
 /** What holds for one day. Whoever comes back to the page may come back on the next one, so it is read again then. */
 export function useDailyRead<Data>(read: () => Promise<Data>, unread: string) {
   const dated = async (): Promise<Dated<Data>> => ({ day: shanghaiDayKey(), found: await read() });
-  const { data, reload, show, ...reading } = useHealthRead(dated, unread);
+  const { data, reload, readAgain, show, ...reading } = useHealthRead(dated, unread);
   useEffect(() => pollWhileVisible({ tick: reload, onFocus: true }), [reload]);
   return {
     ...reading,
     reload,
+    readAgain: async () => (await readAgain()).found,
     data: data?.found,
     /** Not so once midnight has passed since the reading. */
     isOfToday: data?.day === shanghaiDayKey(),

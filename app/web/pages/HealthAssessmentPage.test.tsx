@@ -1,0 +1,30 @@
+import { render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { MemoryRouter } from 'react-router';
+import { beforeEach, test } from 'vitest';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { json, serve } from '#web/testService.ts';
+import HealthAssessmentPage from './HealthAssessmentPage.tsx';
+
+beforeEach(() => {
+  sessionStorage.clear();
+  saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
+});
+
+test.each([
+  ['was taken', true, '自评已提交，今日计划已生成。', '今日自评结果'],
+  ['never arrived', false, '网络连接失败，请检查网络后重试', '最近一次结果'],
+])('an assessment without an answer that %s', async (_name, isTaken, outcome, heading) => {
+  let today: object = { todayCompleted: false, latestAssessmentId: 4, latestResult: { score: 70 } };
+  serve(({ method, path }) => {
+    if (method === 'GET') return json({ code: 0, data: path.endsWith('/assessment/today') ? today : {} });
+    if (isTaken) today = { todayCompleted: true, latestAssessmentId: 5, score: 78 };
+    throw new TypeError('Failed to fetch');
+  });
+  render(<HealthAssessmentPage />, { wrapper: MemoryRouter });
+  await screen.findByText('70');
+  for (const name of ['恢复充分', '比较充足', '规律', '轻松', '容易专注']) await userEvent.click(screen.getByRole('radio', { name }));
+  await userEvent.click(screen.getByRole('button', { name: '提交自评并生成今日计划' }));
+  await screen.findByText(outcome);
+  await screen.findByRole('heading', { name: heading });
+});
