@@ -4,9 +4,9 @@ import { CheckinForm } from '#web/features/health/loop/CheckinForm.tsx';
 import { todaysCount } from '#web/features/health/loop/checkinForm.ts';
 import { HealthLoopPage } from '#web/features/health/loop/HealthLoopPage.tsx';
 import { LatestCheckins } from '#web/features/health/loop/LatestCheckins.tsx';
+import { PlanToCome } from '#web/features/health/loop/PlanPanels.tsx';
 import { useDailyRead } from '#web/features/health/loop/useDailyRead.ts';
 import { useHealthDevices } from '#web/features/health/useHealthDevices.ts';
-import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 
 const readCheckins = () => Promise.all([healthApi.todayPlan(), healthApi.checkinPage()]);
 
@@ -27,8 +27,7 @@ export default function HealthCheckinPage() {
         </>
       }
     >
-      {plan && <CheckinForm plan={plan} count={count} readAgain={read.reload} />}
-      {!plan && read.loading && <LoadingSkeleton variant="detail" text="正在读取今日计划…" />}
+      {plan ? <CheckinForm plan={plan} count={count} readAgain={read.reload} /> : <PlanToCome isReading={read.loading} />}
     </HealthLoopPage>
   );
 }

@@ -1,10 +1,9 @@
 import { HealthDeviceTruthPanel } from '#web/features/health/HealthUi.tsx';
 import { healthApi } from '#web/features/health/healthApi.ts';
 import { HealthLoopPage } from '#web/features/health/loop/HealthLoopPage.tsx';
-import { PlanBasis, PlanPanel } from '#web/features/health/loop/PlanPanels.tsx';
+import { PlanBasis, PlanPanel, PlanToCome } from '#web/features/health/loop/PlanPanels.tsx';
 import { useDailyRead } from '#web/features/health/loop/useDailyRead.ts';
 import { useHealthDevices } from '#web/features/health/useHealthDevices.ts';
-import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 
 const readPlan = () => Promise.all([healthApi.todayPlan(), healthApi.assessmentToday()]);
@@ -25,8 +24,7 @@ export default function HealthPlanPage() {
         </>
       }
     >
-      {plan && <PlanPanel plan={plan} />}
-      {!plan && read.loading && <LoadingSkeleton variant="detail" text="正在读取今日计划…" />}
+      {plan ? <PlanPanel plan={plan} /> : <PlanToCome isReading={read.loading} />}
     </HealthLoopPage>
   );
 }

@@ -55,7 +55,7 @@ export function ContactsView() {
             <h2>{translate('联系人名单')}</h2>
             <p>{translate('优先级数字越小越先收到短信；停用的联系人不会收到提醒。平台不会代拨电话。')}</p>
             <button
-              className="tv-button"
+              className={`tv-button ${contacts?.length === 0 ? 'is-primary' : ''}`}
               type="button"
               disabled={isLocked || !contacts || form !== undefined}
               data-track={`${track}.setError`}

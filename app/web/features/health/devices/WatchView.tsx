@@ -32,7 +32,11 @@ export function WatchView() {
       <HealthErrorLine message={failure} />
       <div className="tv-toolbar">
         {device ? <DeviceChoice devices={devices ?? []} shown={device} onChoose={setChosen} /> : <span>{translate(missing)}</span>}
-        <Link className="tv-button is-link" to="/health/devices" data-track={`${track}.NavLink`}>
+        <Link
+          className={`tv-button ${devices && !device?.consentGranted ? 'is-primary' : 'is-link'}`}
+          to="/health/devices"
+          data-track={`${track}.NavLink`}
+        >
           {translate('设备与授权')}
         </Link>
       </div>

@@ -1,8 +1,10 @@
 import { Circle, CircleCheck } from 'lucide-react';
 import { Link, useNavigate } from 'react-router';
+import { HealthNothing } from '#web/features/health/HealthUi.tsx';
 import type { HealthAssessment, HealthPlan, HealthPlanItem } from '#web/features/health/healthRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { checkinItemLabel } from './checkinForm.ts';
 
@@ -54,12 +56,22 @@ export function PlanPanel({ plan }: { readonly plan: HealthPlan }) {
   );
 }
 
+/** Stands where the plan will be. */
+export function PlanToCome({ isReading }: { readonly isReading: boolean }) {
+  if (isReading) return <LoadingSkeleton variant="detail" text="正在读取今日计划…" />;
+  return (
+    <section className="tv-panel">
+      <HealthNothing title="今日计划待回读" text="读取成功后，这里会显示今天的行动。" />
+    </section>
+  );
+}
+
 export const noPlanText = '尚未生成今日计划，请先完成自评。';
 
 export function AssessmentLink() {
   const translate = useTranslate();
   return (
-    <Link className="tv-button" to="/health/assessment" data-track={`${track}.assessment`}>
+    <Link className="tv-button is-primary" to="/health/assessment" data-track={`${track}.assessment`}>
       {translate('去完成自评')}
     </Link>
   );
