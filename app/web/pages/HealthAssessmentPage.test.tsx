@@ -1,7 +1,7 @@
-import { render, screen } from '@testing-library/react';
+import { fireEvent, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { MemoryRouter } from 'react-router';
-import { beforeEach, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import HealthAssessmentPage from './HealthAssessmentPage.tsx';
@@ -10,6 +10,11 @@ beforeEach(() => {
   sessionStorage.clear();
   saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
 });
+
+async function answerAll() {
+  for (const name of ['恢复充分', '比较充足', '规律', '轻松', '容易专注']) await userEvent.click(screen.getByRole('radio', { name }));
+  await userEvent.click(screen.getByRole('button', { name: '提交自评并生成今日计划' }));
+}
 
 test.each([
   ['was taken', true, '自评已提交，今日计划已生成。', '今日自评结果'],
@@ -23,8 +28,26 @@ test.each([
   });
   render(<HealthAssessmentPage />, { wrapper: MemoryRouter });
   await screen.findByText('70');
-  for (const name of ['恢复充分', '比较充足', '规律', '轻松', '容易专注']) await userEvent.click(screen.getByRole('radio', { name }));
-  await userEvent.click(screen.getByRole('button', { name: '提交自评并生成今日计划' }));
+  await answerAll();
   await screen.findByText(outcome);
   await screen.findByRole('heading', { name: heading });
+});
+
+test('what was answered yesterday is no answer for today', async () => {
+  vi.useFakeTimers({ now: Date.parse('2026-06-01T15:50:00Z'), toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  let today: object = {};
+  serve(({ method }) => {
+    if (method === 'POST') today = { todayCompleted: true };
+    return json({ code: 0, data: today });
+  });
+  render(<HealthAssessmentPage />, { wrapper: MemoryRouter });
+  await screen.findByText('暂无可用自评');
+  await answerAll();
+  await screen.findByText('自评已提交，今日计划已生成。');
+  expect(screen.getByRole('radio', { name: '轻松' })).toHaveProperty('checked', true);
+  today = {};
+  vi.setSystemTime(Date.parse('2026-06-01T16:10:00Z'));
+  fireEvent.focus(window);
+  await screen.findByText('还有 5 题未选');
 });

@@ -8,6 +8,7 @@ import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { assessmentQuestions, blankAssessment, isAnswered, unansweredCount } from './assessmentQuestions.ts';
+import { shanghaiDayKey } from './shanghaiDay.ts';
 
 const track = 'pages/HealthAssessmentPage';
 
@@ -17,20 +18,33 @@ interface AssessmentFormProps {
   readonly onSubmit: (answers: HealthAssessmentAnswers) => Promise<void>;
 }
 
-/** Five questions about how the user is. What was answered stays: it may be sent again as another assessment. */
+/** Five questions about how the user is. What was sent stays for that day: it may be sent again as another assessment. */
 export function AssessmentForm({ isAgain, onSubmit }: AssessmentFormProps) {
   const translate = useTranslate();
   const [typed, write, forget] = useKeptFields('health-assessment', fieldsLike(blankAssessment));
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState('');
-  const form = { ...blankAssessment, ...typed };
+  const [sentOn, setSentOn] = useState('');
+  const isOver = sentOn !== '' && sentOn !== shanghaiDayKey();
+  const form = isOver ? blankAssessment : { ...blankAssessment, ...typed };
   const missing = unansweredCount(form);
+
+  function edit(change: Partial<typeof form>) {
+    setSentOn('');
+    write({ ...form, ...change });
+  }
+
+  async function send(answers: HealthAssessmentAnswers) {
+    await onSubmit(answers);
+    setSentOn(shanghaiDayKey());
+    forget();
+  }
 
   function submit(event: FormEvent) {
     event.preventDefault();
     if (!isAnswered(form) || isBusy) return;
     const { activeElement } = document;
-    void runOperation(() => onSubmit(form).then(forget), { setRunning: setBusy, setError, fallback: '健康自评提交失败' }).then(() =>
+    void runOperation(() => send(form), { setRunning: setBusy, setError, fallback: '健康自评提交失败' }).then(() =>
       focusWhenIdle(activeElement as HTMLElement | null),
     );
   }
@@ -52,7 +66,7 @@ export function AssessmentForm({ isAgain, onSubmit }: AssessmentFormProps) {
                     name={key}
                     checked={form[key] === value}
                     data-track={`${track}.input`}
-                    onChange={() => write({ ...form, [key]: value })}
+                    onChange={() => edit({ [key]: value })}
                   />
                   {translate(label)}
                 </label>
@@ -67,7 +81,7 @@ export function AssessmentForm({ isAgain, onSubmit }: AssessmentFormProps) {
           placeholder="只记录你愿意保存的日常状态信息"
           value={form.assessmentNote}
           track={`${track}.textarea`}
-          onChange={(assessmentNote) => write({ ...form, assessmentNote })}
+          onChange={(assessmentNote) => edit({ assessmentNote })}
         />
       </fieldset>
       <HealthErrorLine message={error} />
