@@ -82,7 +82,8 @@ test('the user is asked only after the records were read, and then lets go of th
   expect(confirm).not.toHaveBeenCalled();
   expect(await writes.acknowledgeSlot(async () => true, '请核对')).toBe(false);
   expect(writes.getState().open).toMatchObject(consent);
-  expect(await writes.acknowledgeSlot(async () => true, '请核对')).toBe(true);
+  const otherWindow = open();
+  expect(await otherWindow.acknowledgeSlot(async () => true, '请核对')).toBe(true);
   expect(writes.getState()).toMatchObject({ open: undefined, error: '' });
   expect(await writes.guardedSlotWrite(consent, succeed, texts)).toBe(true);
 });

@@ -45,8 +45,14 @@ export function createHealthSlot(slot: HealthSupportSlot) {
   const { getState, subscribe, update, run } = createControllerFrame<HealthSlotState>({
     initial: { isBusy: false, open: stored.read(), error: '', notice: '' },
     isCurrent: captureSession(),
-    watch: () => stored.watch(() => change({ open: stored.read() })),
+    watch: () => stored.watch(follow),
   });
+  /** Once another window has settled the open write, it does not matter any more why its outcome was unknown. */
+  const follow = () =>
+    update((state) => {
+      const open = stored.read();
+      return { ...state, open, error: state.open && !open ? '' : state.error };
+    });
   const change = (fields: Partial<HealthSlotState>) => update((state) => ({ ...state, ...fields }));
   const operate = createOperations(run, { setRunning: (isBusy) => change({ isBusy }), setError: (error) => change({ error, notice: '' }) });
 
