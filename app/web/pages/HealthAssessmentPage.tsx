@@ -25,13 +25,14 @@ export default function HealthAssessmentPage() {
       read.show({ ...result, todayCompleted: true });
       // A reading that is under way may be older than the assessment.
       void read.reload();
+      setNotice('自评已提交，今日计划已生成。');
     } catch (failure) {
       const known = read.data;
       const found = await read.readAgain().catch(() => undefined);
       const wasTaken = outcomeOf(failure, 'desk') === 'unconfirmed' && known && found && isNewerToday(found, known);
       if (!wasTaken) throw failure;
+      setNotice('提交回执未收到，但已读到今日新的自评结果，请核对。');
     }
-    setNotice('自评已提交，今日计划已生成。');
   }
 
   return (
