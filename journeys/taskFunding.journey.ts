@@ -53,6 +53,8 @@ journey('what a task lacks is filled in before its reward is paid', async ({ ser
   await page.getByRole('button', { name: '保存并检查' }).click();
   await page.getByRole('button', { name: '创建托管订单' }).waitFor();
   expect(node).toMatchObject({ title: '选题', amount: 1250.5 });
+  // The plan below has the name at once.
+  await page.getByRole('listitem').filter({ hasText: '选题' }).waitFor();
 });
 
 journey(

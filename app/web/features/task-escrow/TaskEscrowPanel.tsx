@@ -22,6 +22,8 @@ interface TaskEscrowPanelProps {
   readonly taskId: BusinessId;
   readonly heading: ReactNode;
   readonly onPaid: () => void;
+  /** The publisher has written down what the task lacked, its amount for example. */
+  readonly onFilled?: () => unknown;
   /** The first payment of a task, or one for nodes that were added later. */
   readonly kind?: EscrowKind;
   /** An order that is left over can only be cancelled. */
@@ -31,7 +33,7 @@ interface TaskEscrowPanelProps {
 const track = 'features/task-escrow/TaskEscrowPanel';
 
 /** Lets the publisher pay the reward of a task into escrow. */
-export function TaskEscrowPanel({ taskId, heading, onPaid, kind = 'first', cancelOnly = false }: TaskEscrowPanelProps) {
+export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'first', cancelOnly = false }: TaskEscrowPanelProps) {
   const translate = useTranslate();
   const [escrow] = useState(() => createEscrowController(taskId, kind));
   const state = useController(escrow);
@@ -165,7 +167,7 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, kind = 'first', cance
           funding={funding}
           busy={busy}
           error={state.fillError}
-          onSave={escrow.saveFunding}
+          onSave={(patch) => escrow.saveFunding(patch).then(onFilled)}
           onClose={() => setFilling(false)}
         />
       )}

@@ -24,7 +24,7 @@ interface OwnerViewProps {
 
 /** Reviewed, and open to takers as soon as its reward is in escrow. */
 export const PayPendingView = ({ taskId, detail, task, feedback }: OwnerViewProps) => (
-  <TaskDetailFrame nodes={<TaskNodeBoard task={detail} />} feedback={feedback}>
+  <TaskDetailFrame detail={detail} nodes={<TaskNodeBoard task={detail} />} feedback={feedback}>
     <TaskSubject
       taskId={taskId}
       detail={detail}
@@ -40,6 +40,7 @@ export const PayPendingView = ({ taskId, detail, task, feedback }: OwnerViewProp
         taskId={taskId}
         heading={<TaskClosureHeading eyebrow="托管支付" title="托管报酬，上架接单" aside="微信扫码" />}
         onPaid={task.load}
+        onFilled={task.reload}
       />
       <TaskPrepayCancelPanel taskId={taskId} ownerDetail={detail} onChanged={task.load} />
     </div>
@@ -52,6 +53,7 @@ export function OwnerDraftView({ taskId, detail, task, feedback }: OwnerViewProp
   const stage = ownerDraftStage(detail.workflowState, detail.publishReviewStatus);
   return (
     <TaskDetailFrame
+      detail={detail}
       nodes={<TaskNodeBoard task={detail} />}
       // What was generated for a review that is over says nothing of how the task stands.
       generation={stage === 'reviewing' ? detail.publishGeneration : undefined}

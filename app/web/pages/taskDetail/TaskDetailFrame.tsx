@@ -8,6 +8,7 @@ import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import './TaskDetailFrame.css';
 
 interface TaskDetailFrameProps {
+  readonly detail: TaskDetail;
   /** The details. */
   readonly children: ReactNode;
   /** What stands above the plan of the task, and the column beside both. */
@@ -27,6 +28,7 @@ const tabs = ['任务详情', '节点拆分情况'] as const;
 
 /** A task in two tabs: its details and its nodes. */
 export function TaskDetailFrame({
+  detail,
   children,
   main,
   side,
@@ -60,12 +62,13 @@ export function TaskDetailFrame({
         <div className={side ? 'tv-columns' : undefined}>
           <div className="tv-stack">
             {main}
-            <SolutionPlanPanel key={generation?.state} taskId={taskId} />
+            <SolutionPlanPanel taskId={taskId} task={detail} />
           </div>
           {side}
         </div>
       </div>
       <div className="tv-stack" role="tabpanel" aria-label={translate(tabs[1])} hidden={activeTab !== 1}>
+        {activeTab === 1 && detail.title && <h2>{detail.title}</h2>}
         {nodes}
       </div>
       {overlays}

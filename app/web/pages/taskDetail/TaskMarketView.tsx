@@ -46,6 +46,7 @@ export function TaskMarketView({
   const plain = useController(plainClaims);
   return (
     <TaskDetailFrame
+      detail={detail}
       activeTab={tab}
       onTabChange={onTabChange}
       feedback={

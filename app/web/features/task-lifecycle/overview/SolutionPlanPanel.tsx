@@ -1,3 +1,4 @@
+import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -6,22 +7,28 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 
+interface SolutionPlanPanelProps {
+  readonly taskId: BusinessId;
+  /** What was read of the task last. The plan is read again with it, for it names the same nodes. */
+  readonly task?: TaskDetail;
+}
+
 /** The plan by which the task is to be done. */
-export function SolutionPlanPanel({ taskId }: { readonly taskId: BusinessId }) {
+export function SolutionPlanPanel({ taskId, task }: SolutionPlanPanelProps) {
   const translate = useTranslate();
   const {
     data: plan,
     error,
     loading,
     reload,
-  } = useLatestRead((signal) => readPlan(taskId, signal), [taskId], { fallback: '方案读取失败' });
+  } = useLatestRead((signal) => readPlan(taskId, signal), [taskId, task], { fallback: '方案读取失败', keepOld: true });
   return (
     <section className="tv-panels">
       <div className="tv-panel">
         <header className="tv-panel-head">
           <h3>{translate('任务方案')}</h3>
         </header>
-        {loading && <p className="tv-hint">{translate('正在读取方案…')}</p>}
+        {loading && plan === undefined && <p className="tv-hint">{translate('正在读取方案…')}</p>}
         {error && (
           <div className="tv-formfoot">
             <p className="tv-error" role="alert">
