@@ -1,4 +1,5 @@
 import { ChevronDown, Clock } from 'lucide-react';
+import { Link } from 'react-router';
 import { closureDateTime } from '#web/features/task-lifecycle/closure.ts';
 import { ClosureFrame, ClosureNotices, ClosureResponsibilities, ClosureSubject } from '#web/features/task-lifecycle/closurePage.tsx';
 import { LifecycleStrip, TaskClosureHeading, TaskLifecycleStrip } from '#web/features/task-lifecycle/closureWidgets.tsx';
@@ -183,6 +184,12 @@ function DisputeFacts({ dispute }: { readonly dispute: Dispute }) {
           { label: '证据封存', value: closureDateTime(dispute.evidenceClosedTime, '尚未封存') },
         ]}
       />
+      {/* The way back may lead to a notice. */}
+      {(taskId || appointmentId) && (
+        <Link className="tv-button is-link" to={wayBack(dispute).to} data-track={`${track}.subject`}>
+          {kind === 'appointment' ? '查看预约' : '查看任务'}
+        </Link>
+      )}
     </section>
   );
 }
