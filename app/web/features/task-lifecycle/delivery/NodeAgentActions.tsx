@@ -60,7 +60,8 @@ export function NodeAgentActions({ nodeId, agents, editable, onRefresh }: NodeAg
         />
       )}
       <Notice tone="error" text={error} />
-      {done && (
+      {/* A dispatch has been told of once its run is over. */}
+      {done && (done.action === 'cancel' || activeRuns.length > 0) && (
         <Notice tone="success" text={translate(done.action === 'dispatch' ? '派发已确认，完成后可采用执行结果。' : '取消已确认。')} />
       )}
       {activeRuns.length > 0 && (
