@@ -21,6 +21,7 @@ interface Push {
   readonly card: string;
   readonly score: number;
   readonly at: number;
+  answeredAt?: number;
   answer?: 'viewed' | 'accepted' | 'rejected';
   reason?: string;
 }
@@ -115,6 +116,8 @@ export function pushes({ clock, newId, inHistory, family }: Core) {
     return canAccept(push) && push.answer !== 'accepted' && push.answer !== 'rejected' ? push : refuse(409, '节点已被领走，或推送已经失效');
   }
 
+  const changedAt = ({ at, answeredAt = at }: Push) => answeredAt;
+
   function rowOf(push: Push) {
     const { id, task, node, card, score, at, reason } = push;
     return {
@@ -143,7 +146,8 @@ export function pushes({ clock, newId, inHistory, family }: Core) {
   const endpoints: Endpoints = {
     'GET node/match/pushes': ({ user, query }) => {
       const asked = query.text('status', '').split(',').filter(Boolean);
-      const rows = all.filter(({ userId }) => userId === user.id).map(rowOf);
+      const own = all.filter(({ userId }) => userId === user.id);
+      const rows = own.toSorted((one, other) => changedAt(other) - changedAt(one)).map(rowOf);
       return page(
         rows.filter(({ pushStatus }) => asked.length === 0 || asked.includes(pushStatus)),
         query,
@@ -164,12 +168,12 @@ export function pushes({ clock, newId, inHistory, family }: Core) {
       const { task, node, userId } = push;
       const workloadAck = call.query.flag('workloadAck', false);
       take({ userId, taskId: task.id, nodeId: node.id, workloadAck, requestKey: call.requestId, source: 'match' });
-      push.answer = 'accepted';
+      Object.assign(push, { answer: 'accepted', answeredAt: clock.now() });
       return { nodeId: node.id };
     },
     'POST node/match/push/:pushId/reject': (call) => {
       const push = openPushIn(call);
-      Object.assign(push, { answer: 'rejected', reason: call.body.text('reason', undefined)?.slice(0, 100) });
+      Object.assign(push, { answer: 'rejected', answeredAt: clock.now(), reason: call.body.text('reason', undefined)?.slice(0, 100) });
     },
   };
 
