@@ -4,6 +4,7 @@ import { agents } from '#local-service/families/agents/agents.ts';
 import { disputes } from '#local-service/families/disputes.ts';
 import { files } from '#local-service/families/files.ts';
 import { payments } from '#local-service/families/money/payments.ts';
+import { privateRuns } from '#local-service/families/privateRuns.ts';
 import { reviews } from '#local-service/families/reviews.ts';
 import type { Course } from '#local-service/families/tasks/course.ts';
 import { day, gatesOf, newTask, type Piece, type Stage, type Step, type Task } from '#local-service/families/tasks/records.ts';
@@ -133,7 +134,15 @@ function work({ task, piece, userId, progress, returned }: Work, core: Core, cou
   if (!progress) return;
 
   const delivered = { content: `${piece.output}。\n\n已按约定全部完成，请对照验收标准核对。`, files: [summaryOf(piece, userId, core)] };
-  const deliver = (days: number) => ago(days, () => void course.deliver(task, piece, delivered));
+  /** What an agent has to do is delivered with the run that did it. */
+  const runOf = (agent: bigint) => {
+    const { add, finish } = family(privateRuns);
+    const { id } = add(userId, { nodeId: piece.id, agentId: agent, instruction: `${piece.title}\n${piece.output}` });
+    finish(userId, id, delivered.content, delivered.files);
+    return id;
+  };
+  const deliver = (days: number) =>
+    ago(days, () => void course.deliver(task, piece, { ...delivered, agentRunId: agentId && runOf(agentId) }));
   const reviewerId = task.publisherId;
   const sendBack = (days: number, reason: string) => ago(days, () => void course.sendBack(task, piece, { reviewerId, reason }));
   if (returned) {
