@@ -1,10 +1,12 @@
 import type { Core } from '#local-service/core/family.ts';
+import type { User } from '#local-service/core/users.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
 import { account } from '#local-service/families/account/account.ts';
 import { listings } from '#local-service/families/agents/listings.ts';
 import { community } from '#local-service/families/community/community.ts';
 import { blankPost } from '#local-service/families/community/records.ts';
 import { disputes } from '#local-service/families/disputes.ts';
+import { im } from '#local-service/families/im/im.ts';
 import { accountRights } from '#local-service/families/personal/accountRights.ts';
 import { agency } from '#local-service/families/personal/agency.ts';
 import { invites } from '#local-service/families/personal/invites.ts';
@@ -36,10 +38,15 @@ export function liveRequests({ users, clock, inHistory, family }: Core, act: Act
 
   did(70, zhaoKe, 'POST im/data-rights/access-requests');
   ago(30, () => {
-    const { add } = family(todos).control;
-    add(zhouYining.id, { title: '给王岚讲一遍周表', summary: '王岚：周四下午有空吗？' });
-    add(wangLan.id, { title: '把旧图标的源文件发给顾清', summary: '顾清：有分层的版本吗？' });
-    add(zhaoKe.id, { title: '补上二店的口径说明', summary: '林沐：异常那两天谁来解释？' });
+    const { conversations } = family(im).chat;
+    const note = (owner: User, from: User, title: string, said: string) =>
+      family(todos).control.add(owner.id, {
+        ...{ title, summary: `${from.profile.nickname}：${said}` },
+        conversationId: conversations.direct(owner.id, from.id)?.id,
+      });
+    note(zhouYining, chenYu, '问陈屿术语校对助手试得怎样', '上次说的术语校对助手，能直接读共享表格吗？');
+    note(wangLan, linMu, '给林沐开图标尾款的发票', '收到，尺寸都对。尾款今天付。');
+    note(zhaoKe, linMu, '把看板的配色换成橙色', '换成橙色试试，只有跌幅超过两成才用红色。');
   });
   ago(5, () => {
     const offered = family(listings).state.listings.find(({ agent }) => agent.ownerUserId === fangNing.id);
