@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import { useLocation } from 'react-router';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
@@ -8,6 +9,8 @@ export interface ReturnPoint {
   readonly address: string;
   /** The key of its place in the window's history. */
   readonly place: string;
+  /** The page that had led there, so that the way back from there leads on to it. */
+  readonly openedFrom?: ReturnPoint;
 }
 
 const pointAt = (path: string) => storedRecord('session', `telvaro-return-v1:${currentUserId()}:${path}`, toPoint);
@@ -19,8 +22,8 @@ export const returnPointOf = (path: string): ReturnPoint | undefined => pointAt(
 
 /** The page that is shown now. */
 export function useReturnPoint(): ReturnPoint {
-  const { pathname, search, key } = useLocation();
-  return { address: pathname + search, place: key };
+  const { pathname, search, key, state } = useLocation();
+  return useMemo(() => ({ address: pathname + search, place: key, openedFrom: openerOf(state) }), [pathname, search, key, state]);
 }
 
 /**
@@ -28,8 +31,8 @@ export function useReturnPoint(): ReturnPoint {
  * the post and not to the market. `address` tells the place better than that of the page does.
  */
 export function useOpenerState(address?: string) {
-  const here = useReturnPoint();
-  return { openedFrom: address ? { ...here, address } : here };
+  const { address: here, place } = useReturnPoint();
+  return { openedFrom: { address: address ?? here, place } };
 }
 
 /** The page that has led to the one with this state, and wants its reader back. */
@@ -38,5 +41,5 @@ export const openerOf = (state: unknown): ReturnPoint | undefined => toPoint(rec
 function toPoint(value: unknown): ReturnPoint | undefined {
   const row = recordOrEmpty(value);
   const [address, place] = [pickText(row, 'address'), pickText(row, 'place')];
-  return address && place ? { address, place } : undefined;
+  return address && place ? { address, place, openedFrom: openerOf(row) } : undefined;
 }

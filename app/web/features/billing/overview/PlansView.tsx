@@ -3,6 +3,7 @@ import { billingLabel } from '#web/features/billing/billingLabels.ts';
 import { ActButton, BillingSection, BillingTable, type BillingViewProps, code, mayBuy } from '#web/features/billing/billingParts.tsx';
 import type { BillingPlan, BillingRateCard } from '#web/features/billing/billingRecords.ts';
 import { pointsText, yuanText } from '#web/shared/format/text.ts';
+import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 
 export function PlansView(props: BillingViewProps) {
@@ -86,13 +87,14 @@ function PlanCard({ plan, ...props }: BillingViewProps & { readonly plan: Billin
 }
 
 function Recharges(props: BillingViewProps) {
+  const opener = useOpenerState();
   const { home, catalog } = props.data;
   return (
     <BillingSection
       title="购买积分充值"
       note={`1元对应100购买积分，充值不赠额，不设置有效期。当前可用 ${pointsText(home.purchasedBalance)} 点。`}
       aside={
-        <Link className="tv-button is-link is-small" to="/profile/wallet" data-track={`${code}.Link.2`}>
+        <Link className="tv-button is-link is-small" to="/profile/wallet" state={opener} data-track={`${code}.Link.2`}>
           查看现金钱包
         </Link>
       }

@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event';
 import { MemoryRouter } from 'react-router';
 import { beforeEach, expect, test } from 'vitest';
 import { toAppointment, toInvitation } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { returnPointOf } from '#web/shared/navigation/returnPoint.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { AppointmentLists } from './AppointmentLists.tsx';
@@ -65,4 +66,16 @@ test('each role has its list, and an invitation that could not be answered stays
   await userEvent.click(screen.getByRole('button', { name: '拒绝邀请' }));
   await screen.findByText('已拒绝该预约群邀请，服务端已记录本次响应。');
   expect(calls.at(-1)?.path).toMatch(/invitations\/mine$/);
+});
+
+test('whoever comes back from an appointment finds their role, and from there the way to where they began', async () => {
+  serve(() => json({ code: 0, data: { list: [], total: 0 } }));
+  const opened = { pathname: '/appointments', state: { openedFrom: { address: '/profile', place: 'p1' } } };
+  render(
+    <MemoryRouter initialEntries={[opened]}>
+      <AppointmentLists />
+    </MemoryRouter>,
+  );
+  await userEvent.click(screen.getByRole('button', { name: '我收到的' }));
+  expect(returnPointOf('/appointments')).toMatchObject({ address: '/appointments?role=provider', openedFrom: { address: '/profile' } });
 });

@@ -6,6 +6,7 @@ import { FdePointsRefundPanel } from '#web/features/cloud-fde/money/FdeRefundPan
 import { FdeEarningsPanel } from '#web/features/cloud-fde/money/FdeSettlementPanel.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { pointsText, yuanText } from '#web/shared/format/text.ts';
+import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { DemoLedger, isDemo } from './DemoContent.tsx';
 import { labelOf, ledgerKinds } from './fdeLabels.ts';
@@ -54,6 +55,7 @@ function Balances({ points }: { readonly points: FdePoints }) {
 }
 
 function Exchange({ desk, home }: EarningsViewProps) {
+  const opener = useOpenerState();
   const { draft, busy } = useController(desk);
   const [error, setError] = useState('');
   const { pointsPerYuan, exchangeEnabled, purchaseEnabled } = home.rules;
@@ -102,7 +104,7 @@ function Exchange({ desk, home }: EarningsViewProps) {
           <FdeButton desk={desk} name="exchange" text="确认本次兑换" look="is-primary" />
         </div>
       )}
-      <Link className="tv-button is-link" to="/profile/wallet" data-track="features/cloud-fde/Exchange.Link">
+      <Link className="tv-button is-link" to="/profile/wallet" state={opener} data-track="features/cloud-fde/Exchange.Link">
         进入钱包：查看现金余额、申请微信零钱提现与到账状态
       </Link>
     </section>

@@ -5,6 +5,7 @@ import type { Appearance } from '#web/shared/appearance/appearance.ts';
 import { findPalette } from '#web/shared/appearance/palettes.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LanguageSelect } from '#web/shared/i18n/LanguageSelect.tsx';
+import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { AccountOverview } from './accountOverview.ts';
 import type { ProfileEntry } from './profileMenuEntries.ts';
@@ -36,11 +37,12 @@ function Panel({ title, description, more, children }: PanelProps) {
 
 export function EntryPanel({ entries, ...panel }: Omit<PanelProps, 'children'> & { readonly entries: readonly ProfileEntry[] }) {
   const translate = useTranslate();
+  const opener = useOpenerState();
   return (
     <Panel {...panel}>
       <div className="tv-entries">
         {entries.map(({ title, description, to, Icon }) => (
-          <Link key={title} className="tv-row" to={to} data-track="pages/ProfileHome.openEntry">
+          <Link key={title} className="tv-row" to={to} state={opener} data-track="pages/ProfileHome.openEntry">
             <Icon className="tv-icon" aria-hidden />
             <span className="tv-row-main">
               <strong>{translate(title)}</strong>

@@ -4,6 +4,7 @@ import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { type TextKey, useKeyedText } from '#web/shared/i18n/keyedText.ts';
+import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -76,6 +77,7 @@ interface PreferencesProps {
 function Preferences({ settings, isLocked, onChange }: PreferencesProps) {
   const text = useKeyedText();
   const translate = useTranslate();
+  const opener = useOpenerState();
   const { timezone } = settings;
   const rowOf = (key: 'theme' | 'notify' | 'sound' | 'timezone') => ({
     title: text(`settings.${key}`),
@@ -101,7 +103,7 @@ function Preferences({ settings, isLocked, onChange }: PreferencesProps) {
   return (
     <ul className="tv-rows">
       <SettingRow {...rowOf('theme')}>
-        <Link className="tv-button is-link" to="/profile/themes" data-track={`${track}.Link`}>
+        <Link className="tv-button is-link" to="/profile/themes" state={opener} data-track={`${track}.Link`}>
           {translate('选择界面主题')}
         </Link>
       </SettingRow>
