@@ -116,29 +116,32 @@ const Ledger = ({ entries }: { readonly entries: FdePoints['ledger'] }) => (
     <header className="tv-panel-head">
       <h2>积分明细</h2>
     </header>
-    {entries.length === 0 && <p className="tv-muted">还没有积分变动</p>}
-    {/* biome-ignore lint/a11y/noNoninteractiveTabindex: whoever has no pointer scrolls it by the arrow keys. */}
-    <section className="tv-table-scroll" data-density="compact" tabIndex={0} aria-label="积分明细">
-      <table className="tv-table">
-        <thead>
-          <tr>
-            <th>类型</th>
-            <th className="is-number">积分变动</th>
-            <th className="is-number">人民币</th>
-            <th>业务引用</th>
+    {entries.length === 0 ? <p className="tv-muted">还没有积分变动</p> : <LedgerTable entries={entries} />}
+  </section>
+);
+
+const LedgerTable = ({ entries }: { readonly entries: FdePoints['ledger'] }) => (
+  // biome-ignore lint/a11y/noNoninteractiveTabindex: whoever has no pointer scrolls it by the arrow keys.
+  <section className="tv-table-scroll" data-density="compact" tabIndex={0} aria-label="积分明细">
+    <table className="tv-table">
+      <thead>
+        <tr>
+          <th>类型</th>
+          <th className="is-number">积分变动</th>
+          <th className="is-number">人民币</th>
+          <th>业务引用</th>
+        </tr>
+      </thead>
+      <tbody>
+        {entries.map(({ id, kind, points, cashAmount, bizRef }) => (
+          <tr key={id}>
+            <td>{labelOf(ledgerKinds, kind)}</td>
+            <td className="is-number">{`${points > 0 ? '+' : ''}${pointsText(points)}`}</td>
+            <td className="is-number">{cashAmount ? yuanText(cashAmount) : '—'}</td>
+            <td>{bizRef}</td>
           </tr>
-        </thead>
-        <tbody>
-          {entries.map(({ id, kind, points, cashAmount, bizRef }) => (
-            <tr key={id}>
-              <td>{labelOf(ledgerKinds, kind)}</td>
-              <td className="is-number">{`${points > 0 ? '+' : ''}${pointsText(points)}`}</td>
-              <td className="is-number">{cashAmount ? yuanText(cashAmount) : '—'}</td>
-              <td>{bizRef}</td>
-            </tr>
-          ))}
-        </tbody>
-      </table>
-    </section>
+        ))}
+      </tbody>
+    </table>
   </section>
 );
