@@ -24,7 +24,11 @@ export function AssistantInstallationList() {
               <RefreshCw className="tv-icon is-small" aria-hidden />
               {translate('刷新')}
             </button>
-            <Link className="tv-button is-primary" to="/agents/integrations/new" data-track={`${code}.Link.8`}>
+            <Link
+              className={installations.length > 0 ? 'tv-button is-primary' : 'tv-button'}
+              to="/agents/integrations/new"
+              data-track={`${code}.Link.8`}
+            >
               {translate('创建外部授权')}
             </Link>
           </>

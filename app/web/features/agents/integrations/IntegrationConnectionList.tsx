@@ -34,7 +34,11 @@ export function IntegrationConnectionList() {
               <RefreshCw className="tv-icon is-small" aria-hidden />
               {translate('刷新')}
             </button>
-            <Link className="tv-button is-primary" to="/agents/connections/new" data-track={`${code}.Link.2`}>
+            <Link
+              className={connections.length > 0 ? 'tv-button is-primary' : 'tv-button'}
+              to="/agents/connections/new"
+              data-track={`${code}.Link.2`}
+            >
               {translate('新增连接')}
             </Link>
           </>

@@ -11,15 +11,18 @@ interface CapabilityTabBarProps {
 
 export function CapabilityTabBar({ tab, onTabChange, onPublish }: CapabilityTabBarProps) {
   const translate = useTranslate();
+  const current = sectionTabKey('capabilities', tab);
+  // Among the appointments the way to the market is the next step.
+  const look = current === 'appointments' ? 'tv-button' : 'tv-button is-primary';
   return (
     <div className="tv-pagehead">
       <CatalogTabs
         items={Object.values(sectionTabLabels.capabilities)}
-        value={sectionTabLabel('capabilities', sectionTabKey('capabilities', tab))}
+        value={sectionTabLabel('capabilities', current)}
         onChange={onTabChange}
         label="能力范围"
       />
-      <button type="button" className="tv-button" data-track="features/catalog/controls.onPublish" onClick={onPublish}>
+      <button type="button" className={look} data-track="features/catalog/controls.onPublish" onClick={onPublish}>
         <Plus className="tv-icon" aria-hidden />
         {translate('发布能力卡')}
       </button>
