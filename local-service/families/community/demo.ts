@@ -48,6 +48,8 @@ const written: readonly (readonly [hoursAgo: number, author: User, content: stri
   [140, wuTong, '民宿的入住说明改了六版，最后留下的是一张手绘的路线图。'],
 ];
 
+const readers = [linMu, chenYu, zhouYining, zhaoKe, wangLan, guQing, xuNuo, heJing, fangNing, jiangXiao, zhengYu, wuTong];
+
 /** Posts and comments that have passed their review. Lin Mu also has one that she has not finished. */
 export function seedCommunity({ users, clock, inHistory, family }: Core, { write, submit, comment }: Hand) {
   /** The one who signs in here, and will find this among their own. */
@@ -64,7 +66,7 @@ export function seedCommunity({ users, clock, inHistory, family }: Core, { write
     for (const [place, [replier, text]] of replies.entries()) {
       inHistory(now - (hoursAgo - (place + 1) * 0.4) * hour, () => approve('comment', comment(post, here(replier), text).id));
     }
-    for (const { id } of [linMu, chenYu, zhaoKe, guQing].slice(0, 1 + (hoursAgo % 4))) post.likedBy.add(id);
+    for (const [place, { id }] of readers.entries()) if (id !== author.id && (hoursAgo + place) % 3 === 0) post.likedBy.add(id);
   }
   inHistory(now - 30 * hour, () =>
     write(here(linMu), { ...blankPost, content: '第一次把原型评审录成视频，发现自己说了 17 次“这里应该”。' }),
