@@ -3,6 +3,7 @@ import type { User } from '#local-service/core/users.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
 import { account } from '#local-service/families/account/account.ts';
 import { listings } from '#local-service/families/agents/listings.ts';
+import { billing } from '#local-service/families/billing/billing.ts';
 import { community } from '#local-service/families/community/community.ts';
 import { blankPost } from '#local-service/families/community/records.ts';
 import { disputes } from '#local-service/families/disputes.ts';
@@ -33,6 +34,7 @@ export function liveRequests({ users, clock, inHistory, family }: Core, act: Act
   appeal();
   connectAssistants();
   shareTeam();
+  workWithAi();
   bringEvidence();
   rateWork();
 
@@ -105,6 +107,19 @@ export function liveRequests({ users, clock, inHistory, family }: Core, act: Act
   function shareTeam() {
     const teamId = did(400, linMu, 'POST billing/teams', { name: '设计学堂' }).id('id');
     for (const { id } of [chenYu, wangLan]) did(390, linMu, `POST billing/teams/${teamId}/members`, { userId: id, dailyLimit: 500 });
+  }
+
+  /** Lin Mu has a small plan of her own, and has let the AI work on it twice. */
+  function workWithAi() {
+    const { buyFor, runFor, control } = family(billing);
+    ago(170, () => buyFor(linMu.id, { productType: 'plan', sku: 'starter', paymentMethod: 'wallet' }));
+    for (const [hours, instruction] of [
+      [72, '把三位老人的访谈要点按任务步骤归类'],
+      [2, '给原型评审写一份十条以内的检查清单'],
+    ] as const) {
+      const { id } = ago(hours, () => runFor(linMu.id, { instruction, tier: 'standard', maxPoints: 240 }));
+      ago(hours - 0.3, () => control.endJob(id, 'completed'));
+    }
   }
 
   /** Both sides of an open dispute have something to show. */
