@@ -84,6 +84,9 @@ const needs: readonly Need[] = [
   },
 ];
 
+/** What every plan holds beside the work itself. */
+export const promises = { includedTeaching: '一次 40 分钟讲解，含怎样向 AI 提问', followupPlan: '交付后第 3 天和第 7 天各回访一次' };
+
 /** What people and their cloud FDE have done together: one need is met, and two wait for their owners. One customer waits to be received. */
 export function liveCloudFde({ clock, inHistory, family }: Core, act: Act) {
   const { conversations } = family(im).chat;
@@ -114,7 +117,7 @@ export function liveCloudFde({ clock, inHistory, family }: Core, act: Act) {
       if (balanceOf(`available ${owner.id}`) < BigInt(points)) control.give(owner.id, BigInt(points));
       const { policyVersion } = act(owner, 'GET fde/points/preview', { amount: points }).values;
       act(owner, 'POST fde/points/purchase', { points, policyVersion });
-      take(provider, 'quote', { plan, acceptance, servicePoints: points, budgetCap: points });
+      take(provider, 'quote', { plan, acceptance, ...promises, servicePoints: points, budgetCap: points });
     });
     for (const [step, content] of steps.entries()) {
       const [side, name] = way[step] ?? way[0];

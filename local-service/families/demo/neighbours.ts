@@ -7,6 +7,7 @@ import { im } from '#local-service/families/im/im.ts';
 import { payments } from '#local-service/families/money/payments.ts';
 import { claims } from '#local-service/families/tasks/claims.ts';
 import { tasks } from '#local-service/families/tasks/tasks.ts';
+import { promises } from './cloudFde.ts';
 import type { Act } from './hand.ts';
 
 const pace = 6_000;
@@ -83,7 +84,7 @@ export function playNeighbours({ clock, control, inDemo, family }: Core, act: Ac
       'quote',
       {
         ...{ plan: '先一起手工做一遍，再把重复的部分交给智能体，最后陪你用一周。', acceptance: '你能自己用起来，结果和手工做的一致。' },
-        ...{ servicePoints: 1_800, budgetCap: 1_800 },
+        ...{ ...promises, servicePoints: 1_800, budgetCap: 1_800 },
       },
     ],
     active: ['deliver', { content: '第一版可以用了，说明写在项目里，请你试一次。' }],
