@@ -1,5 +1,17 @@
 import type { PostForm } from './records.ts';
 
+const outlines: readonly (readonly [about: RegExp, outline: string])[] = [
+  [/复盘/, '项目做完了，记下四件事。\n\n想解决的问题：\n关键的一步：\n交付了什么：\n下次会改的一点：'],
+  [/能力|案例/, '最近把一件事做熟了，也许你用得上。\n\n适合谁：\n做过的一个例子：\n你会收到：\n怎样开始：'],
+  [/经验|工作流/, '一个让我省下时间的做法。\n\n以前卡在哪里：\n现在怎么做：\n实际效果：'],
+  [/协作|讨论/, '有一件事想听听大家的意见。\n\n进展到哪里：\n卡在哪一步：\n想请教的问题：'],
+];
+
+/** For whoever asks for a post and has not written one: what to tell, in its order. The facts are theirs. */
+export function outlineFor(request: string): string | undefined {
+  return /^想/.test(request) ? outlines.find(([about]) => about.test(request))?.[1] : undefined;
+}
+
 /** The assistant in small: it orders what somebody has written, and never puts its own words in their place. */
 export function polished({ content }: PostForm): string {
   const lines = content

@@ -8,7 +8,7 @@ import { reviews } from '#local-service/families/reviews.ts';
 import { placeOf } from '#local-service/families/tasks/records.ts';
 import { tasks } from '#local-service/families/tasks/tasks.ts';
 import { community } from './community.ts';
-import { changedAsTold, chipsFor, polished, readinessOf, titleFor } from './postAssistant.ts';
+import { changedAsTold, chipsFor, outlineFor, polished, readinessOf, titleFor } from './postAssistant.ts';
 import { blankPost, type Post, type PostForm, postReviewRow, versionText } from './records.ts';
 
 /** The talk in which somebody writes a post. Each user has one that is active. */
@@ -137,17 +137,19 @@ export function postPublishing(core: Core) {
     void talk.messages.push({ ...message, id: newId(), snapshotVersion: talk.version });
 
   /** A body that its writer may take over. What they have written stays. */
-  function suggest(talk: PostTalk, content: string) {
+  function suggest(talk: PostTalk, content: string, summary = '已整理段落与标点，没有改动事实。') {
     const originalContent = talk.form.content;
-    const fieldPatch = { byModel: true, originalContent, summary: '已整理段落与标点，没有改动事实。', readiness: readinessOf(talk.form) };
+    const fieldPatch = { byModel: true, originalContent, summary, readiness: readinessOf(talk.form) };
     say(talk, { role: 'assistant', messageType: 'polish', content, fieldPatch });
   }
 
   function answer(talk: PostTalk, { content, action, patch }: Question) {
+    const outline = patch.content.trim() ? undefined : outlineFor(content);
     const told = changedAsTold(patch, content);
     raise(talk, { form: told ?? patch });
     say(talk, { role: 'user', messageType: 'manual', content });
     if (told) say(talk, { role: 'assistant', messageType: 'answer', content: '已按你的要求修改，请核对右侧草稿。' });
+    else if (outline) suggest(talk, outline, '已列出提纲，请换成你自己的事实。');
     else if (!patch.content.trim()) suggest(talk, polished({ ...patch, content }));
     else suggest(talk, action === 'title' ? `${titleFor(patch)}\n\n${patch.content}` : polished(patch));
   }
