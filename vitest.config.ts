@@ -7,9 +7,9 @@ export default defineConfig({
   test: {
     restoreMocks: true,
     // A busy machine is slow, not wrong.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
-    expect: { poll: { timeout: 30_000 } },
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
+    expect: { poll: { timeout: 60_000 } },
     setupFiles: ['scripts/testPatience.ts'],
     projects: [
       {

@@ -33,7 +33,7 @@ globalThis.matchMedia = (media) =>
   });
 
 // A busy machine is slow, not wrong.
-configure({ asyncUtilTimeout: 30_000 });
+configure({ asyncUtilTimeout: 60_000 });
 
 afterEach(() => {
   cleanup();

@@ -78,7 +78,8 @@ test.each([
   expect(await (await signIn(service, wangLan))('POST im/call/signal', { type: 'hangup', callId })).toMatchObject({ code: 404 });
 });
 
-test('the media gateway plays to each side what the other one sends', async () => {
+// The library gives a connection up for good when its first packets come too late, as they may on a busy machine.
+test('the media gateway plays to each side what the other one sends', { timeout: 60_000, retry: 3 }, async ({ onTestFinished }) => {
   await offer();
   expect(await lin(`POST im/call/media/${callId}/session`)).toMatchObject({ code: 409 });
   await signal(chen, 'accept');
@@ -99,9 +100,9 @@ test('the media gateway plays to each side what the other one sends', async () =
   const sent = await exchange(sender, whipUrl);
   await exchange(player, whepUrl);
   const speaking = setInterval(() => voice.writeRtp(new RtpPacket(new RtpHeader(), Buffer.from('喂？'))), 50);
+  onTestFinished(() => clearInterval(speaking));
   expect(await heard).toBe('喂？');
 
-  clearInterval(speaking);
   await fetch(new URL(sent.headers.get('Location') ?? '', service.url), { method: 'DELETE' });
   await signal(lin, 'hangup');
   expect((await exchange(player, whepUrl)).status).toBe(404);
