@@ -3,6 +3,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { isSameMoney } from '#web/shared/format/money.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
@@ -133,16 +134,14 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
           <button className="tv-button" type="button" disabled={busy} data-track={`${track}.setDialogOpen`} onClick={onClose}>
             {translate('取消')}
           </button>
-          <button
-            className="tv-button is-primary"
-            type="submit"
-            aria-busy={busy}
+          <CommandButton
+            look="is-primary"
+            text="确认并预占资金"
+            busyText="提交中…"
+            isBusy={busy}
             disabled={isWaiting || !(held || request)}
-            data-track={`${track}.button`}
-          >
-            {busy && <span className="tv-spinner" aria-hidden />}
-            {busy ? '提交中…' : '确认并预占资金'}
-          </button>
+            track={`${track}.button`}
+          />
         </footer>
       </form>
     </ModalDialog>

@@ -8,7 +8,8 @@ interface CommandButtonProps {
   readonly isBusy: boolean;
   readonly disabled?: boolean;
   readonly track: string;
-  readonly onPress: () => unknown;
+  /** Without it the button submits its form. */
+  readonly onPress?: () => unknown;
 }
 
 /** A button that says what runs once it was pressed. */
@@ -17,7 +18,7 @@ export function CommandButton({ look = '', text, busyText, isBusy, disabled = fa
   return (
     <button
       className={`tv-button ${look}`}
-      type="button"
+      type={onPress ? 'button' : 'submit'}
       aria-busy={isBusy}
       disabled={disabled || isBusy}
       data-track={track}

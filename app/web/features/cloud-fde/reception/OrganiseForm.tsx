@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useEffectEvent } from 'react';
 import { Folded } from '#web/features/cloud-fde/Folded.tsx';
 import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { mostSources, type ReceptionDesk, sourcesOf, suggestProject } from './receptionDesk.ts';
@@ -92,16 +93,14 @@ export function OrganiseForm({ desk, customerMessages, onSubmit }: OrganiseFormP
       </div>
       <footer className="tv-dialog-foot">
         {chosen.length === 0 && <p className="tv-hint">请选择至少一条客户消息</p>}
-        <button
-          className="tv-button is-primary"
-          type="submit"
-          aria-busy={isSaving}
-          disabled={isSaving || chosen.length === 0}
-          data-track={`${track}.submit`}
-        >
-          {isSaving && <span className="tv-spinner" aria-hidden />}
-          {isSaving ? '正在保存…' : '保存项目草稿并在本会话说明'}
-        </button>
+        <CommandButton
+          look="is-primary"
+          text="保存项目草稿并在本会话说明"
+          busyText="正在保存…"
+          isBusy={isSaving}
+          disabled={chosen.length === 0}
+          track={`${track}.submit`}
+        />
       </footer>
     </form>
   );

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { EmergencyContact } from '#web/features/health/healthRecords.ts';
 import { useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
@@ -96,16 +97,14 @@ export function ContactEditor({ start, contacts, isSaving, isLocked, isReading, 
           >
             {translate('取消')}
           </button>
-          <button
-            className="tv-button is-primary"
-            type="submit"
-            aria-busy={isSaving}
+          <CommandButton
+            look="is-primary"
+            text={start.id ? '保存修改' : '添加'}
+            busyText="保存中"
+            isBusy={isSaving}
             disabled={isLocked || isReading}
-            data-track={`${track}.save`}
-          >
-            {isSaving && <span className="tv-spinner" aria-hidden />}
-            {translate(isSaving ? '保存中' : start.id ? '保存修改' : '添加')}
-          </button>
+            track={`${track}.save`}
+          />
         </div>
       </div>
     </form>

@@ -4,6 +4,7 @@ import type { HealthAssessmentAnswers } from '#web/features/health/healthApi.ts'
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
@@ -87,15 +88,14 @@ export function AssessmentForm({ isAgain, onSubmit }: AssessmentFormProps) {
       <HealthErrorLine message={error} />
       <div className="tv-formfoot">
         <p className="tv-hint">{missing > 0 && `还有 ${missing} 题未选`}</p>
-        <button
-          className={`tv-button ${isAgain ? '' : 'is-primary'}`}
-          type="submit"
-          disabled={missing > 0 || isBusy}
-          data-track={`${track}.button`}
-        >
-          {isBusy && <span className="tv-spinner" aria-hidden />}
-          {translate(isBusy ? '正在生成计划…' : '提交自评并生成今日计划')}
-        </button>
+        <CommandButton
+          look={isAgain ? '' : 'is-primary'}
+          text="提交自评并生成今日计划"
+          busyText="正在生成计划…"
+          isBusy={isBusy}
+          disabled={missing > 0}
+          track={`${track}.button`}
+        />
       </div>
     </form>
   );

@@ -3,6 +3,7 @@ import { HealthErrorLine } from '#web/features/health/HealthUi.tsx';
 import type { HealthPlan } from '#web/features/health/healthRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { withChoice } from '#web/shared/ui/CheckField.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -111,10 +112,14 @@ export function CheckinForm({ plan, count, readAgain }: CheckinFormProps) {
       <div className="tv-formfoot">
         <p className="tv-hint">{!plan.id && translate(noPlanText)}</p>
         {!plan.id && <AssessmentLink />}
-        <button className="tv-button is-primary" type="submit" disabled={!plan.id || isBusy} data-track={`${track}.button`}>
-          {isBusy && <span className="tv-spinner" aria-hidden />}
-          {translate(isBusy ? '正在生成单次报告…' : '提交本次打卡')}
-        </button>
+        <CommandButton
+          look="is-primary"
+          text="提交本次打卡"
+          busyText="正在生成单次报告…"
+          isBusy={isBusy}
+          disabled={!plan.id}
+          track={`${track}.button`}
+        />
       </div>
     </form>
   );

@@ -1,5 +1,6 @@
 import { type FormEvent, type ReactNode, useId } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import type { IdentityClaim } from './identityApi.ts';
 import { idCardValid, isValidRealName } from './identityNumber.ts';
 
@@ -47,7 +48,6 @@ interface IdentityFormProps {
 }
 
 export function IdentityForm({ typed, isVerifying, isClosed, onType, onSubmit, children }: IdentityFormProps) {
-  const translate = useTranslate();
   const isDisabled = isVerifying || isClosed;
   const { realName, idCard } = typed;
   const canSubmit = !isDisabled && fields.realName.isValid(realName.text) && fields.idCard.isValid(idCard.text);
@@ -69,16 +69,14 @@ export function IdentityForm({ typed, isVerifying, isClosed, onType, onSubmit, c
         {field('idCard')}
         <div className="tv-buttons is-end">
           {children}
-          <button
-            className="tv-button is-primary"
-            type="submit"
-            aria-busy={isVerifying}
+          <CommandButton
+            look="is-primary"
+            text="提交认证"
+            busyText="正在核验…"
+            isBusy={isVerifying}
             disabled={!canSubmit}
-            data-track="pages/IdentityVerifyPage.button.4"
-          >
-            {isVerifying && <span className="tv-spinner" aria-hidden />}
-            {translate(isVerifying ? '正在核验…' : '提交认证')}
-          </button>
+            track="pages/IdentityVerifyPage.button.4"
+          />
         </div>
       </div>
     </form>
