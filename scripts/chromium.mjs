@@ -14,6 +14,9 @@ const places = [
 /** The full path of a Chromium: the one that CHROMIUM names, else the first one found. */
 export const findChromium = () => process.env.CHROMIUM || names.map(onPath).find(Boolean) || places.find((place) => existsSync(place));
 
+/** A Chromium that draws pages alone. For each window the whole one starts a toolbar too, seen or not, and takes three times the work. */
+export const findHeadlessShell = () => process.env.CHROMIUM || onPath('chromium-headless-shell');
+
 /** @param {string} name */
 export const onPath = (name) =>
   (process.env.PATH ?? '')

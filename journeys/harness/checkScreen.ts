@@ -7,12 +7,14 @@ import { createInspector } from './inspector.ts';
 
 const modes = ['light', 'dark'] as const;
 type Mode = (typeof modes)[number];
+type Size = { readonly width: number; readonly height: number };
 const widest = { width: 1440, height: 900 };
 /** The last one is that of a small screen at 200 % zoom. */
 const sizes = [widest, { width: 900, height: 900 }, { width: 400, height: 900 }, { width: 640, height: 400 }];
-const looks = sizes.flatMap((size) => modes.map((mode) => ({ size, mode, name: `${size.width}-${mode}` })));
+const lookOf = ({ width }: Size, mode: Mode) => `${width}-${mode}`;
+const looks = sizes.flatMap((size) => modes.map((mode) => lookOf(size, mode)));
 /** These two keep the bright colour of one's own messages in the dark. */
-const palettes = (['05', '08'] as const).flatMap((theme) => modes.map((mode) => ({ theme, mode })));
+const palettes = ['05', '08'];
 const folder = '.run/screens';
 /** A colour on its way from one state to the next is neither. */
 const stillness = '*, ::before, ::after { transition: none !important; animation-duration: 0s !important }';
@@ -29,10 +31,17 @@ export async function checkScreen(page: Page, name: string): Promise<void> {
   const note = (found: string[], look: string) => {
     for (const fault of found) faults.set(fault, new Set(faults.get(fault)).add(look));
   };
-  const take = async (size: { readonly width: number; readonly height: number }, mode: Mode, theme = themeBefore) => {
+  const resize = async (size: Size) => {
     await page.setViewportSize(size);
-    await paint(page, mode, theme);
     await page.evaluate(untilStill);
+  };
+  const noteContrast = async (mode: Mode, theme: string, look: string) => {
+    await paint(page, mode, theme);
+    note(await inspector.evaluate((inspect) => inspect.contrastFaults()), look);
+  };
+  /** What does not lie in the colours is alike in light and dark. */
+  const noteInBoth = (found: string[], size: Size) => {
+    for (const mode of modes) note(found, lookOf(size, mode));
   };
 
   await mkdir(folder, { recursive: true });
@@ -40,26 +49,21 @@ export async function checkScreen(page: Page, name: string): Promise<void> {
   await page.evaluate(axe.source);
   const inspector = await page.evaluateHandle(createInspector);
   note(await faultsUnderPointer(page, inspector), 'under the pointer');
-  for (const { size, mode, name: look } of looks) {
-    await take(size, mode);
-    await page.screenshot({ path: `${folder}/${name}-${look}.png` });
-    note(await inspector.evaluate((inspect) => inspect.contrastFaults()), look);
-  }
-  for (const { theme, mode } of palettes) {
-    await take(widest, mode, theme);
-    note(await inspector.evaluate((inspect) => inspect.contrastFaults()), `palette ${theme}-${mode}`);
-  }
-  // What does not lie in the colours is alike in light and dark, so each size is looked at in one of them.
-  const inEachSize = async (findFaults: () => Promise<string[]>) => {
-    for (const [place, size] of sizes.entries()) {
-      await take(size, place % 2 === 0 ? 'light' : 'dark');
-      const found = await findFaults();
-      for (const look of looks) if (look.size === size) note(found, look.name);
+  await resize(widest);
+  for (const theme of palettes) for (const mode of modes) await noteContrast(mode, theme, `palette ${theme}-${mode}`);
+  for (const size of sizes) {
+    await resize(size);
+    for (const mode of modes) {
+      await noteContrast(mode, themeBefore, lookOf(size, mode));
+      await page.screenshot({ path: `${folder}/${name}-${lookOf(size, mode)}.png` });
     }
-  };
-  await inEachSize(() => inspector.evaluate(async (inspect) => [...inspect.layoutFaults(), ...(await inspect.accessibilityFaults())]));
+    noteInBoth(await inspector.evaluate(async (inspect) => [...inspect.layoutFaults(), ...(await inspect.accessibilityFaults())]), size);
+  }
   // In a round of its own, as moving the focus scrolls the page.
-  await inEachSize(() => faultsOfFocus(page, inspector, faults.size === 0));
+  for (const size of sizes) {
+    await resize(size);
+    noteInBoth(await faultsOfFocus(page, inspector, faults.size === 0), size);
+  }
   if (faults.size > 0) throw new Error([`The screen "${name}" has faults:`, ...[...faults].map(inWords)].join('\n'));
 
   // The story goes on in the window as it was.
@@ -75,7 +79,7 @@ async function untilStill(): Promise<void> {
 }
 
 const inWords = ([fault, where]: [string, Set<string>]) =>
-  `- ${fault} (${looks.every(({ name }) => where.has(name)) ? 'everywhere' : [...where].join(', ')})`;
+  `- ${fault} (${looks.every((look) => where.has(look)) ? 'everywhere' : [...where].join(', ')})`;
 
 type InspectorHandle = JSHandle<ReturnType<typeof createInspector>>;
 
