@@ -14,7 +14,13 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'web', environment: 'jsdom', include: ['app/web/**/*.test.{ts,tsx}'], setupFiles: ['app/web/testSetup.ts'] },
+        test: {
+          name: 'web',
+          environment: './scripts/testWindow.ts',
+          pool: 'vmForks',
+          include: ['app/web/**/*.test.{ts,tsx}'],
+          setupFiles: ['app/web/testSetup.ts'],
+        },
       },
       {
         extends: true,
@@ -35,7 +41,7 @@ export default defineConfig({
           testTimeout: 480_000,
           // The journeys of a worker share its browser, and a browser wants a core of its own.
           isolate: false,
-          maxWorkers: '50%',
+          maxWorkers: '75%',
           sequence: { groupOrder: 1 },
         },
       },

@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { clearSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { reloadForNewRelease } from '#web/shared/ui/loading/chunkReload.ts';
+import { reloadWindow } from '#web/shared/ui/loading/reloadWindow.ts';
 import { type Call, json, serve } from '#web/testService.ts';
 import { createCallEngine } from './callEngine.ts';
 import { fakeMedia } from './fakeMedia.ts';
+
+vi.mock('#web/shared/ui/loading/reloadWindow.ts', () => ({ reloadWindow: vi.fn() }));
 
 const signIn = (userId: string) => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId });
 beforeEach(() => signIn('7'));
@@ -235,15 +238,13 @@ test('whoever still calls when the own call has found the line busy is heard aft
 });
 
 test('a release waits with its reload until the call is over', async () => {
-  const reload = vi.fn();
-  vi.stubGlobal('location', { reload });
   const { engine } = openWindow();
   await engine.startCall('5', '8', 'audio');
   reloadForNewRelease();
-  expect(reload).not.toHaveBeenCalled();
+  expect(reloadWindow).not.toHaveBeenCalled();
   await engine.hangup();
   reloadForNewRelease();
-  expect(reload).toHaveBeenCalledOnce();
+  expect(reloadWindow).toHaveBeenCalledOnce();
 });
 
 test('a window hears of the end of its call, though another one was faster to read it', async () => {

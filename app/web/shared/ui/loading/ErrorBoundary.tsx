@@ -1,6 +1,7 @@
 import { TriangleAlert } from 'lucide-react';
 import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { isChunkLoadError, reloadForNewRelease } from './chunkReload.ts';
+import { reloadWindow } from './reloadWindow.ts';
 
 interface ErrorBoundaryProps {
   readonly level?: 'app' | 'route';
@@ -58,12 +59,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
               重试恢复
             </button>
           )}
-          <button
-            className="tv-button is-primary"
-            type="button"
-            data-track="shared/ui/ErrorBoundary.button.2"
-            onClick={() => location.reload()}
-          >
+          <button className="tv-button is-primary" type="button" data-track="shared/ui/ErrorBoundary.button.2" onClick={reloadWindow}>
             刷新页面
           </button>
         </div>

@@ -1,3 +1,5 @@
+import { reloadWindow } from './reloadWindow.ts';
+
 /** A release replaces the app's files. A page module that is fetched after that is gone, and a reload brings the new ones. */
 export const chunkReloadIntervalMs = 30_000;
 
@@ -26,7 +28,7 @@ export function reloadForNewRelease(): void {
     const now = Date.now();
     if (reloadedAt !== 0 && now - reloadedAt <= chunkReloadIntervalMs) return;
     sessionStorage.setItem(reloadedAtKey, String(now));
-    location.reload();
+    reloadWindow();
   } catch {
     // Without session storage nothing would end the loop, so the user reloads by hand.
   }
