@@ -84,13 +84,9 @@ journey('whoever wants to publish says first which task it is about', async ({ o
   await checkScreen(page, 'publish-entry');
   await page.getByRole('button', { name: '继续上次' }).click();
   await page.waitForURL('**/tasks/publish/chat');
-  // While the draft is still being opened, a quick press may lead back to the talk once.
-  await expect
-    .poll(async () => {
-      await page.getByRole('tab', { name: '常规发布' }).click();
-      return page.getByRole('textbox', { name: '任务目标' }).inputValue({ timeout: 5_000 });
-    })
-    .toBe('还没保存的目标');
+  // At once, while the draft is still being opened.
+  await page.getByRole('tab', { name: '常规发布' }).click();
+  await expect.poll(() => page.getByRole('textbox', { name: '任务目标' }).inputValue()).toBe('还没保存的目标');
 
   // The user changes it in another window meanwhile.
   await page.getByRole('button', { name: '保存草稿' }).click({ trial: true });

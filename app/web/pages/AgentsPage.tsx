@@ -7,6 +7,7 @@ import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { sectionTabKey, sectionTabLabels } from '#web/shared/navigation/sections.ts';
+import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { AgentServicePanel } from './AgentServicePanel.tsx';
@@ -84,14 +85,14 @@ export default function AgentsPage() {
 
 /** What the page before has to say about what was done there. It is said once: neither a reload nor the back button brings it again. */
 function useHandedNotice(): [notice: string, forget: () => void] {
-  const navigate = useNavigate();
+  const changeAddress = useOwnAddress();
   const { pathname, search, state } = useLocation();
   const [notice, setNotice] = useState('');
   const handed = pickText(recordOrEmpty(state), 'notice');
   useEffect(() => {
     if (!handed) return;
     setNotice(handed);
-    navigate({ pathname, search }, { replace: true, state: null });
-  }, [handed, pathname, search, navigate]);
+    changeAddress({ pathname, search });
+  }, [handed, pathname, search, changeAddress]);
   return [notice, () => setNotice('')];
 }

@@ -3,6 +3,7 @@ import { Link, useLocation, useNavigate, useSearchParams } from 'react-router';
 import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { createCapabilityDesk } from './capabilityDesk.ts';
 import { CapabilityPublishChat } from './chat/CapabilityPublishChat.tsx';
@@ -22,6 +23,7 @@ const modes = [
 export function CapabilityPublishWorkspace({ mode }: CapabilityPublishWorkspaceProps) {
   const translate = useTranslate();
   const navigate = useNavigate();
+  const changeAddress = useOwnAddress();
   const { pathname, state: entry } = useLocation();
   const [query] = useSearchParams();
   const addressedId = query.get('sessionId') ?? '';
@@ -36,8 +38,8 @@ export function CapabilityPublishWorkspace({ mode }: CapabilityPublishWorkspaceP
 
   const sessionId = session?.sessionId ?? '';
   useEffect(() => {
-    if (sessionId && sessionId !== addressedId) navigate(publishAddress(pathname, sessionId), { replace: true, state });
-  }, [sessionId, addressedId, pathname, navigate, state]);
+    if (sessionId && sessionId !== addressedId) changeAddress(publishAddress(pathname, sessionId), state);
+  }, [sessionId, addressedId, pathname, changeAddress, state]);
 
   const addressOf = (next: 'chat' | 'form') => publishAddress(`/capabilities/publish/${next}`, sessionId);
   const goTo = (next: 'chat' | 'form') => navigate(addressOf(next), { state });

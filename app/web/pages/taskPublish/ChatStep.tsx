@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { Link, useLocation, useNavigate } from 'react-router';
+import { Link, useLocation } from 'react-router';
 import { TalkMessage } from '#web/features/ai-publish/TalkMessage.tsx';
 import { TaskPublishChat } from '#web/features/task-publish/chat/TaskPublishChat.tsx';
 import type { DraftSession } from '#web/features/task-publish/entry/draftSession.ts';
@@ -8,6 +8,7 @@ import { isTaskPublishEntryFor } from '#web/features/task-publish/publishEntry.t
 import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { closedTaskOf } from './AccountDraftPanel.tsx';
 import { type SessionAction, SessionActionDialog } from './SessionActionDialog.tsx';
@@ -24,7 +25,7 @@ interface ChatStepProps extends PublishStepProps {
 export function ChatStep(props: ChatStepProps) {
   const { page, session } = props;
   const { pathname, search, state: entryState } = useLocation();
-  const navigate = useNavigate();
+  const changeAddress = useOwnAddress();
   const { draft } = useController(page);
   const { phase, busy, error, session: active } = useController(session);
   const resumeTaskId = new URLSearchParams(search).get('resumeTaskId');
@@ -38,8 +39,8 @@ export function ChatStep(props: ChatStepProps) {
   }, [goesOn, busy, session]);
   useEffect(() => {
     // It speaks for this once only.
-    if (phase === 'ready' && isEntry) navigate(pathname + search, { replace: true, state: null });
-  }, [phase, isEntry, pathname, search, navigate]);
+    if (phase === 'ready' && isEntry) changeAddress(pathname + search);
+  }, [phase, isEntry, pathname, search, changeAddress]);
 
   const { chatReview, serverTaskId, serverSessionId } = draft;
   const wasSubmittedHere =

@@ -12,6 +12,7 @@ import { NodeForm } from '#web/features/task-publish/plan/NodeForm.tsx';
 import { PlanStep } from '#web/features/task-publish/plan/PlanStep.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -81,7 +82,7 @@ function ChatView(step: PublishStepProps) {
 /** The views that write to the account settle first which of its sessions they work on. */
 function useDraftSession(page: PublishPage): DraftSession {
   const { pathname, search } = useLocation();
-  const navigate = useNavigate();
+  const changeAddress = useOwnAddress();
   const targetTaskId = new URLSearchParams(search).get('resumeTaskId') ?? '';
   const [session] = useState(() => createDraftSession(page, { targetTaskId }));
   useEffect(() => {
@@ -91,8 +92,8 @@ function useDraftSession(page: PublishPage): DraftSession {
   // Once the task is resumed, its address asks for that no more: opened again, it would put the account's text over what is typed here.
   const isResumed = useController(session).phase === 'ready' && targetTaskId !== '';
   useEffect(() => {
-    if (isResumed) navigate(pathname + queryWithout(search, 'node', 'resumeTaskId'), { replace: true });
-  }, [isResumed, navigate, pathname, search]);
+    if (isResumed) changeAddress(pathname + queryWithout(search, 'node', 'resumeTaskId'));
+  }, [isResumed, changeAddress, pathname, search]);
   return session;
 }
 

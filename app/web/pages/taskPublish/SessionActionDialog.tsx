@@ -1,9 +1,10 @@
-import { useLocation, useNavigate } from 'react-router';
+import { useLocation } from 'react-router';
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
 import type { DraftSession } from '#web/features/task-publish/entry/draftSession.ts';
 import type { PublishPage } from '#web/features/task-publish/entry/publishPage.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
 import { queryWithout } from './publishRoutes.ts';
 
 export type SessionAction = keyof typeof actions;
@@ -24,7 +25,7 @@ interface SessionActionDialogProps {
 export function SessionActionDialog({ page, session, action, onClose }: SessionActionDialogProps) {
   const translate = useTranslate();
   const { pathname, search } = useLocation();
-  const navigate = useNavigate();
+  const changeAddress = useOwnAddress();
   const { draft } = useController(page);
   const { busy, session: active } = useController(session);
   const { title, text } = actions[action];
@@ -33,7 +34,7 @@ export function SessionActionDialog({ page, session, action, onClose }: SessionA
     const isDone = await session[action]();
     onClose();
     const isResuming = new URLSearchParams(search).has('resumeTaskId');
-    if (isDone && isResuming) navigate(pathname + queryWithout(search, 'node', 'resumeTaskId'), { replace: true });
+    if (isDone && isResuming) changeAddress(pathname + queryWithout(search, 'node', 'resumeTaskId'));
   };
   return (
     <PublishResumeDialog title={title} busy={busy} onCancel={onClose} onConfirm={confirm}>
