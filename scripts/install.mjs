@@ -48,6 +48,8 @@ function install(what, command) {
 }
 
 function arePackagesInstalled() {
+  // npm writes this file last. Without it an installation was broken off.
+  if (!existsSync('node_modules/.package-lock.json')) return false;
   /** @type {Record<string, { version: string, optional?: boolean }>} */
   const packages = JSON.parse(readFileSync('package-lock.json', 'utf8')).packages;
   // Optional ones are mostly for other systems.
