@@ -12,6 +12,9 @@ const devices = ['--use-fake-device-for-media-stream=fps=10', '--use-fake-ui-for
 /** A connector that somebody runs on this machine, at its usual place, is not part of a journey. */
 const noForeignConnector = '--host-resolver-rules=MAP 127.0.0.1:5188 127.0.0.1:1';
 
+/** Several browsers share the cores, and painting in more threads only takes longer. */
+const onePainter = '--num-raster-threads=1';
+
 /**
  * A user's story, told in a real browser against a local service of its own:
  * - `service`: the service, with its control calls;
@@ -24,7 +27,7 @@ export const journey = test
   .extend('browser', { scope: 'worker' }, async ({}, { onCleanup }) => {
     const executablePath = findHeadlessShell() || findChromium();
     if (!executablePath) throw new Error('No Chromium found. Install one, or name its full path in CHROMIUM.');
-    const browser = await chromium.launch({ executablePath, args: [...devices, noForeignConnector, '--num-raster-threads=1'] });
+    const browser = await chromium.launch({ executablePath, args: [...devices, noForeignConnector, onePainter] });
     onCleanup(() => browser.close());
     return browser;
   })
