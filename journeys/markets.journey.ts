@@ -42,8 +42,20 @@ journey('a visitor finds a capability, and comes back to its card from the page 
   const dearest = cards.last().getByRole('button', { name: '查看能力详情：业务流程搬进智能体' });
   const isWhereOneIs = () => dearest.evaluate((button) => button === document.activeElement);
   const pressBack = () => page.getByRole('link', { name: '返回' }).click();
-  for (const comeBack of [() => page.goBack(), pressBack, () => page.reload().then(pressBack)]) {
-    await dearest.click();
+  const open = () => dearest.click();
+  /** The window is loaded anew before the card's page can take the place of the market. */
+  const openAndReload = () =>
+    dearest.evaluate((button: HTMLElement) => {
+      button.click();
+      location.reload();
+    });
+  for (const [leave, comeBack] of [
+    [open, () => page.goBack()],
+    [open, pressBack],
+    [open, () => page.reload().then(pressBack)],
+    [openAndReload, pressBack],
+  ] as const) {
+    await leave();
     await page.waitForURL(/\/capabilities\/\d+$/);
     await comeBack();
     await expect.poll(isWhereOneIs).toBe(true);

@@ -3,6 +3,7 @@ import { Fragment, type ReactNode, type RefObject, useEffect, useLayoutEffect, u
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { onLeaving } from '#web/shared/navigation/onLeaving.ts';
 import { useLeftPage } from '#web/shared/navigation/useLeftPage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
@@ -157,10 +158,11 @@ function useOpenedEntry(rows: readonly { readonly id: string }[], openedId: RefO
     openedId.current = '';
   }, [rows, openedId]);
   useLayoutEffect(
-    () => () => {
-      const place = [...(entries.current?.children ?? [])].findIndex((entry) => entry.matches(':focus-within'));
-      openedId.current = shown.current[place]?.id ?? '';
-    },
+    () =>
+      onLeaving(() => {
+        const place = [...(entries.current?.children ?? [])].findIndex((entry) => entry.matches(':focus-within'));
+        openedId.current = shown.current[place]?.id ?? '';
+      }),
     [openedId],
   );
   return entries;

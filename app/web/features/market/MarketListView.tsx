@@ -1,6 +1,7 @@
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { LiveCatalogStatus } from '#web/live/catalog/LiveCatalogStatus.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { onLeaving } from '#web/shared/navigation/onLeaving.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { FilterPanel, FilterToggle, MarketPager, MarketSearchBar } from './marketControls.tsx';
 import { type MarketListState, marketPageSize } from './useMarketList.ts';
@@ -108,9 +109,10 @@ function useOpenedControl(results: RefObject<HTMLElement | null>, openedFrom: Re
     openedFrom.current = -1;
   }, [results, openedFrom, isRead]);
   useLayoutEffect(
-    () => () => {
-      openedFrom.current = controlsIn(results.current).findIndex((control) => control.matches(':focus'));
-    },
+    () =>
+      onLeaving(() => {
+        openedFrom.current = controlsIn(results.current).findIndex((control) => control.matches(':focus'));
+      }),
     [results, openedFrom],
   );
 }

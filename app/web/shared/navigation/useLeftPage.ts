@@ -3,6 +3,7 @@ import { useLocation } from 'react-router';
 import { asRecord } from '#web/shared/api/answerReaders.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { onLeaving } from './onLeaving.ts';
 import { keepReturnPoint, type ReturnPoint } from './returnPoint.ts';
 
 /**
@@ -28,7 +29,7 @@ export function useLeftPage<Note extends object>(takeNote: () => Note): Note | u
   });
   useEffect(() => {
     enter();
-    return () => leave();
+    return onLeaving(() => leave());
   }, []);
   return note;
 }

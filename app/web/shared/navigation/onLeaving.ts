@@ -1,0 +1,11 @@
+/**
+ * For an effect that lasts as long as the page: calls `leave` at its end. A reload ends no effect, and can come while the next page is
+ * still being opened, so it counts too.
+ */
+export function onLeaving(leave: () => void): () => void {
+  window.addEventListener('pagehide', leave);
+  return () => {
+    window.removeEventListener('pagehide', leave);
+    leave();
+  };
+}
