@@ -27,6 +27,9 @@ export interface StartedHost {
 
 const project = fileURLToPath(new URL('../../', import.meta.url));
 
+/** Chromium drops the keys that come before a window's first picture. No user is that quick, but a journey on a busy machine is. */
+const testArguments = '--remote-debugging-port=0 --allow-pre-commit-input';
+
 /**
  * A story in the client's real window:
  * - `display`: a screen of its own, for pictures of all that is on it;
@@ -102,7 +105,7 @@ export const hostJourney = test
         LOCALAPPDATA: userData,
         TELVARO_USER_DATA: userData,
         TELVARO_SERVICE: service.url,
-        TELVARO_CHROMIUM_ARGUMENTS: '--remote-debugging-port=0',
+        TELVARO_CHROMIUM_ARGUMENTS: testArguments,
         TELVARO_STARTER_TRAY: '1',
         ...environment,
       });
