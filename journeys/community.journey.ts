@@ -158,7 +158,7 @@ journey('whoever opens a card from a post comes back to this post', async ({ ser
   for (const comeBack of [pressBack, () => page.goBack(), () => page.reload().then(pressBack)]) {
     await card.click();
     await page.waitForURL(/\/capabilities\/\d+$/);
-    // The list takes its note just before the card is read.
+    // Now the list is gone, and a reload finds only its note.
     await page.getByText('预约此能力').waitFor();
     await comeBack();
     await expect.poll(() => card.evaluate((link) => link === document.activeElement)).toBe(true);

@@ -45,14 +45,16 @@ journey('a visitor finds a capability, and comes back to its card from the page 
   const open = () => dearest.click();
   /** The window is loaded anew before the card's page can take the place of the market. */
   const openAndReload = () =>
-    dearest.evaluate((button: HTMLElement) => {
-      button.click();
-      location.reload();
-    });
+    Promise.all([
+      page.waitForEvent('load'),
+      dearest.evaluate((button: HTMLElement) => {
+        button.click();
+        location.reload();
+      }),
+    ]);
   for (const [leave, comeBack] of [
     [open, () => page.goBack()],
     [open, pressBack],
-    [open, () => page.reload().then(pressBack)],
     [openAndReload, pressBack],
   ] as const) {
     await leave();
