@@ -31,13 +31,16 @@ export const createOrderRecord = (id: BusinessId, viewerId: BusinessId) => ({
 const isTorn = ({ order, deliveries }: OrderReading) =>
   deliveries.status === 'fulfilled' && deliveries.value.orderVersion !== order.version;
 
-/** What cannot be read, or contradicts itself, fails only those who need it. */
+/**
+ * What cannot be read, or contradicts itself, fails only those who need it. The order comes first: what is decided by the rest goes out
+ * with its version, and must not pass for newer than it is.
+ */
 async function readOrder(id: BusinessId, viewerId: BusinessId, signal: AbortSignal) {
-  const order = serviceOrderApi.detail(id, signal);
+  const order = await serviceOrderApi.detail(id, signal);
   const executions = serviceOrderExecutionApi.history(id, signal);
-  const artifacts = Promise.all([order, executions]).then(([{ sellerUserId }, runs]) => {
+  const artifacts = executions.then((runs) => {
     const ready = resultReadyExecution(runs, id);
-    return ready && viewerId === sellerUserId ? serviceOrderDeliveryApi.artifacts(id, ready.id, signal) : [];
+    return ready && viewerId === order.sellerUserId ? serviceOrderDeliveryApi.artifacts(id, ready.id, signal) : [];
   });
   const [deliveries, runs, files, revisions, cases, refund, dispute, settlement] = await Promise.allSettled([
     serviceOrderDeliveryApi.history(id, signal),
@@ -49,7 +52,7 @@ async function readOrder(id: BusinessId, viewerId: BusinessId, signal: AbortSign
     serviceOrderApi.dispute(id, signal),
     serviceOrderSettlementApi.read(id, signal).then((answer) => normalizeSettlement(answer, id)),
   ]);
-  return { viewerId, order: await order, deliveries, executions: runs, artifacts: files, revisions, cases, refund, dispute, settlement };
+  return { viewerId, order, deliveries, executions: runs, artifacts: files, revisions, cases, refund, dispute, settlement };
 }
 
 /** The seller has missed the deadline, and the viewer may have the money back at once. */
