@@ -289,7 +289,8 @@ test('whatever happens, no text disappears unsaved, none gets into another task,
         keep: async () => {
           await session.continueDraft(true);
           const { goal, serverSessionId } = view.shown().draft;
-          if (goal && !serverSessionId) typedFor.set(goal, '');
+          // The user makes another task of it.
+          if (!serverSessionId) typedFor.delete(goal);
         },
         restart: session.restart,
         abandon: session.abandon,
