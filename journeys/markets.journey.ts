@@ -52,9 +52,11 @@ journey('a visitor finds a capability, and comes back to its card from the page 
         location.reload();
       }),
     ]);
+  const openWhole = () => open().then(() => page.getByText('预约此能力').waitFor());
   for (const [leave, comeBack] of [
     [open, () => page.goBack()],
     [open, pressBack],
+    [openWhole, () => page.reload().then(pressBack)],
     [openAndReload, pressBack],
   ] as const) {
     await leave();
