@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import type { ComponentProps } from 'react';
 import { BrowserRouter, useLocation } from 'react-router';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -85,6 +85,21 @@ test('whoever was sent to a page from elsewhere is led back there', async () => 
   await open('/agents/services/5', { page: 'agents' }, back, { openedFrom: { address: '/notifications', place: 'n1' } });
   const links = screen.getAllByRole('link', { name: '返回' });
   expect(links.map((link) => link.getAttribute('href'))).toEqual(['/notifications', '/notifications']);
+});
+
+test('the way back there stands after a look at a page below', async () => {
+  await open('/capabilities/5', { page: 'capabilities' }, <p />, { openedFrom: { address: '/community', place: 'c1' } });
+  cleanup();
+  const toCard = <PageBack to="/capabilities/5" label="返回能力卡" />;
+  await open('/capabilities/5/appointment', { page: 'capabilities', backTo: '/appointments' }, toCard);
+  await act(async () => fireEvent.click(screen.getByRole('link', { name: '返回能力卡' })));
+  expect(screen.getAllByRole('link', { name: '返回' })[0]?.getAttribute('href')).toBe('/community');
+  cleanup();
+  await open('/capabilities/5', { page: 'capabilities' });
+  cleanup();
+  await open('/capabilities/5/appointment', { page: 'capabilities' }, toCard);
+  await act(async () => fireEvent.click(screen.getByRole('link', { name: '返回能力卡' })));
+  expect(screen.getAllByRole('link', { name: '返回' })[0]?.getAttribute('href')).toBe('/capabilities');
 });
 
 test('the bell counts what is unread, for each account its own', async () => {

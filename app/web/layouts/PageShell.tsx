@@ -2,13 +2,14 @@ import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 're
 import { useLocation, useNavigate } from 'react-router';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { isListPage } from '#web/shared/navigation/listPages.ts';
 import { restoredUiKind } from '#web/shared/navigation/restoredUiKind.ts';
+import { keepReturnPoint, returnPointOf, useReturnPoint } from '#web/shared/navigation/returnPoint.ts';
 import { type NavSection, navItems, navigateToSection } from '#web/shared/navigation/sections.ts';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
 import { FrameSlot } from '#web/shared/ui/frameSlot.tsx';
 import { PageBack, PageBackSlotContext } from '#web/shared/ui/PageBack.tsx';
 import { AccountChip } from './AccountChip.tsx';
-import { isListPage } from './listPages.ts';
 import { MobileNavigation, MobileNavigationToggle, profileItem, Sidebar } from './Navigation.tsx';
 import { OfflineNote } from './OfflineNote.tsx';
 import { TopbarTools } from './TopbarTools.tsx';
@@ -37,6 +38,7 @@ export function PageShell({ page, title, backTo, variant, onPreview, children }:
   const frame = useKeptFocus();
   const content = useRef<HTMLDivElement>(null);
   useStandingRealtime();
+  useKeptOpener();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top, though the frame stays.
   useLayoutEffect(() => void content.current?.scrollTo(0, 0), [pathname]);
@@ -89,6 +91,15 @@ export function PageShell({ page, title, backTo, variant, onPreview, children }:
 function useStandingRealtime() {
   const { status } = useAuth();
   useEffect(() => (status === 'authenticated' ? subscribeRealtime(() => undefined) : undefined), [status]);
+}
+
+/** A page that was opened from elsewhere still leads back there after its user has gone on to a page below it and returned. */
+function useKeptOpener() {
+  const { pathname } = useLocation();
+  const here = useReturnPoint();
+  useEffect(() => {
+    if (here.openedFrom || returnPointOf(pathname)?.openedFrom) keepReturnPoint(pathname, here);
+  }, [pathname, here]);
 }
 
 /** Which control of the frame had the focus when the last frame went. */
