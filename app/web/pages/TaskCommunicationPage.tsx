@@ -102,7 +102,7 @@ function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
           <button
             className="tv-button is-primary"
             type="submit"
-            disabled={busy || isWaiting}
+            disabled={busy || isWaiting || !publisherId}
             data-track="pages/TaskCommunicationPages.submit"
           >
             {submitting && <span className="tv-spinner" />}

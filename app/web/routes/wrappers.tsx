@@ -4,7 +4,7 @@ import { PageShell } from '#web/layouts/PageShell.tsx';
 import type { NavSection } from '#web/shared/navigation/sections.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { ErrorBoundary } from '#web/shared/ui/loading/ErrorBoundary.tsx';
-import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { PagePlaceholder } from '#web/shared/ui/loading/PagePlaceholder.tsx';
 import { LoadingSlot } from '#web/shared/ui/loading/pageUnit.tsx';
 import { RoutePort } from '#web/shared/ui/loading/RoutePort.tsx';
 import { lazyPages } from './lazyPages.ts';
@@ -51,7 +51,7 @@ export function GuardedRoute({ page, child }: { readonly page: NavSection; reado
   const frame = (content: ReactNode) => <PageShell page={page}>{content}</PageShell>;
   return (
     <ErrorBoundary key={`${userId}:${pathname}`} frame={frame}>
-      <LoadingSlot placeholder={frame(<LoadingSkeleton />)}>{child}</LoadingSlot>
+      <LoadingSlot placeholder={frame(<PagePlaceholder />)}>{child}</LoadingSlot>
     </ErrorBoundary>
   );
 }

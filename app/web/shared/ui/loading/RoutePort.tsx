@@ -3,6 +3,7 @@ import { useLocation } from 'react-router';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { ErrorBoundary } from './ErrorBoundary.tsx';
 import { LoadingSkeleton } from './LoadingSkeleton.tsx';
+import { PagePlaceholder } from './PagePlaceholder.tsx';
 import { LoadingSlot } from './pageUnit.tsx';
 
 interface RoutePortProps {
@@ -23,7 +24,7 @@ export function RoutePort({ workspace = false, outlivesAccount = false, editorKe
     <div key={`${outlivesAccount ? '' : userId}:${editorKey ?? pathname}`} className={workspace ? 'tv-port tv-port-workspace' : 'tv-port'}>
       <div className="tv-port-content">
         <ErrorBoundary>
-          <LoadingSlot placeholder={<LoadingSkeleton variant={workspace ? 'workbench' : 'cards'} />}>{children}</LoadingSlot>
+          <LoadingSlot placeholder={workspace ? <LoadingSkeleton variant="workbench" /> : <PagePlaceholder />}>{children}</LoadingSlot>
         </ErrorBoundary>
       </div>
     </div>
