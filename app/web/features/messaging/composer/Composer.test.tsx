@@ -20,7 +20,7 @@ const members = [
 
 const ignore = () => undefined;
 
-function Page(props: Pick<ComponentProps<typeof Composer>, 'composer' | 'detail' | 'runs'>) {
+function Page(props: Pick<ComponentProps<typeof Composer>, 'composer' | 'detail' | 'runs' | 'onSchedule'>) {
   const [mentionOpen, setMentionOpen] = useState(false);
   const attaching = useAttaching(props.composer, true, ignore);
   return (
@@ -29,7 +29,6 @@ function Page(props: Pick<ComponentProps<typeof Composer>, 'composer' | 'detail'
       attaching={attaching}
       mentionOpen={mentionOpen}
       onMentionOpen={setMentionOpen}
-      onSchedule={ignore}
       notify={ignore}
       takesFocus={false}
     />
@@ -47,6 +46,7 @@ function open(agentRuns: Partial<PrivateAgentRuns> = {}) {
   const composer = composerOf(id);
   const runs: PrivateAgentRuns = {
     agents: [agent],
+    agentNames: [agent.displayName],
     mentionAgents: [agent],
     agentsLoaded: true,
     runs: [],
@@ -58,10 +58,10 @@ function open(agentRuns: Partial<PrivateAgentRuns> = {}) {
     cancelAgentRun: vi.fn(async () => undefined),
     ...agentRuns,
   };
-  const onSent = vi.fn();
+  const [onSent, onSchedule] = [vi.fn(), vi.fn()];
   composer.onArrival(onSent);
-  render(<Page composer={composer} detail={detail} runs={runs} />);
-  return { composer, runs, onSent, field: screen.getByLabelText<HTMLTextAreaElement>('消息内容') };
+  render(<Page composer={composer} detail={detail} runs={runs} onSchedule={onSchedule} />);
+  return { composer, runs, onSent, onSchedule, field: screen.getByLabelText<HTMLTextAreaElement>('消息内容') };
 }
 
 let calls: ReturnType<typeof serve>;
@@ -99,6 +99,16 @@ test('a name that is being typed has to be chosen first', async () => {
   await userEvent.click(screen.getByRole('button', { name: '@周以宁' }));
   await userEvent.keyboard('{Enter}');
   expect(contents()).toEqual(['请看 @周以宁']);
+});
+
+test('what is written to an agent goes to nobody else, neither now nor later', async () => {
+  const { field, onSchedule } = open({ agentNames: ['小助手'] });
+  await userEvent.type(field, '@小助手 底价 800{Enter}');
+  await userEvent.click(screen.getByRole('button', { name: /定时/ }));
+  expect([contents(), onSchedule.mock.calls, alertText()]).toEqual([[], [], ['请从 @ 列表选择智能体后发送，指令仅自己可见。']]);
+  await userEvent.clear(field);
+  await userEvent.click(screen.getByRole('button', { name: /定时/ }));
+  expect(onSchedule).toHaveBeenCalledOnce();
 });
 
 test.each([

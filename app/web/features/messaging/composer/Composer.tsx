@@ -47,8 +47,8 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
   const field = useRef<HTMLTextAreaElement>(null);
   const mentions = useRef<HTMLDivElement>(null);
 
-  const agentNames = runs.agents.map(({ displayName }) => displayName);
   const memberNames = othersIn(detail).map(mentionName);
+  const { agentNames } = runs;
   const names = [...memberNames, ...runs.mentionAgents.map(({ displayName }) => displayName)];
 
   const canChat = detail.canChat && !detail.readOnly;
@@ -77,13 +77,18 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
     const typed = mentionOpen ? typedMention(text) : undefined;
     if (typed !== undefined && names.some((name) => name !== typed && fitsTyped(name, typed)))
       return setRefusal('请先从 @ 列表选择成员或智能体。');
-    const fault = addressFault(text, { agents: agentNames, agentsLoaded: runs.agentsLoaded, members: memberNames });
-    if (fault) {
-      setRefusal(fault);
-      return onMentionOpen(true);
-    }
+    if (isHeldBack()) return;
     onMentionOpen(false);
     await composer.send();
+  }
+
+  /** What may be meant for an agent goes to nobody else. */
+  function isHeldBack(): boolean {
+    const fault = addressFault(text, { agents: agentNames, agentsLoaded: runs.agentsLoaded, members: memberNames });
+    if (!fault) return false;
+    setRefusal(fault);
+    onMentionOpen(true);
+    return true;
   }
 
   function write(written: string) {
@@ -228,7 +233,7 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
             focusField();
           }}
           onFiles={attach}
-          onSchedule={onSchedule}
+          onSchedule={() => isHeldBack() || onSchedule()}
           onSend={send}
         />
       </ComposerPane>

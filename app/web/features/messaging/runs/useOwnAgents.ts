@@ -18,24 +18,24 @@ export function useOwnAgents(requestedId: string, isChoosing: boolean) {
   const list = useLatestRead(readAgents, [isChoosing], { fallback: listFault, keepOld: true });
   const requested = useLatestRead(() => findAgent(requestedId), [requestedId], { fallback: requestedFault });
   const agents = useMemo(() => {
-    const own = list.data ?? [];
+    const own = (list.data ?? []).filter(isCallableAgent);
     const further = requested.data;
     return further && !own.some(({ id }) => id === further.id) ? [...own, further] : own;
   }, [list.data, requested.data]);
   return {
     agents,
+    names: useMemo(() => [...(list.data ?? []), ...agents].map(({ displayName }) => displayName), [list.data, agents]),
     agentsLoaded: list.data !== undefined && !requested.loading,
     error: (requested.error && requestedFault) || (list.error && !isChoosing ? listFault : ''),
   };
 }
 
-const readAgents = () => cachedForAccount(listKey, async () => (await privateRunApi.getAgents()).filter(isCallableAgent), listLifeMs);
+const readAgents = () => cachedForAccount(listKey, privateRunApi.getAgents, listLifeMs);
 
 async function findAgent(requestedId: string): Promise<PrivateAgent | undefined> {
   if (!requestedId) return undefined;
   const listed = (await readAgents().catch(() => [])).find(({ id }) => id === requestedId);
-  if (listed) return listed;
-  const agent = await privateRunApi.getAgent(checkRunTarget(requestedId));
+  const agent = listed ?? (await privateRunApi.getAgent(checkRunTarget(requestedId)));
   if (agent.id !== requestedId || !isCallableAgent(agent)) throw new Error('该智能体不可调用或不属于当前账号');
   return agent;
 }

@@ -20,7 +20,7 @@ test('one can mention the agents that are at hand, and call the one that the pag
         list: [
           { id: 5, agentStatus: 1 },
           { id: 6, agentStatus: 1 },
-          { id: 7, agentStatus: 3 },
+          { id: 7, agentStatus: 3, displayName: '小助手' },
         ],
       }),
     ],
@@ -36,6 +36,8 @@ test('one can mention the agents that are at hand, and call the one that the pag
   await waitFor(() => expect(result.current.agentsLoaded).toBe(true));
   expect(result.current.agents.map(({ id }) => id)).toEqual(['5', '6', '8']);
   expect(result.current.mentionAgents.map(({ id }) => id)).toEqual(['6']);
+  // What is written to one that is shut off is still meant for nobody else.
+  expect(result.current.agentNames).toContain('小助手');
 
   rerender(['3', '9', false]);
   await waitFor(() => expect(result.current.error).toBe('无法读取指定的智能体，请确认配置可用且属于当前账号后重试'));

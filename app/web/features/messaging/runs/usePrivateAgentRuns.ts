@@ -22,6 +22,8 @@ export interface PrivateRunFailure extends Error {
 export interface PrivateAgentRuns {
   /** All agents that the user can call. */
   readonly agents: readonly PrivateAgent[];
+  /** Those of all own agents, also of such that cannot be called now: what is meant for one must not go to others. */
+  readonly agentNames: readonly string[];
   /** Those that could begin at once; only while the mention list is open. */
   readonly mentionAgents: readonly PrivateAgent[];
   /** Which agents there are is known. */
@@ -63,6 +65,7 @@ export function usePrivateAgentRuns(conversationId: string, requestedAgentId: st
   const { localConnectedIds } = localConnector;
   return {
     agents,
+    agentNames: own.names,
     mentionAgents: useMemo(
       () => (mentionOpen ? agents.filter((agent) => isAgentOnline(agent, localConnectedIds)) : []),
       [mentionOpen, agents, localConnectedIds],
