@@ -156,3 +156,37 @@ journey(
     await expect.poll(gap).toBe(4);
   },
 );
+
+journey('whoever jumps past what came meanwhile finds the way back to it', async ({ openProfile, service }) => {
+  const { im } = service.control;
+  const conversation = im.direct(linMu.id, chenYu.id);
+  im.fill(linMu.id, conversation, 30);
+  im.receive(linMu.id, conversation);
+  const page = await openProfile(linMu).openWindow('/messages');
+  const row = page.getByRole('button', { name: /^陈屿/ });
+  const messages = page.getByRole('log');
+  const seen = messages.getByText('我先说到这里');
+  await row.click();
+  im.say(chenYu.id, conversation, '我先说到这里');
+  await seen.waitFor();
+  await page.getByRole('button', { name: /^王岚/ }).click();
+  await seen.waitFor({ state: 'detached' });
+  for (let count = 1; count <= 80; count += 1) im.say(chenYu.id, conversation, count === 70 ? '合同编号在这里' : `没看过的第 ${count} 句`);
+  await row.click();
+  const news = page.getByRole('button', { name: /条新消息/ });
+  await news.waitFor();
+  await seen.waitFor();
+
+  const goBack = async () => {
+    await page.getByRole('button', { name: '回到未读' }).click();
+    await messages.getByText('没看过的第 1 句').waitFor();
+  };
+  await messages.press('End');
+  await messages.getByText('没看过的第 80 句').waitFor();
+  await goBack();
+  await page.getByLabel('搜索本会话消息').fill('合同编号');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: /合同编号在这里/ }).click();
+  await messages.getByText('合同编号在这里').waitFor();
+  await goBack();
+});

@@ -45,7 +45,9 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
   const translate = useTranslate();
   const { messages, detail } = state;
   const scroll = useRef<HTMLDivElement>(null);
-  const checkWhatIsSeen = useReadCheck(chat, scroll);
+  /** The view is on its way to a message, past others that nobody reads at this speed. */
+  const isTravelling = useRef(false);
+  const checkWhatIsSeen = useReadCheck(chat, scroll, isTravelling);
   /** The newest message when the reader left the end; none while there. */
   const [leftAtSeq, setLeftAtSeq] = useState<MessageSeq>();
   const [highlightedId, highlight] = useHighlight();
@@ -87,10 +89,15 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
 
   const newest = newestSeq(messages);
   const newestDrawn = useRef(newest);
+  const keepPlace = useEffectEvent(() => {
+    // A jump to the end that has not settled yet would go on to the new one.
+    if (!followsNew()) list.cancelScroll();
+  });
   useLayoutEffect(() => {
     const before = newestDrawn.current;
     newestDrawn.current = newest;
     if (!scroll.current || !before || !isSeqAfter(newest, before)) return;
+    keepPlace();
     const isInView = isNearEnd(scroll.current);
     if (!isInView) setLeftAtSeq((seq) => seq ?? before);
     chat.noteArrival(before, isInView);
@@ -107,7 +114,13 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
     const index = entries.findIndex((entry) => entry.kind === 'public' && entry.message.id === wantedId);
     if (index < 0) return;
     setWantedId('');
-    list.scrollToIndex(index, { align: 'center', behavior: 'smooth', onSettled: () => highlight(wantedId) });
+    isTravelling.current = true;
+    const arrive = () => {
+      isTravelling.current = false;
+      checkWhatIsSeen();
+      highlight(wantedId);
+    };
+    list.scrollToIndex(index, { align: 'center', behavior: 'smooth', onSettled: arrive });
   });
   // With every drawing, for its row may be the next one to come.
   useEffect(() => {
@@ -160,6 +173,12 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
         // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by keyboard.
         tabIndex={0}
         onScroll={({ currentTarget }) => follow(currentTarget)}
+        onKeyDown={(event) => {
+          if (event.key !== 'End' || event.target !== event.currentTarget) return;
+          // The browser would scroll past messages that nobody reads at this speed.
+          event.preventDefault();
+          jumpToEnd();
+        }}
       >
         {entries.length === 0 && <EmptyTimeline loading={state.loading} error={state.error} onRetry={chat.refresh} />}
         <div className="messages-canvas" style={{ blockSize: entries.length && list.getTotalSize() }}>
