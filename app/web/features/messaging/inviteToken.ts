@@ -9,7 +9,9 @@ const withoutBlanks = (text: string) => text.replace(/\s/g, '');
  * between them, for else the words around a token would become part of it.
  */
 export const findInviteToken = (text: string): string =>
-  named.exec(withoutBlanks(text))?.[1] ?? (standingAlone.exec(text) ?? standingAlone.exec(withoutBlanks(text)))?.[0] ?? '';
+  (named.exec(text) ?? named.exec(withoutBlanks(text)))?.[1] ??
+  (standingAlone.exec(text) ?? standingAlone.exec(withoutBlanks(text)))?.[0] ??
+  '';
 
 /** Also takes a token that is grown together with other letters. */
 export const extractInviteToken = (text = ''): string =>
