@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { useParams } from 'react-router';
 import { SolutionPlanPanel } from '#web/features/task-lifecycle/overview/SolutionPlanPanel.tsx';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
@@ -43,6 +43,12 @@ export function TaskDetailFrame({
   const { taskId = '' } = useParams();
   const [ownTab, setOwnTab] = useState(0);
   const { activeTab = ownTab, onTabChange = setOwnTab } = control;
+  const details = useRef<HTMLDivElement>(null);
+  const nodesPanel = useRef<HTMLDivElement>(null);
+  // A button of the details that leads to the nodes goes with the details.
+  useLayoutEffect(() => {
+    if (activeTab === 1 && details.current?.contains(document.activeElement)) nodesPanel.current?.focus();
+  }, [activeTab]);
   return (
     <div className="tv-stack">
       {generation && onGenerationCompleted && (
@@ -57,7 +63,7 @@ export function TaskDetailFrame({
       />
       {feedback}
       {/* Both stay, so that nothing typed in one is lost by a look at the other. */}
-      <div className="tv-stack task-details" role="tabpanel" aria-label={translate(tabs[0])} hidden={activeTab !== 0}>
+      <div ref={details} className="tv-stack task-details" role="tabpanel" aria-label={translate(tabs[0])} hidden={activeTab !== 0}>
         {children}
         <div className={side ? 'tv-columns' : undefined}>
           <div className="tv-stack">
@@ -67,7 +73,7 @@ export function TaskDetailFrame({
           {side}
         </div>
       </div>
-      <div className="tv-stack" role="tabpanel" aria-label={translate(tabs[1])} hidden={activeTab !== 1}>
+      <div ref={nodesPanel} className="tv-stack" role="tabpanel" aria-label={translate(tabs[1])} tabIndex={-1} hidden={activeTab !== 1}>
         {activeTab === 1 && detail.title && <h2>{detail.title}</h2>}
         {nodes}
       </div>

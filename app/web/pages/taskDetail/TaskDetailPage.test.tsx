@@ -63,6 +63,8 @@ test('a claim that cannot be settled leaves the task on screen, and says which c
   await openPage({ '/task-detail': unlessOffline({ ...market, decomposeDraftNodes: nodes }), '/claim': unlessOffline({}) });
   const user = userEvent.setup();
   await user.click(screen.getByRole('button', { name: '选择可领取节点' }));
+  // The button is gone with the details: one goes on at the nodes.
+  expect(document.activeElement).toBe(screen.getByRole('tabpanel', { name: '节点拆分情况' }));
   await user.click(screen.getByRole('button', { name: '确认领取此节点' }));
   const requestId = screen.getByText(/^[0-9a-f-]{36}$/).textContent;
   online = false;
@@ -118,6 +120,7 @@ test('whoever has given a task back has nothing left to confirm, and may claim i
   vi.spyOn(businessDialog, 'confirm').mockResolvedValue(true);
   await openPage({ '/task-detail': { ...market, claimRelease: { scope: 'by_node', canCancel: true } } });
   await userEvent.click(screen.getByRole('button', { name: '放弃领取' }));
+  expect(document.activeElement?.textContent).toBe('已放弃领取，活已回到任务大厅。');
   expect(screen.queryByRole('button', { name: '按原请求恢复领取结果' })).toBeNull();
   expect(localStorage.getItem(openClaim)).toBeNull();
 });
