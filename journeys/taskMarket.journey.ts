@@ -27,6 +27,7 @@ journey('a taker searches and filters the market and opens a task', async ({ ope
   const backTo = async (text: string) => {
     await page.getByText(text).waitFor();
     expect(await page.getByRole('searchbox').inputValue()).toBe('品牌手册');
+    await page.getByRole('button', { name: '设计', exact: true, pressed: true }).waitFor();
   };
   await page.goBack();
   await page.getByRole('heading', { name: title, exact: true }).waitFor();

@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { LiveCatalogStatus } from '#web/live/catalog/LiveCatalogStatus.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onLeaving } from '#web/shared/navigation/onLeaving.ts';
@@ -43,7 +43,6 @@ export function MarketListView({
   children,
 }: MarketListViewProps) {
   const translate = useTranslate();
-  const [isPanelOpen, setPanelOpen] = useState(false);
   const toolbar = useRef<HTMLDivElement>(null);
   const results = useRef<HTMLElement>(null);
   const openPage = (page: number) => {
@@ -73,13 +72,13 @@ export function MarketListView({
           placeholder={placeholder}
           action={
             condition ?? (
-              <FilterToggle open={isPanelOpen} onToggle={() => setPanelOpen(!isPanelOpen)} track={`MarketPages.setExpanded${trackEnd}`} />
+              <FilterToggle open={search.isPanelOpen} onToggle={search.togglePanel} track={`MarketPages.setExpanded${trackEnd}`} />
             )
           }
         />
         {banner}
       </div>
-      {isPanelOpen && (
+      {search.isPanelOpen && (
         <FilterPanel onReset={search.reset} track={`MarketPages.reset${trackEnd}`}>
           {filterRows}
         </FilterPanel>

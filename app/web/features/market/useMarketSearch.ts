@@ -11,13 +11,15 @@ export interface MarketSearch<Filters> {
 interface LeftMarket<Filters> {
   readonly search: MarketSearch<Filters>;
   readonly control: number;
+  readonly isPanelOpen: boolean;
 }
 
 /** Keeps what is typed, `draft`, apart from what is asked. Whatever changes besides the page leads back to the first one. */
 export function useMarketSearch<Filters>(defaultFilters: Filters) {
-  const left = useLeftPage((): LeftMarket<Filters> => ({ search, control: openedFrom.current }));
+  const left = useLeftPage((): LeftMarket<Filters> => ({ search, control: openedFrom.current, isPanelOpen }));
   const [search, setSearch] = useState<MarketSearch<Filters>>(left?.search ?? { keyword: '', filters: defaultFilters, page: 1 });
   const openedFrom = useRef(left?.control ?? -1);
+  const [isPanelOpen, setPanelOpen] = useState(left?.isPanelOpen ?? false);
   const [draft, setDraft] = useState(search.keyword);
   const change = (part: Partial<MarketSearch<Filters>>) => setSearch((old) => ({ ...old, page: 1, ...part }));
   const restart = (part: Partial<MarketSearch<Filters>>) => {
@@ -33,6 +35,9 @@ export function useMarketSearch<Filters>(defaultFilters: Filters) {
     reset: () => restart({ filters: defaultFilters }),
     filter: <Name extends keyof Filters>(name: Name, value: Filters[Name]) => change({ filters: { ...search.filters, [name]: value } }),
     openPage: (page: number) => change({ page }),
+    /** The filters are unfolded. */
+    isPanelOpen,
+    togglePanel: () => setPanelOpen(!isPanelOpen),
     /** Which control of the list has led to another page; none is below 0. */
     openedFrom,
   };
