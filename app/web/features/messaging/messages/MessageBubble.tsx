@@ -7,7 +7,7 @@ import type { ConversationDetail } from '#web/features/messaging/conversations.t
 import { deliveryStatusLabel, reactionLabels } from '#web/features/messaging/imLabels.ts';
 import { groupRoleLabel } from '#web/features/messaging/memberRoles.ts';
 import { shownFileName } from '#web/shared/files/attachments.ts';
-import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
+import { formatConversationTime, formatMessageTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { InlineAttachment } from './SecureAttachmentMedia.tsx';
@@ -60,7 +60,7 @@ export const MessageBubble = memo((props: MessageBubbleProps) => {
         {!message.recalled && <Reactions {...props} />}
       </div>
       <div className="tv-message-meta">
-        <time>{formatConversationTime(message.createdAt)}</time>
+        <time title={formatMessageTime(message.createdAt)}>{formatConversationTime(message.createdAt)}</time>
         {message.edited && <span>{translate('已编辑')}</span>}
         <DeliveryStatusMark message={message} />
       </div>
