@@ -2,6 +2,7 @@ import { useEffect, useId, useRef } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { CommunityReportControl } from './CommunityReportControl.tsx';
 import type { CommentThread } from './commentThread.ts';
@@ -37,11 +38,7 @@ export function CommunityCommentThread({ thread, refreshes }: ThreadProps & { re
   return (
     <section className="tv-well tv-stack" aria-label={translate('评论')}>
       <h3 className="tv-label">{`${translate('评论')}（${total}）`}</h3>
-      {reading && rows.length === 0 && (
-        <p className="tv-hint" role="status">
-          {translate('正在读取评论…')}
-        </p>
-      )}
+      {reading && rows.length === 0 && <LoadingSkeleton variant="rows" count={2} text="正在读取评论…" />}
       {error && (
         <p className="tv-buttons tv-error" role="alert">
           {translate(error)}

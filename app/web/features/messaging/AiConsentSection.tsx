@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { AiConsentPurpose } from './aiConsent.ts';
 import { imApi } from './imApi.ts';
@@ -30,11 +31,7 @@ export function AiConsentSection() {
       </header>
       <Notice tone="error" text={error} />
       <Notice tone="success" text={notice} />
-      {!purposes && loading && (
-        <p className="tv-muted" role="status">
-          {translate('正在读取 AI 用途授权')}
-        </p>
-      )}
+      {!purposes && loading && <LoadingSkeleton variant="rows" count={2} text="正在读取 AI 用途授权" />}
       {purposes?.length === 0 && (
         <p className="tv-muted">{translate('暂无已授权的 AI 用途；使用工作助手等 AI 功能前会逐项征求你的同意。')}</p>
       )}

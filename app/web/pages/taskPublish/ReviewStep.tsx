@@ -7,6 +7,7 @@ import { taskPublishApi } from '#web/features/task-publish/taskPublishApi.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 
 const branches = {
   async: { label: '后台生成方案与节点', track: 'pages/TaskPublishPages.setReviewBranch' },
@@ -47,7 +48,7 @@ export function ReviewStep({ page }: PublishStepProps) {
           </button>
         ))}
       </div>
-      {!branch && <p role="status">{translate('正在读取账号草稿…')}</p>}
+      {!branch && <LoadingSkeleton variant="detail" text="正在读取账号草稿…" />}
       {branch === 'async' && <TaskSubmissionStatus key={round} {...panel} beforeSubmit={page.keepRecoveryCopy} />}
       {branch === 'nodes' && <TaskPublishReviewPanel key={round} {...panel} beforeConfirm={page.keepRecoveryCopy} />}
       {draft.serverTaskId && (

@@ -7,6 +7,7 @@ import { pointsAsYuan } from '#web/shared/format/money.ts';
 import { localDateTime } from '#web/shared/format/serviceTime.ts';
 import { pointsText } from '#web/shared/format/text.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { type FdeSettlementPreview, type FdeSettlements, fdeMoneyApi } from './fdeMoneyApi.ts';
 
@@ -25,7 +26,7 @@ export function FdeCaseSettlementPreview({ seen: { id, version } }: { readonly s
         <h3>结算与收益释放</h3>
       </header>
       <Notice tone="error" text={error} />
-      {!error && (data ? <Split settlement={data} /> : <p role="status">正在读取本单真实结算预览…</p>)}
+      {!error && (data ? <Split settlement={data} /> : <LoadingSkeleton variant="rows" count={2} text="正在读取本单真实结算预览…" />)}
     </section>
   );
 }
@@ -117,7 +118,8 @@ export function FdeEarningsPanel({ points: { earned, pendingRelease, refundHold 
         </button>
       </header>
       <Notice tone="error" text={error} />
-      {!error && (data ? <Earnings settlements={data} /> : <p role="status">正在读取订单级收益与冻结记录…</p>)}
+      {!error &&
+        (data ? <Earnings settlements={data} /> : <LoadingSkeleton variant="rows" count={2} text="正在读取订单级收益与冻结记录…" />)}
     </section>
   );
 }

@@ -1,6 +1,7 @@
 import { caseStateOf } from '#web/features/cloud-fde/caseStates.ts';
 import type { FdeCaseRow } from '#web/features/cloud-fde/fdeRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { LoadingSlot, pageUnit } from '#web/shared/ui/loading/pageUnit.tsx';
 
 const FdeCaseView = pageUnit(() => import('#web/features/cloud-fde/workbench/FdeCaseView.tsx'));
@@ -40,7 +41,7 @@ export const CaseProgressPane = ({ cases, chosenId, onChoose, onLeave }: CasePro
       </ul>
     )}
     {chosenId && (
-      <LoadingSlot placeholder={<p role="status">正在读取服务进度…</p>}>
+      <LoadingSlot placeholder={<LoadingSkeleton variant="detail" text="正在读取服务进度…" />}>
         <FdeCaseView key={chosenId} caseId={chosenId} onLeave={onLeave} />
       </LoadingSlot>
     )}

@@ -10,6 +10,7 @@ import { workspaceDeskOf } from '#web/features/cloud-fde/workspace/workspaceDesk
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import { AgentRun } from './AgentRun.tsx';
@@ -47,7 +48,7 @@ export default function FdeCaseView({ caseId, onLeave }: FdeCaseViewProps) {
 
   return (
     <>
-      {!data && !readError && <p role="status">正在读取真实服务数据…</p>}
+      {!data && !readError && <LoadingSkeleton variant="detail" text="正在读取真实服务数据…" />}
       <DeskOutcome desk={desk} />
       <DeskOutcome desk={workspace} isAside />
       <HandoffNotices desk={workspace} />

@@ -5,6 +5,7 @@ import type { FdeHome } from '#web/features/cloud-fde/fdeRecords.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { CertificationView } from './CertificationView.tsx';
 import { EarningsView } from './EarningsView.tsx';
@@ -44,7 +45,7 @@ export function FdeWorkspace({ view }: { readonly view: FdeWorkspaceView }) {
       <p className="tv-muted">帮你办事，带你用懂 AI；持续跟到实际落地。</p>
       <DeskOutcome desk={desk} />
       <HandoffNotices desk={desk} />
-      {data ? <View desk={desk} home={data} /> : !readError && <p role="status">正在读取真实服务数据…</p>}
+      {data ? <View desk={desk} home={data} /> : !readError && <LoadingSkeleton variant="rows" text="正在读取真实服务数据…" />}
     </div>
   );
 }

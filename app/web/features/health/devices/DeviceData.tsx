@@ -3,6 +3,7 @@ import type { HealthDevice } from '#web/features/health/healthRecords.ts';
 import { localDateTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import type { DeviceWrites } from './useDeviceWrites.ts';
 import { useTelemetry } from './useTelemetry.ts';
 
@@ -62,7 +63,7 @@ export function DeviceData({ device, writes }: DeviceDataProps) {
 function Measured({ device }: { readonly device: HealthDevice }) {
   const translate = useTranslate();
   const { data, loading, error } = useTelemetry(device, '设备数据读取失败');
-  if (loading) return <p role="status">{translate('正在读取真实数据')}</p>;
+  if (loading) return <LoadingSkeleton variant="rows" count={2} text="正在读取真实数据" />;
   if (error) return <HealthErrorLine message={error} />;
   const rows = deviceMetricRows.filter(({ field }) => data?.[field] !== undefined);
   if (rows.length === 0) return <HealthNothing title="暂无真实遥测数据" text="不展示默认心率、血氧、步数或睡眠数值。" />;

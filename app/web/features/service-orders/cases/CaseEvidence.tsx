@@ -6,6 +6,7 @@ import type { ServiceCase, ServiceCaseEvidence } from '#web/features/service-ord
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
 const track = 'features/catalog/ServiceCaseEvidencePanel';
@@ -51,7 +52,7 @@ export function ServiceCaseEvidencePanel({ orderId, ofCase, onClose }: CaseEvide
         </div>
         <small>{`申请 #${ofCase.id} · ${ofCase.status === 'withdrawn' ? '已撤回的历史记录' : '申请登记时的证据'}`}</small>
       </header>
-      {loading && <p role="status">正在读取冻结证据…</p>}
+      {loading && <LoadingSkeleton variant="rows" count={1} text="正在读取冻结证据…" />}
       <Notice tone="error" text={error || saving.error} />
       {data && data.deliveryVersion === 0 && <p>此退款申请登记时尚无正式交付，未绑定文件证据。</p>}
       {data && data.deliveryVersion > 0 && (

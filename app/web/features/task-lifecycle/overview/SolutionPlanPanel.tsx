@@ -5,6 +5,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 
 interface SolutionPlanPanelProps {
@@ -28,7 +29,7 @@ export function SolutionPlanPanel({ taskId, task }: SolutionPlanPanelProps) {
         <header className="tv-panel-head">
           <h3>{translate('任务方案')}</h3>
         </header>
-        {loading && plan === undefined && <p className="tv-hint">{translate('正在读取方案…')}</p>}
+        {loading && plan === undefined && <LoadingSkeleton variant="detail" count={1} text="正在读取方案…" />}
         {error && (
           <div className="tv-formfoot">
             <p className="tv-error" role="alert">
