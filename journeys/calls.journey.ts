@@ -113,6 +113,22 @@ journey(
   180_000,
 );
 
+journey('a call that was given up without a network stops ringing when it is back', async ({ openProfile, service, allowError }) => {
+  allowError(/ERR_INTERNET_DISCONNECTED/);
+  service.control.call.setRingingTime(600_000);
+  const linMus = await openProfile(linMu).openWindow('/messages');
+  const chenYus = await openProfile(chenYu).openWindow('/profile');
+  const ringing = chenYus.getByRole('dialog', { name: '来电' });
+  await linMus.getByRole('button', { name: /^陈屿/ }).click();
+  await linMus.getByRole('button', { name: '语音通话' }).click();
+  await ringing.waitFor();
+  await linMus.context().setOffline(true);
+  await callOf(linMus).getByRole('button', { name: '挂断' }).click();
+  await callOf(linMus).waitFor({ state: 'detached' });
+  await linMus.context().setOffline(false);
+  await ringing.waitFor({ state: 'detached' });
+});
+
 journey('without a media gateway two people talk from window to window, until one of them closes it', async ({ openProfile, service }) => {
   service.control.gateway.setEnabled(false);
   service.control.call.setIceConfig(relayConfig());

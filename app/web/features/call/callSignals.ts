@@ -1,5 +1,9 @@
 import type { Row } from '#web/shared/api/answerReaders.ts';
+import { pause } from '#web/shared/async/pause.ts';
+import { outcomeOf } from '#web/shared/commands/failure.ts';
+import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { callApi, callRequestId } from './callApi.ts';
+import { endingSignals } from './callState.ts';
 
 interface NamedCall {
   readonly callId: string;
@@ -9,10 +13,40 @@ interface NamedCall {
 /** How the request ids of signals name them, where that is not their type. */
 const kinds: Readonly<Record<string, string>> = { 'ice-candidate': 'cand', 'media-state': 'media' };
 
-export const sendSignal = (type: string, fields: object, kind = kinds[type] ?? type): Promise<Row> =>
-  callApi.sendSignal({ type, ...fields }, callRequestId(kind));
+/** For how long the end of a call is sent again. The pauses in between grow. */
+const insisting = { limitMs: 300_000, firstPauseMs: 1_000, longestPauseMs: 30_000 };
 
-/** Says what the other side would find out anyhow, only later. Never fails. */
-export async function tellPeer({ callId, conversationId }: NamedCall, type: string, fields?: object, kind?: string): Promise<void> {
-  if (callId && conversationId) await sendSignal(type, { conversationId, callId, ...fields }, kind).catch(() => undefined);
+export const sendSignal = (type: string, fields: object): Promise<Row> =>
+  callApi.sendSignal({ type, ...fields }, callRequestId(kinds[type] ?? type));
+
+/** Says what the other side would find out anyhow, only later. Never fails, and lets nobody wait for more than the first try. */
+export async function tellPeer(call: NamedCall, type: string, fields?: object, kind = kinds[type] ?? type): Promise<void> {
+  const { callId, conversationId } = call;
+  if (!callId || !conversationId) return;
+  const isSameAccount = captureSession();
+  const requestId = callRequestId(kind);
+  /** False when nobody knows whether the service has heard it. */
+  const send = () =>
+    callApi.sendSignal({ type, conversationId, callId, ...fields }, requestId).then(
+      () => true,
+      (failure) => outcomeOf(failure, 'desk', { isRepeat: true }) !== 'unconfirmed',
+    );
+  if (!(await send()) && endingSignals.has(type)) void insist(send, isSameAccount);
+}
+
+/** Until the end of a call is heard, the other side's camera films on, and its line is busy. */
+async function insist(send: () => Promise<boolean>, isSameAccount: () => boolean): Promise<void> {
+  const lastTryAt = Date.now() + insisting.limitMs;
+  for (let pauseMs = insisting.firstPauseMs; Date.now() < lastTryAt; pauseMs = Math.min(pauseMs * 2, insisting.longestPauseMs)) {
+    await pauseUntilOnline(pauseMs);
+    if (!isSameAccount() || (await send())) return;
+  }
+}
+
+/** Waits, and ends early when the network is back. */
+async function pauseUntilOnline(ms: number): Promise<void> {
+  const waiting = new AbortController();
+  window.addEventListener('online', () => waiting.abort(), { signal: waiting.signal });
+  await pause(ms, waiting.signal);
+  waiting.abort();
 }
