@@ -50,6 +50,10 @@ export function createCallQualitySampler() {
   return { sample };
 }
 
+/** How many packets of sound and picture have come so far. */
+export const countArrived = (report: RTCStatsReport): number =>
+  [...report.values()].filter(isInbound).reduce((total, { packetsReceived }) => total + packetsReceived, 0);
+
 type Stats = RTCStats &
   Required<RTCInboundRtpStreamStats & RTCIceCandidatePairStats> & { readonly isRemote: boolean; readonly selected: boolean };
 

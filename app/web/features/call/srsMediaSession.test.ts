@@ -88,6 +88,38 @@ test('the call runs when both ways are open, and tells when one of them falters'
   session.close();
 });
 
+test('a call from which nothing arrives falters, and ends after half a minute', async () => {
+  const { session, media, onConnected, onStalled, onFailure } = await openSession();
+  await session.start();
+  const player = media.peers[1];
+  let packets = 0;
+  const wait = async (seconds: number, arriving: boolean) => {
+    for (let second = 0; second < seconds; second += 1) {
+      packets += Number(arriving);
+      const counters = { bytesReceived: packets, packetsReceived: packets, packetsLost: 0, timestamp: Date.now() };
+      player?.stats.set('in', { id: 'in', type: 'inbound-rtp', kind: 'audio', ...counters });
+      await vi.advanceTimersByTimeAsync(1_000);
+    }
+  };
+  for (const peer of media.peers) peer.turn('connected');
+  await wait(60, true);
+  expect(onStalled).not.toHaveBeenCalled();
+  await wait(25, false);
+  expect(onStalled).toHaveBeenCalled();
+  onConnected.mockClear();
+  await wait(5, true);
+  expect(onConnected).toHaveBeenCalled();
+
+  // The own connection is away, and nobody knows what the other side does.
+  player?.turn('disconnected');
+  await wait(60, false);
+  expect(onFailure).not.toHaveBeenCalled();
+  player?.turn('connected');
+  await wait(35, false);
+  expect(onFailure.mock.calls).toEqual([['媒体网关连接失败']]);
+  session.close();
+});
+
 test.each([
   ['a service that is away for a moment ends no call', [2, 3], 4, []],
   ['a lease that is not renewed in time ends it', [2, 3, 4], 4, [['媒体授权续期失败']]],

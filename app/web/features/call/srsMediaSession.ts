@@ -3,7 +3,7 @@ import { pause } from '#web/shared/async/pause.ts';
 import { assertNotAborted, withTimeout } from '#web/shared/async/withTimeout.ts';
 import { newRequestId } from '#web/shared/session/sessionStore.ts';
 import { callApi } from './callApi.ts';
-import { createCallQualitySampler } from './callQuality.ts';
+import { countArrived, createCallQualitySampler } from './callQuality.ts';
 
 interface SrsMedia {
   readonly callId: string;
@@ -22,6 +22,8 @@ const playing = { limitMs: 30_000, retryMs: 750 };
 const renewalRetryMs = 5_000;
 const firstQualityMs = 1_000;
 const nextQualityMs = 10_000;
+/** After so many looks at which nothing new has arrived, the other side is gone. */
+const silence = { lookMs: 5_000, looks: 6 };
 
 /** One call's exchange with the media gateway: sends the own sound and picture there (WHIP) and plays the other side's (WHEP). */
 export function createSrsMediaSession({ callId, localStream, onRemoteStream, onConnected, onStalled, onFailure }: SrsMedia) {
@@ -80,7 +82,9 @@ export function createSrsMediaSession({ callId, localStream, onRemoteStream, onC
       await peer.setLocalDescription(await peer.createOffer());
       await gatherCandidates(peer, signal);
       await peer.setRemoteDescription({ type: 'answer', sdp: await negotiate(url, peer.localDescription?.sdp) });
-      if (!source) void watchQuality(peer);
+      if (source) return;
+      void watchQuality(peer);
+      void watchArrival(peer);
     } catch (failure) {
       peer.close();
       peers.delete(peer);
@@ -142,6 +146,24 @@ export function createSrsMediaSession({ callId, localStream, onRemoteStream, onC
       await report().catch(() => undefined);
       await pause(nextQualityMs, signal);
     }
+  }
+
+  /** The way to the gateway stays open when the other side has vanished. One that is muted, or shows no picture, still sends. */
+  async function watchArrival(player: RTCPeerConnection): Promise<void> {
+    let arrived = 0;
+    let silentLooks = 0;
+    while (silentLooks < silence.looks) {
+      await pause(silence.lookMs, signal);
+      if (signal.aborted) return;
+      // What is wrong with the own connection shows in its state.
+      if (player.connectionState !== 'connected') continue;
+      const count = countArrived(await player.getStats());
+      silentLooks = count === arrived ? silentLooks + 1 : 0;
+      arrived = count;
+      if (silentLooks > 0) onStalled();
+      else follow(player.connectionState);
+    }
+    onFailure(connectionFailedText);
   }
 
   function close(): void {
