@@ -211,6 +211,21 @@ test('a second call is told that the line is busy, and each signal counts once',
   expect(requests.filter(({ path }) => path.endsWith('/ack'))).toHaveLength(acknowledged + pending.length);
 });
 
+test('whoever calls again, though their last call still rings or has stalled here, gets through', async () => {
+  const { engine, media, sent, hear, connect } = openWindow();
+  await hear('offer', ring);
+  await hear('offer', { ...ring, callId: 'c2' });
+  expect(engine.getInfo()).toMatchObject({ state: 'incoming', callId: 'c2' });
+  await engine.acceptCall();
+  await connect();
+  media.peers[1]?.turn('disconnected');
+  await hear('offer', { ...ring, callId: 'c3', senderId: '9', conversationId: '6' });
+  expect(engine.getInfo()).toMatchObject({ state: 'active', callId: 'c2' });
+  await hear('offer', { ...ring, callId: 'c4' });
+  expect([engine.getInfo(), media.running()]).toMatchObject([{ state: 'incoming', callId: 'c4', isStalled: false }, []]);
+  expect(sent.map(({ type, callId }) => `${type} ${callId}`)).toEqual(['hangup c1', 'accept c2', 'busy c3', 'hangup c2']);
+});
+
 test.each([
   ['whose id comes first stands', '8', [], 'outgoing'],
   ['whose id comes last gives way', '6', ['hangup', 'accept'], 'connecting'],

@@ -7,7 +7,7 @@ import { holdPage } from '#web/shared/ui/loading/chunkReload.ts';
 import { callApi } from './callApi.ts';
 import { openCallLine } from './callLine.ts';
 import { type CallSignal, toCallSignals } from './callRecords.ts';
-import { type CallType, callFailedText, crossesCall, idleCall } from './callRules.ts';
+import { type CallType, callFailedText, crossesCall, idleCall, renewsCall } from './callRules.ts';
 import { tellPeer } from './callSignals.ts';
 import { createCallState, endingSignals } from './callState.ts';
 import { gatewayPath } from './gatewayPath.ts';
@@ -159,8 +159,14 @@ export function createCallEngine() {
 
   function receiveOffer(offer: CallSignal): void {
     if (endedCalls.has(offer.callId)) return;
-    if (crossesCall(info.get(), offer)) {
+    const own = info.get();
+    if (crossesCall(own, offer)) {
       settleCrossing(offer);
+    } else if (renewsCall(own, offer)) {
+      stopRingingElsewhere(own);
+      teardown();
+      void tellPeer(own, 'hangup');
+      receiveOffer(offer);
     } else if (!ring(offer)) {
       stopRingingElsewhere(offer);
       void tellPeer(offer, 'busy');

@@ -38,6 +38,10 @@ export const idleCall: CallInfo = {
 export const crossesCall = (own: CallInfo, { type, conversationId, senderId }: CallSignal): boolean =>
   type === 'offer' && own.state === 'outgoing' && own.conversationId === conversationId && own.peerUserId === senderId;
 
+/** Whether somebody calls again whose last call still rings or has stalled here: its end got lost. */
+export const renewsCall = (own: CallInfo, { conversationId, senderId }: CallSignal): boolean =>
+  (own.state === 'incoming' || own.isStalled) && own.conversationId === conversationId && own.peerUserId === senderId;
+
 export const callFailedText = '通话失败';
 
 const statusLabels = new Map([
