@@ -21,6 +21,10 @@ test.each([
   ['quotes in quotes', '>'.repeat(3000)],
   ['lists in lists', '1. '.repeat(3000)],
   ['emphasis in emphasis', `${'*a '.repeat(2000)}${' b*'.repeat(2000)}`],
+  ['quotes in many lists', '- > a\n\n'.repeat(2800)],
+  ['a table that is much wider than its rows', `${'|a'.repeat(1000)}|\n${'|-'.repeat(1000)}|\n${'a\n'.repeat(1500)}`],
+  ['a heading on every line', 'a\n=\n'.repeat(2400)],
+  ['beginnings of HTML', '<?'.repeat(9000)],
   ['more marks than one can match', '*a'.repeat(25_000)],
 ])('what cannot be drawn as Markdown is shown as it is: %s', (_name, text) => {
   const { container } = render(<MarkdownText text={text} />);

@@ -26,13 +26,26 @@ const longestText = 20_000;
 /** Quotes and lists that begin inside one another on one line. */
 const deepLine = /^(?:[ \t]*(?:>|(?:[*+-]|\d{1,9}[.)])[ \t])){30}/m;
 const mostMarks = 600;
+/** Quotes, lines below headings, and what may be the beginning of HTML: these, too, are matched against all that stands before them. */
+const slowMark = />|<[?!]|^[=-]+$/gm;
+const mostCells = 20_000;
 const nextBlock = /\n(?=\s*(?:\n|(?:[*+-]|#{1,6}|\d{1,9}[.)])[ \t]))/;
+
+/** Each row of a table is drawn as wide as its head. */
+function countCells(text: string): number {
+  const lines = text.split('\n');
+  return lines.length * Math.max(...lines.map((line) => line.split('|').length));
+}
+
+const countOf = (mark: RegExp, text: string): number => text.match(mark)?.length ?? 0;
 
 /** To match marks takes time that grows with the square of their number, and as much again where they stand inside one another. */
 const takesTooLong = (text: string) =>
   text.length > longestText ||
   deepLine.test(text) ||
-  text.split(nextBlock).some((block) => (block.match(/[*_~[]+/g)?.length ?? 0) > mostMarks);
+  countOf(slowMark, text) > mostMarks ||
+  countCells(text) > mostCells ||
+  text.split(nextBlock).some((block) => countOf(/[*_~[]+/g, block) > mostMarks);
 
 /** Nothing for a text that cannot be drawn, or not before its reader loses patience. */
 function drawRich(text: string, components: Components): ReactNode {
