@@ -2,6 +2,7 @@
 const htmlTag = /<\/?[a-z][\w-]*([\s/][^>]*)?>/gi;
 /** What a text in HTML is made of. Markdown, too, may have a tag here and there. */
 const htmlBlock = /<(p|div|h[1-6]|[uo]l|table|section|article|blockquote|body)[\s>]/i;
+const startsAsHtml = /^\s*<[a-z!]/i;
 const cellEnd = /<\/t[dh]\s*>\s*(?=<t[dh][\s>])/gi;
 const lineEnd = /<br\s*\/?>|<\/(?:p|div|li|h[1-6]|section|article|tr|blockquote)\s*>/gi;
 
@@ -11,7 +12,7 @@ const cellGap = '\u3000';
 const agreementLineRules = {
   comment: /^\s*<!--.*-->\s*$/,
   horizontalRule: /^\s*([-*_])(\s*\1){2,}\s*$/,
-  tableSeparator: /^\s*\|?\s*:?-{3,}:?\s*(\|\s*:?-{3,}:?\s*)*\|?\s*$/,
+  tableSeparator: /^(?=.*(?:\||-{3}))\s*\|?\s*:?-+:?\s*(\|\s*:?-+:?\s*)*\|?\s*$/,
   heading: /^\s{0,3}#{1,6}\s+(.*?)\s*#*\s*$/,
   quote: /^\s*>\s?/,
   tableRow: /^\s*\|(.*)\|\s*$/,
@@ -24,7 +25,7 @@ export function agreementTextToPlain(content: string): string {
   if (!htmlBlock.test(text)) return agreementMarkdownToPlain(lines.replace(htmlTag, ''));
   // A document made this way runs no script and loads nothing.
   const { body } = new DOMParser().parseFromString(lines, 'text/html');
-  return foldBlankLines(body.textContent);
+  return startsAsHtml.test(text) ? foldBlankLines(body.textContent) : agreementMarkdownToPlain(body.textContent);
 }
 
 export const agreementMarkdownToPlain = (text: string): string => foldBlankLines(text.split('\n').flatMap(plainLine).join('\n'));

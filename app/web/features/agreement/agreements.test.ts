@@ -20,6 +20,11 @@ test.each([
     '项目\u3000费用\n\n发布\u3000免费',
   ],
   ['Markdown with a tag in it', '## 一、账号<br>**妥善**保管<u>密码</u>', '一、账号\n妥善保管密码'],
+  [
+    'Markdown with a part in HTML',
+    '# 标题\n\n<p align="center">居中</p>\n\n**重要**条款\n|甲|乙|\n|-|-|',
+    '标题\n\n居中\n\n重要条款\n甲\u3000乙',
+  ],
   ['nothing', '', ''],
 ])('%s is shown as plain text', (_name, content, plain) => {
   expect(agreementTextToPlain(content)).toBe(plain);
