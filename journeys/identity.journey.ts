@@ -6,6 +6,7 @@ import { journey } from './harness/journey.ts';
 
 const newcomer = { mobile: '13700137000', password: 'Newcomer@1' };
 const idCard = '11010519491231002X';
+const copiedIdCard = '110105 19491231 002x';
 
 async function register(page: Page, service: LocalService) {
   await page.getByLabel('手机号').fill(newcomer.mobile);
@@ -33,7 +34,9 @@ function freeTask({ state }: LocalService) {
 
 async function verify(page: Page) {
   await page.getByLabel('真实姓名').fill('新人');
-  await page.getByLabel('身份证号').fill(idCard.toLowerCase());
+  await page.getByLabel('身份证号').clear();
+  await page.getByLabel('身份证号').focus();
+  await page.keyboard.insertText(copiedIdCard);
   await page.getByLabel('身份证号').press('Enter');
 }
 

@@ -8,6 +8,7 @@ const fields = {
   realName: {
     label: '真实姓名',
     length: 16,
+    read: (typed: string) => typed,
     placeholder: '与身份证一致',
     isValid: isValidRealName,
     fault: '请填写与身份证一致的中文姓名（2–16 个字）。',
@@ -15,7 +16,9 @@ const fields = {
   },
   idCard: {
     label: '身份证号',
-    length: 18,
+    /** With the blanks of one that was copied. */
+    length: 30,
+    read: (typed: string) => typed.replace(/\s/g, '').toUpperCase().slice(0, 18),
     placeholder: '18 位身份证号',
     isValid: (text: string) => idCardValid(text),
     fault: '身份证号格式、出生日期或校验位不正确，请核对。',
@@ -93,7 +96,7 @@ interface IdentityFieldProps {
 function IdentityField({ name, entry, disabled, onChange }: IdentityFieldProps) {
   const translate = useTranslate();
   const id = useId();
-  const { label, length, placeholder, isValid, fault, track } = fields[name];
+  const { label, length, read, placeholder, isValid, fault, track } = fields[name];
   const isFaulty = entry.isLeft && !isValid(entry.text);
   const leave = () => onChange({ ...entry, isLeft: true });
   return (
@@ -113,7 +116,7 @@ function IdentityField({ name, entry, disabled, onChange }: IdentityFieldProps) 
         aria-invalid={isFaulty}
         aria-describedby={isFaulty ? `${id}-fault` : undefined}
         data-track={track}
-        onChange={({ target }) => onChange({ ...entry, text: name === 'idCard' ? target.value.trim().toUpperCase() : target.value })}
+        onChange={({ target }) => onChange({ ...entry, text: read(target.value) })}
         onBlur={leave}
         onKeyDown={({ key, nativeEvent }) => {
           // Enter submits only what is complete. Whoever presses it before wants to know what is missing.
