@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { isSystemNotice, toMessageSyncPage, toSendReceipt } from './chatMessages.ts';
+import { toConversationList } from './conversations.ts';
 
 const read = (...rows: object[]) =>
   toMessageSyncPage({ list: rows.map((row, index) => ({ messageId: index + 1, ...row })) }, '7', new Map([['42', '陈屿']])).messages;
@@ -113,4 +114,13 @@ test('a notice of the system is no message of a person', () => {
   );
   expect(kinds.map(isSystemNotice)).toEqual([true, false, false]);
   expect(kinds[2]?.notificationTitle).toBe('审核通过');
+});
+
+test('no name of a file hides its type, wherever it stands', () => {
+  const name = '报价单\u202Efdp.exe';
+  const row = { id: 1, contentType: 'file', content: name, attachmentId: 5, attachmentName: name, replyMessageId: 4, replyToSummary: name };
+  const [message] = read(row);
+  const [conversation] = toConversationList([{ id: 2, type: 'task', lastMsgContent: name }]);
+  const shown = [message?.content, message?.attachment?.name, message?.replyTo?.summary, conversation?.summary];
+  expect(shown).toEqual(Array(4).fill('报价单fdp.exe'));
 });

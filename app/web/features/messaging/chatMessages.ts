@@ -187,7 +187,7 @@ const recalledContent: MessageContent = {
 };
 
 const toContent = (row: Row): MessageContent => ({
-  content: pickText(row, 'content', 'text', 'message') || '非文本消息',
+  content: toText(row) || '非文本消息',
   reactionSummary: toReactionSummary(row.reactionSummary),
   viewerReactionCode: pickText(row, 'viewerReactionCode'),
   replyTo: toReplyRef(row),
@@ -195,6 +195,12 @@ const toContent = (row: Row): MessageContent => ({
   attachment: toMessageAttachment(row),
   businessCard: toBusinessCard(partOrRow(row, 'businessCard', 'card', 'cardSnapshot', 'metadata')),
 });
+
+/** A file that is sent without a word comes with its name as the text. */
+function toText(row: Row): string {
+  const text = pickText(row, 'content', 'text', 'message');
+  return toMessageAttachment(row) ? shownFileName(text) : text;
+}
 
 const toReactionSummary = (value: unknown): ChatMessage['reactionSummary'] =>
   Object.fromEntries(
@@ -209,7 +215,7 @@ function toReplyRef(row: Row): ReplyRef | undefined {
   return {
     messageId,
     senderUserId: pickText(row, 'replyToSenderUserId'),
-    summary: pickText(row, 'replyToSummary', 'replyToContent') || '引用消息',
+    summary: shownFileName(pickText(row, 'replyToSummary', 'replyToContent')) || '引用消息',
     unavailable: isSet(row, 'replyToUnavailable'),
   };
 }

@@ -9,6 +9,7 @@ import {
   toStringList,
   wholeCount,
 } from '#web/shared/api/answerReaders.ts';
+import { shownFileName } from '#web/shared/files/attachments.ts';
 
 export type ConversationKind = 'health' | 'group' | 'task' | 'service' | 'system' | 'direct';
 
@@ -96,7 +97,8 @@ function toSummary(row: Row): ConversationSummary {
     customerName: pickText(row, 'customerName'),
     title:
       (cloudFde && pickText(row, 'customerName')) || pickText(row, 'title', 'bridgeTitle', 'conversationTitle', 'name') || `会话 #${id}`,
-    summary: lastMessageOf(row) || pickText(row, 'lastMsgContent', 'summary', 'lastContent') || noMessages,
+    // That of a file is its name.
+    summary: shownFileName(lastMessageOf(row) || pickText(row, 'lastMsgContent', 'summary', 'lastContent')) || noMessages,
     updatedAt: pickText(row, 'lastMessageTime', 'updateTime', 'updatedAt', 'createTime'),
     unreadCount: wholeCount(readNumber(row, 'unreadCount', 'unread')),
     kind,

@@ -1,5 +1,6 @@
 import { isSet, pickText, type Row, readNumber, readRows, recordOrEmpty, toStringList, wholeCount } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, readBusinessId } from '#web/shared/api/businessId.ts';
+import { shownFileName } from '#web/shared/files/attachments.ts';
 
 export type PushChoice = Pick<PushPreference, 'notifyLevel' | 'previewPolicy'>;
 
@@ -102,7 +103,7 @@ export const toMessagePins = (answer: unknown): readonly MessagePin[] =>
       createdAt: pickText(row, 'createdAt', 'createTime'),
       expiresAt: pickText(row, 'expiresAt'),
       messageStatus: pickText(row, 'messageStatus'),
-      summary: pickText(row, 'summary', 'content'),
+      summary: shownFileName(pickText(row, 'summary', 'content')),
     }))
     .filter(({ id }) => id);
 

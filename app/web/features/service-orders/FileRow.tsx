@@ -1,7 +1,7 @@
 import { Download, FileText } from 'lucide-react';
 import { createControllerFrame, useController } from '#web/shared/commands/controllerFrame.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
-import { safeDownloadName } from '#web/shared/files/attachments.ts';
+import { safeDownloadName, shownFileName } from '#web/shared/files/attachments.ts';
 import { saveBytes } from '#web/shared/files/saveBytes.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
@@ -50,13 +50,13 @@ export function FileRow({ saver, name, detail, texts, track, load }: FileRowProp
     <li className="tv-row">
       <FileText className="tv-icon" aria-hidden />
       <div className="tv-row-main">
-        <strong>{name}</strong>
+        <strong>{shownFileName(name)}</strong>
         {detail && <small>{detail}</small>}
       </div>
       <button
         className="tv-button is-small"
         type="button"
-        aria-label={isRunning ? texts.saving : `${texts.save} ${name}`}
+        aria-label={isRunning ? texts.saving : `${texts.save} ${shownFileName(name)}`}
         aria-busy={isRunning}
         disabled={running !== ''}
         data-track={track}

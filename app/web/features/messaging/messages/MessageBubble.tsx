@@ -6,7 +6,6 @@ import type { BusinessCard, ChatMessage, CollaborationCard, ReplyRef } from '#we
 import type { ConversationDetail } from '#web/features/messaging/conversations.ts';
 import { deliveryStatusLabel, reactionLabels } from '#web/features/messaging/imLabels.ts';
 import { groupRoleLabel } from '#web/features/messaging/memberRoles.ts';
-import { shownFileName } from '#web/shared/files/attachments.ts';
 import { formatConversationTime, formatMessageTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
@@ -71,7 +70,7 @@ export const MessageBubble = memo((props: MessageBubbleProps) => {
 
 /** Cards say it all, and a file sent without a word comes with its own name as the text. */
 const saysMoreThanItsParts = ({ businessCard, collaborationCard, attachment, content }: ChatMessage) =>
-  !businessCard && !collaborationCard && (!attachment || !['', '非文本消息', attachment.name].includes(shownFileName(content)));
+  !businessCard && !collaborationCard && (!attachment || !['', '非文本消息', attachment.name].includes(content));
 
 interface ReplyQuoteProps extends Pick<ConversationDetail, 'members'> {
   readonly replyTo: ReplyRef;
