@@ -47,7 +47,7 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
       setJustPaid(false);
       if (!isDialogKey(action)) return void bench.perform(action);
       bench.dropError();
-      bench.edit({ isAgreed: false });
+      bench.edit({ isAgreed: false, checkedProposal: undefined });
       setDialog(action);
     },
   };

@@ -117,11 +117,11 @@ export const appointmentActions = (id: BusinessId) => ({
       clears: { refundAmount: '', refundReason: '' },
     };
   }),
-  accept_refund_proposal: step((appointment, { isAgreed }) => {
+  accept_refund_proposal: step((appointment, { checkedProposal }) => {
     const { id: negotiationId } = openNegotiation(appointment);
     // Nobody agrees to amounts that they have not seen.
     if (!negotiationSplit(appointment.negotiation, appointment)) throw new Error('退款与结算金额待服务端回读，请稍后重试。');
-    expectAgreement(isAgreed, '请确认已核对退款金额与结算金额。');
+    expectAgreement(checkedProposal?.id === negotiationId, '请确认已核对退款金额与结算金额。');
     return {
       send: (key) => capabilityAppointmentApi.acceptNegotiation(id, negotiationId, key),
       done: `协商方案已生效：${negotiationSplitText(appointment.negotiation, appointment)}。退款到账以支付渠道和平台账务核对为准。`,

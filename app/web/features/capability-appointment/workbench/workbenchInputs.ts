@@ -28,6 +28,8 @@ export const blankInputs = {
   mockReason: '',
   /** Whether the user has agreed to what the open dialog does. */
   isAgreed: false,
+  /** The refund proposal whose amounts the user says to have looked through. Another one has to be looked through again. */
+  checkedProposal: undefined as { readonly id: BusinessId } | undefined,
 
   friendIds: [] as readonly BusinessId[],
   /** Ids of further people, between commas or blanks. */
