@@ -80,7 +80,7 @@ function OrderActions({ order, desk, state, data, onShow }: OrderActionsProps) {
 
   async function askForReview() {
     const question = `说明未履约、扣点争议或其他售后问题（最多${longestReason}字）`;
-    const reason = (await businessDialog.prompt(question, forms.reviewReason))?.trim();
+    const reason = (await businessDialog.prompt(question, forms.reviewReason, desk.keepReviewReason))?.trim();
     if (!reason) return;
     desk.keepReviewReason(reason);
     if (reason.length > longestReason) return desk.object('售后理由最多1000字，内容已保留，再次点击可继续修改。');

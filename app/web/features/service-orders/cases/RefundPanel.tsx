@@ -36,7 +36,8 @@ export function ServiceOrderRefundPanel({ desk }: { readonly desk: OrderRefund }
 
 /** What was written for a request that failed stands there again. */
 async function declareUnable(desk: OrderRefund) {
-  const reason = await businessDialog.prompt('请写明无法履约的原因（4–500 字，买家可见）', desk.getState().draft.reason);
+  const keep = (reason: string) => desk.edit({ reason });
+  const reason = await businessDialog.prompt('请写明无法履约的原因（4–500 字，买家可见）', desk.getState().draft.reason, keep);
   if (reason === null) return;
   // It is about the order as it stands now.
   desk.adopt();

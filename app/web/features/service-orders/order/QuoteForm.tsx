@@ -35,7 +35,8 @@ export function QuoteForm({ desk, order, viewerId }: QuoteFormProps) {
     void desk.perform('quote');
   }
   async function decline() {
-    const reason = await businessDialog.prompt('婉拒说明（选填，买家可见，最多 500 字）', desk.getState().draft.declineReason);
+    const keep = (declineReason: string) => desk.edit({ declineReason });
+    const reason = await businessDialog.prompt('婉拒说明（选填，买家可见，最多 500 字）', desk.getState().draft.declineReason, keep);
     if (reason === null) return;
     desk.edit({ declineReason: reason });
     await desk.perform('decline');

@@ -1,5 +1,5 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { clearSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { BusinessDialogHost } from './BusinessDialogHost.tsx';
 import { businessDialog } from './businessDialog.ts';
@@ -34,6 +34,15 @@ test.each([
   finish();
   expect(await answer()).toBe(expected);
   expect(screen.queryByRole('dialog')).toBeNull();
+});
+
+test('whoever asks for a text gets it also when its writer closes the dialog', async () => {
+  const keep = vi.fn();
+  render(<BusinessDialogHost />);
+  await ask(() => prompt('驳回原因', '', keep));
+  fireEvent.change(screen.getByLabelText('驳回原因'), { target: { value: '缺译文' } });
+  pressEscape();
+  expect(keep.mock.lastCall).toEqual(['缺译文']);
 });
 
 test('one begins where it does the least: to cancel, or to write', async () => {

@@ -21,7 +21,7 @@ export function BusinessDialogHost() {
 }
 
 function RequestDialog({ request }: { readonly request: DialogRequest }) {
-  const { kind, message, initial, finalAct } = request;
+  const { kind, message, initial, finalAct, keep } = request;
   const translate = useTranslate();
   const [text, setText] = useState(initial);
   const field = useRef<HTMLTextAreaElement>(null);
@@ -60,7 +60,10 @@ function RequestDialog({ request }: { readonly request: DialogRequest }) {
               rows={4}
               data-track="shared/ui/BusinessDialogHost.setText"
               value={text}
-              onChange={(event) => setText(event.target.value)}
+              onChange={({ target }) => {
+                setText(target.value);
+                keep?.(target.value);
+              }}
             />
           </label>
         ) : (

@@ -6,6 +6,8 @@ export interface DialogRequest {
   readonly initial: string;
   /** What a confirmed question does for good, as its title and its button call it. */
   readonly finalAct: string;
+  /** Takes what is typed into a prompt, also when it is cancelled. */
+  readonly keep?: ((typed: string) => void) | undefined;
   /** Takes what was entered, or null when the user cancelled. */
   readonly resolve: (entered: string | null) => void;
 }
@@ -14,7 +16,7 @@ export interface DialogRequest {
 export const businessDialog = {
   /** What cannot be undone is asked for by its name, such as "退出群聊". */
   confirm: async (message: string, finalAct = '') => (await ask('confirm', message, '', finalAct)) !== null,
-  prompt: (message: string, initial = '') => ask('prompt', message, initial),
+  prompt: (message: string, initial = '', keep?: (typed: string) => void) => ask('prompt', message, initial, '', keep),
   alert: async (message: string) => void (await ask('alert', message)),
 };
 
@@ -43,9 +45,15 @@ export function cancelRequests(): void {
   for (const request of cancelled) request.resolve(null);
 }
 
-function ask(kind: DialogRequest['kind'], message: string, initial = '', finalAct = ''): Promise<string | null> {
+function ask(
+  kind: DialogRequest['kind'],
+  message: string,
+  initial = '',
+  finalAct = '',
+  keep?: DialogRequest['keep'],
+): Promise<string | null> {
   lastId += 1;
-  return new Promise((resolve) => setRequests([...requests, { id: lastId, kind, message, initial, finalAct, resolve }]));
+  return new Promise((resolve) => setRequests([...requests, { id: lastId, kind, message, initial, finalAct, keep, resolve }]));
 }
 
 function setRequests(next: readonly DialogRequest[]): void {
