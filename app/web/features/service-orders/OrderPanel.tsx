@@ -1,6 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
+import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
@@ -60,7 +61,7 @@ export function OrderPanel<Data>({ id, name, note, desk, isWhole, texts, track, 
 /** What became of the last action. */
 export const PanelOutcome = ({ state: { notice, error } }: { readonly state: PanelState }) => (
   <>
-    <Notice tone="success" text={notice} />
+    <FollowedNotice tone="success" text={notice} />
     <Notice tone="error" text={error} />
   </>
 );
