@@ -12,8 +12,8 @@ import {
 } from '#web/shared/session/sessionStore.ts';
 import { asRecord } from './answerReaders.ts';
 import { envelopeCode, envelopeMessage, isSuccessCode } from './envelope.ts';
-import { RequestError, staleSessionError } from './requestError.ts';
-import { isRefreshRefused, refreshAccessTokenOnce } from './tokenRefresh.ts';
+import { isRefusal, RequestError, staleSessionError } from './requestError.ts';
+import { refreshAccessTokenOnce } from './tokenRefresh.ts';
 import { TransportError, transmit, type WireAnswer } from './transport.ts';
 
 export interface RequestOptions {
@@ -190,7 +190,7 @@ async function repeatWithNewToken(sent: SentRequest): Promise<unknown> {
     try {
       await refreshAccessTokenOnce(context);
     } catch (failure) {
-      if (isRefreshRefused(failure) && readRefreshToken() === refreshToken) clearSession(context);
+      if (isRefusal(failure) && readRefreshToken() === refreshToken) clearSession(context);
       // A code of the renewal would pass for the service's answer to the request itself, and end a command that is still open.
       throw failure instanceof RequestError && failure.httpStatus ? requestError(failure.message, sent) : failure;
     }

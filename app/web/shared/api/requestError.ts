@@ -20,4 +20,10 @@ export class RequestError extends Error {
   }
 }
 
+/** Whether the service itself said no. One that fails or stays silent has refused nothing. */
+export function isRefusal(failure: unknown): boolean {
+  const code = failure instanceof RequestError ? failure.code : undefined;
+  return code !== undefined && code !== 408 && code !== 429 && !(code >= 500 && code < 600);
+}
+
 export const staleSessionError = (requestId?: string) => new RequestError('账号会话已变化，请重新操作', { code: 409, requestId });

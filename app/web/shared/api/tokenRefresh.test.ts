@@ -37,35 +37,66 @@ async function openWindow() {
 const moment = fc.integer({ min: 0, max: 1_000 });
 const read = fc.record({ window: fc.nat(1), after: moment });
 
-test('two windows that nothing keeps apart renew one sign-in without ever losing it', async () => {
+test.each([
+  ['', false],
+  [', though answers are lost', true],
+])('two windows that nothing keeps apart renew one sign-in without ever losing it%s', async (_case, losesAnswers) => {
   const windows = [await openWindow(), await openWindow()];
+  const readAnything = (window: number) => windows[window]?.get('/anything');
   await fc.assert(
-    fc.asyncProperty(fc.array(read, { minLength: 2, maxLength: 6 }), fc.infiniteStream(moment), async (reads, delays) => {
-      const wait = () => new Promise((end) => setTimeout(end, Number(delays.next().value)));
-      saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
-      // The first access token has expired, and each refresh token serves once.
-      let valid = 1;
-      serve(async ({ path, headers, body }) => {
-        await wait();
-        let answer: object = { code: 401, msg: '登录已过期' };
-        if (!path.endsWith('/refresh')) {
-          if (valid > 1 && headers.get('Authorization') === `Bearer a${valid}`) answer = { code: 0, data: 'there' };
-        } else if (JSON.parse(body).refreshToken === `r${valid}`) {
-          valid += 1;
-          answer = { code: 0, data: { accessToken: `a${valid}`, refreshToken: `r${valid}` } };
+    fc.asyncProperty(
+      fc.array(read, { minLength: 2, maxLength: 6 }),
+      fc.infiniteStream(moment),
+      fc.infiniteStream(fc.boolean()),
+      async (reads, delays, losses) => {
+        const wait = () => new Promise((end) => setTimeout(end, Number(delays.next().value)));
+        saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
+        let newest = 1;
+        let firstValid = 1;
+        let isCalm = true;
+        /** Each refresh token serves one request, which is answered the same way however often it comes. */
+        const spentBy = new Map<string | null, string>();
+        const renew = (requestId: string | null, refreshToken: string) => {
+          if (refreshToken === `r${newest}` && !spentBy.has(requestId)) {
+            spentBy.set(requestId, refreshToken);
+            newest += 1;
+          }
+          const next = Number(refreshToken.slice(1)) + 1;
+          const isKnown = spentBy.get(requestId) === refreshToken;
+          return isKnown ? { code: 0, data: { accessToken: `a${next}`, refreshToken: `r${next}` } } : { code: 401, msg: '登录已过期' };
+        };
+        serve(async ({ path, headers, body }) => {
+          await wait();
+          const isValid = newest >= firstValid && headers.get('Authorization') === `Bearer a${newest}`;
+          const answer = path.endsWith('/refresh')
+            ? renew(headers.get('X-Request-Id'), JSON.parse(body).refreshToken)
+            : isValid
+              ? { code: 0, data: 'there' }
+              : { code: 401, msg: '登录已过期' };
+          await wait();
+          if (!isCalm && losses.next().value) throw new TypeError('Failed to fetch');
+          return json(answer);
+        });
+
+        for (const _expiry of [1, 2]) {
+          firstValid = newest + 1;
+          isCalm = !losesAnswers;
+          const answers = reads.map(async ({ window, after }) => {
+            await new Promise((end) => setTimeout(end, after));
+            return readAnything(window);
+          });
+          const outcome = Promise.allSettled(answers);
+          await vi.advanceTimersByTimeAsync(60_000);
+          if (isCalm) expect(await outcome).toEqual(reads.map(() => ({ status: 'fulfilled', value: 'there' })));
+          await outcome;
+
+          isCalm = true;
+          const later = Promise.all([readAnything(0), readAnything(1)]);
+          await vi.advanceTimersByTimeAsync(60_000);
+          expect([await later, hasSession(), readAccessToken()]).toEqual([['there', 'there'], true, `a${newest}`]);
         }
-        await wait();
-        return json(answer);
-      });
-      const answers = reads.map(async ({ window, after }) => {
-        await new Promise((end) => setTimeout(end, after));
-        return windows[window]?.get('/anything');
-      });
-      const outcome = Promise.allSettled(answers);
-      await vi.advanceTimersByTimeAsync(60_000);
-      expect(await outcome).toEqual(reads.map(() => ({ status: 'fulfilled', value: 'there' })));
-      expect([hasSession(), readAccessToken()]).toEqual([true, `a${valid}`]);
-    }),
+      },
+    ),
     { numRuns: 200 },
   );
 });

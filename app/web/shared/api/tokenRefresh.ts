@@ -4,15 +4,15 @@ import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
 import {
   currentSessionContext,
   isSessionContextCurrent,
-  newRequestId,
   readAccessToken,
   readRefreshToken,
+  refreshRequestId,
   type SessionContext,
   saveRefreshedSession,
 } from '#web/shared/session/sessionStore.ts';
 import { pickText, recordOrEmpty } from './answerReaders.ts';
 import { envelopeCode, envelopeMessage, isSuccessCode } from './envelope.ts';
-import { RequestError, staleSessionError } from './requestError.ts';
+import { isRefusal, RequestError, staleSessionError } from './requestError.ts';
 import { TransportError, transmit, type WireAnswer } from './transport.ts';
 
 interface PendingRefresh {
@@ -33,12 +33,6 @@ export function refreshAccessTokenOnce(context: SessionContext): Promise<string>
 }
 
 export const refreshAccessToken = () => refreshAccessTokenOnce(currentSessionContext());
-
-/** Whether the service itself refused the refresh. A service that fails or stays silent has refused nothing. */
-export function isRefreshRefused(failure: unknown): boolean {
-  const code = failure instanceof RequestError ? failure.code : undefined;
-  return code !== undefined && code !== 408 && code !== 429 && !(code >= 500 && code < 600);
-}
 
 function startRefresh(context: SessionContext): PendingRefresh {
   const abort = new AbortController();
@@ -68,7 +62,7 @@ async function requestTokenRefresh(context: SessionContext, signal: AbortSignal)
     // A refresh token works once. While this window waited, another one may have spent it and stored its successor.
     if (readRefreshToken() !== refreshToken) return storedAccessToken();
     const answer = await sendRefresh(refreshToken, signal).catch(async (failure: unknown) => {
-      if (!isRefreshRefused(failure) || !(await hasSuccessor(refreshToken, signal))) throw failure;
+      if (!isRefusal(failure) || !(await hasSuccessor(refreshToken, signal))) throw failure;
     });
     if (!isSessionContextCurrent(context)) throw staleSessionError();
     if (!answer || readRefreshToken() !== refreshToken) return storedAccessToken();
@@ -116,7 +110,7 @@ async function sendRefresh(refreshToken: string, signal: AbortSignal) {
       'Content-Type': 'application/json',
       'X-Client-Type': String(appClientType),
       'X-Client-Source': clientSource,
-      'X-Request-Id': newRequestId(),
+      'X-Request-Id': refreshRequestId(),
     },
     body: JSON.stringify({ refreshToken }),
     timeout: 15_000,

@@ -1,4 +1,5 @@
-import { isRefreshRefused, refreshAccessToken } from '#web/shared/api/tokenRefresh.ts';
+import { isRefusal } from '#web/shared/api/requestError.ts';
+import { refreshAccessToken } from '#web/shared/api/tokenRefresh.ts';
 import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
 import { currentUserId, readAccessToken, readRefreshToken } from '#web/shared/session/sessionStore.ts';
 import { type Account, openConnection } from './connection.ts';
@@ -84,7 +85,7 @@ export function createRealtimeSocket(owner: SocketOwner): RealtimeSocket {
     if (Date.now() < nextRefreshAt || !readRefreshToken()) return scheduleRealtimeReconnect();
     nextRefreshAt = Date.now() + refreshPauseMs;
     refreshAccessToken().then(tryAgain, (failure: unknown) => {
-      if (!isRefreshRefused(failure)) nextRefreshAt = 0;
+      if (!isRefusal(failure)) nextRefreshAt = 0;
       // Unless the socket was closed, or served somebody else, meanwhile.
       if (refused) scheduleRealtimeReconnect();
     });

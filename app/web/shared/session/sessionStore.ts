@@ -22,9 +22,16 @@ export const sessionKeys = {
   userId: 'telvaro_user_id',
   expiresTime: 'telvaro_expires_time',
   generation: 'telvaro_session_generation',
+  refreshRequestId: 'telvaro_refresh_request_id',
 } as const;
 
-const valueKeys = [sessionKeys.accessToken, sessionKeys.refreshToken, sessionKeys.userId, sessionKeys.expiresTime];
+const valueKeys = [
+  sessionKeys.accessToken,
+  sessionKeys.refreshToken,
+  sessionKeys.userId,
+  sessionKeys.expiresTime,
+  sessionKeys.refreshRequestId,
+];
 const deviceIdKey = 'vizid_im_device_id';
 const deviceIdForm = /^[A-Za-z0-9][A-Za-z0-9._:-]{7,99}$/;
 const fallbackDeviceId = 'dodozu-web-session';
@@ -71,6 +78,8 @@ export function writeSessionValues(answer: SessionAnswer): void {
   localStorage.setItem(sessionKeys.refreshToken, answer.refreshToken);
   if (answer.userId != null) localStorage.setItem(sessionKeys.userId, String(answer.userId));
   if (answer.expiresTime) localStorage.setItem(sessionKeys.expiresTime, String(answer.expiresTime));
+  // It named the exchange of the token before. Gone only now: a token that could not be stored is asked for again.
+  localStorage.removeItem(sessionKeys.refreshRequestId);
   window.dispatchEvent(new Event(sessionSavedEvent));
 }
 
@@ -89,6 +98,22 @@ export function saveRefreshedSession(answer: SessionAnswer, context: SessionCont
   if (answer.userId != null && context.userId !== null && String(answer.userId) !== context.userId) return false;
   writeSessionValues(answer);
   return true;
+}
+
+/**
+ * Names the exchange of the stored refresh token until its successor is stored, in every window and after a reload.
+ * The token serves once: when the answer is lost, the service gives it again only to the same request.
+ */
+export function refreshRequestId(): string {
+  const kept = readSessionValue(sessionKeys.refreshRequestId);
+  if (kept) return kept;
+  const id = newRequestId();
+  try {
+    localStorage.setItem(sessionKeys.refreshRequestId, id);
+  } catch {
+    // A full store keeps nobody from a new token.
+  }
+  return id;
 }
 
 /** For a sign-in whose answer did not say who it was for. */
