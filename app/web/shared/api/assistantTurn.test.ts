@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { readTurnStream, runAssistantTurn, type TurnOutcome } from './assistantTurn.ts';
 import { RequestError } from './requestError.ts';
 
@@ -63,6 +64,31 @@ describe('a turn that is followed', () => {
     expect(readTurn).not.toHaveBeenCalled();
     await vi.advanceTimersByTimeAsync(1_000);
     expect(await outcome).toEqual({ status: 'completed' });
+  });
+
+  test('is read again until the network is back', async () => {
+    serve(() => Promise.reject(new TypeError('Failed to fetch')));
+    const readTurn = vi
+      .fn(async () => ({ status: 'completed' }))
+      .mockRejectedValueOnce(new RequestError('网络连接失败，请检查网络后重试'))
+      .mockRejectedValueOnce(new RequestError('服务维护中', { code: 503 }))
+      .mockReturnValueOnce(new Promise(() => undefined));
+    const outcome = readTurnStream('/turn', readTurn);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect([await outcome, readTurn.mock.calls.length]).toEqual([{ status: 'completed' }, 4]);
+  });
+
+  test.each([
+    ['its reading is refused', () => Promise.reject(new RequestError('无权查看', { code: 403 })), '无权查看', 1],
+    ['somebody else has signed in', async () => saveSignInSession({ accessToken: 'a', refreshToken: 'r' }), '账号会话已变化', 1],
+    ['nobody could be reached for 20 seconds', () => Promise.reject(new RequestError('网络连接失败')), '网络连接失败', 35],
+  ])('is left alone once %s', async (_name, answer, text, readings) => {
+    serveStream();
+    const readTurn = vi.fn(answer);
+    const outcome = expect(readTurnStream('/turn', readTurn)).rejects.toThrow(text);
+    await vi.advanceTimersByTimeAsync(21_000);
+    await outcome;
+    expect(readTurn.mock.calls.length).toBe(readings);
   });
 
   test('is given up while it still runs after 20 seconds', async () => {

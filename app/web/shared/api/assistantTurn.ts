@@ -1,8 +1,10 @@
+import { withTimeout } from '#web/shared/async/withTimeout.ts';
+import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { asRecord, pickText, type Row, recordOrEmpty } from './answerReaders.ts';
 import { type EventFrame, readEventFrames } from './eventFrames.ts';
 import { httpClient } from './httpClient.ts';
 import { parseJsonKeepingLongIds } from './longIds.ts';
-import { RequestError } from './requestError.ts';
+import { isRefusal, RequestError, staleSessionError } from './requestError.ts';
 
 /** How a turn of the assistant came out, with all that the service says of it. */
 export interface TurnOutcome extends Row {
@@ -77,9 +79,10 @@ const maxSilenceMs = 45_000;
 /** Follows a turn by its stream, and by reading it again and again when the stream is lost. */
 export async function readTurnStream(
   path: string,
-  readTurn: (signal?: AbortSignal) => Promise<unknown>,
+  readTurn: ReadTurn,
   { signal, onStage, onDelta }: TurnOptions = {},
 ): Promise<TurnOutcome> {
+  const isCurrent = captureSession();
   try {
     const body = await httpClient.stream(path, { headers: { Accept: 'text/event-stream' }, timeout: maxSilenceMs, signal });
     const outcome = await readTurnEvents(body, { onStage, onDelta });
@@ -87,7 +90,7 @@ export async function readTurnStream(
   } catch (failure) {
     if (signal?.aborted) throw failure;
   }
-  return pollTurnUntilSettled(readTurn, signal);
+  return pollTurnUntilSettled(readTurn, isCurrent, signal);
 }
 
 async function readTurnEvents(body: ReadableStream<Uint8Array>, listener: TurnOptions): Promise<TurnOutcome | undefined> {
@@ -132,16 +135,29 @@ function readPayload(data: string): Row {
   return payload;
 }
 
+/** A connection that has died unnoticed would keep a reading waiting for longer than the turn is followed. */
+const maxReadMs = 5_000;
+
 const finalStatuses = ['completed', 'superseded', 'failed', 'cancelled'];
 
-async function pollTurnUntilSettled(readTurn: (signal?: AbortSignal) => Promise<unknown>, signal?: AbortSignal): Promise<TurnOutcome> {
+type ReadTurn = (signal?: AbortSignal) => Promise<unknown>;
+
+async function pollTurnUntilSettled(readTurn: ReadTurn, isCurrent: () => boolean, signal?: AbortSignal): Promise<TurnOutcome> {
   const deadline = Date.now() + 20_000;
   for (;;) {
     if (signal?.aborted) throw new DOMException('已取消', 'AbortError');
+    // Whoever signs in meanwhile must not ask for the turn of the one before.
+    if (!isCurrent()) throw staleSessionError();
     const isLastRead = Date.now() >= deadline;
-    const turn = recordOrEmpty(await readTurn(signal));
+    const turn = recordOrEmpty(await (isLastRead ? readTurn(signal) : readTurnIfReachable(readTurn, signal)));
     const status = pickText(turn, 'status');
     if (isLastRead || finalStatuses.includes(status)) return { ...turn, status };
     await new Promise((resolve) => setTimeout(resolve, 600));
   }
 }
+
+/** The network that has lost the stream may be away for a while. The turn goes on without it. */
+const readTurnIfReachable = (readTurn: ReadTurn, signal?: AbortSignal) =>
+  withTimeout(signal, maxReadMs, '服务端响应超时，请稍后重试', readTurn).catch((failure: unknown) => {
+    if (isRefusal(failure)) throw failure;
+  });
