@@ -111,19 +111,39 @@ test('a refusal ends the sign-in at once', async () => {
   expect([chip(), hasSession()]).toEqual(['anonymous 未登录', false]);
 });
 
-test('a sign-in counts only with its profile, which is read once', async () => {
+test('a sign-in counts only with its profile, for which a lost answer is no end', async () => {
+  vi.useFakeTimers();
   const reads = heldProfiles();
+  const lost = new RequestError('网络连接失败，请检查网络后重试');
+  const failNext = async (failure: Error) => {
+    await act(async () => reads.at(-1)?.fail(failure));
+    await act(() => vi.advanceTimersByTimeAsync(2_000));
+  };
   open();
   const outcome = (answer: Row) => auth.loginWithSession(answer).catch((failure: Error) => failure.message);
   expect(await outcome({ accessToken: 'a', refreshToken: ' ' })).toBe('登录响应缺少有效会话，请重新登录');
 
-  let signedIn = outcome({ accessToken: 'a', refreshToken: 'r', userId: 7 });
-  await act(async () => reads[0]?.fail(new Error('网络连接失败，请检查网络后重试')));
-  expect([await signedIn, chip(), hasSession()]).toEqual(['网络连接失败，请检查网络后重试', 'anonymous 未登录', false]);
-
-  signedIn = outcome({ accessToken: 'a', refreshToken: 'r', userId: 7 });
-  await act(async () => reads[1]?.answer({ nickname: '林沐' }));
+  const session = { accessToken: 'a', refreshToken: 'r', userId: 7 };
+  let signedIn = outcome(session);
+  await failNext(lost);
+  await act(async () => reads.at(-1)?.answer({ nickname: '林沐' }));
   expect([await signedIn, chip(), reads.length]).toEqual([undefined, 'authenticated 林沐', 2]);
+
+  signedIn = outcome(session);
+  await failNext(new RequestError('账号已停用', { code: 403 }));
+  expect([await signedIn, chip(), hasSession(), reads.length]).toEqual(['账号已停用', 'anonymous 未登录', false, 3]);
+
+  signedIn = outcome(session);
+  for (const _try of [1, 2, 3, 4]) await failNext(lost);
+  expect([await signedIn, chip(), hasSession(), reads.length]).toEqual([lost.message, 'anonymous 未登录', false, 7]);
+
+  // Its next try would read the profile of whoever has signed in meanwhile.
+  signedIn = outcome(session);
+  await act(async () => reads.at(-1)?.fail(lost));
+  act(() => signIn('8'));
+  await act(() => vi.advanceTimersByTimeAsync(2_000));
+  expect([await signedIn, currentUserId(), reads.length]).toEqual(['登录状态已变化，请重试', '8', 9]);
+  vi.useRealTimers();
 });
 
 test('a second step waits for its code, and ends with the page that asked for it', async () => {

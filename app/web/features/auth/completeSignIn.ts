@@ -1,10 +1,12 @@
 import { userApi } from '#web/shared/account/userApi.ts';
 import { pickFlag, pickText, type Row } from '#web/shared/api/answerReaders.ts';
+import { isRefusal, staleSessionError } from '#web/shared/api/requestError.ts';
 import { isStaleSession } from '#web/shared/commands/failure.ts';
 import { cachedForAccount } from '#web/shared/session/accountCache.ts';
 import {
   clearSession,
   currentSessionContext,
+  isSessionContextCurrent,
   type SessionAnswer,
   saveSignInSession,
   saveUserId,
@@ -28,7 +30,7 @@ export async function completeSignIn(
   store({ accessToken, refreshToken, userId, expiresTime: pickText(session, 'expiresTime') });
   const context = currentSessionContext();
   try {
-    await readOwnProfile();
+    await readOwnProfile(readPatiently);
   } catch (failure) {
     // The service was slow, and the window has opened its pages in the meantime.
     if (signal?.aborted) return;
@@ -48,14 +50,32 @@ function store(session: SessionAnswer): void {
 }
 
 /** The provider, too, reads the profile as soon as a session is stored. Both share one request for each sign-in. */
-export function readOwnProfile(): Promise<Row> {
+export function readOwnProfile(getProfile = userApi.getProfile): Promise<Row> {
   const context = currentSessionContext();
   const read = async () => {
-    const profile = await userApi.getProfile();
+    const profile = await getProfile();
     saveUserId(pickText(profile, 'userId', 'id'), context);
     return profile;
   };
   return cachedForAccount(`own-profile:${context.generation}`, read, 0);
+}
+
+/** The last one comes before the window would open its pages without a profile. */
+const retryAfterMs = [500, 1_000, 2_000];
+
+/** What the user has given for this sign-in serves once: a lost answer must not cost them their code, or their scan. */
+async function readPatiently(): Promise<Row> {
+  const context = currentSessionContext();
+  for (const pauseMs of retryAfterMs) {
+    try {
+      return await userApi.getProfile();
+    } catch (failure) {
+      if (isRefusal(failure)) throw failure;
+      await new Promise((resolve) => setTimeout(resolve, pauseMs));
+      if (!isSessionContextCurrent(context)) throw staleSessionError();
+    }
+  }
+  return userApi.getProfile();
 }
 
 async function askForOneTimeCode(answer: Row, show: (request?: OneTimeCodeRequest) => void, signal?: AbortSignal): Promise<Row> {
