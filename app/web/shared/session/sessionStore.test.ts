@@ -57,6 +57,23 @@ describe('the session', () => {
     expect([hasSession(), cleared.mock.calls.length]).toEqual([false, 1]);
   });
 
+  test('tells every window why it has ended, as soon as its tokens are gone', async () => {
+    vi.resetModules();
+    const other = await import('./sessionStore.ts');
+    const told: boolean[] = [];
+    const remove = Storage.prototype.removeItem;
+    vi.spyOn(Storage.prototype, 'removeItem').mockImplementation(function removeAndLook(this: Storage, key) {
+      const wasSignedIn = other.hasSession();
+      remove.call(this, key);
+      if (wasSignedIn && !other.hasSession()) told.push(other.hasUserLeft());
+    });
+    saveSignInSession(answer('7'));
+    clearSession();
+    saveSignInSession(answer('7'));
+    clearSession(currentSessionContext());
+    expect(told).toEqual([true, false]);
+  });
+
   test('reads as signed out, and still tells of a sign-out, when the store fails', () => {
     const cleared = vi.fn();
     window.addEventListener(sessionClearedEvent, cleared, { once: true });

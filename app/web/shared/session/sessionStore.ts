@@ -23,6 +23,7 @@ export const sessionKeys = {
   expiresTime: 'telvaro_expires_time',
   generation: 'telvaro_session_generation',
   refreshRequestId: 'telvaro_refresh_request_id',
+  userHasLeft: 'telvaro_user_has_left',
 } as const;
 
 const valueKeys = [
@@ -85,8 +86,8 @@ export function writeSessionValues(answer: SessionAnswer): void {
 
 /** A new sign-in: everything that started before it is stale from here on. */
 export function saveSignInSession(answer: SessionAnswer): void {
-  userHasLeft = false;
   bumpSessionGeneration();
+  localStorage.removeItem(sessionKeys.userHasLeft);
   if (answer.userId == null) localStorage.removeItem(sessionKeys.userId);
   if (!answer.expiresTime) localStorage.removeItem(sessionKeys.expiresTime);
   writeSessionValues(answer);
@@ -123,10 +124,8 @@ export function saveUserId(userId: string, context: SessionContext): void {
   window.dispatchEvent(new Event(sessionSavedEvent));
 }
 
-let userHasLeft = false;
-
-/** Whether the last sign-in ended by the user's wish, here in this window. */
-export const hasUserLeft = (): boolean => userHasLeft;
+/** Whether the last sign-in ended by the user's wish, in whichever window. */
+export const hasUserLeft = () => readSessionValue(sessionKeys.userHasLeft) !== null;
 
 /**
  * Signs out as the user wishes. With a context it ends a sign-in that has failed, and only while that one still holds,
@@ -134,7 +133,7 @@ export const hasUserLeft = (): boolean => userHasLeft;
  */
 export function clearSession(context?: SessionContext): void {
   if (context && !isSessionContextCurrent(context)) return;
-  userHasLeft = !context;
+  if (!context) noteUserHasLeft();
   try {
     for (const key of valueKeys) localStorage.removeItem(key);
     bumpSessionGeneration();
@@ -142,6 +141,15 @@ export function clearSession(context?: SessionContext): void {
     // The listeners hear of the sign-out even when the store refuses the change.
   }
   window.dispatchEvent(new Event(sessionClearedEvent));
+}
+
+/** Comes before the tokens go: the other windows ask for it as soon as they miss them. */
+function noteUserHasLeft(): void {
+  try {
+    localStorage.setItem(sessionKeys.userHasLeft, 'true');
+  } catch {
+    // A full store keeps nobody signed in.
+  }
 }
 
 export function newRequestId(): string {
