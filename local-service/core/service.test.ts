@@ -138,9 +138,11 @@ describe('a sign-in', () => {
     expect(await ask('GET notes')).toMatchObject({ status: 401, code: 401 });
   });
 
-  test('is renewed once by each refresh token', async () => {
-    const refresh = (refreshToken: string) => clientOf(service)('POST auth/token/refresh', { refreshToken });
-    const renewed = (await refresh(ask.refreshToken)).data as typeof ask;
+  test('is renewed once by each refresh token, though the answer may be lost', async () => {
+    const refresh = (refreshToken: string, requestId = '') =>
+      clientOf(service)('POST auth/token/refresh', { refreshToken }, { 'X-Request-Id': requestId });
+    const renewed = (await refresh(ask.refreshToken, 'r1')).data as typeof ask;
+    expect(await refresh(ask.refreshToken, 'r1')).toMatchObject({ data: renewed });
     expect(await refresh(ask.refreshToken)).toMatchObject({ status: 200, code: 401 });
     expect(await clientOf(service, renewed.accessToken)('GET notes')).toMatchObject({ data: { owner: chenYu.id } });
 
