@@ -60,7 +60,7 @@ export function OutgoingBar({ composer, state, onTakenBack }: ComposerBarsProps 
           type="button"
           data-track="pages/MessagesPage.takeBack"
           onClick={() => {
-            composer.takeBack(message);
+            void composer.takeBack(message);
             onTakenBack();
           }}
         >

@@ -1,9 +1,9 @@
 import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import { imApi } from '#web/features/messaging/imApi.ts';
 import type { PrivateAgent } from '#web/features/messaging/runs/privateRuns.ts';
+import { inWindowTurn, withWindowLock } from '#web/shared/async/windowLock.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
-import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { readScanStatus } from '#web/shared/files/attachmentFetch.ts';
 import { attachmentSizeLabel } from '#web/shared/files/attachments.ts';
 import type { UploadReceipt } from '#web/shared/files/attachmentUpload.ts';
@@ -15,20 +15,22 @@ import {
   type Draft,
   emptyDraft,
   messageFields,
-  readUnsent,
+  nothingUnsent,
   saysSomething,
   takenBack,
   type Unsent,
 } from './draft.ts';
 import { withAgentMention } from './mentions.ts';
+import { shareUnsent } from './sharedUnsent.ts';
 
 export interface ComposerState extends Unsent {
   /** The files that are on their way to the service or wait for their turn. */
   readonly uploads: readonly Upload[];
-  /** The confirmed messages are on their way. While they are not, they wait for another attempt. */
+  /** The confirmed messages are on their way, from this window or another one. While they are not, they wait for another attempt. */
   readonly sending: boolean;
   /** What is written is being handed to an agent. */
   readonly instructing: boolean;
+  /** Why the confirmed messages wait. */
   readonly error: string;
 }
 
@@ -61,63 +63,94 @@ export const localFileOf = (attachment: UploadReceipt): File | undefined => loca
 
 let uploadCount = 0;
 
-function createComposer(conversationId: string, owner: string | null) {
-  const stored = storedRecord('local', `telvaro-message-draft-v1:${owner}:${conversationId}`, readUnsent);
+export function createComposer(conversationId: string, owner: string | null) {
+  const key = `telvaro-message-draft-v1:${owner}:${conversationId}`;
   const { getState, subscribe, update } = createControllerFrame<ComposerState>({
-    initial: {
-      ...(stored.read() ?? { draft: emptyDraft, outgoing: [] }),
-      uploads: [],
-      sending: false,
-      instructing: false,
-      error: '',
-    },
+    initial: { ...nothingUnsent, uploads: [], sending: false, instructing: false, error: '' },
     isCurrent: () => true,
+    watch: () => shared.watch(),
   });
   const set = (change: Partial<ComposerState>) => update((state) => ({ ...state, ...change }));
   const arrivalListeners = new Set<() => void>();
   const tellArrival = () => {
     for (const hear of arrivalListeners) hear();
   };
+  const turnName = `telvaro-sending:${key}`;
   let uploading: Promise<unknown> = Promise.resolve();
+  /** This window sends, or waits for its turn. */
+  let isSending = false;
+  let turns = 0;
 
-  function keep(change: Partial<Unsent>): void {
-    set(change);
-    const { draft, outgoing } = getState();
-    if (draft.text || draft.attachments.length > 0 || draft.replyTo || outgoing.length > 0) stored.write({ draft, outgoing });
-    else stored.remove();
+  const { keep, ...shared } = shareUnsent(key, { getState, set, hear });
+  shared.follow();
+  shared.tidy();
+
+  function hear(unsent: Unsent): void {
+    const { outgoing, error } = getState();
+    set({ ...unsent, error: unsent.outgoing.length > 0 ? error : '' });
+    const isOnItsWay = unsent.outgoing.some((message) => !outgoing.includes(message));
+    if (isOnItsWay && !isSending) showOtherTurn();
   }
 
-  function edit(change: Partial<Draft>): void {
-    const draft = { ...getState().draft, ...change };
-    // Who empties the composer has done with the message. The same words typed anew are a new one.
-    keep({ draft: draft.text || draft.attachments.length > 0 ? draft : { ...draft, attempt: undefined } });
+  function edit(change: (draft: Draft) => Partial<Draft>): void {
+    keep(({ draft: before }) => {
+      const draft = { ...before, ...change(before) };
+      // Who empties the composer has done with the message. The same words typed anew are a new one.
+      return { draft: draft.text || draft.attachments.length > 0 ? draft : { ...draft, attempt: undefined } };
+    });
+  }
+
+  /** One window at a time sends the messages of a conversation. */
+  async function inTurn(work: () => Promise<void>): Promise<void> {
+    turns += 1;
+    set({ sending: true });
+    try {
+      await inWindowTurn(turnName, work);
+    } finally {
+      turns -= 1;
+      if (turns === 0) set({ sending: false });
+    }
+  }
+
+  /** What another window sends is on its way until that one's turn ends. */
+  function showOtherTurn(): void {
+    void inTurn(async () => undefined);
   }
 
   /** One after the other, in the order in which they were confirmed: none overtakes one that failed. */
   async function sendOutgoing(): Promise<void> {
     // What was confirmed meanwhile is taken along by the sending that runs.
-    if (getState().sending) return;
-    set({ sending: true, error: '' });
-    try {
-      // Of the next account nobody may get what this one has written.
-      for (let message = getState().outgoing[0]; message && currentUserId() === owner; message = getState().outgoing[0]) {
-        await send(message);
-        tellArrival();
+    if (isSending) return;
+    isSending = true;
+    set({ error: '' });
+    await inTurn(async () => {
+      try {
+        keep(({ outgoing }) => ({ outgoing: outgoing.map(begun) }));
+        for (let message = nextMessage(); message; message = nextMessage()) await send(message);
+      } catch (failure) {
+        set({ error: `${failureText(failure, '请求失败')}。保持原内容再次发送将复用同一 clientMessageId。` });
       }
-    } catch (failure) {
-      set({ error: `${failureText(failure, '请求失败')}。保持原内容再次发送将复用同一 clientMessageId。` });
-    }
-    set({ sending: false });
+      // Before others get their turn: what is confirmed from now on needs a sending of its own.
+      isSending = false;
+    });
+  }
+
+  function nextMessage(): ConfirmedMessage | undefined {
+    shared.follow();
+    // Of the next account nobody may get what this one has written.
+    return currentUserId() === owner ? getState().outgoing[0] : undefined;
   }
 
   async function send(message: ConfirmedMessage): Promise<void> {
+    const isIt = isCopyOf(message);
     try {
       await imApi.sendMessage(conversationId, { ...messageFields(message), clientMessageId: message.clientMessageId });
     } catch (failure) {
       // Only the answer was lost when the conversation has it.
-      if (getState().outgoing.includes(message)) throw failure;
+      if (getState().outgoing.some(isIt)) throw failure;
     }
-    keep({ outgoing: getState().outgoing.filter((other) => other !== message) });
+    keep(({ outgoing }) => ({ outgoing: outgoing.filter((other) => !isIt(other)) }));
+    tellArrival();
   }
 
   /** Gives the name of the file when it is ready to be sent. */
@@ -132,7 +165,7 @@ function createComposer(conversationId: string, owner: string | null) {
       });
       if (signal.aborted) return undefined;
       localFiles.set(attachment, file);
-      edit({ attachments: [...getState().draft.attachments, attachment] });
+      edit(({ attachments }) => ({ attachments: [...attachments, attachment] }));
       return attachment.originalFilename;
     } catch (failure) {
       if (!signal.aborted) onError(failureText(failure, '上传失败'));
@@ -144,7 +177,8 @@ function createComposer(conversationId: string, owner: string | null) {
     conversationId,
     getState,
     subscribe,
-    edit,
+
+    edit: (change: Partial<Draft>) => edit(() => change),
 
     /** Tells each time when the service has taken a message, or an agent an instruction. Returns its stop. */
     onArrival(listener: () => void): () => void {
@@ -154,14 +188,15 @@ function createComposer(conversationId: string, owner: string | null) {
 
     /** From now on what is written goes to this agent, and to nobody else. */
     selectAgent(agent: PrivateAgent): void {
-      edit({ agent, replyTo: undefined, text: withAgentMention(getState().draft.text, agent.displayName) });
+      edit(({ text }) => ({ agent, replyTo: undefined, text: withAgentMention(text, agent.displayName) }));
     },
 
     /** Confirms what is written, and sends it after all that was confirmed before. The field is free for the next message at once. */
     async send(): Promise<void> {
-      const { draft, outgoing } = getState();
       // Kept before it goes out: the window may be reloaded before the answer comes.
-      if (saysSomething(draft)) keep({ draft: emptyDraft, outgoing: [...outgoing, ...confirmedMessages(draft)] });
+      keep(({ draft, outgoing }) =>
+        saysSomething(draft) ? { draft: emptyDraft, outgoing: [...outgoing, ...confirmedMessages(draft)] } : {},
+      );
       await sendOutgoing();
     },
 
@@ -170,30 +205,41 @@ function createComposer(conversationId: string, owner: string | null) {
 
     /** What stands in the conversation has arrived, though the answer to its sending was lost. */
     recognise(messages: Iterable<Pick<ChatMessage, 'clientMessageId'>>): void {
-      const { outgoing, sending } = getState();
-      if (outgoing.length === 0) return;
+      if (getState().outgoing.length === 0) return;
       const arrived = new Set(Array.from(messages, ({ clientMessageId }) => clientMessageId));
-      const left = outgoing.filter(({ clientMessageId }) => !arrived.has(clientMessageId));
-      if (left.length === outgoing.length) return;
-      keep({ outgoing: left });
-      if (left.length === 0 && !sending) set({ error: '' });
+      const isLeft = ({ clientMessageId }: ConfirmedMessage) => !arrived.has(clientMessageId);
+      if (getState().outgoing.every(isLeft)) return;
+      keep(({ outgoing }) => ({ outgoing: outgoing.filter(isLeft) }));
+      if (getState().outgoing.length === 0) set({ error: '' });
     },
 
     /** Puts a message that failed back into the field. */
-    takeBack(message: ConfirmedMessage): void {
-      const { draft, outgoing, sending } = getState();
-      if (!sending) keep({ draft: takenBack(draft, message), outgoing: outgoing.filter((other) => other !== message) });
+    async takeBack(message: ConfirmedMessage): Promise<void> {
+      if (getState().sending) return;
+      const isIt = isCopyOf(message);
+      await withWindowLock(turnName, async (isFree) => {
+        // Another window tries it once more, and this one did not know.
+        if (!isFree) return showOtherTurn();
+        keep(({ draft, outgoing }) =>
+          outgoing.some(isIt) ? { draft: takenBack(draft, message), outgoing: outgoing.filter((other) => !isIt(other)) } : {},
+        );
+      });
     },
 
     /** Hands the text to somebody else than the conversation. It stays when that fails. */
     async deliver(hand: () => Promise<void>): Promise<void> {
       const { draft } = getState();
+      const isGiven = ({ attachmentId }: UploadReceipt) => draft.attachments.some((file) => file.attachmentId === attachmentId);
       set({ instructing: true, error: '' });
       try {
-        await hand();
-        // What was attached or chosen to be answered meanwhile stays.
-        const { replyTo, attachments } = getState().draft;
-        keep({ draft: { ...emptyDraft, replyTo, attachments: attachments.filter((file) => !draft.attachments.includes(file)) } });
+        await withWindowLock(`telvaro-instructing:${key}`, async (isFree) => {
+          if (!isFree) throw new Error('正在连接或启动，请稍候');
+          await hand();
+        });
+        // What was attached or chosen to be answered meanwhile stays, and so does what was written in another window.
+        keep(({ draft: { replyTo, attachments, ...now } }) => ({
+          draft: { ...(now.text === draft.text ? emptyDraft : now), replyTo, attachments: attachments.filter((file) => !isGiven(file)) },
+        }));
         tellArrival();
       } finally {
         set({ instructing: false });
@@ -237,7 +283,16 @@ function createComposer(conversationId: string, owner: string | null) {
       const file = localFiles.get(attachment);
       const known = { ...attachment, scanStatus };
       if (file) localFiles.set(known, file);
-      edit({ attachments: getState().draft.attachments.map((other) => (other === attachment ? known : other)) });
+      edit(({ attachments }) => ({
+        attachments: attachments.map((other) => (other.attachmentId === attachment.attachmentId ? known : other)),
+      }));
     },
   };
 }
+
+const isCopyOf =
+  ({ clientMessageId }: ConfirmedMessage) =>
+  (other: ConfirmedMessage) =>
+    other.clientMessageId === clientMessageId;
+
+const begun = (message: ConfirmedMessage) => ({ ...message, attempts: (message.attempts ?? 0) + 1 });
