@@ -4,7 +4,7 @@ import type { ConversationActions } from '#web/features/messaging/actions/useCon
 import type { Chat } from '#web/features/messaging/chat/chat.ts';
 import { useChatSearch } from '#web/features/messaging/chat/useChatSearch.ts';
 import { Composer } from '#web/features/messaging/composer/Composer.tsx';
-import type { Composer as ComposerController } from '#web/features/messaging/composer/composer.ts';
+import { type Composer as ComposerController, composerError } from '#web/features/messaging/composer/composer.ts';
 import { useAttaching } from '#web/features/messaging/composer/useAttaching.ts';
 import type { Inbox } from '#web/features/messaging/list/inbox.ts';
 import { MessageTimeline, type TimelineHandle } from '#web/features/messaging/messages/MessageTimeline.tsx';
@@ -102,7 +102,7 @@ interface ErrorLineProps {
 /** What went wrong last, the user's own doing first. One line: a lost connection is the reason for all of it. */
 function ErrorLine({ chat, composer, runsError }: ErrorLineProps) {
   const translate = useTranslate();
-  const { error: sendError } = useController(composer);
+  const sendError = composerError(useController(composer));
   const { messages, error, actionError, receiptError } = useController(chat);
   // Without messages, the reason stands in their place.
   const readError = messages.length > 0 && (error || (receiptError && `${translate('已读状态未同步：')}${receiptError}`));

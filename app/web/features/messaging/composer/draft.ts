@@ -23,6 +23,8 @@ export interface ConfirmedMessage extends Pick<Draft, 'text' | 'replyTo'> {
   readonly clientMessageId: string;
   /** How often its sending has begun. That tells other windows that it is on its way. */
   readonly attempts?: number;
+  /** Why the service does not take it as it is. It waits for its writer, and holds nothing back. */
+  readonly refusal?: string | undefined;
 }
 
 export const emptyDraft: Draft = { text: '', attachments: [] };
