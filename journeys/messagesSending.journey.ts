@@ -56,6 +56,28 @@ journey('three files go up while their sender looks elsewhere, and each one arri
   for (const name of ['一.txt', '二.txt', '三.txt']) await chenYus.getByRole('article').filter({ hasText: name }).waitFor();
 });
 
+journey('a file on its way holds back no text, and is not lost to a new release', async ({ openProfile, service, allowError }) => {
+  const page = await openProfile(linMu).openWindow('/messages');
+  await page.getByRole('button', { name: /^陈屿/ }).click();
+  const upload = service.control.next({ method: 'POST', path: '/file/upload' }, { hold: 'request' });
+  await page.locator('input[type="file"]').setInputFiles({ name: '合同.txt', mimeType: 'text/plain', buffer: Buffer.from('合同') });
+  await upload.struck;
+  await page.getByLabel('消息内容').click();
+  await page.keyboard.type('合同马上到\n周五要\n');
+  const texts = page.getByRole('log').getByRole('article').locator('.tv-bubble > p');
+  await expect.poll(async () => (await texts.allTextContents()).slice(-2)).toEqual(['合同马上到', '周五要']);
+
+  // The release has taken away the files of the pages that are not open yet.
+  allowError(/404|dynamically imported module/);
+  await page.route(/\.js$/, (route) => route.fulfill({ status: 404 }));
+  await page.getByRole('button', { name: 'Telvaro社区' }).click();
+  await page.getByRole('button', { name: '刷新页面' }).waitFor();
+  upload.release();
+  await page.getByRole('button', { name: '工作台' }).click();
+  await page.getByRole('button', { name: /^陈屿/ }).click();
+  await page.getByRole('button', { name: '移除附件' }).waitFor();
+});
+
 journey('two windows of a browser write on at the same message, and send it once', async ({ openProfile, service, allowError }) => {
   allowError(/ERR_EMPTY_RESPONSE|ERR_CONNECTION/);
   const { openWindow } = openProfile(linMu);

@@ -52,9 +52,10 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
   const names = [...memberNames, ...runs.mentionAgents.map(({ displayName }) => displayName)];
 
   const canChat = detail.canChat && !detail.readOnly;
-  const isUploading = state.uploads.length > 0;
+  // A text does not wait for the file of the next message. An agent needs the picture that it is asked about.
+  const awaitsFile = agent !== undefined && state.uploads.length > 0;
   const isWaiting = outgoing.length > 0 && !sending && !agent;
-  const canSend = (saysSomething(draft) || isWaiting) && !isDirectoryBusy && !instructing && !isUploading && canChat;
+  const canSend = (saysSomething(draft) || isWaiting) && !isDirectoryBusy && !instructing && !awaitsFile && canChat;
   useEffect(() => {
     if (!takesFocus || !window.matchMedia('(hover: hover)').matches) return;
     field.current?.focus({ preventScroll: true });

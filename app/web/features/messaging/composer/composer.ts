@@ -8,6 +8,7 @@ import { readScanStatus } from '#web/shared/files/attachmentFetch.ts';
 import { attachmentSizeLabel } from '#web/shared/files/attachments.ts';
 import type { UploadReceipt } from '#web/shared/files/attachmentUpload.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { holdPage } from '#web/shared/ui/loading/chunkReload.ts';
 import { CHAT_UPLOAD_MAX_BYTES, uploadChatAttachment } from './chatUpload.ts';
 import {
   type ConfirmedMessage,
@@ -32,11 +33,15 @@ export interface ComposerState extends Unsent {
   readonly instructing: boolean;
   /** Why the confirmed messages wait. */
   readonly error: string;
+  /** Why files are missing from the next message. */
+  readonly fileErrors: readonly string[];
 }
 
-/** Why messages wait, in one line. */
-export const composerError = ({ error, outgoing }: ComposerState): string =>
-  error || (outgoing.findLast((message) => message.refusal)?.refusal ?? '');
+/** What went wrong with the messages and their files, in one line. */
+export function composerError({ error, outgoing, fileErrors }: ComposerState): string {
+  const refusal = outgoing.findLast((message) => message.refusal)?.refusal;
+  return [error || refusal, ...fileErrors].filter(Boolean).join('；');
+}
 
 export interface Upload {
   readonly id: number;
@@ -70,7 +75,7 @@ let uploadCount = 0;
 export function createComposer(conversationId: string, owner: string | null) {
   const key = `telvaro-message-draft-v1:${owner}:${conversationId}`;
   const { getState, subscribe, update } = createControllerFrame<ComposerState>({
-    initial: { ...nothingUnsent, uploads: [], sending: false, instructing: false, error: '' },
+    initial: { ...nothingUnsent, uploads: [], sending: false, instructing: false, error: '', fileErrors: [] },
     isCurrent: () => true,
     watch: () => shared.watch(),
   });
@@ -209,6 +214,8 @@ export function createComposer(conversationId: string, owner: string | null) {
           : // Who has written nothing new wants what was refused to be tried again.
             { outgoing: outgoing.map((message) => ({ ...message, refusal: undefined })) },
       );
+      // Files that are still on their way go with the next message, and so does what is said of them.
+      if (getState().uploads.length === 0) set({ fileErrors: [] });
       await sendOutgoing();
     },
 
@@ -260,12 +267,7 @@ export function createComposer(conversationId: string, owner: string | null) {
 
     /** Uploads files for the next message, one after the other. Gives the names of those that are ready to be sent. */
     async attach(files: readonly File[]): Promise<readonly string[]> {
-      const errors: string[] = [];
-      const addError = (text: string) => {
-        errors.push(text);
-        set({ error: errors.join('；') });
-      };
-      set({ error: '' });
+      const addError = (text: string) => set({ fileErrors: [...getState().fileErrors, text] });
       const names = files.map((file) => {
         if (file.size > CHAT_UPLOAD_MAX_BYTES) {
           addError(`文件 ${file.name} 为 ${attachmentSizeLabel(file.size)}，超过 ${CHAT_UPLOAD_MAX_BYTES / 1024 ** 2}MB 上限`);
@@ -274,13 +276,17 @@ export function createComposer(conversationId: string, owner: string | null) {
         const ending = new AbortController();
         uploadCount += 1;
         const own = { id: uploadCount, name: file.name, percent: 0, cancel };
-        const leave = () => set({ uploads: getState().uploads.filter(({ id }) => id !== own.id) });
+        const release = holdPage();
+        const leave = () => {
+          release();
+          set({ uploads: getState().uploads.filter(({ id }) => id !== own.id) });
+        };
         function cancel() {
           ending.abort();
           leave();
         }
         set({ uploads: [...getState().uploads, own] });
-        const onError = (text: string) => addError(files.length > 1 ? `${file.name}：${text}` : text);
+        const onError = (text: string) => addError(`${file.name}：${text}`);
         const uploaded = uploading.then(() => upload(file, own, ending.signal, onError)).finally(leave);
         uploading = uploaded;
         return uploaded;
