@@ -9,6 +9,7 @@ import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { Composer } from './Composer.tsx';
 import { composerOf } from './composer.ts';
+import { UnsentMark } from './UnsentMark.tsx';
 import { useAttaching } from './useAttaching.ts';
 
 const agent = { id: '81', displayName: '小助手', agentStatus: 1 };
@@ -60,8 +61,9 @@ function open(agentRuns: Partial<PrivateAgentRuns> = {}) {
   };
   const [onSent, onSchedule] = [vi.fn(), vi.fn()];
   composer.onArrival(onSent);
-  render(<Page composer={composer} detail={detail} runs={runs} onSchedule={onSchedule} />);
-  return { composer, runs, onSent, onSchedule, field: screen.getByLabelText<HTMLTextAreaElement>('消息内容') };
+  const comeBack = () => render(<Page composer={composer} detail={detail} runs={runs} onSchedule={onSchedule} />);
+  const { unmount: leave } = comeBack();
+  return { composer, runs, onSent, onSchedule, leave, comeBack, field: screen.getByLabelText<HTMLTextAreaElement>('消息内容') };
 }
 
 let calls: ReturnType<typeof serve>;
@@ -173,6 +175,24 @@ test('what is meant for an agent never reaches the conversation', async () => {
   await userEvent.keyboard('{Enter}');
   expect(runs.send).toHaveBeenCalledWith(expect.objectContaining({ agent, instruction: '整理成表格', effort: 'medium' }));
   expect([calls.length, onSent.mock.calls.length, field.value]).toEqual([0, 1, '']);
+});
+
+test('why an instruction did not start is told to its writer, who had gone on to another conversation', async () => {
+  let stop: (reason: Error) => void = ignore;
+  const starting = new Promise<void>((_resolve, reject) => {
+    stop = reject;
+  });
+  const { composer, field, leave, comeBack } = open({ send: () => starting });
+  act(() => composer.selectAgent(agent));
+  await userEvent.type(field, '列出尺寸{Enter}');
+  leave();
+  render(<UnsentMark conversationId={composer.conversationId} />);
+  await act(async () => stop(new Error('已停止自动连接，请重新发送')));
+  screen.getByText('[未发送]');
+  comeBack();
+  expect(alertText()).toEqual(['已停止自动连接，请重新发送']);
+  await userEvent.clear(screen.getByLabelText('消息内容'));
+  expect([alertText(), screen.queryByText('[未发送]')]).toEqual([[], null]);
 });
 
 const image = { attachmentId: '5', mimeType: 'image/png', byteSize: 8 * 1024 ** 2, scanStatus: 'clean' };

@@ -1,25 +1,19 @@
 import { useEffect, useRef, useState } from 'react';
 import type { AgentPreferences } from '#web/features/messaging/runs/agentPreferences.ts';
 import type { PrivateAgentRuns, PrivateRunFailure } from '#web/features/messaging/runs/usePrivateAgentRuns.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
-import type { LocalActiveRun } from '#web/shared/connector/localState.ts';
-import type { Composer } from './composer.ts';
+import type { Composer, InstructionFault } from './composer.ts';
 import type { Draft } from './draft.ts';
-
-/** Why an instruction did not start. */
-interface InstructionFault {
-  readonly text: string;
-  readonly traceId?: string | undefined;
-  /** What keeps the agent busy; the user can end it. */
-  readonly busyRun?: Pick<LocalActiveRun, 'agentId' | 'runId' | 'traceId'> | undefined;
-}
 
 const imageTypes = ['image/png', 'image/jpeg', 'image/webp'];
 const imageMaxBytes = 8 * 1024 * 1024;
 
 /** Sends what stands in the composer to an agent of the user's own. Nobody else in the conversation sees it. */
 export function usePrivateInstruction(composer: Composer, runs: PrivateAgentRuns, notify: (text: string) => void) {
-  const [fault, setFault] = useState<InstructionFault>();
+  // Kept with the text: its writer may have gone on to another conversation.
+  const { instructionFault: fault } = useController(composer);
+  const setFault = composer.tellInstructionFault;
   const [isCancelling, setCancelling] = useState(false);
   const { localRunningIds } = runs.localConnector;
   const runningBefore = useRef(localRunningIds);
@@ -38,7 +32,7 @@ export function usePrivateInstruction(composer: Composer, runs: PrivateAgentRuns
         status !== 'running',
     );
     if (hasLeft || hasEnded) setFault(undefined);
-  }, [busyRun, localRunningIds, runs.runs]);
+  }, [busyRun, localRunningIds, runs.runs, setFault]);
 
   /** Whether the instruction has started. */
   async function send({ effort, permission, workingDirectory }: AgentPreferences): Promise<boolean> {
@@ -48,7 +42,6 @@ export function usePrivateInstruction(composer: Composer, runs: PrivateAgentRuns
     if (refusal) setFault({ text: refusal });
     if (refusal || !instruction || !draft.agent) return false;
     const { agent, attachments } = draft;
-    setFault(undefined);
     try {
       await composer.deliver(() =>
         runs.send({ agent, instruction, imageAttachmentId: attachments[0]?.attachmentId, effort, permission, workingDirectory }),
@@ -63,13 +56,13 @@ export function usePrivateInstruction(composer: Composer, runs: PrivateAgentRuns
   async function tell(failure: unknown, agentId: string) {
     const { code, traceId, activeRun }: Partial<PrivateRunFailure> = failure instanceof Error ? failure : {};
     const busy = code === 'AGENT_BUSY' ? { agentId, runId: '', traceId: '', ...activeRun } : undefined;
-    const told = { text: failureText(failure, '请求失败'), traceId, busyRun: busy };
+    const told: InstructionFault = { text: failureText(failure, '请求失败'), traceId, busyRun: busy };
     setFault(told);
     if (!busy) return;
     // The run may have ended in the meantime.
     const connector = await runs.localConnector.refresh();
     const isRunning = connector?.localSessions.some((session) => session.agentId === busy.agentId && session.activeRun) ?? true;
-    if (!isRunning) setFault((shown) => (shown === told ? undefined : shown));
+    if (!isRunning && composer.getState().instructionFault === told) setFault(undefined);
   }
 
   async function cancelBusyAgentRun(agentId: string, runId: string) {
@@ -80,7 +73,7 @@ export function usePrivateInstruction(composer: Composer, runs: PrivateAgentRuns
       setFault(undefined);
       notify('已请求取消本机正在执行的任务');
     } catch (failure) {
-      setFault((shown) => ({ ...shown, text: failureText(failure, '请求失败') }));
+      setFault({ ...composer.getState().instructionFault, text: failureText(failure, '请求失败') });
     }
     setCancelling(false);
   }
