@@ -29,9 +29,6 @@ function open(address: string) {
 const address = () => document.querySelector('output')?.textContent;
 const openChat = () => document.querySelector('h2')?.textContent;
 
-/** Drawing the whole page takes its time on a busy machine. */
-const patience = { timeout: 4_000 };
-
 beforeEach(() => {
   saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '10' });
   serve(({ path }) =>
@@ -50,7 +47,7 @@ test.each([
   const stop = onToast(({ message }) => told.push(message));
   open(`/messages${search}`);
   const addressAfter = search.includes('x=1') ? '?x=1' : '';
-  await waitFor(() => expect([openChat(), address(), told]).toEqual([title, addressAfter, notices]), patience);
+  await waitFor(() => expect([openChat(), address(), told]).toEqual([title, addressAfter, notices]));
   stop();
 });
 
@@ -61,11 +58,11 @@ test('a list that could not be read lacks nothing: the conversation opens when i
   const stop = onToast(told);
   open('/messages?conversation=8');
   await screen.findByRole('alert');
-  await waitFor(() => expect(address()).toBe(''), patience);
+  await waitFor(() => expect(address()).toBe(''));
   expect([told.mock.calls, screen.queryByText('暂无真实会话')]).toEqual([[], null]);
   isDown = false;
   document.dispatchEvent(new Event('visibilitychange'));
-  await waitFor(() => expect(openChat()).toBe('预售群'), patience);
+  await waitFor(() => expect(openChat()).toBe('预售群'));
   stop();
 });
 
@@ -73,7 +70,7 @@ test('a row whose id is a word of the language is a row like any other', async (
   const rows = [{ ...conversations[0], id: 'hasOwnProperty' }];
   serve(({ path }) => json({ code: 0, data: path.endsWith('/inbox') ? rows : {} }));
   open('/messages');
-  await waitFor(() => expect(openChat()).toBe('陈屿'), patience);
+  await waitFor(() => expect(openChat()).toBe('陈屿'));
 });
 
 test('a conversation that could not be opened is asked for again, and its failure stays until then', async () => {
@@ -90,7 +87,7 @@ test('a conversation that could not be opened is asked for again, and its failur
   await waitFor(() => expect(screen.getByText('接待暂停')).toBeTruthy());
   isDown = false;
   await userEvent.click(screen.getByRole('button', { name: '重试' }));
-  await waitFor(() => expect([openChat(), address(), screen.queryByText('接待暂停')]).toEqual(['预售群', '', null]), patience);
+  await waitFor(() => expect([openChat(), address(), screen.queryByText('接待暂停')]).toEqual(['预售群', '', null]));
 });
 
 test('the address decides about the contacts, and leaving them clears it', async () => {
@@ -117,5 +114,5 @@ test('a call can be begun as soon as it is known with whom', async () => {
   const button = await screen.findByRole<HTMLButtonElement>('button', { name: '语音通话' });
   expect(button.disabled).toBe(true);
   know();
-  await waitFor(() => expect(button.disabled).toBe(false), patience);
+  await waitFor(() => expect(button.disabled).toBe(false));
 });
