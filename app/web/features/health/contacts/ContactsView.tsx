@@ -73,7 +73,7 @@ export function ContactsView() {
               isLocked={isBusy || isOpen}
               isReading={isReading}
               refusal={isOfForm && !isOpen ? error : ''}
-              onSave={(typed) => closeFormAfter(list.save(typed))}
+              onSave={(typed) => closeFormAfter(list.save(typed, form))}
               onClose={() => {
                 setForm(undefined);
                 focusWhenIdle(opener.current);
