@@ -20,10 +20,16 @@ export function CloudRegistration({ provider: initialProvider = 'coze' }: { read
   const navigate = useNavigate();
   const action = useIntegrationAction();
   // One opening of the form registers one agent, however often it is sent.
-  const [requestId] = useState(newRequestId);
-  const [typed, write, forget] = useKeptFields(`outside-agent:${initialProvider}`, fieldsLike(blankAgent));
-  const agent = { ...blankAgent, provider: initialProvider, ...typed };
-  const edit = (fields: Partial<typeof agent>) => write({ ...agent, ...fields });
+  const [newId] = useState(newRequestId);
+  const [typed, write, forget] = useKeptFields(`outside-agent:${initialProvider}`, fieldsLike({ ...blankAgent, requestId: '' }));
+  const { requestId = newId, ...fields } = typed ?? {};
+  const agent = { ...blankAgent, provider: initialProvider, ...fields };
+  const edit = (change: Partial<OutsideAgent>) => write({ ...agent, ...change });
+  const send = () => {
+    // The same again, after the window was reloaded, is still the same registration.
+    write({ ...agent, requestId });
+    return outsideAgentApi.register(agent, requestId);
+  };
   return (
     <>
       <IntegrationTitle title="登记智能体">{translate('选择第三方来源，下一步绑定已发布的服务。')}</IntegrationTitle>
@@ -34,13 +40,10 @@ export function CloudRegistration({ provider: initialProvider = 'coze' }: { read
         busy={action.busy}
         track={`${code}.register`}
         onSubmit={() =>
-          action.run(
-            () => outsideAgentApi.register(agent, requestId),
-            (id) => {
-              forget();
-              navigate(`/agents/${encodeURIComponent(id)}/external-service`);
-            },
-          )
+          action.run(send, (id) => {
+            forget();
+            navigate(`/agents/${encodeURIComponent(id)}/external-service`);
+          })
         }
       >
         <fieldset className="tv-panel" disabled={action.busy}>

@@ -44,12 +44,15 @@ export const isEditable = (state: AgentSaveState) => state.phase === 'ready' && 
 export function createAgentSaveController({ mode, agentId }: { readonly mode: AgentSaveMode; readonly agentId: BusinessId }) {
   const actor = currentUserId() ?? '';
   const kept = keptForm(actor, agentId);
+  const { earlierIds, ...typed }: Partial<KeptForm> = kept.read() ?? {};
   const { getState, subscribe, update, run, stop } = createControllerFrame<AgentSaveState>({
-    initial: { form: blankAgentConfig, phase: 'unread', isDirty: false, busy: '', error: '', notice: '', ...kept.read() },
+    initial: { form: blankAgentConfig, phase: 'unread', isDirty: false, busy: '', error: '', notice: '', ...typed },
     isCurrent: () => currentUserId() === actor,
   });
   const change = (fields: Partial<AgentSaveState>) => update((state) => ({ ...state, ...fields }));
   let attempt: AgentSaveAttempt | undefined;
+  /** A registration that was sent before the window was reloaded. */
+  let earlierAttempt: AgentSaveAttempt | undefined = typed.form && earlierIds && { config: typed.form, earlierIds };
 
   type Step = (registry: Registry) => Promise<void>;
   const perform = (busy: string, step: Step) =>
@@ -64,21 +67,25 @@ export function createAgentSaveController({ mode, agentId }: { readonly mode: Ag
     change({ detail, form: validateAgentConfig(detail), isDirty: false, ...fields });
   };
 
-  /** Looks in the registry for what was sent. */
-  async function confirm(registry: Registry, sent: AgentSaveAttempt, missing: string) {
+  /** Looks in the registry for what was sent. Tells whether it is there. */
+  async function isConfirmed(registry: Registry, sent: AgentSaveAttempt): Promise<boolean> {
     const id = sent.id ?? madeBy(sent, await registry.all());
     const seen = id && (await registry.detail(id));
     if (seen && isSavedBy({ ...sent, id }, seen)) {
       attempt = undefined;
-      return take(seen, { phase: 'saved', notice: texts[mode].saved });
+      take(seen, { phase: 'saved', notice: texts[mode].saved });
+      return true;
     }
     if (seen) change({ detail: seen });
-    throw new Error(missing);
+    return false;
   }
 
   const reload = () =>
     perform('正在读取智能体配置…', async (registry) => {
-      if (attempt) return confirm(registry, attempt, '上次保存尚未确认完成，本机输入已保留；不会重复提交。');
+      const sent = attempt ?? earlierAttempt;
+      if (sent && (await isConfirmed(registry, sent))) return;
+      if (attempt) throw new Error('上次保存尚未确认完成，本机输入已保留；不会重复提交。');
+      earlierAttempt = undefined;
       if (mode === 'create') return change({ phase: 'ready' });
       const fresh = await registry.detail(agentId);
       const { detail, isDirty, form } = getState();
@@ -93,12 +100,12 @@ export function createAgentSaveController({ mode, agentId }: { readonly mode: Ag
     if (mode === 'create') {
       const agents = await registry.all();
       if (agents.some(({ agentCode }) => agentCode === config.agentCode)) throw new Error('该代号已使用，请换一个');
-      return { config, earlierIds: new Set(agents.map(({ id }) => id)) };
+      return { config, earlierIds: agents.map(({ id }) => id) };
     }
     const { detail } = getState();
     if (!detail) throw new Error('请先读取当前智能体配置');
     if (config.agentCode !== detail.agentCode) throw new Error('登记后不能修改代号');
-    return { config, id: detail.id, baseline: detail, earlierIds: new Set() };
+    return { config, id: detail.id, baseline: detail, earlierIds: [] };
   }
 
   /** Gives what the user is told of a save that failed. */
@@ -128,6 +135,7 @@ export function createAgentSaveController({ mode, agentId }: { readonly mode: Ag
       if (isLocked(state)) throw new Error('此智能体已被平台停用，不能修改配置。');
       const sent = await prepare(registry, validateAgentConfig(state.form));
       attempt = sent;
+      if (mode === 'create') kept.write({ form: sent.config, isDirty: true, earlierIds: sent.earlierIds });
       try {
         attempt = { ...sent, id: (await registry.save(sent)).id };
       } catch (failure) {
@@ -135,7 +143,7 @@ export function createAgentSaveController({ mode, agentId }: { readonly mode: Ag
         throw new Error(await settleFailure(registry, failure));
       }
       change({ phase: 'uncertain' });
-      await confirm(registry, attempt, '保存后的详情尚未确认本次七项配置，请重新读取；本机输入已保留。');
+      if (!(await isConfirmed(registry, attempt))) throw new Error('保存后的详情尚未确认本次七项配置，请重新读取；本机输入已保留。');
     });
 
   /** The way out of a conflict: the next save is based on what is read now. */
@@ -167,16 +175,22 @@ export function createAgentSaveController({ mode, agentId }: { readonly mode: Ag
   };
 }
 
+interface KeptForm extends Pick<AgentSaveState, 'form' | 'detail' | 'isDirty'> {
+  /** Which agents there were when the form was sent to register a new one. */
+  readonly earlierIds?: readonly BusinessId[] | undefined;
+}
+
 /**
  * What is typed waits in this window for its writer until it is saved, though the page was left or reloaded by mistake. With it waits the
  * agent as it was when it was typed, so that what was changed elsewhere meanwhile is noticed.
  */
 const keptForm = (actor: string, agentId: BusinessId) =>
-  storedRecord('session', `telvaro-fields-v1:${actor}:agent:${agentId}`, (value) => {
-    const { form, detail } = recordOrEmpty(value);
+  storedRecord<KeptForm>('session', `telvaro-fields-v1:${actor}:agent:${agentId}`, (value) => {
+    const { form, detail, earlierIds } = recordOrEmpty(value);
     const typed = fieldsLike(blankAgentConfig)(form);
     const seen = detail === undefined ? undefined : normalizeAgent(recordOrEmpty(detail).raw, { viewerId: actor });
-    return typed && { form: { ...blankAgentConfig, ...typed }, detail: seen, isDirty: true };
+    const sentAfter = Array.isArray(earlierIds) ? earlierIds.map(String) : undefined;
+    return typed && { form: { ...blankAgentConfig, ...typed }, detail: seen, isDirty: true, earlierIds: sentAfter };
   });
 
 type Registry = ReturnType<typeof registryFor>;

@@ -10,17 +10,17 @@ export interface AgentSaveAttempt {
   /** What was changed; a new agent has none. */
   readonly baseline?: Agent;
   /** Which agents there were before a new one. */
-  readonly earlierIds: ReadonlySet<BusinessId>;
+  readonly earlierIds: readonly BusinessId[];
 }
 
 /** Whether an agent, as it was read afterwards, is what the attempt was to make of it. */
 export function isSavedBy({ config, id, baseline, earlierIds }: AgentSaveAttempt, seen: Agent): boolean {
   if (seen.id !== id || !isSameConfig(seen, config)) return false;
-  return baseline ? seen.revision === revisionAfter(baseline, config) : seen.revision === 0 && !earlierIds.has(seen.id);
+  return baseline ? seen.revision === revisionAfter(baseline, config) : seen.revision === 0 && !earlierIds.includes(seen.id);
 }
 
 /** The agent that only this attempt can have made, while its answer is missing. */
 export function madeBy({ config, earlierIds }: AgentSaveAttempt, agents: readonly ListedAgent[]): BusinessId | undefined {
   const [found, ...others] = agents.filter(({ agentCode }) => agentCode === config.agentCode);
-  return found && others.length === 0 && !earlierIds.has(found.id) ? found.id : undefined;
+  return found && others.length === 0 && !earlierIds.includes(found.id) ? found.id : undefined;
 }

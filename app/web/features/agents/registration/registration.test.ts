@@ -49,7 +49,11 @@ test('a new agent whose answer was lost is found by its code, and is never regis
   await reload();
   expect(getState()).toMatchObject({ phase: 'uncertain', form: config });
 
+  // After the window was reloaded, the form may be sent again as long as there is no such agent.
+  expect((await openController('create')).getState()).toMatchObject({ phase: 'ready', form: config });
+
   agents.push({ ...registered, revision: 0, publicDesc: null });
+  expect((await openController('create')).getState()).toMatchObject({ phase: 'saved', notice: '智能体已登记，详情读取已确认。' });
   await save();
   await reload();
   expect(getState()).toMatchObject({ phase: 'saved', notice: '智能体已登记，详情读取已确认。' });
