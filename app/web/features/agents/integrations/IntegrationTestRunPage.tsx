@@ -5,6 +5,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { createRequestKeys, payloadSignature } from '#web/shared/commands/requestKeys.ts';
+import { useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -14,7 +15,7 @@ import { IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.
 import { outsideAgentApi } from './integrationApi.ts';
 import { executionTypeLabel, providerCostText } from './integrationLabels.ts';
 import type { IntegrationTestRun } from './integrationRecords.ts';
-import { type InputValues, StructuredInputs } from './StructuredInputs.tsx';
+import { StructuredInputs, toInputValues } from './StructuredInputs.tsx';
 import { useIntegrationAction } from './useIntegrationAction.ts';
 
 const code = 'features/agent-integration/IntegrationPages';
@@ -33,7 +34,10 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
   });
   const runs = useLatestRead((signal) => outsideAgentApi.tests(agentId, signal), [agentId], { fallback: '试运行读取失败', keepOld: true });
   const action = useIntegrationAction();
-  const [inputs, setInputs] = useState<InputValues>({});
+  const { executionType = '', inputs: fields = [], isConfigured = false } = binding.data ?? {};
+  const [typed = {}, write] = useKeptFields(`agent-test:${agentId}`, toInputValues);
+  // The service may have got other fields since they were filled in.
+  const inputs = Object.fromEntries(Object.entries(typed).filter(([name]) => fields.some((field) => field.name === name)));
   const [isConsenting, setConsenting] = useState(false);
   const [keys] = useState(createRequestKeys);
   /** What was the newest run when the last test was sent. */
@@ -58,7 +62,6 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
     setSentAfter(undefined);
     void action.run(() => outsideAgentApi.reconcile(runId), reload, reload);
   };
-  const { executionType = '', inputs: fields = [], isConfigured = false } = binding.data ?? {};
   const isClosed = action.busy || isUnderWay || binding.error !== '';
   return (
     <>
@@ -87,7 +90,7 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
         onSubmit={start}
       >
         <fieldset className="tv-panel" disabled={isClosed}>
-          <StructuredInputs fields={fields} value={inputs} onChange={setInputs} disabled={isClosed} />
+          <StructuredInputs fields={fields} value={inputs} onChange={write} disabled={isClosed} />
           <CheckField
             label="我有权提供这些资料，并同意发送至该第三方平台进行试运行。"
             checked={isConsenting}
