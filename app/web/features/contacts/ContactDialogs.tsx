@@ -1,6 +1,8 @@
-import { type FormEvent, type ReactNode, type RefObject, useRef, useState } from 'react';
+import { type FormEvent, type ReactNode, type RefObject, useRef } from 'react';
 import type { LatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
+import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
@@ -28,6 +30,7 @@ export function ContactDialogs({ desk, friends }: ContactDialogsProps) {
           placeholder="介绍一下你自己（选填）"
           longest={200}
           optional
+          keptAs={`friend-request:${dialog.person.key}`}
           track="textarea"
           submitText="发送申请"
           onSubmit={(message) => desk.requestFriend(dialog.person, message)}
@@ -43,6 +46,7 @@ export function ContactDialogs({ desk, friends }: ContactDialogsProps) {
           label="群邀请码或邀请链接"
           placeholder="粘贴群邀请码或邀请链接"
           longest={2048}
+          keptAs="group-invite"
           track="textarea.2"
           submitText="加入"
           onSubmit={desk.joinGroup}
@@ -88,14 +92,16 @@ interface TextDialogProps {
   readonly placeholder: string;
   readonly longest: number;
   readonly optional?: boolean;
+  /** Under which name the text waits for its writer until it has been sent. */
+  readonly keptAs: string;
   readonly track: string;
   readonly submitText: string;
-  readonly onSubmit: (text: string) => void;
+  readonly onSubmit: (text: string) => Promise<void>;
 }
 
-function TextDialog({ desk, title, label, placeholder, longest, optional = false, track, submitText, onSubmit }: TextDialogProps) {
+function TextDialog({ desk, title, label, placeholder, longest, optional = false, keptAs, track, submitText, onSubmit }: TextDialogProps) {
   const translate = useTranslate();
-  const [text, setText] = useState('');
+  const [text = '', setText, forget] = useKeptText(keptAs);
   const field = useRef<HTMLTextAreaElement>(null);
   return (
     <DialogForm
@@ -104,7 +110,7 @@ function TextDialog({ desk, title, label, placeholder, longest, optional = false
       first={field}
       submitText={submitText}
       disabled={!optional && !text.trim()}
-      onSubmit={() => onSubmit(text)}
+      onSubmit={() => onSubmit(text).then(() => isSent(desk) && forget())}
     >
       <label className="tv-field">
         <span className="tv-label">{translate(label)}</span>
@@ -122,17 +128,25 @@ function TextDialog({ desk, title, label, placeholder, longest, optional = false
   );
 }
 
+/** A dialog closes by itself once what was typed there has been taken. */
+const isSent = (desk: ContactsDesk) => desk.getState().dialog === undefined;
+
+const blankGroup: { readonly title: string; readonly chosen: readonly string[] } = { title: '', chosen: [] };
+
 interface CreateGroupDialogProps extends ContactDialogsProps {
   readonly unconfirmed: boolean;
 }
 
 function CreateGroupDialog({ desk, friends: { data, loading, error, reload }, unconfirmed }: CreateGroupDialogProps) {
   const translate = useTranslate();
-  const [title, setTitle] = useState('');
-  const [chosen, choose] = useState<readonly string[]>([]);
+  const [{ title = '', chosen = [] } = {}, write, forget] = useKeptFields('new-group', fieldsLike(blankGroup));
   const field = useRef<HTMLInputElement>(null);
   const candidates = data?.friends.filter(({ accountClosed }) => !accountClosed);
-  const isComplete = title.trim() !== '' && chosen.length > 0 && !loading && !error;
+  // Nobody could untick whoever is no friend any more.
+  const members = chosen.filter((key) => candidates?.some((friend) => friend.key === key));
+  const choose = (keys: readonly string[]) => write({ title, chosen: keys });
+  const create = () => desk.createGroup(title, members).then(() => isSent(desk) && forget());
+  const isComplete = title.trim() !== '' && members.length > 0 && !loading && !error;
 
   return (
     <DialogForm
@@ -141,7 +155,7 @@ function CreateGroupDialog({ desk, friends: { data, loading, error, reload }, un
       first={field}
       submitText={unconfirmed ? '确认创建结果' : '创建并进入'}
       disabled={!unconfirmed && !isComplete}
-      onSubmit={() => (unconfirmed ? desk.checkGroups() : desk.createGroup(title, chosen))}
+      onSubmit={() => (unconfirmed ? desk.checkGroups() : create())}
     >
       <label className="tv-field">
         <span className="tv-label">{translate('群名称')}</span>
@@ -151,11 +165,11 @@ function CreateGroupDialog({ desk, friends: { data, loading, error, reload }, un
           maxLength={50}
           value={title}
           data-track={trackOf('input.3')}
-          onChange={({ target }) => setTitle(target.value)}
+          onChange={({ target }) => write({ title: target.value, chosen })}
         />
       </label>
       <fieldset className="tv-field">
-        <legend className="tv-label">{`${translate('选择好友')}（已选 ${chosen.length} 人）`}</legend>
+        <legend className="tv-label">{`${translate('选择好友')}（已选 ${members.length} 人）`}</legend>
         <ContactList
           items={candidates}
           loading={loading}
@@ -170,9 +184,9 @@ function CreateGroupDialog({ desk, friends: { data, loading, error, reload }, un
               <label className="tv-check">
                 <input
                   type="checkbox"
-                  checked={chosen.includes(key)}
+                  checked={members.includes(key)}
                   data-track={trackOf('input.4')}
-                  onChange={({ target }) => choose(target.checked ? [...chosen, key] : chosen.filter((other) => other !== key))}
+                  onChange={({ target }) => choose(target.checked ? [...members, key] : members.filter((other) => other !== key))}
                 />
                 <UserAvatar src={avatar} name={name} className="is-small" />
                 <span className="tv-cut">{name}</span>

@@ -86,6 +86,46 @@ test('a stranger who is let in is answered at once, a friend is not', async () =
   await vi.waitFor(() => expect(onOpen).toHaveBeenCalledWith({ id: '30' }));
 });
 
+test('a request whose answer was lost has been answered once it is no longer open', async () => {
+  const pendingRequests = [{ requestId: 1, userId: 5, nickname: '赵可' }];
+  let arrives = false;
+  const { content, press } = open('requests', {
+    'im/friends': () => json({ code: 0, data: { friends: [], pendingRequests } }),
+    accept() {
+      if (arrives) pendingRequests.pop();
+      return lost();
+    },
+  });
+  await press('通过');
+  await content.findByText('网络连接失败，请检查网络后重试');
+  arrives = true;
+  await press('通过');
+  await content.findByText('已通过申请');
+});
+
+test('a greeting outlives a closed dialog, and is sent though nobody hears of it', async () => {
+  const stranger = { userId: 6, nickname: '王岚', friendRelation: 'none' };
+  const { content, press } = open('search', {
+    'user/search': data(stranger),
+    'profile-card': () => json({ code: 0, data: stranger }),
+    'friend/request'() {
+      stranger.friendRelation = 'outgoing_pending';
+      return lost();
+    },
+  });
+  fireEvent.change(content.getByLabelText('手机号'), { target: { value: '13800138004' } });
+  await press('搜索');
+  const greeting = async () => {
+    await press('添加');
+    return screen.findByLabelText<HTMLTextAreaElement>('验证消息');
+  };
+  fireEvent.change(await greeting(), { target: { value: '想请教看板配色' } });
+  fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' });
+  expect((await greeting()).value).toBe('想请教看板配色');
+  await press('发送申请', within(screen.getByRole('dialog')));
+  await content.findByText('好友申请已发送');
+});
+
 test('a double click answers one request, not the next one too', async () => {
   const requests = [1, 2].map((id) => ({ requestId: id, userId: id + 4, nickname: `第${id}位` }));
   const { content, press, posts } = open('requests', {
@@ -101,10 +141,16 @@ test('a double click answers one request, not the next one too', async () => {
 
 test('a group that may have been created is looked for, not created again', async () => {
   const { content, press, posts, onOpen } = open('groups', { 'im/friends': friends, 'group/create': lost });
-  await press('创建群聊');
-  const dialog = within(await screen.findByRole('dialog', { name: '创建群聊' }));
-  fireEvent.change(dialog.getByLabelText('群名称'), { target: { value: '看板小组' } });
-  fireEvent.click(await dialog.findByRole('checkbox', { name: '赵可' }));
+  const openDialog = async () => {
+    await press('创建群聊');
+    return within(await screen.findByRole('dialog', { name: '创建群聊' }));
+  };
+  const closed = await openDialog();
+  fireEvent.change(closed.getByLabelText('群名称'), { target: { value: '看板小组' } });
+  fireEvent.click(await closed.findByRole('checkbox', { name: '赵可' }));
+  fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' });
+  // What was typed is still there.
+  const dialog = await openDialog();
   await press('创建并进入', dialog);
   await dialog.findByText('未收到创建结果，请先确认最新群聊，避免重复创建');
   await press('确认创建结果', dialog);

@@ -118,17 +118,25 @@ export function createContactsDesk() {
           if (!alive()) return;
           if (relation === 'outgoing_pending') throw new Error('申请已发送，请等待对方确认');
           if (!canRequest) throw new Error('联系人关系已变化，请重新搜索');
-          await contactsApi.sendFriendRequest({ friendUserId: person.key, message }, options);
+          await unlessDone(contactsApi.sendFriendRequest({ friendUserId: person.key, message }, options), async () => {
+            const seen = await contactsApi.profile(person.key, options);
+            return seen.relation === 'outgoing_pending';
+          });
         },
         () => settle('好友申请已发送', '申请已发送，关系读取失败，请重新搜索确认'),
       ),
 
     processRequest: ({ kind, key }: ContactRequest, action: 'accept' | 'reject') =>
       runContactOperation(
-        (options) => contactsApi.processRequest(kind, key, action, options),
-        ({ conversationId }) => {
+        (options) =>
+          unlessDone(contactsApi.processRequest(kind, key, action, options), async () => {
+            const { friendRequests, messageRequests } = await contactsApi.requests(options);
+            const requests = kind === 'friend' ? friendRequests : messageRequests;
+            return !requests.some((request) => request.key === key && request.allowedActions.length > 0);
+          }),
+        (answer) => {
           settle(requestNotices[action], '申请已处理，列表读取失败，请刷新确认');
-          if (kind === 'message' && action === 'accept' && conversationId) openChat(conversationId);
+          if (kind === 'message' && action === 'accept' && answer?.conversationId) openChat(answer.conversationId);
         },
       ),
 
@@ -173,3 +181,13 @@ export function createContactsDesk() {
 
 /** The service may or may not have carried out the write. */
 const isUnsettled = (failure: unknown) => failure instanceof RequestError && outcomeOf(failure, 'desk') === 'unconfirmed';
+
+/** A write whose answer was lost has succeeded all the same when a reading shows that it is done. */
+async function unlessDone<Answer>(write: Promise<Answer>, isDone: () => Promise<boolean>): Promise<Answer | undefined> {
+  try {
+    return await write;
+  } catch (failure) {
+    if (!isUnsettled(failure) || !(await isDone().catch(() => false))) throw failure;
+    return undefined;
+  }
+}
