@@ -9,6 +9,7 @@ import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import type { Appearance } from '#web/shared/appearance/appearance.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
+import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 export default function ProfileHome({ appearance }: { readonly appearance: Appearance }) {
@@ -22,6 +23,8 @@ export default function ProfileHome({ appearance }: { readonly appearance: Appea
   });
   // Others accept work and pay for it while somebody looks at their figures.
   useKeptFresh(reload, () => !isSample);
+  // What could not be read is left out, and fails nothing.
+  useOnceOnline(data?.isPartial === true, reload);
   const userId = status === 'authenticated' ? pickText(recordOrEmpty(profile), 'userId', 'id') : '';
   const overview = isSample ? sampleAccount.overview : data;
   return (
