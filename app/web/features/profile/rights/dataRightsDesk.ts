@@ -37,11 +37,12 @@ export function createDataRightsDesk() {
     readonly send: () => Promise<Answer>;
     readonly done: (answer: Answer) => string;
     readonly refused: string;
+    readonly unknown?: (reason: string) => string;
   }) =>
     desk.perform({
+      unknown: (reason) => reason,
       ...command,
       content: command.name,
-      unknown: (reason) => reason,
       keepsId: false,
       // What failed may have taken effect all the same, now or at the attempt before.
       rereads: ['done', 'refused', 'unknown'],
@@ -51,13 +52,19 @@ export function createDataRightsDesk() {
     ...desk,
     ask(type: ExportType) {
       const { send, done } = asks[type];
-      return perform({ name: type, send, done: () => done, refused: '申请提交失败' });
+      return perform({ name: type, send, done: () => done, refused: '申请提交失败', unknown: lookInList });
     },
     async withdraw(request: DataRightsRequest): Promise<void> {
       if (desk.getState().busy) return;
       const { question, send, done } = isClosure(request) ? closureWithdrawal : deletionWithdrawal;
       if (!(await businessDialog.confirm(question))) return;
-      await perform({ name: withdrawing(request), send: () => send(request.id), done: () => done, refused: '撤回失败' });
+      await perform({
+        name: withdrawing(request),
+        send: () => send(request.id),
+        done: () => done,
+        refused: '撤回失败',
+        unknown: lookInList,
+      });
     },
     /** `show` takes what the list holds. */
     open: (request: DataRightsRequest, show: (result: DataExport) => void) =>
@@ -74,4 +81,5 @@ export function createDataRightsDesk() {
   };
 }
 
+const lookInList = (reason: string) => `${reason}；是否已生效，请以刷新后的列表为准。`;
 const renewedText = '原清单已过期或数据已变化，已按相同范围重新生成。';

@@ -50,6 +50,10 @@ test('an action whose answer was lost is no success, and the list shows what it 
     throw new TypeError('lost');
   });
   await desk.act('1', 'cancel');
-  expect(desk.getState()).toMatchObject({ notice: '', error: '网络连接失败，请检查网络后重试', isActing: false });
+  expect(desk.getState()).toMatchObject({
+    notice: '',
+    error: '网络连接失败，请检查网络后重试；是否已生效，请以刷新后的列表为准。',
+    isActing: false,
+  });
   expect(desk.getState().data?.list.map(({ id }) => id)).toEqual(['2']);
 });
