@@ -10,6 +10,7 @@ import { DesktopTitleBar } from './layouts/DesktopTitleBar.tsx';
 import { AppRoutes } from './routes/AppRoutes.tsx';
 import { AnalyticsAutoCapture } from './shared/analytics/AnalyticsAutoCapture.tsx';
 import { BusinessDialogHost } from './shared/ui/dialogs/BusinessDialogHost.tsx';
+import { KeptFocus } from './shared/ui/KeptFocus.tsx';
 import { ErrorBoundary } from './shared/ui/loading/ErrorBoundary.tsx';
 import { ToastHost } from './shared/ui/ToastHost.tsx';
 
@@ -22,6 +23,7 @@ export const AppRoot = ({ windowControls }: { readonly windowControls?: WindowCo
         <IdentityRequiredDialog />
         <AgreementGateHost />
         <AnalyticsAutoCapture />
+        <KeptFocus />
         <CommandPalette />
         <AppRoutes />
         <div className="tv-port tv-dialog-host">

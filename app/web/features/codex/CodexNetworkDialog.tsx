@@ -1,5 +1,5 @@
 import { CircleCheck, CircleX, Copy } from 'lucide-react';
-import { type FormEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { type CodexNetworkReport, networkModes } from '#web/shared/connector/codexAccess.ts';
 import { type NetworkSettingsRequest, networkSettingsEvent } from '#web/shared/connector/userRequests.ts';
@@ -7,7 +7,6 @@ import { useUserRequest } from '#web/shared/connector/useUserRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
-import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { createCodexNetwork } from './codexNetwork.ts';
 import './CodexDialogs.css';
 
@@ -54,16 +53,10 @@ function NetworkDialog({ retry, onFinish }: NetworkDialogProps) {
   }, [network]);
 
   const heading = useRef<HTMLHeadingElement>(null);
-  const saveButton = useRef<HTMLButtonElement>(null);
   const cancel = () => onFinish(false);
-  const save = async (event: FormEvent) => {
+  const save = (event: FormEvent) => {
     event.preventDefault();
-    await network.save();
-    focusWhenIdle(saveButton.current);
-  };
-  const checkAgain = async ({ currentTarget }: MouseEvent<HTMLButtonElement>) => {
-    await network.check();
-    focusWhenIdle(currentTarget);
+    void network.save();
   };
   const lead = retry
     ? 'Codex 连接未完成。请查看进程诊断与网络状态，保存设置后可重试连接。'
@@ -140,17 +133,11 @@ function NetworkDialog({ retry, onFinish }: NetworkDialogProps) {
             type="button"
             disabled={busy}
             data-track="features/messaging/CodexNetworkDialog.check"
-            onClick={checkAgain}
+            onClick={() => network.check()}
           >
             {translate('重新检测')}
           </button>
-          <button
-            ref={saveButton}
-            className="tv-button is-primary"
-            type="submit"
-            disabled={busy}
-            data-track="features/messaging/CodexNetworkDialog.save"
-          >
+          <button className="tv-button is-primary" type="submit" disabled={busy} data-track="features/messaging/CodexNetworkDialog.save">
             {translate(retry ? '保存并重试连接' : '保存设置')}
           </button>
         </footer>

@@ -4,7 +4,6 @@ import type { OwnAgent } from '#web/features/agents/registry/ownAgents.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
-import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { type AgentToolEntry, agentTools, agentToStart, codexConnections, isConnectable, toolFilters, toolKind } from './agentTools.ts';
 import './local.css';
@@ -41,10 +40,7 @@ export function AgentToolCatalog(props: AgentToolCatalogProps) {
           type="button"
           disabled={loading || busy}
           data-track={`${code}.onRefresh`}
-          onClick={async ({ currentTarget }) => {
-            await onRefresh();
-            focusWhenIdle(currentTarget);
-          }}
+          onClick={() => onRefresh()}
         >
           <RefreshCw className="tv-icon is-small" aria-hidden />
           {translate('刷新状态')}

@@ -7,7 +7,6 @@ import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useLocalConnectorState } from '#web/shared/connector/useLocalConnectorState.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
-import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { AgentRegistryCard } from './AgentRegistryCard.tsx';
@@ -98,10 +97,7 @@ function OwnAgents({ registry, filter, onFilter }: OwnAgentsProps) {
           type="button"
           disabled={isReading || registry.busy}
           data-track={`${code}.refresh`}
-          onClick={async ({ currentTarget }) => {
-            await registry.refresh();
-            focusWhenIdle(currentTarget);
-          }}
+          onClick={() => registry.refresh()}
         >
           {isReading ? <span className="tv-spinner" /> : <RefreshCw className="tv-icon is-small" aria-hidden />}
           {translate('刷新')}

@@ -4,7 +4,6 @@ import type { BillingOffer } from '#web/features/billing/billingRecords.ts';
 import { zhTime } from '#web/shared/format/serviceTime.ts';
 import { pointsText, textOr, yuanText } from '#web/shared/format/text.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
-import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 
 interface PurchaseConfirmationProps {
   readonly wish: PurchaseWish;
@@ -37,10 +36,7 @@ export function PurchaseConfirmation({ wish, offer, isLocked, onChange }: Purcha
           disabled={isLocked}
           value={wish.paymentMethod}
           data-track={`${code}.select.3`}
-          onChange={async ({ target }) => {
-            await onChange({ ...wish, paymentMethod: target.value as PaymentMethod });
-            focusWhenIdle(target);
-          }}
+          onChange={({ target }) => onChange({ ...wish, paymentMethod: target.value as PaymentMethod })}
         >
           {wish.productType !== 'recharge' && <option value="points">购买积分全额抵扣</option>}
           <option value="wallet">现金钱包</option>

@@ -3,7 +3,6 @@ import type { EmergencyContact } from '#web/features/health/healthRecords.ts';
 import { useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { type ContactFault, type ContactForm, contactFault, typedBefore } from './contactForm.ts';
@@ -44,9 +43,7 @@ export function ContactEditor({ start, contacts, isSaving, isLocked, isReading, 
     const found = contactFault(form);
     setFault(found);
     if (found) return;
-    const { activeElement } = document;
     if (await onSave(form)) forget();
-    else focusWhenIdle(activeElement as HTMLElement | null);
   };
   return (
     <form

@@ -7,7 +7,6 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
-import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { assessmentQuestions, blankAssessment, isAnswered, unansweredCount } from './assessmentQuestions.ts';
 import { shanghaiDayKey } from './shanghaiDay.ts';
 
@@ -44,10 +43,7 @@ export function AssessmentForm({ isAgain, onSubmit }: AssessmentFormProps) {
   function submit(event: FormEvent) {
     event.preventDefault();
     if (!isAnswered(form) || isBusy) return;
-    const { activeElement } = document;
-    void runOperation(() => send(form), { setRunning: setBusy, setError, fallback: '健康自评提交失败' }).then(() =>
-      focusWhenIdle(activeElement as HTMLElement | null),
-    );
+    void runOperation(() => send(form), { setRunning: setBusy, setError, fallback: '健康自评提交失败' });
   }
 
   return (

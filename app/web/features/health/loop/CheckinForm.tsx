@@ -5,7 +5,6 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { withChoice } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
-import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { checkinItemLabel, dayOfPlan, tickedIn } from './checkinForm.ts';
@@ -31,8 +30,7 @@ export function CheckinForm({ plan, count, readAgain }: CheckinFormProps) {
   function onSubmit(event: FormEvent) {
     event.preventDefault();
     if (!plan.id || isBusy) return;
-    const { activeElement } = document;
-    void submit().then(() => focusWhenIdle(activeElement as HTMLElement | null));
+    void submit();
   }
 
   return (

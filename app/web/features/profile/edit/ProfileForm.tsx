@@ -3,7 +3,6 @@ import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
-import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
@@ -39,9 +38,7 @@ export function ProfileForm({ onSaved }: { readonly onSaved: () => Promise<unkno
           noValidate
           onSubmit={(event) => {
             event.preventDefault();
-            const { activeElement } = document;
-            // The locked fields let go of it.
-            void desk.save().then(() => focusWhenIdle(activeElement as HTMLElement | null));
+            void desk.save();
           }}
         >
           <div className="tv-panel">
