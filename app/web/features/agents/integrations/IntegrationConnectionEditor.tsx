@@ -2,18 +2,21 @@ import { useState } from 'react';
 import { Link, useNavigate } from 'react-router';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { outcomeOf } from '#web/shared/commands/failure.ts';
+import { createRequestKeys, payloadSignature } from '#web/shared/commands/requestKeys.ts';
+import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
 import { IntegrationTitle } from './IntegrationPresentation.tsx';
 import { IntegrationStatusLine } from './IntegrationStatus.tsx';
-import { type ConnectionSettings, connectionApi } from './integrationApi.ts';
+import { connectionApi } from './integrationApi.ts';
 import { platformOf, platformOptions } from './outsidePlatforms.ts';
 import { useIntegrationAction } from './useIntegrationAction.ts';
 
 const code = 'features/agent-integration/IntegrationPages';
-const blank: ConnectionSettings = { provider: 'coze', name: '', baseUrl: platformOf('coze').address, credential: '' };
+const blank = { provider: 'coze', name: '', baseUrl: platformOf('coze').address };
 
 /** Makes a way to an outside platform, or changes one. The credential goes to the service and never comes back. */
 export function IntegrationConnectionEditor({ id }: { readonly id: BusinessId }) {
@@ -31,18 +34,29 @@ export function IntegrationConnectionEditor({ id }: { readonly id: BusinessId })
     { fallback: '连接读取失败', keepOld: true },
   );
   const action = useIntegrationAction();
-  const [typed, setTyped] = useState<Partial<ConnectionSettings>>({});
-  const edit = (fields: Partial<ConnectionSettings>) => setTyped((known) => ({ ...known, ...fields }));
+  const [typed, write, forget] = useKeptFields(`agent-connection:${id}`, fieldsLike(blank));
+  // A secret, which stays in memory alone; so does the request id under which it was sent.
+  const [credential, setCredential] = useState('');
+  const [keys] = useState(createRequestKeys);
+  const edit = (fields: Partial<typeof blank>) => write({ ...typed, ...fields });
 
   const edited = read.data ?? undefined;
-  const { provider, name, baseUrl } = edited ?? blank;
-  const form: ConnectionSettings = { provider, name, baseUrl, credential: '', ...typed };
+  const { provider, name, baseUrl } = { ...(edited ?? blank), ...typed };
   const isClosed = action.busy || read.loading || read.error !== '';
+  async function send() {
+    const settings = { provider, name, baseUrl, credential, ...(edited && { id: edited.id, expectedRevision: edited.revision }) };
+    try {
+      await connectionApi.save(settings, keys.keyFor(payloadSignature(settings)));
+    } catch (failure) {
+      if (outcomeOf(failure, 'desk') !== 'unconfirmed') keys.drop();
+      throw failure;
+    }
+  }
   const save = () =>
     action.run(
-      () => connectionApi.save(form, edited && { id: edited.id, expectedRevision: edited.revision }),
+      send,
       () => {
-        edit({ credential: '' });
+        forget();
         navigate('/agents/connections');
       },
       read.reload,
@@ -57,7 +71,7 @@ export function IntegrationConnectionEditor({ id }: { readonly id: BusinessId })
         busy={action.busy}
         track={`${code}.saveConnection`}
         actions={
-          <Link className="tv-button" to="/agents/connections" data-track={`${code}.Link.4`}>
+          <Link className="tv-button" to="/agents/connections" data-track={`${code}.Link.4`} onClick={forget}>
             {translate('取消')}
           </Link>
         }
@@ -69,7 +83,7 @@ export function IntegrationConnectionEditor({ id }: { readonly id: BusinessId })
               title="平台"
               options={platformOptions}
               disabled={!isNew}
-              value={form.provider}
+              value={provider}
               track={`${code}.provider`}
               onChange={(chosen) => edit({ provider: chosen, baseUrl: platformOf(chosen).address })}
             />
@@ -77,7 +91,7 @@ export function IntegrationConnectionEditor({ id }: { readonly id: BusinessId })
               title="连接名称"
               required
               maxLength={80}
-              value={form.name}
+              value={name}
               track={`${code}.name`}
               onChange={(text) => edit({ name: text })}
             />
@@ -87,19 +101,19 @@ export function IntegrationConnectionEditor({ id }: { readonly id: BusinessId })
             type="url"
             required
             hint="自建 Dify 需先由管理员登记允许地址。"
-            value={form.baseUrl}
+            value={baseUrl}
             track={`${code}.baseUrl`}
             onChange={(text) => edit({ baseUrl: text })}
           />
           <TextField
-            title={platformOf(form.provider).credentialLabel}
+            title={platformOf(provider).credentialLabel}
             type="password"
             autoComplete="new-password"
             required={isNew}
             placeholder={isNew ? '仅输入你有权使用的访问凭证' : '已配置；留空保留原凭证'}
-            value={form.credential}
+            value={credential}
             track={`${code}.credential`}
-            onChange={(text) => edit({ credential: text })}
+            onChange={setCredential}
           />
         </fieldset>
       </IntegrationForm>

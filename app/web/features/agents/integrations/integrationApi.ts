@@ -20,7 +20,9 @@ const app = '/app-api/vizid/app';
 /** Agents that run with an outside platform, and outside assistants. Ids enter a path through `pathPart`. */
 export const integrationApi = {
   get: (path: string, signal?: AbortSignal) => httpClient.get(app + path, { signal }),
-  post: (path: string, body: object) => httpClient.post(app + path, body),
+  /** `requestId`: names a command that may be sent again, so that it takes effect once. */
+  post: (path: string, body: object, requestId?: string) =>
+    httpClient.post(app + path, body, requestId ? { headers: { 'X-Request-Id': requestId } } : undefined),
   put: (path: string, body: object) => httpClient.put(app + path, body),
 };
 const { get, post, put } = integrationApi;
@@ -40,13 +42,15 @@ export interface ConnectionSettings {
   readonly baseUrl: string;
   /** Empty to keep the one that is there. */
   readonly credential: string;
+  /** Of the one that is changed; a new one has neither. */
+  readonly id?: BusinessId;
+  readonly expectedRevision?: number;
 }
 
 export const connectionApi = {
   list: (signal?: AbortSignal) => get('/aiagent/connections', signal).then(all(toConnection)),
   read: (id: BusinessId, signal?: AbortSignal) => get(`/aiagent/connections/${pathPart(id)}`, signal).then(one(toConnection)),
-  save: (settings: ConnectionSettings, edited?: { readonly id: BusinessId; readonly expectedRevision: number }) =>
-    post('/aiagent/connections', { ...settings, ...edited }),
+  save: (settings: ConnectionSettings, requestId: string) => post('/aiagent/connections', settings, requestId),
   verify: (id: BusinessId) => post(`/aiagent/connections/${pathPart(id)}/verify`, {}),
   disable: (id: BusinessId, expectedRevision: number) => post(`/aiagent/connections/${pathPart(id)}/disable`, { expectedRevision }),
   /** The address at which outside assistants reach the platform; empty when the service names none. */
