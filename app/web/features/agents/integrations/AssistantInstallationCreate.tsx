@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { sendOnce } from '#web/shared/commands/sendOnce.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CheckField, withChoice } from '#web/shared/ui/CheckField.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
@@ -33,6 +34,9 @@ export function AssistantInstallationCreate() {
   const [scopes, setScopes] = useState<readonly string[]>(assistantScopes.map(([scope]) => scope));
   const [isAcknowledged, setAcknowledged] = useState(false);
   const [credential, setCredential] = useState<AssistantCredential>();
+  const wish = { channel, validDays: Number(validDays), scopes };
+  // Once: an authorisation whose credential was lost on its way would stay valid, unseen.
+  const create = () => sendOnce(wish, (requestId) => assistantApi.create(wish, requestId));
   return (
     <>
       <IntegrationTitle title="创建外部授权">{translate('每个渠道使用独立凭证。凭证仅展示一次，离开页面后无法回读。')}</IntegrationTitle>
@@ -45,7 +49,7 @@ export function AssistantInstallationCreate() {
           disabled={action.busy || !isAcknowledged || scopes.length === 0}
           busy={action.busy}
           track={`${code}.createInstallation`}
-          onSubmit={() => action.run(() => assistantApi.create({ channel, validDays: Number(validDays), scopes }), setCredential)}
+          onSubmit={() => action.run(create, setCredential)}
         >
           <fieldset className="tv-panel" disabled={action.busy}>
             <div className="tv-pair">

@@ -95,8 +95,8 @@ const intentPath = (id: BusinessId) => `/integrations/intents/${pathPart(id)}`;
 export const assistantApi = {
   list: (signal?: AbortSignal) => get('/integrations/installations', signal).then(all(toInstallation)),
   read: (id: BusinessId, signal?: AbortSignal) => get(installationPath(id), signal).then(one(toInstallation)),
-  create: (wish: AssistantWish): Promise<AssistantCredential> =>
-    post('/integrations/installations', { ...wish, acknowledged: true }).then(one(toCredential)),
+  create: (wish: AssistantWish, requestId: string): Promise<AssistantCredential> =>
+    post('/integrations/installations', { ...wish, acknowledged: true }, requestId).then(one(toCredential)),
   rotate: (id: BusinessId, expectedVersion: number): Promise<AssistantCredential> =>
     post(`${installationPath(id)}/rotate`, { expectedVersion }).then(one(toCredential)),
   revoke: (id: BusinessId, expectedVersion: number) => post(`${installationPath(id)}/revoke`, { expectedVersion }),
