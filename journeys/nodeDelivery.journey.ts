@@ -8,7 +8,7 @@ import { comeBackTo } from './harness/people.ts';
 const { linMu, chenYu } = demoUsers;
 
 /** A node that Chen Yu has taken of Lin Mu, who pays for it. Without progress it waits for him. */
-function nodeOfChenYu({ state }: LocalService, progress?: 'completed') {
+function nodeOfChenYu({ state }: LocalService, progress?: 'submitted' | 'completed') {
   for (const task of state.tasks.tasks) {
     const isHers = task.publisherId === linMu.id && task.mode === 'market' && task.claimStrategy === 'by_node';
     const node = task.pieces.find((piece) => isHers && piece.owner?.userId === chenYu.id && piece.progress === progress);
@@ -102,6 +102,23 @@ journey(
     await checkScreen(owner, 'node-returned');
   },
 );
+
+journey('a yes to sending a node back does not accept it, though the other window says so meanwhile', async ({ service, openProfile }) => {
+  const { node, path } = nodeOfChenYu(service, 'submitted');
+  const { openWindow } = openProfile(linMu);
+  const [one, other] = [await openWindow(`${path}/accept`), await openWindow(`${path}/accept`)];
+  for (const button of await one.getByRole('button', { name: /^符合 \d/ }).all()) await button.click();
+  await other.getByRole('button', { name: '退回返工' }).click();
+  await other.getByRole('textbox', { name: '验收原因' }).fill('缺少字段说明');
+  await other.getByRole('button', { name: '提交验收决定' }).click();
+  await other.getByRole('dialog').getByText('退回返工').waitFor();
+  await one.getByRole('button', { name: '通过', exact: true }).click();
+  await other.getByRole('dialog').waitFor({ state: 'hidden' });
+
+  await other.getByRole('button', { name: '退回返工' }).click();
+  expect(await other.getByRole('textbox', { name: '验收原因' }).inputValue()).toBe('缺少字段说明');
+  expect([await other.getByRole('dialog').count(), node.progress]).toEqual([0, 'submitted']);
+});
 
 journey('both sides find an accepted node as it was delivered and reviewed', async ({ service, openProfile }) => {
   const { path } = nodeOfChenYu(service, 'completed');
