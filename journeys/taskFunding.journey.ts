@@ -3,6 +3,7 @@ import { demoUsers } from '#local-service/demoUsers.ts';
 import type { LocalService } from '#local-service/server.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
+import { comeBackTo } from './harness/people.ts';
 
 /** A reviewed task of one of the accounts whose reward is still to be paid, and its publisher. */
 function unpaidTask({ state }: LocalService) {
@@ -38,7 +39,8 @@ journey('a reward is paid by QR code, once, though the answer to its order was l
   await checkScreen(page, 'escrow-paid');
 });
 
-journey('what a task lacks is filled in before its reward is paid', async ({ service, openProfile }) => {
+journey('what a task lacks is filled in before its reward is paid, offline too', async ({ service, openProfile, allowError }) => {
+  allowError(/ERR_INTERNET_DISCONNECTED/);
   const { task, publisher } = unpaidTask(service);
   const [node] = task.pieces;
   Object.assign(node ?? {}, { title: '节点 1', amount: 0 });
@@ -50,6 +52,10 @@ journey('what a task lacks is filled in before its reward is paid', async ({ ser
   await checkScreen(page, 'escrow-fill');
   await page.getByLabel('节点名称').fill('选题');
   await page.getByLabel('金额（元）').first().fill('1250.5');
+  await page.context().setOffline(true);
+  await page.getByRole('button', { name: '保存并检查' }).click();
+  await page.getByText('上次保存尚未确认完成，本机输入已保留').waitFor();
+  await page.context().setOffline(false);
   await page.getByRole('button', { name: '保存并检查' }).click();
   await page.getByRole('button', { name: '创建托管订单' }).waitFor();
   expect(node).toMatchObject({ title: '选题', amount: 1250.5 });
@@ -68,7 +74,7 @@ journey(
     await page.getByRole('button', { name: '确认', exact: true }).click();
     await page.getByRole('button', { name: '打开微信扫码付款' }).waitFor();
     payments.pay(newestOrder());
-    await page.getByRole('button', { name: '刷新托管状态' }).click();
+    await comeBackTo(page);
     await page.getByText('资金门禁已满足').waitFor();
 
     tasks.extend(task.id, { title: '补充校对', output: '校对记录', days: 2, amount: 300, worker: 'human' });

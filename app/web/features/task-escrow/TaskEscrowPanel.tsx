@@ -162,7 +162,7 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
           </button>
         </div>
       )}
-      {isFilling && phase === 'fill' && funding && (
+      {isFilling && (phase === 'fill' || phase === 'error') && funding && (
         <TaskFundingFillForm
           funding={funding}
           busy={busy}

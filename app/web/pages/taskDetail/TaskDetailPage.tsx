@@ -36,7 +36,7 @@ export default function TaskDetailPage() {
     return task.stop;
   }, [task]);
   useOnceOnline(page.view === 'failed' || (page.view === 'market' && page.nextStepError !== ''), () => void task.reload());
-  useKeptFresh(task.reload, () => page.view === 'market' && !claimState.busy && !publisher.busy);
+  useKeptFresh(task.reload, () => (page.view === 'market' || page.view === 'payPending') && !claimState.busy && !publisher.busy);
 
   if (publisher.cancelled) return <TaskCancelledView receipt={publisher.cancelled} />;
 

@@ -17,6 +17,22 @@ test('a task stays on screen when the service fails, and goes when it is gone', 
   expect(page.getState()).toMatchObject({ view: 'failed' });
 });
 
+test('a task that waits for its payment stays on screen while it cannot be read', async () => {
+  saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
+  const own = { id: '9', workflowState: 'pending_payment', publishReviewStatus: 2 };
+  let unread = 'nothing';
+  serve(({ path }) => {
+    if (path.endsWith(unread)) return json({ code: 503, msg: '系统繁忙' });
+    return json(path.endsWith('/task-detail') ? { code: 409, msg: '任务尚未审核通过或支付发布' } : { code: 0, data: own });
+  });
+  const page = createTaskPage('9');
+  await page.load();
+  for (unread of ['/task-detail', '/9/detail']) {
+    await page.reload();
+    expect(page.getState()).toMatchObject({ view: 'payPending' });
+  }
+});
+
 test.each([
   ['who works on it, still finds the work', { code: 0, data: { id: '9', nodes: [{ id: '31', nodeTitle: '文字校对' }] } }, 'market'],
   ['has nothing to do with it, learns why', { code: 403, msg: '无权查看该任务' }, 'failed'],

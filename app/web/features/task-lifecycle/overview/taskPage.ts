@@ -60,11 +60,13 @@ export function createTaskPage(taskId: BusinessId) {
       { whileRunning: 'replace' },
     );
 
-  /** Keeps what is on screen until the new reading is there, and when none comes. */
+  /** Keeps what is on screen until the new reading is there, and when none comes. The publisher may be filling in what the task lacks. */
   const reload = () =>
-    read((shown, page) =>
-      shown.view === 'market' && page.view === 'failed' && page.isUnclear ? { ...shown, nextStepError: page.error } : page,
-    );
+    read((shown, page) => {
+      if (page.view !== 'failed' || !page.isUnclear) return page;
+      if (shown.view === 'market') return { ...shown, nextStepError: page.error };
+      return shown.view === 'payPending' ? shown : page;
+    });
 
   return {
     ...frame,
@@ -164,8 +166,10 @@ const notPublished = ['尚未审核通过', '尚未发布', '还没创建完成'
 async function readOwnerView(taskId: BusinessId, refusal: unknown, signal: AbortSignal): Promise<TaskPage | undefined> {
   const reason = failureText(refusal, '');
   if (!notPublished.some((words) => reason.includes(words))) return undefined;
-  const detail = await taskApi.getOwnerTaskDetail(taskId, { signal }).catch(() => undefined);
-  if (!detail) return undefined;
+  const detail = await taskApi
+    .getOwnerTaskDetail(taskId, { signal })
+    .catch((failure): FailedPage => ({ ...failedPage(refusal), isUnclear: failedPage(failure).isUnclear }));
+  if ('view' in detail) return detail;
   const awaitsPayment =
     reason.includes('尚未审核通过或支付发布') &&
     detail.taskMode !== 'private_project' &&
