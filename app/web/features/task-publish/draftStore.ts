@@ -18,6 +18,15 @@ export function saveTaskPublishDraft(draft: TaskPublishDraft, key = taskPublishD
   return write(key, key, { ...draft, savedAt: new Date().toISOString() });
 }
 
+/** Hands over the draft when another window has stored it. Returns its stop. */
+export function watchTaskPublishDraft(key: string, follow: (draft: TaskPublishDraft) => void): () => void {
+  const stored = draftRecord(key);
+  return stored.watch(() => {
+    const draft = stored.read();
+    if (draft) follow(draft);
+  });
+}
+
 /** What was on the screen before something else took its place. */
 export const loadTaskPublishDraftBackup = (key = taskPublishDraftKey()): TaskPublishDraft | undefined =>
   key === taskPublishDraftKey() ? draftRecord(backupKey(key)).read() : undefined;

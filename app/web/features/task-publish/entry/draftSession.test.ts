@@ -176,6 +176,26 @@ test('another window that has begun another task neither takes the text from thi
   expect(shown()).toMatchObject({ phase: 'ready', draft: { title: '', serverSessionId: '4' }, recoveryCopy: { goal: '写到一半' } });
 });
 
+test('two windows write on one draft, and neither wipes out what was typed in the other', async () => {
+  openService(3, { 3: { title: '官网', goal: '做一个官网' } });
+  const one = await openView();
+  await one.session.continueDraft();
+  const other = await openView();
+  const hear = () => dispatchEvent(new StorageEvent('storage'));
+  one.session.edit({ title: '官网改版' });
+  hear();
+  other.session.edit({ criteria: '移动端可用' });
+  hear();
+  const typed = { title: '官网改版', criteria: '移动端可用' };
+  expect([one.shown().draft, other.shown().draft]).toMatchObject([typed, typed]);
+
+  // The other one knows of the older version in the account, and must not answer with it.
+  await one.session.save();
+  const stored = { ...localStorage };
+  hear();
+  expect({ ...localStorage }).toEqual(stored);
+});
+
 test('a task under review is left alone, and another one can be begun', async () => {
   const service = openService(3, { 3: { title: '官网' } });
   service.states[3] = 'pending_publish_review';

@@ -4,6 +4,7 @@ import {
   saveTaskPublishDraft,
   saveTaskPublishDraftBackup,
   taskPublishDraftKey,
+  watchTaskPublishDraft,
 } from '#web/features/task-publish/draftStore.ts';
 import { hasDraftContent, type TaskPublishDraft, type TaskPublishDraftNode } from '#web/features/task-publish/taskDraft.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
@@ -40,8 +41,24 @@ export function createPublishPage(view: PublishView) {
     status: '',
     errors: [],
   };
-  const { getState, subscribe, update } = createControllerFrame({ initial, isCurrent: () => taskPublishDraftKey() === key });
+  const { getState, subscribe, update } = createControllerFrame({
+    initial,
+    isCurrent: () => taskPublishDraftKey() === key,
+    watch: () => watchTaskPublishDraft(key, follow),
+  });
   const set = (fields: Partial<PublishPageState>) => update((state) => ({ ...state, ...fields }));
+  let isFollowing = false;
+
+  /**
+   * All windows write on one draft. What this one still showed of it would take the place of what was typed in another since. Nothing is
+   * stored in reply: there they are typing on. Which session to go on with is settled in each window.
+   */
+  function follow(draft: TaskPublishDraft) {
+    if (draft.serverSessionId !== getState().draft.serverSessionId) return;
+    isFollowing = true;
+    set({ draft });
+    isFollowing = false;
+  }
 
   /** Stores the draft. When that fails it stays on the screen, and the status says why. */
   function saveLocalDraft(draft: TaskPublishDraft, announce = false): boolean {
@@ -90,7 +107,10 @@ export function createPublishPage(view: PublishView) {
     /** Takes in what has changed elsewhere than on the screen. */
     takeIn(changes: Partial<TaskPublishDraft>) {
       const { draft } = getState();
-      if (!isEqual({ ...draft, ...changes }, draft)) saveLocalDraft({ ...draft, ...changes });
+      const next = { ...draft, ...changes };
+      if (isEqual(next, draft)) return;
+      if (isFollowing) set({ draft: next });
+      else saveLocalDraft(next);
     },
     setStatus: (status: string) => set({ status }),
     setErrors: (errors: readonly string[]) => set({ errors }),
