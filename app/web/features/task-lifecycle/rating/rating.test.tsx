@@ -22,7 +22,7 @@ test('whom one can rate is named, though the service leaves out the names', asyn
   expect([completion.targetCount, completion.ratedCount]).toEqual([4, 1]);
 });
 
-test('a rating has at most five tags, stars that one can choose, and words that wait for their writer', async () => {
+test('a rating has at most five tags, stars that one can choose, and waits for its writer', async () => {
   const [onObject, onSubmit] = [vi.fn(), vi.fn()];
   const target = { key: 'a', title: '任务发布方', review: undefined };
   const card = (
@@ -52,6 +52,8 @@ test('a rating has at most five tags, stars that one can choose, and words that 
   page.unmount();
   render(card);
   expect(screen.getByRole('textbox')).toHaveProperty('value', '  四个字了 吧');
+  await userEvent.click(screen.getByRole('button', { name: '提交不可变评价' }));
+  expect(onSubmit.mock.calls[1]).toEqual(onSubmit.mock.calls[0]);
 });
 
 test('a task stays sealed though its archive cannot be read, and says why', async () => {
