@@ -38,7 +38,9 @@ journey('a node is delivered by its owner, accepted by its publisher, and paid',
   await owner.getByRole('textbox', { name: '证据结果 1' }).fill('0.3%');
   const choosing = owner.waitForEvent('filechooser');
   await owner.getByRole('button', { name: '上传新交付文件' }).click();
-  await (await choosing).setFiles({ name: '文字稿.txt', mimeType: 'text/plain', buffer: Buffer.from('第一段') });
+  const file = (name: string, text: string) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(text) });
+  await (await choosing).setFiles([file('空.txt', ''), file('文字稿.txt', '第一段')]);
+  await owner.getByText('空.txt：请选择20MB以内的非空文件').waitFor();
   // The service scans it first.
   await owner.getByRole('button', { name: '移除文件 文字稿.txt' }).waitFor();
   await checkScreen(owner, 'node-delivery');

@@ -1,6 +1,8 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
+import { shownFileName } from '#web/shared/files/attachments.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { type DeliveryMaterial, deliveryMaterialsApi, materialKey, mostFiles, normaliseMaterials } from './deliveryMaterials.ts';
 import type { NodeDeliveryDesk } from './nodeDelivery.ts';
@@ -39,11 +41,14 @@ export function createDeliveryFiles(nodeId: BusinessId, desk: NodeDeliveryDesk) 
     upload: (files: readonly File[]) =>
       perform(async (signal, alive) => {
         if (chosen().length + files.length > mostFiles) throw new Error('最多选择20份文件');
+        const refusals: string[] = [];
         for (const file of files) {
-          const material = await deliveryMaterialsApi.upload(file, signal);
+          const outcome = await deliveryMaterialsApi.upload(file, signal).catch((failure: unknown) => failureText(failure, failed));
           if (!alive()) return;
-          desk.edit({ files: normaliseMaterials([...chosen(), material]) });
+          if (typeof outcome === 'string') refusals.push(`${shownFileName(file.name)}：${outcome}`);
+          else desk.edit({ files: normaliseMaterials([...chosen(), outcome]) });
         }
+        if (refusals.length > 0) throw new Error(refusals.join('；'));
       }, failed),
     toggle(material: DeliveryMaterial) {
       const others = chosen().filter((one) => materialKey(one) !== materialKey(material));
