@@ -108,12 +108,15 @@ test('what was typed and not sent is there again when the talk is opened anew', 
 });
 
 test('words that would quietly change what was agreed are held back until they are meant', async () => {
-  const { service, desk, chat } = await openChat({ createForm: { goal: '做一个官网' } });
+  const { service, desk, chat, page } = await openChat({ createForm: { goal: '做一个官网' } });
   desk.setPrompt(ambiguous);
   await chat.send();
   expect([service.words, desk.getState().prompt, chat.getState().clarification?.text]).toEqual([[], '', ambiguous]);
+  // The page may be left meanwhile.
+  expect(page.getState().draft.unsentWords).toBe(ambiguous);
   await chat.send(chat.getState().clarification?.choices[0]?.message);
   expect([service.words, chat.getState().clarification]).toEqual([['预算：10000元'], undefined]);
+  expect(page.getState().draft.unsentWords).toBeUndefined();
 
   const fresh = await openChat();
   await fresh.chat.send(ambiguous);

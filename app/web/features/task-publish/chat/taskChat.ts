@@ -53,8 +53,15 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
   /** What the user types here outlives the page, and so does the session that the first words have opened. */
   function takeIn() {
     const { session, prompt } = desk.getState();
+    const unsentWords = [getState().clarification?.text, prompt].filter(Boolean).join('\n') || undefined;
     const begun = isBeginning && session && { serverSessionId: session.sessionId, serverTaskId: session.taskId };
-    page.takeIn({ unsentWords: prompt || undefined, ...begun });
+    page.takeIn({ unsentWords, ...begun });
+  }
+
+  /** Asks how words are meant before they are sent, or asks no longer. */
+  function hold(clarification: TaskChatState['clarification']) {
+    set({ clarification });
+    takeIn();
   }
 
   /** Runs what opens a session where there is none. It is the page's own, so nobody is asked whether to go on with it. */
@@ -120,9 +127,9 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
     const text = (picked ?? prompt).trim();
     if (!text || busy) return;
     const conflict = session?.createForm?.goal ? detectChatConflict(text) : undefined;
-    set({ clarification: conflict && { ...conflict, text, revision: session?.publishRevision ?? '' } });
-    if (!conflict) return begin(() => desk.sendTurn(picked));
-    if (picked === undefined) desk.setPrompt('');
+    if (conflict && picked === undefined) desk.setPrompt('');
+    hold(conflict && { ...conflict, text, revision: session?.publishRevision ?? '' });
+    if (!conflict) await begin(() => desk.sendTurn(picked));
   }
 
   return {
@@ -142,7 +149,7 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
     changeField: (key: string, value: string) =>
       send(`${fieldPrefixes[key] ?? ''}${value}${key === 'budget' && !value.endsWith('元') ? '元' : ''}`),
     /** What was said stays as if it had not been. */
-    dismissClarification: () => set({ clarification: undefined }),
+    dismissClarification: () => hold(undefined),
     /** Has the plan written, or written anew for what has changed. */
     generatePlan: () =>
       desk
