@@ -106,14 +106,20 @@ test('a refusal says why, and what is on screen is read again', async () => {
   expect(reload).toHaveBeenCalledOnce();
 });
 
-test('changed words stay in their form until the service has them', async () => {
+test('changed words stay in their form until the service has them, also when the page is left', async () => {
   const { service, openPage, writes } = open();
   const page = openPage();
-  page.openEdit(toTaskDetail({ title: '旧标题', decomposeDraftNodes: [{ appNodeId: 8, title: '选题' }, { title: '未生成' }] }));
+  const task = { title: '旧标题', decomposeDraftNodes: [{ appNodeId: 8, title: '选题' }, { title: '未生成' }] };
+  const titleIn = (opened: typeof page, fields: object) => {
+    opened.openEdit(toTaskDetail({ ...task, ...fields }));
+    return opened.getState().words?.title;
+  };
+  expect(titleIn(page, {})).toBe('旧标题');
   const { words } = page.getState();
   if (!words) throw new Error('The form is not open.');
   expect(words.nodes).toHaveLength(1);
   page.edit({ ...words, title: ' 新标题 ' });
+  expect([titleIn(openPage(), {}), titleIn(openPage(), { title: '别处改过' })]).toEqual([' 新标题 ', '别处改过']);
   service.write = lose();
   await page.submitEdit();
   expect(page.getState()).toMatchObject({ words: { title: ' 新标题 ' }, error: expect.stringContaining('修改结果待确认') });
@@ -123,4 +129,5 @@ test('changed words stay in their form until the service has them', async () => 
   await page.submitEdit();
   expect(page.getState()).toMatchObject({ words: undefined, error: '', notice: expect.stringContaining('修改已提交') });
   expect(writes()).toEqual([writes()[0], writes()[0]]);
+  expect(titleIn(openPage(), {})).toBe('旧标题');
 });
