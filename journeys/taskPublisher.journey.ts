@@ -20,7 +20,8 @@ journey('a publisher takes a task off the market and back, changes it, and has i
   const page = await openProfile(linMu).openWindow(`/tasks/${task.id}`);
   await page.getByRole('button', { name: '下架任务' }).click();
   await page.getByRole('button', { name: '确认' }).click();
-  await page.getByText('任务已下架，退出任务大厅。').waitFor();
+  // The button that was pressed is gone.
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('任务已下架，退出任务大厅。');
   await page.getByRole('button', { name: '重新上架' }).click();
   await page.getByText('任务已重新上架，服务者可以看到并领取。').waitFor();
 

@@ -9,6 +9,7 @@ import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { type NodeWithdrawReceipt, withdrawCommandSpec, withdrawConfirmText, withdrawResultText } from './nodeWithdrawals.ts';
 
@@ -78,13 +79,13 @@ export function NodeWithdrawAction({ taskId, node, onChanged }: NodeWithdrawActi
         </p>
       )}
       {receipt && (
-        <Notice tone="success" text={withdrawResultText(receipt, withdrawRefundAmount)}>
+        <FollowedNotice tone="success" text={withdrawResultText(receipt, withdrawRefundAmount)}>
           {receipt.taskClosed === 'cancelled' && (
             <Link className="tv-button is-small" to="/tasks" data-track="features/catalog/NodeWithdrawAction.Link">
               {translate('回到任务列表')}
             </Link>
           )}
-        </Notice>
+        </FollowedNotice>
       )}
       <Notice tone="error" text={error} />
     </div>

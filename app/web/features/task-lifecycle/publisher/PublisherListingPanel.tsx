@@ -1,6 +1,7 @@
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { PublisherCommands } from './publisherCommands.ts';
 
@@ -44,7 +45,7 @@ export function PublisherListingPanel({ detail, publisher }: PublisherListingPan
         title={isListed ? '任务在架中' : '任务已下架'}
         aside={isListed ? '服务者可见' : '服务者不可见'}
       />
-      <Notice tone="success" text={translate(publisher.notice)} />
+      <FollowedNotice tone="success" text={translate(publisher.notice)} />
       {/* What concerns the words that are being changed stands in their form. */}
       <Notice tone="error" text={publisher.words ? '' : translate(publisher.error)} />
       {actions.length > 0 && (
