@@ -103,7 +103,9 @@ journey(
     expect(balances.get(escrow)).toBe(0n);
 
     await followNotice(provider, '林沐验收通过了「上架前终校」的交付，款项已结算', '查看任务');
+    // She comes back to the nodes, from where she had gone.
     await publisher.getByRole('link', { name: '返回' }).click();
+    await publisher.getByRole('tab', { name: '任务详情' }).click();
     for (const page of both) {
       await page.getByText('争议已收口 · 资金已按裁决执行').waitFor();
       await openTaskGroup(page, '争议已解决：资金已按裁决执行');

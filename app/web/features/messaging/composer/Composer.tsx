@@ -70,8 +70,8 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
     // The next message may be begun before this one has arrived.
     focusField();
     if (agent) {
-      // The field was disabled meanwhile and has lost the focus. From now on it is for everybody:
-      // who goes on writing to the agent must not do so unawares.
+      // From now on the field is for everybody: who goes on writing to the agent must not do so unawares.
+      field.current?.blur();
       if (!(await instruction.send(preferences))) focusWhenIdle(field.current);
       return;
     }
