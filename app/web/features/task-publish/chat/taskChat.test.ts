@@ -107,6 +107,18 @@ test('what was typed and not sent is there again when the talk is opened anew', 
   expect(again.desk.getState().prompt).toBe('还没写完');
 });
 
+test('the words that another window keeps in the draft are left alone until something is typed here', async () => {
+  const { desk, chat, page } = await openChat();
+  chat.subscribe(() => undefined);
+  desk.setPrompt('这里写的');
+  page.takeIn({ unsentWords: '那里写的' });
+  // The assistant has answered there.
+  await desk.load();
+  expect(page.getState().draft.unsentWords).toBe('那里写的');
+  desk.setPrompt('');
+  expect(page.getState().draft.unsentWords).toBeUndefined();
+});
+
 test('words that would quietly change what was agreed are held back until they are meant', async () => {
   const { service, desk, chat, page } = await openChat({ createForm: { goal: '做一个官网' } });
   desk.setPrompt(ambiguous);

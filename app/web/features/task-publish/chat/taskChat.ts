@@ -49,13 +49,17 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
   let planRun: PlanRun | undefined;
   let isBeginning = false;
   let isFollowing = false;
+  /** The unsent words that the draft has got from here last. Since then it may have got another window's. */
+  let keptWords: string | undefined;
 
   /** What the user types here outlives the page, and so does the session that the first words have opened. */
   function takeIn() {
     const { session, prompt } = desk.getState();
     const unsentWords = [getState().clarification?.text, prompt].filter(Boolean).join('\n') || undefined;
     const begun = isBeginning && session && { serverSessionId: session.sessionId, serverTaskId: session.taskId };
-    page.takeIn({ unsentWords, ...begun });
+    const isNew = unsentWords !== keptWords;
+    keptWords = unsentWords;
+    page.takeIn({ ...(isNew && { unsentWords }), ...begun });
   }
 
   /** Asks how words are meant before they are sent, or asks no longer. */
