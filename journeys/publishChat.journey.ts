@@ -6,7 +6,8 @@ import { journey } from './harness/journey.ts';
 const { linMu } = demoUsers;
 
 journey('a publisher tells the assistant what she needs, and submits it for delivery as a whole', async ({ openProfile, service }) => {
-  const page = await openProfile(linMu).openWindow('/tasks/publish/chat');
+  const { openWindow } = openProfile(linMu);
+  const page = await openWindow('/tasks/publish/chat');
   const press = (name: string) => page.getByRole('button', { name }).click();
   await press('官网设计');
   await page.getByRole('textbox', { name: '描述任务或补充需求' }).press('Enter');
@@ -23,8 +24,12 @@ journey('a publisher tells the assistant what she needs, and submits it for deli
   await press('整单交付');
   await page.getByRole('button', { name: '确认提交审核' }).waitFor();
   await checkScreen(page, 'publish-chat-review');
+  // A window that shows the same must not take the submission for one in vain.
+  const other = await openWindow('/tasks/publish/chat');
+  await other.getByRole('button', { name: '确认提交审核' }).waitFor();
   await press('确认提交审核');
-  await page.getByRole('heading', { name: '任务已提交审核' }).waitFor();
+  for (const window of [page, other]) await window.getByRole('heading', { name: '任务已提交审核' }).waitFor();
+  await other.close();
 
   await page.reload();
   await page.getByRole('heading', { name: '任务已提交审核' }).waitFor();

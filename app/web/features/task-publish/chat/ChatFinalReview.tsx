@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react';
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { Link } from 'react-router';
 import { AiPublishChoice } from '#web/features/ai-publish/AiPublishChoice.tsx';
 import { AiConversationReply } from '#web/features/ai-publish/AiPublishMessages.tsx';
@@ -30,8 +30,10 @@ export function ChatFinalReview({ chat, draft, review, onLock }: ChatFinalReview
   const isCurrent = phase === 'ready' && !busy && active?.publishRevision === review.revision;
   useChatLock(busy || phase === 'unknown' || phase === 'complete', onLock);
 
+  /** Another window may be submitting the task just now, which this one could not tell from a submission that was in vain. */
+  const [isOwn, setOwn] = useState(review.attempted === true);
   // The task may still be submitted: what was sent from here has had no effect.
-  const isFree = isCurrent && review.attempted === true && notice === '';
+  const isFree = isOwn && isCurrent && review.attempted === true && notice === '';
   useEffect(() => {
     if (isFree) void chat.reopen();
   }, [isFree, chat]);
@@ -83,9 +85,10 @@ export function ChatFinalReview({ chat, draft, review, onLock }: ChatFinalReview
       delivery: review.delivery === 'whole' ? 'whole' : 'nodes',
       expectedRevision: review.revision,
     };
-    return confirmation.confirm(draft, choices, () =>
-      chat.decide({ chatReview: { ...review, attempted: true } }, confirmed, summaryOf(draft, review)),
-    );
+    return confirmation.confirm(draft, choices, () => {
+      setOwn(true);
+      chat.decide({ chatReview: { ...review, attempted: true } }, confirmed, summaryOf(draft, review));
+    });
   }
 
   async function checkSubmission() {
