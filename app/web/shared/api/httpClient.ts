@@ -35,7 +35,8 @@ interface Request extends RequestOptions {
   readonly path: string;
   readonly body?: unknown;
   readonly stream?: boolean;
-  readonly _authRetry?: boolean;
+  /** How often it was sent before, each time with a token that had run out. */
+  readonly _authRetries?: number;
   readonly _flowConfirmed?: boolean;
 }
 
@@ -95,6 +96,9 @@ export const isPublicAuthPath = (path: string) => publicAuthPaths.some((known) =
 
 const isLogoutPath = (path: string) => withoutQuery(path) === `${authPath}logout`;
 
+/** A renewal whose answer was lost brings the tokens of that time when it is asked for again. They may have run out since. */
+const mostAuthRetries = 2;
+
 async function request(options: Request): Promise<unknown> {
   const sent = decorate(options);
   const answer = await deliver(sent);
@@ -104,7 +108,8 @@ async function request(options: Request): Promise<unknown> {
   if (answer.ok && isSuccessCode(code)) return unwrap(answer.body);
 
   const expired = answer.ok ? code === 401 : answer.status === 401;
-  if (expired && !sent._authRetry && !isPublicAuthPath(sent.path) && readRefreshToken()) return repeatWithNewToken(sent);
+  const mayRetry = (sent._authRetries ?? 0) < mostAuthRetries && !isPublicAuthPath(sent.path);
+  if (expired && mayRetry && readRefreshToken()) return repeatWithNewToken(sent);
   if (answer.ok && code === 461 && !sent._flowConfirmed && !isPublicAuthPath(sent.path)) return repeatWhenConfirmed(sent, answer.body);
 
   const message = envelopeMessage(answer.body);
@@ -195,7 +200,7 @@ async function repeatWithNewToken(sent: SentRequest): Promise<unknown> {
       throw failure instanceof RequestError && failure.httpStatus ? requestError(failure.message, sent) : failure;
     }
   }
-  return request({ ...sent, _authRetry: true });
+  return request({ ...sent, _authRetries: (sent._authRetries ?? 0) + 1 });
 }
 
 async function repeatWhenConfirmed(sent: SentRequest, body: unknown): Promise<unknown> {

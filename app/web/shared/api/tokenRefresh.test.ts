@@ -101,6 +101,22 @@ test.each([
   );
 });
 
+test('tokens whose answer was lost so long ago that they have run out are renewed in turn', async () => {
+  const { httpClient } = await import('./httpClient.ts');
+  const renewals = new Set<string | null>();
+  let isLost = true;
+  serve(({ path, headers }) => {
+    if (!path.endsWith('/refresh'))
+      return json(headers.get('Authorization') === 'Bearer a3' ? { code: 0, data: 'there' } : { code: 401, msg: '登录已过期' });
+    renewals.add(headers.get('X-Request-Id'));
+    if (isLost) throw new TypeError('Failed to fetch');
+    return json({ code: 0, data: { accessToken: `a${renewals.size + 1}`, refreshToken: `r${renewals.size + 1}` } });
+  });
+  await expect(httpClient.get('/anything')).rejects.toThrow();
+  isLost = false;
+  expect(await httpClient.get('/anything')).toBe('there');
+});
+
 test('a renewal that brings no further one ends the sign-in', async () => {
   const { httpClient } = await import('./httpClient.ts');
   serve(({ path }) => json(path.endsWith('/refresh') ? { code: 0, data: { accessToken: 'a2' } } : { code: 401, msg: '登录已过期' }));
