@@ -97,3 +97,36 @@ journey('the desktop window obeys its buttons in front of a dialog', async ({ op
   await page.keyboard.press('Enter');
   await page.waitForURL('/cloud-fde');
 });
+
+journey('a button that was locked while it worked has the focus again, unless its user has gone on', async ({ openProfile, service }) => {
+  const page = await openProfile(demoUsers.linMu).openWindow('/agents?view=mine');
+  await page.getByRole('article').first().waitFor();
+  const refresh = page.getByRole('button', { name: '刷新', exact: true });
+  await expect.poll(() => refresh.isEnabled()).toBe(true);
+  const isFocused = () => refresh.evaluate((button) => button === document.activeElement);
+  const agents = { method: 'GET', path: 'aiagent/agent/page' };
+  const pressAnd = async (meanwhile?: () => Promise<void>) => {
+    const reading = service.control.next(agents, { hold: 'answer' });
+    await refresh.press('Enter');
+    await reading.struck;
+    await expect.poll(isFocused).toBe(false);
+    await meanwhile?.();
+    reading.release();
+    await expect.poll(() => refresh.isEnabled()).toBe(true);
+  };
+  await pressAnd();
+  await expect.poll(isFocused).toBe(true);
+
+  // A key that is still held presses nothing again.
+  const before = service.control.requests(agents).length;
+  for (let times = 0; times < 5; times += 1) {
+    await page.keyboard.down('Enter');
+    await expect.poll(isFocused).toBe(true);
+  }
+  await page.keyboard.up('Enter');
+  expect(service.control.requests(agents)).toHaveLength(before + 1);
+
+  await pressAnd(() => page.getByRole('heading', { level: 1 }).click());
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 300)));
+  expect(await isFocused()).toBe(false);
+});

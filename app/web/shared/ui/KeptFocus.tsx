@@ -14,16 +14,28 @@ export function KeptFocus() {
     const forget = () => {
       if (!last?.matches(':disabled')) last = undefined;
     };
+    /** Whoever clicks elsewhere meanwhile has gone on. */
+    const goOn = () => {
+      if (last?.matches(':disabled')) last = undefined;
+    };
+    /** A key that is still held would press again what comes back under it. */
+    const pressOnce = (event: KeyboardEvent) => {
+      if (event.repeat && event.key === 'Enter' && !(event.target instanceof HTMLTextAreaElement)) event.preventDefault();
+    };
     const observer = new MutationObserver(() => {
       // A frame later: an action that leads the user elsewhere comes first.
       if (last && !last.matches(':disabled')) requestAnimationFrame(() => focusWhenIdle(last));
     });
     document.addEventListener('focusin', remember);
     document.addEventListener('focusout', forget);
+    document.addEventListener('pointerdown', goOn, true);
+    document.addEventListener('keydown', pressOnce, true);
     observer.observe(document, { subtree: true, attributeFilter: ['disabled'] });
     return () => {
       document.removeEventListener('focusin', remember);
       document.removeEventListener('focusout', forget);
+      document.removeEventListener('pointerdown', goOn, true);
+      document.removeEventListener('keydown', pressOnce, true);
       observer.disconnect();
     };
   }, []);
