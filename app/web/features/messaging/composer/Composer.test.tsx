@@ -147,6 +147,13 @@ test.each([
   expect(contents()).toEqual([text]);
 });
 
+test('whoever stops an upload goes on writing', async () => {
+  const { composer, field } = open();
+  act(() => void composer.attach([new File(['x'], '合同.txt')]));
+  await userEvent.click(screen.getByRole('button', { name: '取消' }));
+  expect([composer.getState().uploads, document.activeElement]).toEqual([[], field]);
+});
+
 test('why a text was held back is forgotten with the next key', async () => {
   const { field } = open();
   await userEvent.type(field, '@周{Enter}');

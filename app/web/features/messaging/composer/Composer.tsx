@@ -193,7 +193,7 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
             onClose={closeMentions}
           />
         )}
-        <UploadBar state={state} />
+        <UploadBar state={state} onRemoved={focusField} />
         <AttachmentBar composer={composer} state={state} onRemoved={focusField} />
         {refusal && (
           <p className="messages-bar is-error" role="alert">

@@ -72,7 +72,7 @@ export function OutgoingBar({ composer, state, onTakenBack }: ComposerBarsProps 
 }
 
 /** The files that are on their way to the service. */
-export function UploadBar({ state }: Pick<ComposerBarsProps, 'state'>) {
+export function UploadBar({ state, onRemoved }: Pick<RemovableBarProps, 'state' | 'onRemoved'>) {
   const translate = useTranslate();
   return state.uploads.map(({ id, name, percent, cancel }) => (
     <div key={id} className="messages-bar">
@@ -82,7 +82,15 @@ export function UploadBar({ state }: Pick<ComposerBarsProps, 'state'>) {
       </span>
       <progress aria-label={`${translate('正在上传')} ${name}`} max={100} value={percent} />
       <span className="tv-number">{percent}%</span>
-      <button className="tv-button is-quiet is-small" type="button" data-track="pages/MessagesPage.button.3" onClick={cancel}>
+      <button
+        className="tv-button is-quiet is-small"
+        type="button"
+        data-track="pages/MessagesPage.button.3"
+        onClick={() => {
+          cancel();
+          onRemoved();
+        }}
+      >
         {translate('取消')}
       </button>
     </div>
