@@ -127,6 +127,8 @@ journey('a button that was locked while it worked has the focus again, unless it
   expect(service.control.requests(agents)).toHaveLength(before + 1);
 
   await pressAnd(() => page.getByRole('heading', { level: 1 }).click());
-  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 300)));
+  // By the time that three more pictures were drawn it would have come back.
+  const nextPicture = () => page.evaluate(() => new Promise((resolve) => requestAnimationFrame(resolve)));
+  for (let pictures = 0; pictures < 3; pictures += 1) await nextPicture();
   expect(await isFocused()).toBe(false);
 });
