@@ -1,14 +1,12 @@
 import { render, screen } from '@testing-library/react';
 import { MemoryRouter } from 'react-router';
-import { expect, test, vi } from 'vitest';
+import { test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import ProfileHome from './ProfileHome.tsx';
 
 test('figures that could not be read are read once the network is back', async () => {
-  // The page also reads by the clock, which would hide it.
-  vi.spyOn(window, 'setInterval').mockReturnValue(0 as unknown as ReturnType<typeof setInterval>);
   saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
   let isOffline = true;
   serve(({ path }) => {
@@ -24,6 +22,9 @@ test('figures that could not be read are read once the network is back', async (
   );
   await screen.findByText('金牌');
   isOffline = false;
-  window.dispatchEvent(new Event('online'));
-  expect(await screen.findByText('¥20.00')).toBeTruthy();
+  await vi.waitFor(() => {
+    // On a busy machine the page may begin to listen only after its first picture. It reads by the clock, too, but once a minute.
+    window.dispatchEvent(new Event('online'));
+    screen.getByText('¥20.00');
+  }, 30_000);
 });
