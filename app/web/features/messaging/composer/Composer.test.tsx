@@ -148,8 +148,10 @@ test.each([
 });
 
 test('whoever stops an upload goes on writing', async () => {
+  const send = vi.spyOn(XMLHttpRequest.prototype, 'send').mockImplementation(() => undefined);
   const { composer, field } = open();
   act(() => void composer.attach([new File(['x'], '合同.txt')]));
+  await vi.waitFor(() => expect(send).toHaveBeenCalled());
   await userEvent.click(screen.getByRole('button', { name: '取消' }));
   expect([composer.getState().uploads, document.activeElement]).toEqual([[], field]);
 });
