@@ -42,6 +42,9 @@ async function openPanel(receipt: () => Response, before: readonly object[], aft
 
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
 
+/** Whoever is invited again, after the first invitation was taken back, has another one. */
+const invitationId = (requestId: string) => String(BigInt(`0x1${requestId.replaceAll('-', '').slice(0, 14)}`));
+
 test('whatever happens on the way, friends are invited once and said to be so only when read back', () =>
   testCommand(
     {
@@ -56,7 +59,9 @@ test('whatever happens on the way, friends are invited once and said to be so on
       records: (effects, call) =>
         answerFor(
           call,
-          effects.flatMap((effect) => JSON.parse(effect.call.body).inviteeUserIds.map((id: string) => invitation(id))),
+          effects.flatMap(({ requestId, call: { body } }) =>
+            JSON.parse(body).inviteeUserIds.map((id: string) => invitation(id, 1, invitationId(requestId))),
+          ),
         ),
     },
     { numRuns: 200 },
