@@ -1,5 +1,5 @@
 import { test } from 'vitest';
-import { testCommand } from '#web/testCommand.ts';
+import { recordIdOf, testCommand } from '#web/testCommand.ts';
 import type { Call } from '#web/testService.ts';
 import { createEscrowController } from './escrowController.ts';
 
@@ -8,7 +8,7 @@ const taskId = '9007199254740993001';
 /** One order for each request, whose id tells which one. */
 const requests = new Map<string, string>();
 function orderIdOf(requestId: string): string {
-  const id = String(BigInt(`0x1${requestId.replaceAll('-', '').slice(0, 14)}`));
+  const id = recordIdOf(requestId);
   requests.set(id, requestId);
   return id;
 }

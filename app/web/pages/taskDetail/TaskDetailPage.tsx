@@ -12,7 +12,7 @@ import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { keepReturnPoint, useReturnPoint } from '#web/shared/navigation/returnPoint.ts';
+import { useKeptReturnPoint } from '#web/shared/navigation/returnPoint.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { FailedView, OwnerDraftView, PayPendingView } from './OwnerViews.tsx';
 import { ClaimOverlays, TaskMarketView } from './TaskMarketView.tsx';
@@ -31,8 +31,7 @@ export default function TaskDetailPage() {
   // In the address, so that whoever is sent elsewhere from the nodes comes back to them.
   const [query, setQuery] = useSearchParams();
   const { pathname, state } = useLocation();
-  const here = useReturnPoint();
-  useEffect(() => keepReturnPoint(pathname, here), [pathname, here]);
+  useKeptReturnPoint(pathname);
   useEffect(() => {
     void task.load();
     // A running claim goes on to its end: only the reading stops.

@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useEffect, useMemo } from 'react';
 import { useLocation } from 'react-router';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
@@ -24,6 +24,12 @@ export const returnPointOf = (path: string): ReturnPoint | undefined => pointAt(
 export function useReturnPoint(): ReturnPoint {
   const { pathname, search, key, state } = useLocation();
   return useMemo(() => ({ address: pathname + search, place: key, openedFrom: openerOf(state) }), [pathname, search, key, state]);
+}
+
+/** Leads back to the page as it stands, with its view and whatever else its address says. */
+export function useKeptReturnPoint(path: string): void {
+  const here = useReturnPoint();
+  useEffect(() => keepReturnPoint(path, here), [path, here]);
 }
 
 /**

@@ -7,6 +7,8 @@ import { focusWhenIdle } from './focusWhenIdle.ts';
  */
 export function KeptFocus() {
   useEffect(() => {
+    const ending = new AbortController();
+    const { signal } = ending;
     let last: HTMLElement | undefined;
     const remember = ({ target }: FocusEvent) => {
       last = target instanceof HTMLElement ? target : undefined;
@@ -26,16 +28,13 @@ export function KeptFocus() {
       // A frame later: an action that leads the user elsewhere comes first.
       if (last && !last.matches(':disabled')) requestAnimationFrame(() => focusWhenIdle(last));
     });
-    document.addEventListener('focusin', remember);
-    document.addEventListener('focusout', forget);
-    document.addEventListener('pointerdown', goOn, true);
-    document.addEventListener('keydown', pressOnce, true);
+    document.addEventListener('focusin', remember, { signal });
+    document.addEventListener('focusout', forget, { signal });
+    document.addEventListener('pointerdown', goOn, { signal, capture: true });
+    document.addEventListener('keydown', pressOnce, { signal, capture: true });
     observer.observe(document, { subtree: true, attributeFilter: ['disabled'] });
     return () => {
-      document.removeEventListener('focusin', remember);
-      document.removeEventListener('focusout', forget);
-      document.removeEventListener('pointerdown', goOn, true);
-      document.removeEventListener('keydown', pressOnce, true);
+      ending.abort();
       observer.disconnect();
     };
   }, []);

@@ -8,7 +8,7 @@ import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
-import { keepReturnPoint, useReturnPoint } from '#web/shared/navigation/returnPoint.ts';
+import { useKeptReturnPoint } from '#web/shared/navigation/returnPoint.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -166,9 +166,8 @@ export function AppointmentLists() {
 
 /** The role stands in the address: whoever comes back from an appointment, or reloads the page, finds the same list. */
 function useScope(): [scope: AppointmentScope, open: (scope: string) => void] {
-  const here = useReturnPoint();
   const { state } = useLocation();
-  useEffect(() => keepReturnPoint('/appointments', here), [here]);
+  useKeptReturnPoint('/appointments');
   const [query, setQuery] = useSearchParams();
   const asked = query.get('role');
   const open = (scope: string) => {
