@@ -236,6 +236,18 @@ test.each([
   expect([engine.getInfo().state, sentTypes().slice(1)]).toEqual([state, told]);
 });
 
+test('whoever calls the one who just began to ring takes that call, but is not seen who only wants to talk', async () => {
+  const { engine, sentTypes, hear, connect } = openWindow();
+  await hear('offer', ring);
+  await expect(engine.startCall('5', '8', 'video')).rejects.toThrow('当前已有进行中的通话');
+  await expect(engine.startCall('6', '9', 'audio')).rejects.toThrow('当前已有进行中的通话');
+  expect(engine.getInfo().state).toBe('incoming');
+  await engine.startCall('5', '8', 'audio');
+  await connect();
+  expect(engine.getInfo()).toMatchObject({ state: 'active', callId: 'c1' });
+  expect(sentTypes()).toEqual(['accept']);
+});
+
 test('whoever still calls when the own call has found the line busy is heard after all', async () => {
   const { engine, hear, sentTypes } = openWindow();
   await engine.startCall('5', '8', 'audio');

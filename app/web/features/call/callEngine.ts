@@ -7,7 +7,7 @@ import { holdPage } from '#web/shared/ui/loading/chunkReload.ts';
 import { callApi } from './callApi.ts';
 import { openCallLine } from './callLine.ts';
 import { type CallSignal, toCallSignals } from './callRecords.ts';
-import { type CallType, callFailedText, crossesCall, idleCall, renewsCall } from './callRules.ts';
+import { type CallType, callFailedText, crossesCall, idleCall, isCalledBy, renewsCall } from './callRules.ts';
 import { tellPeer } from './callSignals.ts';
 import { createCallState, endingSignals } from './callState.ts';
 import { gatewayPath } from './gatewayPath.ts';
@@ -46,6 +46,8 @@ export function createCallEngine() {
 
   /** Ends when the offer is out, and fails with a text to show. */
   async function startCall(conversationId: string, peerUserId: string, callType: CallType): Promise<void> {
+    // Both have called each other, and the other side was a moment faster.
+    if (isCalledBy(info.get(), { conversationId, peerUserId, callType })) return acceptCall();
     if (!move('dial', { ...idleCall, conversationId, peerUserId, callType })) throw new Error('当前已有进行中的通话');
     const started = openCall();
     await setUp(started, async () => {

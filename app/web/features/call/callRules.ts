@@ -42,6 +42,13 @@ export const crossesCall = (own: CallInfo, { type, conversationId, senderId }: C
 export const renewsCall = (own: CallInfo, { conversationId, senderId }: CallSignal): boolean =>
   (own.state === 'incoming' || own.isStalled) && own.conversationId === conversationId && own.peerUserId === senderId;
 
+/** Whether the call that rings here is the one that its user is about to make. */
+export const isCalledBy = (own: CallInfo, wanted: Pick<CallInfo, 'conversationId' | 'peerUserId' | 'callType'>): boolean =>
+  own.state === 'incoming' &&
+  own.conversationId === wanted.conversationId &&
+  own.peerUserId === wanted.peerUserId &&
+  own.callType === wanted.callType;
+
 export const callFailedText = '通话失败';
 
 const statusLabels = new Map([
