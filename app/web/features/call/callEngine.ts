@@ -47,7 +47,7 @@ export function createCallEngine() {
   /** Ends when the offer is out, and fails with a text to show. */
   async function startCall(conversationId: string, peerUserId: string, callType: CallType): Promise<void> {
     // Both have called each other, and the other side was a moment faster.
-    if (isCalledBy(info.get(), { conversationId, peerUserId, callType })) return acceptCall();
+    if (isCalledBy(info.get(), conversationId, peerUserId, callType)) return acceptCall();
     if (!move('dial', { ...idleCall, conversationId, peerUserId, callType })) throw new Error('当前已有进行中的通话');
     const started = openCall();
     await setUp(started, async () => {

@@ -34,20 +34,20 @@ export const idleCall: CallInfo = {
   error: '',
 };
 
+const isWith = (own: CallInfo, conversationId: string, peerUserId: string): boolean =>
+  own.conversationId === conversationId && own.peerUserId === peerUserId;
+
 /** Whether somebody calls whom this window is just calling. */
 export const crossesCall = (own: CallInfo, { type, conversationId, senderId }: CallSignal): boolean =>
-  type === 'offer' && own.state === 'outgoing' && own.conversationId === conversationId && own.peerUserId === senderId;
+  type === 'offer' && own.state === 'outgoing' && isWith(own, conversationId, senderId);
 
 /** Whether somebody calls again whose last call still rings or has stalled here: its end got lost. */
 export const renewsCall = (own: CallInfo, { conversationId, senderId }: CallSignal): boolean =>
-  (own.state === 'incoming' || own.isStalled) && own.conversationId === conversationId && own.peerUserId === senderId;
+  (own.state === 'incoming' || own.isStalled) && isWith(own, conversationId, senderId);
 
 /** Whether the call that rings here is the one that its user is about to make. */
-export const isCalledBy = (own: CallInfo, wanted: Pick<CallInfo, 'conversationId' | 'peerUserId' | 'callType'>): boolean =>
-  own.state === 'incoming' &&
-  own.conversationId === wanted.conversationId &&
-  own.peerUserId === wanted.peerUserId &&
-  own.callType === wanted.callType;
+export const isCalledBy = (own: CallInfo, conversationId: string, peerUserId: string, callType: CallType): boolean =>
+  own.state === 'incoming' && own.callType === callType && isWith(own, conversationId, peerUserId);
 
 export const callFailedText = '通话失败';
 
