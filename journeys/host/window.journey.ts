@@ -208,9 +208,15 @@ hostJourney('a click with the right button offers what can be done with a text',
   await page.evaluate(() => document.body.replaceChildren(document.createElement('textarea')));
   const field = page.locator('textarea');
   await field.fill('草稿');
-  for (const action of ['全选', '剪切', '粘贴', '粘贴']) {
+  const seen = () => field.evaluate((area: HTMLTextAreaElement) => ({ text: area.value, selected: String(getSelection()) }));
+  for (const [action, text, selected] of [
+    ['全选', '草稿', '草稿'],
+    ['剪切', '', ''],
+    ['粘贴', '草稿', ''],
+    ['粘贴', '草稿草稿', ''],
+  ] as const) {
     await field.click({ button: 'right' });
     await page.getByRole('button', { name: action }).click();
+    await expect.poll(seen, patience).toEqual({ text, selected });
   }
-  await expect.poll(() => field.inputValue(), patience).toBe('草稿草稿');
 });

@@ -5,6 +5,7 @@ import { userApi } from '#web/shared/account/userApi.ts';
 import type { Row } from '#web/shared/api/answerReaders.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 import { readAppearance, storeAppearance } from '#web/shared/appearance/appearance.ts';
+import { saveDisplayMode } from '#web/shared/appearance/saveDisplayMode.ts';
 import { currentUserId, hasSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { AuthProvider, type AuthState, profileDisplayName, useAuth } from './AuthProvider.tsx';
@@ -205,4 +206,13 @@ test('a sign-in brings the colours of the account, unless others were chosen mea
   storeAppearance({ id: '07', mode: 'light' });
   await act(async () => settings[1]?.({ paletteId: '05', theme: 'dark' }));
   expect(readAppearance()).toEqual({ id: '07', mode: 'light' });
+
+  // The old colours arrive while the choice is on its way to the account.
+  vi.spyOn(userApi, 'saveSettings').mockResolvedValue({});
+  await act(async () => signIn('1'));
+  const saved = saveDisplayMode('dark', true);
+  await act(async () => settings[2]?.({ paletteId: '05', theme: 'light' }));
+  await act(async () => settings[3]?.({ paletteId: '07', theme: 'dark' }));
+  await saved;
+  expect(readAppearance()).toEqual({ id: '07', mode: 'dark' });
 });

@@ -18,6 +18,12 @@ export const appearanceChangedEvent = 'telvaro:appearance-changed';
 /** Grows with every choice made here. What the service answers to an older request must not undo a newer choice. */
 export let appearanceRevision = 0;
 
+/** A choice counts from the moment it is made, also while it is still on its way to the account. Gives its revision. */
+export function beginAppearanceChoice(): number {
+  appearanceRevision += 1;
+  return appearanceRevision;
+}
+
 export function readAppearance(): Appearance {
   try {
     const stored = JSON.parse(localStorage.getItem(storeKey()) ?? '{}');
@@ -28,7 +34,7 @@ export function readAppearance(): Appearance {
 }
 
 export function storeAppearance(appearance: Appearance): void {
-  appearanceRevision += 1;
+  beginAppearanceChoice();
   try {
     localStorage.setItem(storeKey(), JSON.stringify(appearance));
   } catch {

@@ -1,11 +1,11 @@
 import { userApi } from '#web/shared/account/userApi.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
-import { appearanceRevision, applyAppearance, readAppearance, storeAppearance } from './appearance.ts';
+import { appearanceRevision, applyAppearance, beginAppearanceChoice, readAppearance, storeAppearance } from './appearance.ts';
 
 /** Ends without effect when the account or the appearance has changed meanwhile. */
 export async function saveDisplayMode(mode: 'light' | 'dark', toAccount: boolean): Promise<void> {
   const userId = currentUserId();
-  const revision = appearanceRevision;
+  const revision = beginAppearanceChoice();
   const isCurrent = () => currentUserId() === userId && appearanceRevision === revision;
   if (toAccount) {
     try {
