@@ -13,7 +13,7 @@ journey('a theme and the language hold after a reload and in other windows', asy
   await page.getByRole('button', { name: '深色' }).click();
   await page.getByRole('button', { name: '应用主题' }).click();
   await page.getByText('主题已应用').waitFor();
-  await page.getByLabel('显示语言').selectOption('English');
+  await page.locator('header').getByLabel('显示语言').selectOption('English');
   await second.getByRole('heading', { name: 'Skills market' }).waitFor();
 
   await page.reload();

@@ -131,6 +131,8 @@ export function createInspector(): Inspector {
     const onFocus = (event: Event) => {
       const control = event.composedPath()[0] as Element;
       reached.add(control);
+      // Tab passes a button that waits for an answer.
+      for (const stop of expected.keys()) if (stop.matches(':disabled')) expected.delete(stop);
       // In a text field the caret shows the focus.
       if (look(control) === expected.get(control) && !control.matches(':read-write')) unmarked.add(control);
       // Some controls are there only once the focus is on what they belong to.
