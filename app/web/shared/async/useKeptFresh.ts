@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
 import { pollWhileVisible } from './pollWhileVisible.ts';
 import { createSharedRead } from './sharedRead.ts';
@@ -6,24 +6,33 @@ import { createSharedRead } from './sharedRead.ts';
 /**
  * Most of what others do with a task or an appointment leaves a line in its group, and that comes with a hint. Of the rest nothing tells.
  * So a page about one reads again with each line, when its user comes back to it, and by the clock.
- * A reading that nobody asked for must not disable what the user is about to press.
+ * A reading that nobody asked for must not disable what the user is about to press. Where it may not run at once, it does as soon as it
+ * may: what is on its way meanwhile may have been answered before the change.
  */
 export function useKeptFresh(readAgain: () => unknown, mayRun: () => boolean): void {
   const tick = useEffectEvent(readAgain);
   const isFree = useEffectEvent(mayRun);
+  const owed = useRef<() => unknown>(undefined);
   useEffect(() => {
     const follow = createSharedRead(async () => {
+      // A hidden page is read when it is seen again.
+      if (document.visibilityState !== 'visible') return;
+      owed.current = isFree() ? undefined : follow;
       try {
-        if (document.visibilityState === 'visible' && isFree()) await tick();
+        if (!owed.current) await tick();
       } catch {
         // The next line tries again; a reading that wants to tell the user does so itself.
       }
     });
     const stopHearing = subscribeRealtime(({ type }) => void (type === 'im.message' && follow()));
-    const stopPolling = pollWhileVisible({ everyMs: 60_000, tick: () => tick(), mayRun: () => isFree(), onFocus: true });
+    // Does not wait for the reading, or whoever comes back while one runs would be passed over.
+    const stopPolling = pollWhileVisible({ everyMs: 60_000, tick: () => void follow(), onFocus: true });
     return () => {
       stopHearing();
       stopPolling();
     };
   }, []);
+  useEffect(() => {
+    if (isFree()) owed.current?.();
+  });
 }

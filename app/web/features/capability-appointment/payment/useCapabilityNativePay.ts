@@ -100,7 +100,8 @@ function createAppointmentPayment(orderId: BusinessId | '', appointmentId: Busin
 
 const paidStates = ['awaiting_provider', 'confirmed', 'reschedule_proposed', 'delivered', 'supplement_requested', 'completed'];
 
-function outcomeOfPayment({ isPaid, state }: Appointment): 'paid' | ClosedState | undefined {
+/** How the payment of an appointment has ended; nothing while it is awaited. */
+export function outcomeOfPayment({ isPaid, state }: Appointment): 'paid' | ClosedState | undefined {
   if (isPaid || paidStates.includes(state)) return 'paid';
   return isClosed(state) ? state : undefined;
 }

@@ -1,4 +1,4 @@
-import { fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { MemoryRouter } from 'react-router';
 import { beforeEach, expect, test } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
@@ -102,4 +102,21 @@ test('who has looked through one delivery has not looked through the next', asyn
   press('刷新服务端状态');
   await screen.findByText('验收 V2');
   expect(accept().disabled).toBe(true);
+});
+
+test('a payment is told of though the page, and not the part with the code, sees it first', async () => {
+  const booking = { id: 1024, paymentOrderId: 3 };
+  const { service } = await openPage({ ...booking, status: 'pending_payment', allowedActions: ['pay'] });
+  await screen.findByText('用微信扫码完成支付');
+  service.detail = { ...booking, status: 'awaiting_provider', paymentStatus: 1 };
+  await act(async () => void window.dispatchEvent(new Event('focus')));
+  await screen.findByText(/服务端已确认收款/);
+});
+
+test('a booking that is no longer open to payment is not told of as paid', async () => {
+  const { service } = await openPage({ id: 1024, status: 'pending_payment', allowedActions: ['pay'] });
+  service.detail = { id: 1024, status: 'cancelled', paymentStatus: 4 };
+  await act(async () => void window.dispatchEvent(new Event('focus')));
+  await waitFor(() => expect(screen.queryByText('用微信扫码完成支付')).toBeNull());
+  expect(screen.queryByText(/服务端已确认收款/)).toBeNull();
 });

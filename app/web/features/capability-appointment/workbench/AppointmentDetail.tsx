@@ -1,5 +1,6 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { outcomeOfPayment } from '#web/features/capability-appointment/payment/useCapabilityNativePay.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -36,6 +37,10 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
   const [dialog, setDialog] = useState<AppointmentDialogKey>();
   const [hasJustPaid, setJustPaid] = useState(false);
   const closeDialog = useCallback(() => setDialog(undefined), []);
+  useOncePaid(appointment, () => {
+    bench.dropError();
+    setJustPaid(true);
+  });
   if (!appointment) return <Missing readError={readError} isReading={isReading} onRead={bench.refresh} />;
 
   const view: WorkbenchView = {
@@ -61,22 +66,13 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
         <Outcome
           bench={bench}
           isCovered={dialog !== undefined}
-          paidText={hasJustPaid && statesOfPayment.includes(appointment.state) ? paidText : ''}
+          paidText={hasJustPaid && unansweredStates.includes(appointment.state) ? paidText : ''}
         />
         <DisputeBanner view={view} />
         <RescheduleBanner view={view} />
         <TerminationBanner view={view} />
         {appointment.allowed.has('pay') && (
-          <AppointmentPaySection
-            appointment={appointment}
-            isReading={isReading}
-            onPaid={() => {
-              bench.dropError();
-              setJustPaid(true);
-              void bench.refresh();
-            }}
-            onRefresh={bench.refresh}
-          />
+          <AppointmentPaySection appointment={appointment} isReading={isReading} onRefresh={bench.refresh} />
         )}
         <div className="tv-columns">
           <div className="tv-panels">
@@ -100,6 +96,21 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
       {Dialog && <Dialog view={view} onClose={closeDialog} />}
     </>
   );
+}
+
+/**
+ * Tells that a payment which was seen waiting has arrived. The part with the code cannot: it goes as soon as the page is read again, which
+ * may be before its own next look at the order.
+ */
+function useOncePaid(appointment: Appointment | undefined, onPaid: () => void): void {
+  const wasAwaited = useRef(false);
+  const isPaid = appointment !== undefined && outcomeOfPayment(appointment) === 'paid';
+  const isAwaited = !isPaid && appointment?.allowed.has('pay') === true;
+  const tell = useEffectEvent(onPaid);
+  useEffect(() => {
+    if (wasAwaited.current && isPaid) tell();
+    wasAwaited.current = isAwaited;
+  }, [isPaid, isAwaited]);
 }
 
 const standingOf = (appointment: Appointment | undefined): string => {
@@ -147,7 +158,7 @@ interface OutcomeProps {
 }
 
 /** As long as nobody has answered the booking. */
-const statesOfPayment = ['pending_payment', 'awaiting_provider', 'pending'];
+const unansweredStates = ['awaiting_provider', 'pending'];
 const paidText = '服务端已确认收款，本单进入「待服务者确认」；服务者接单后会自动建预约群。';
 
 /** What became of the last command. Invitations and the tools for local development tell it where they stand. */

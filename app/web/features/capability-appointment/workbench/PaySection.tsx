@@ -9,15 +9,19 @@ import { panelId, track } from './workbenchParts.tsx';
 interface AppointmentPaySectionProps {
   readonly appointment: Appointment;
   readonly isReading: boolean;
-  readonly onPaid: () => void;
-  /** Also when the appointment has ended without a payment. */
+  /** Also when the appointment was paid, or has ended without a payment. */
   readonly onRefresh: () => void;
 }
 
 /** Where the requester pays an appointment that waits for its payment. */
-export function AppointmentPaySection({ appointment, isReading, onPaid, onRefresh }: AppointmentPaySectionProps) {
+export function AppointmentPaySection({ appointment, isReading, onRefresh }: AppointmentPaySectionProps) {
   const { paymentOrderId, amount } = appointment;
-  const payment = useCapabilityNativePay({ orderId: paymentOrderId, appointmentId: appointment.id, onPaid, onClosed: onRefresh });
+  const payment = useCapabilityNativePay({
+    orderId: paymentOrderId,
+    appointmentId: appointment.id,
+    onPaid: onRefresh,
+    onClosed: onRefresh,
+  });
   return (
     <section id={panelId('pay')} className="tv-panels">
       <div className="tv-panel">

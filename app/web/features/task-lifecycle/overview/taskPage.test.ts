@@ -33,6 +33,26 @@ test('a task that waits for its payment stays on screen while it cannot be read'
   }
 });
 
+test('a task whose payment arrives while it is being read is shown as the market has it', async () => {
+  saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
+  const own = { id: '9', workflowState: 'published', publishReviewStatus: 2, paymentStatus: 1 };
+  let refusals = 1;
+  const calls = serve(({ path }) => {
+    if (path.endsWith('/task-detail') && refusals-- > 0) return json({ code: 409, msg: '任务尚未审核通过或支付发布' });
+    return json({ code: 0, data: path.endsWith('/mine/page') ? { list: [] } : own });
+  });
+  const page = createTaskPage('9');
+  await page.load();
+  expect(page.getState()).toMatchObject({ view: 'market' });
+
+  // The two may also differ for good.
+  refusals = Number.POSITIVE_INFINITY;
+  const before = calls.length;
+  await page.reload();
+  expect(page.getState()).toMatchObject({ view: 'failed' });
+  expect(calls.slice(before).filter(({ path }) => path.endsWith('/task-detail'))).toHaveLength(2);
+});
+
 test.each([
   ['who works on it, still finds the work', { code: 0, data: { id: '9', nodes: [{ id: '31', nodeTitle: '文字校对' }] } }, 'market'],
   ['has nothing to do with it, learns why', { code: 403, msg: '无权查看该任务' }, 'failed'],

@@ -88,7 +88,7 @@ export function createTaskPage(taskId: BusinessId) {
   };
 }
 
-async function loadTaskDetailPage(taskId: BusinessId, viewerId: string, signal: AbortSignal): Promise<TaskPage> {
+async function loadTaskDetailPage(taskId: BusinessId, viewerId: string, signal: AbortSignal, isSecondTry = false): Promise<TaskPage> {
   if (!taskId) return { view: 'failed', error: '任务 ID 缺失，无法读取详情。', isUnclear: false };
   const [market, mine, waiting, reviewed, terms] = await Promise.allSettled([
     readShownDetail(taskId, signal),
@@ -97,7 +97,12 @@ async function loadTaskDetailPage(taskId: BusinessId, viewerId: string, signal: 
     readNodeMine(taskId, { signal, group: 'owner_review_done' }),
     taskApi.getTaskTerms(taskId, { signal }),
   ]);
-  if (market.status === 'rejected') return (await readOwnerView(taskId, market.reason, signal)) ?? failedPage(market.reason);
+  if (market.status === 'rejected') {
+    const ownerView = await readOwnerView(taskId, market.reason, signal);
+    if (ownerView !== 'published') return ownerView ?? failedPage(market.reason);
+    // Its reward was paid between the two readings: by now the market shows the task.
+    return isSecondTry ? failedPage(market.reason) : loadTaskDetailPage(taskId, viewerId, signal, true);
+  }
 
   const detail = withNodes(market.value, rowsOf(mine));
   const [gate] = await Promise.allSettled([awaitsFinalStep(detail, viewerId) && taskApi.getTaskFinalConfirmation(taskId, { signal })]);
@@ -163,7 +168,7 @@ const awaitsFinalStep = ({ publisherUserId, taskMode, ...detail }: TaskDetail, v
 const notPublished = ['尚未审核通过', '尚未发布', '还没创建完成'];
 
 /** What its publisher sees of a task that the market does not show yet. */
-async function readOwnerView(taskId: BusinessId, refusal: unknown, signal: AbortSignal): Promise<TaskPage | undefined> {
+async function readOwnerView(taskId: BusinessId, refusal: unknown, signal: AbortSignal): Promise<TaskPage | 'published' | undefined> {
   const reason = failureText(refusal, '');
   if (!notPublished.some((words) => reason.includes(words))) return undefined;
   const detail = await taskApi
@@ -177,7 +182,7 @@ async function readOwnerView(taskId: BusinessId, refusal: unknown, signal: Abort
     detail.paymentStatus !== 1 &&
     ['pending_payment', 'pending_escrow'].includes(detail.workflowState);
   if (awaitsPayment) return { view: 'payPending', detail };
-  return DraftStates.has(detail.workflowState) ? { view: 'ownerDraft', detail } : undefined;
+  return DraftStates.has(detail.workflowState) ? { view: 'ownerDraft', detail } : 'published';
 }
 
 const failedPage = (failure: unknown): FailedPage => ({
