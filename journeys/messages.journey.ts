@@ -87,16 +87,17 @@ journey(
     const conversation = im.direct(linMu.id, chenYu.id);
     im.fill(linMu.id, conversation, 30);
     im.receive(linMu.id, conversation);
+    // The mark of what is unread stands above it, and goes on to what comes later.
+    im.say(chenYu.id, conversation, '我先说到这里');
     const page = await openProfile(linMu).openWindow('/messages');
     await page.getByRole('button', { name: /^陈屿/ }).click();
     const messages = page.getByRole('log');
-    im.say(chenYu.id, conversation, '我先说到这里');
     const last = messages.getByText('我先说到这里');
     await last.waitFor();
-    const place = await last.boundingBox();
     const reads = () => service.control.requests({ path: '/read' }).length;
     await expect.poll(reads).toBeGreaterThan(0);
     const readsBefore = reads();
+    const place = await last.boundingBox();
 
     // The laptop slept: no hint came of 150 messages.
     im.say(chenYu.id, conversation, '第一条没看到的');

@@ -203,6 +203,15 @@ test('an older message is found by reading back to it, and one that is gone is n
   expect(await chat.seekMessage('3')).toBe(true);
 });
 
+test('a message that a search finds before the conversation has come is read back to all the same', async () => {
+  conversationOf(450);
+  const inbox = createInbox();
+  await inbox.refresh();
+  const chat = createChats(inbox)('7')!;
+  onTestFinished(chat.open());
+  expect(await chat.seekMessage('220', '220')).toBe(true);
+});
+
 test('the sender looks again until the message has been read', async () => {
   vi.useFakeTimers();
   const { messages } = conversationOf(5);

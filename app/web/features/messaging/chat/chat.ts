@@ -85,6 +85,8 @@ function createChat(summary: ConversationSummary, inbox: Inbox) {
   let arrivalTimer: ReturnType<typeof setTimeout> | undefined;
   /** The older messages that are on their way. */
   let olderRead = Promise.resolve();
+  /** The reading with which the conversation opened. */
+  let firstRead = Promise.resolve();
   /** From the opening until the first page tells what waits unread. */
   let isEntering = false;
   /** An older service does not tell how far the user has read. */
@@ -262,7 +264,7 @@ function createChat(summary: ConversationSummary, inbox: Inbox) {
       place.leave();
       isEntering = true;
       set({ unreadAfter: undefined, actionError: '' });
-      void refresh();
+      firstRead = refresh();
       return () => {
         opened.read.stop();
         opened.delivered.stop();
@@ -293,6 +295,8 @@ function createChat(summary: ConversationSummary, inbox: Inbox) {
     async seekMessage(messageId: string, seq: MessageSeq = ''): Promise<boolean | undefined> {
       const isHere = () => Array.from(getState().messages).some((message) => message.id === messageId);
       const isPassed = (oldest: MessageSeq) => seq !== '' && !isSeqAfter(oldest, seq);
+      // A search may find it before any message is here, and then there is nothing yet to read back from.
+      if (getState().loading) await firstRead;
       if (!isHere() && !isPassed(oldestSeq(getState().messages))) {
         await seek(({ messages }) => isPassed(oldestSeq(messages)) || messages.some(({ id }) => id === messageId));
       }

@@ -14,6 +14,7 @@ import { MessageBubble } from './MessageBubble.tsx';
 import { mergeRunTimeline, type TimelineEntry } from './runTimeline.ts';
 import { followsOn } from './senderRuns.ts';
 import { BackToUnread, EmptyTimeline, NewMessages, OlderButton } from './TimelineParts.tsx';
+import { type MarkedIds, moveMark } from './unreadMark.ts';
 import './MessageTimeline.css';
 
 export interface TimelineHandle {
@@ -152,6 +153,9 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
   // While older ones may be unread too, the mark would go as they come, and all below it would jump.
   const isUnreadBeginKnown = unreadAfter !== undefined && isLoadedSince(state, unreadAfter);
   const unread = isUnreadBeginKnown ? firstUnread(messages, unreadAfter) : undefined;
+  const [markedBefore, setMarked] = useState<MarkedIds>([]);
+  const marked = moveMark(markedBefore, unread, leftAtSeq === undefined);
+  if (marked !== markedBefore) setMarked(marked);
   const rows = list.getVirtualItems();
 
   /** Where the user goes on reading. Only what lies above the view needs a way back: to the rest they scroll anyway. */
@@ -186,8 +190,8 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
           {rows.map(({ index, key, start }) => {
             const entry = entries[index];
             const message = entry?.kind === 'public' ? entry.message : undefined;
-            const isFollow = followsOn(entries[index - 1], entry, unread);
-            const isFollowed = followsOn(entry, entries[index + 1], unread);
+            const isFollow = followsOn(entries[index - 1], entry, marked);
+            const isFollowed = followsOn(entry, entries[index + 1], marked);
             return (
               <div
                 key={key}
@@ -197,7 +201,9 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
                 data-seq={message?.seq}
                 style={{ insetBlockStart: start }}
               >
-                {message && message === unread && <div className="tv-message-unread">{translate('以下是未读消息')}</div>}
+                {message && marked.includes(message.id) && (
+                  <div className="tv-message-unread">{message === unread && translate('以下是未读消息')}</div>
+                )}
                 {message && isSystemNotice(message) && <p className="tv-message-line">{message.content}</p>}
                 {message && !isSystemNotice(message) && (
                   <MessageBubble
