@@ -96,7 +96,12 @@ export function openAccount(fields: Row = {}) {
   const answer = ({ method, body }: Call, step: string) => {
     if (method === 'GET') {
       const task = { id: 20, ownerUserId: 7, workflowState: account.taskState, ...account.task };
-      const reads: Record<string, unknown> = { detail: task, 'node-drafts': account.session.nodeDrafts };
+      const relaxation = { marketRelaxed: true, internalRelaxed: true };
+      const reads: Record<string, unknown> = {
+        detail: task,
+        'node-drafts': account.session.nodeDrafts,
+        'publish-relaxation': relaxation,
+      };
       return json({ code: 0, data: reads[step] ?? account.session });
     }
     account.writes.push(step);

@@ -44,7 +44,7 @@ export function PublishBody({ view }: { readonly view: StepView }) {
           to={view === 'materials' ? `/tasks/publish${queryWithout(search, 'node', 'resumeTaskId')}` : viewAddress('plan', search)}
         />
       )}
-      {(view === 'regular' || view === 'materials' || view === 'review') && <StepBar view={view} goToView={step.goToView} />}
+      {(view === 'regular' || view === 'materials' || view === 'review') && <StepBar {...step} view={view} />}
       <PageNotes page={page} hasStatus={view !== 'regular' && view !== 'materials'} />
       {view === 'regular' && <RegularView {...step} />}
       {view === 'materials' && <MaterialsStep {...step} />}
@@ -100,6 +100,7 @@ function useDraftSession(page: PublishPage): DraftSession {
 function ModeTabs({ page, mode }: { readonly page: PublishPage; readonly mode: 'regular' | 'chat' }) {
   const { search } = useLocation();
   const navigate = useNavigate();
+  const { isSwitching } = useController(page);
   const labels = Object.keys(modes) as (keyof typeof modes)[];
   const choose = (label: string) => {
     const chosen = labels.find((known) => known === label);
@@ -108,13 +109,23 @@ function ModeTabs({ page, mode }: { readonly page: PublishPage; readonly mode: '
     navigate(viewAddress(next, search));
   };
   const value = labels.find((label) => modes[label] === mode) ?? '';
-  const tabs = <CatalogTabs items={labels} value={value} onChange={choose} label="发布方式" track="pages/TaskPublishPages.persist" />;
+  const tabs = (
+    <CatalogTabs
+      items={labels}
+      value={value}
+      onChange={choose}
+      label="发布方式"
+      track="pages/TaskPublishPages.persist"
+      disabled={isSwitching}
+    />
+  );
   // The talk has a head of its own.
   return mode === 'chat' ? tabs : <div className="tv-pagehead">{tabs}</div>;
 }
 
-function StepBar({ view, goToView }: { readonly view: keyof typeof steps; readonly goToView: (view: PublishView) => void }) {
+function StepBar({ page, view, goToView }: PublishStepProps & { readonly view: keyof typeof steps }) {
   const translate = useTranslate();
+  const { isSwitching } = useController(page);
   const current = useRef<HTMLButtonElement>(null);
   // A narrow window shows only some of them.
   useEffect(() => void current.current?.scrollIntoView({ inline: 'center', block: 'nearest' }), []);
@@ -127,6 +138,7 @@ function StepBar({ view, goToView }: { readonly view: keyof typeof steps; readon
             ref={step === view ? current : undefined}
             type="button"
             aria-current={step === view ? 'step' : undefined}
+            disabled={isSwitching}
             data-track="pages/TaskPublishPages.go"
             onClick={() => goToView(step as keyof typeof steps)}
           >

@@ -163,8 +163,13 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
     return panel.run(step);
   }
 
-  /** The same, once it is known what became of the last one. */
-  const runNext: typeof run = async (step) => pending.read() === undefined && run(step);
+  /** Changes which task the page works on, once it is known what became of the last such step. */
+  const runSwitch: typeof run = async (step) =>
+    pending.read() === undefined &&
+    run((operation) => {
+      page.setSwitching(true);
+      return step(operation).finally(() => page.setSwitching(false));
+    });
 
   type Operation = Parameters<Parameters<typeof panel.run>[0]>[0];
 
@@ -279,7 +284,7 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
 
     /** Goes on with what the account holds, or with what was typed here in the same session. */
     continueDraft: (localCopy = false) =>
-      runNext(async (operation) => {
+      runSwitch(async (operation) => {
         const active = await readShown(operation, '上次草稿已在其他页面变化，请重新读取。');
         const isWaiting = targetTaskId !== '' && !panel.getState().isAnswered;
         if (isWaiting && localCopy) throw new Error('请先恢复指定任务，再选择与它同会话的本机副本。');
@@ -304,7 +309,7 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
 
     /** Begins another task. */
     restart: () =>
-      runNext(async (operation) => {
+      runSwitch(async (operation) => {
         const { still, send, signal } = operation;
         const previous = await readShown(operation, '发布进度已在其他页面变化，请重新读取后再发起。');
         page.keepRecoveryCopy();
@@ -320,7 +325,7 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
 
     /** Ends the session. Its task stays among the user's own. */
     abandon: () =>
-      runNext(async (operation) => {
+      runSwitch(async (operation) => {
         const { still, send, signal } = operation;
         const previous = await readShown(operation, '会话已在其他页面变化，请重新读取后再放弃。');
         if (!previous?.taskId) throw new Error('当前会话尚无可保留任务或已不可写，不能放弃。');

@@ -22,6 +22,8 @@ export interface PublishPageState {
   readonly status: string;
   /** What the user has to look at before going on. */
   readonly errors: readonly string[];
+  /** The task that the user goes on with is on its way here. Another view would begin without it. */
+  readonly isSwitching: boolean;
 }
 
 export const unsavedText = '修改已在本机备份，尚未保存到账号。';
@@ -40,6 +42,7 @@ export function createPublishPage(view: PublishView) {
     recoveryCopy: loadTaskPublishDraftBackup(key),
     status: '',
     errors: [],
+    isSwitching: false,
   };
   const { getState, subscribe, update } = createControllerFrame({
     initial,
@@ -114,6 +117,7 @@ export function createPublishPage(view: PublishView) {
     },
     setStatus: (status: string) => set({ status }),
     setErrors: (errors: readonly string[]) => set({ errors }),
+    setSwitching: (isSwitching: boolean) => set({ isSwitching }),
   };
 }
 

@@ -46,13 +46,20 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
   }
 
   // Fields and nodes are written by controllers of their own, whom the service refuses on an older revision.
-  const followRevision = useEffectEvent((revision: string) => {
+  const followRevision = useEffectEvent(async (revision: string, isLatest: () => boolean) => {
     if (session.getState().session?.publishRevision !== revision) void session.read();
-    if (nodes.getState().active?.publishRevision !== revision) void nodes.read();
+    // A reading that is under way may have begun before the revision, and no other one can begin beside it.
+    await nodes.ended();
+    if (isLatest() && nodes.getState().active?.publishRevision !== revision) void nodes.read();
   });
   const revision = plan.active?.publishRevision;
   useEffect(() => {
-    if (revision) followRevision(revision);
+    if (!revision) return;
+    let isLatest = true;
+    void followRevision(revision, () => isLatest);
+    return () => {
+      isLatest = false;
+    };
   }, [revision]);
 
   /** The draft is about to be replaced. Tells whether it is kept. */
