@@ -31,6 +31,7 @@ journey('a confirmed plan is submitted once, though the answer was lost', async 
   await checkScreen(page, 'workflow-plan');
   await press(page, '采纳候选方案到草稿');
   await press(page, '生成送审预览');
+  await page.getByRole('button', { name: '核对并确认' }).waitFor();
 
   allowError(/events/);
   service.control.next({ path: '/events' }, { lose: 'answer' });

@@ -294,3 +294,26 @@ test('a window that finds another one at work sends nothing', async () => {
     [],
   ]);
 });
+
+test('a press counts though the browser still holds the lock of the last one', async () => {
+  const service = openService({ snapshot: whole, capabilityId: '20' });
+  const desk = await openDesk();
+  const giveBack: (() => void)[] = [];
+  let isHeld = false;
+  const request = async (_name: string, _options: object, work: (lock: object | null) => unknown) => {
+    if (isHeld) return work(null);
+    isHeld = true;
+    await work({});
+    await new Promise<void>((resolve) => giveBack.push(resolve));
+    isHeld = false;
+  };
+  vi.stubGlobal('navigator', { locks: { request } });
+  void desk.save();
+  await vi.waitFor(() => expect(giveBack).toHaveLength(1));
+  const adopted = desk.save(true);
+  giveBack[0]?.();
+  await vi.waitFor(() => expect(giveBack).toHaveLength(2));
+  giveBack[1]?.();
+  expect([await adopted, service.stepsTaken()]).toEqual([true, ['save', 'save']]);
+  vi.unstubAllGlobals();
+});
