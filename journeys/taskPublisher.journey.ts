@@ -29,7 +29,7 @@ journey('a publisher takes a task off the market and back, changes it, and has i
   await page.getByLabel('任务标题').fill('评价归类（修订）');
   await checkScreen(page, 'publisher');
   await page.getByRole('button', { name: '保存并重新送审' }).click();
-  await page.getByText('修改已提交，任务进入人工审核。').waitFor();
+  await page.getByRole('heading', { name: '已提交，等待平台审核' }).waitFor();
   expect(task).toMatchObject({ title: '评价归类（修订）', stage: 'pending_publish_review' });
 });
 

@@ -162,6 +162,26 @@ test('a proposal is adopted, submitted as it stood on the screen, and taken back
   expect(desk.getState().notice).toBe('审核已撤回；能力卡与待审主服务包恢复草稿，审核轮次仍保留。');
 });
 
+test('the next press counts while the desk still reads what happened during the last one', async () => {
+  const service = openService({ snapshot: whole, capabilityId: '20' });
+  const desk = await openDesk();
+  const adopted = '已采用服务方案，请核对后送审。';
+  service.fail.save = {
+    after: true,
+    answer() {
+      void desk.refresh();
+      return json({ code: 0, data: service.session });
+    },
+  };
+  desk.subscribe(() => {
+    if (desk.getState().notice === adopted) service.fail['5'] = { answer: () => new Promise(() => {}) };
+  });
+  void desk.save(true);
+  await vi.waitFor(() => expect(desk.getState().notice).toBe(adopted));
+  await desk.review('submit');
+  expect(desk.getState().notice).toBe('已提交：可编辑对象分别进入人工审核，公开和交易门禁保持关闭。');
+});
+
 test('a submission counts only while the approval of the locked card stands', async () => {
   const service = openService(
     { snapshot: whole, capabilityId: '20', capabilityEditable: false, servicePackageEditable: true },
@@ -186,7 +206,8 @@ test('words whose answer was lost leave the composer once the talk shows them; o
   desk.setPrompt('交付改为 7 天');
   service.fail.turns = { after: true, answer: lost };
   await desk.sendTurn();
-  expect(desk.getState()).toMatchObject({ prompt: '', error: '', phase: 'ready', session: { messages: [{ content: '交付改为 7 天' }] } });
+  const session = { messages: [{ content: '交付改为 7 天' }] };
+  await vi.waitFor(() => expect(desk.getState()).toMatchObject({ prompt: '', error: '', phase: 'ready', session }));
 
   // Said again they are a new question, which the service must not take for the old one.
   await desk.sendTurn({ text: '交付改为 7 天' });
@@ -293,27 +314,4 @@ test('a window that finds another one at work sends nothing', async () => {
     '另一个窗口正在保存能力资料，请稍后重新核对。',
     [],
   ]);
-});
-
-test('a press counts though the browser still holds the lock of the last one', async () => {
-  const service = openService({ snapshot: whole, capabilityId: '20' });
-  const desk = await openDesk();
-  const giveBack: (() => void)[] = [];
-  let isHeld = false;
-  const request = async (_name: string, _options: object, work: (lock: object | null) => unknown) => {
-    if (isHeld) return work(null);
-    isHeld = true;
-    await work({});
-    await new Promise<void>((resolve) => giveBack.push(resolve));
-    isHeld = false;
-  };
-  vi.stubGlobal('navigator', { locks: { request } });
-  void desk.save();
-  await vi.waitFor(() => expect(giveBack).toHaveLength(1));
-  const adopted = desk.save(true);
-  giveBack[0]?.();
-  await vi.waitFor(() => expect(giveBack).toHaveLength(2));
-  giveBack[1]?.();
-  expect([await adopted, service.stepsTaken()]).toEqual([true, ['save', 'save']]);
-  vi.unstubAllGlobals();
 });

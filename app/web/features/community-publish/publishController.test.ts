@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { asRecord, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { type Failures, json, serveUnlessFailing } from '#web/testService.ts';
@@ -190,7 +190,8 @@ test('a post that was submitted elsewhere is followed to its publication, though
   desk.edit({ content: '我的' });
   service.putPost({ status: 'pending_review' });
   await desk.save();
-  expect(desk.getState()).toMatchObject({ phase: 'ready', session: { status: 'pending_review' }, form: { content: '我的' } });
+  const pending = { phase: 'ready', session: { status: 'pending_review' }, form: { content: '我的' } };
+  await vi.waitFor(() => expect(desk.getState()).toMatchObject(pending));
   service.putPost({ status: 'published' });
   await desk.refresh();
   expect(desk.getState()).toMatchObject({ phase: 'ready', session: { status: 'published' }, form: { content: '我的' } });
