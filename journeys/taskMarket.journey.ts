@@ -60,7 +60,7 @@ journey('a friend gets one card of the task, though its answer was lost at first
   await page.waitForURL(/\/messages\?conversation=\d+$/);
 
   const ask = await signIn(service, wangLan);
-  const conversation = new URL(page.url()).searchParams.get('conversation');
+  const conversation = service.control.im.direct(linMu.id, wangLan.id);
   const { data } = await ask(`GET im/conversation/${conversation}/messages/sync?limit=100`);
   const { list } = data as { list: { businessCard?: { entityId: bigint } }[] };
   expect(list.filter(({ businessCard }) => businessCard?.entityId === id)).toHaveLength(1);

@@ -35,7 +35,7 @@ export function AgentRun({ desk }: { readonly desk: CaseDesk }) {
       <FdeField desk={desk} name="instruction" title="根据目标、资料和输出要求整理执行指令" rows={3} />
       <FdeField desk={desk} name="workingDirectory" title="本地项目绝对目录（读写时必填）" />
       <div className="tv-buttons">
-        <FdeButton desk={desk} name="run" text="转交我的智能体" />
+        <FdeButton desk={desk} name="run" text="转交我的智能体" disabled={draft.agentId.trim() === ''} />
       </div>
       {draft.runId && <RunResult key={draft.runId} runId={draft.runId} />}
       <p className="tv-hint">
