@@ -39,7 +39,7 @@ export function judgeCommunityFailure(failure: unknown): Outcome {
     if (/版本.*变化|冲突/s.test(failure.message)) return 'conflict';
     if (failure.code === 500 && correctableCommunityMessages.includes(failure.message)) return 'refused';
   }
-  return outcomeOf(failure, 'desk');
+  return outcomeOf(failure);
 }
 
 export const surroundingsOf = ({ refTitles, mediaUrls }: EditedPost): PostSurroundings => ({

@@ -52,7 +52,6 @@ export function createWalletDesk() {
         send: () => walletApi.syncWithdraw(id),
         done: ({ workflowState }) => `提现 #${id} ${workflowState === 'completed' ? '已到账微信零钱' : '到账状态已刷新'}`,
         refused: '刷新到账状态失败',
-        unknown: (reason) => reason,
         keepsId: false,
       });
     },
@@ -65,7 +64,6 @@ export function createWalletDesk() {
         send: (requestId) => walletApi.cancelWithdraw(id, requestId),
         done: () => '',
         refused: '提现取消失败',
-        unknown: (reason) => reason,
       });
       if (!getState().open[name]) return;
       await desk.refresh();

@@ -1,6 +1,5 @@
 import { agencyApi } from '#web/features/agency/agencyApi.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
-import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { isChosen, type SharingChoice } from './sharingConsent.ts';
 
@@ -29,11 +28,9 @@ export function createSharingDesk() {
             readBack: desk.refresh,
             confirms: (now) => now !== undefined && isChosen(choice, version, now),
             mismatchText: '已提交选择，授权记录尚未核对一致，请重新查看。',
-            isOpen: (failure) => outcomeOf(failure, 'signature') === 'unconfirmed',
           }),
         done: () => done,
         refused: '提交失败，请稍后重试。',
-        unknown: (reason) => reason,
         keepsId: false,
         rereads: ['refused'],
       });

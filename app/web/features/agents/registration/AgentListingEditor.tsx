@@ -9,7 +9,6 @@ import { pickNumber, pickText, type Row } from '#web/shared/api/answerReaders.ts
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
-import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -77,7 +76,6 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
         readBack: () => agentListingApi.agent(agentId),
         confirms: isInReview,
         mismatchText: '服务端尚未确认进入审核，请返回刷新核对',
-        isOpen: (failure) => outcomeOf(failure, 'signature') === 'unconfirmed',
       });
     void action.run(send, () => {
       forget();

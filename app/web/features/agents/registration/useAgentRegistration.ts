@@ -9,11 +9,8 @@ export type AgentRegistrationDesk = ReturnType<typeof createAgentSaveController>
 /** The registration of one agent. Whoever uses it is mounted afresh for another agent or account. */
 export function useAgentRegistration(mode: AgentSaveMode, agentId: BusinessId) {
   const [desk] = useState(() => createAgentSaveController({ mode, agentId }));
-  const { reload, stop } = desk;
-  useEffect(() => {
-    void reload();
-    return stop;
-  }, [reload, stop]);
+  const { reload } = desk;
+  useEffect(() => void reload(), [reload]);
   const state = useController(desk);
   useOnceOnline(state.error !== '' && state.phase === 'unread', () => void reload());
   return { state, desk };

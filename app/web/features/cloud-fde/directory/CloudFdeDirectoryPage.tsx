@@ -125,7 +125,6 @@ function useProviderChoice(desk: RowsProps['desk']) {
       send: (requestId) => directoryApi.openConversation(userId, requestId),
       done: () => '',
       refused: '暂时无法打开会话，请重试',
-      unknown: (reason) => reason,
       rereads: [],
     });
     if (conversationId && isShown.current) navigate(conversationPath(conversationId));

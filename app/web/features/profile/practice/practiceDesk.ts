@@ -39,7 +39,6 @@ export function createPracticeDesk() {
         },
         done: verifyUrl ? copiedText : certifiedText,
         refused: '生成实践证明失败',
-        unknown: (reason) => reason,
         rereads: verifyUrl ? [] : ['done'],
       });
     },

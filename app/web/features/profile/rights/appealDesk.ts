@@ -29,7 +29,6 @@ export function createAppealDesk() {
           return '申诉已提交，平台会在 72 小时内复核并通知你结果。';
         },
         refused: '申诉提交失败',
-        unknown: (reason) => reason,
         keepsId: 'always',
       });
     },

@@ -40,7 +40,6 @@ export function createDataRightsDesk() {
     readonly unknown?: (reason: string) => string;
   }) =>
     desk.perform({
-      unknown: (reason) => reason,
       ...command,
       content: command.name,
       keepsId: false,
