@@ -1,7 +1,16 @@
 import { createHash } from 'node:crypto';
 import { timeText } from '#local-service/core/clock.ts';
 import { yuanText } from '#local-service/core/money.ts';
-import { type Appointment, allowedIn, type DeadlineKind, isDisputed, type Negotiation, openNegotiationOf, type Side } from './bookings.ts';
+import {
+  type Appointment,
+  allowedIn,
+  type DeadlineKind,
+  extraDays,
+  isDisputed,
+  type Negotiation,
+  openNegotiationOf,
+  type Side,
+} from './bookings.ts';
 
 /** How an appointment reads for whoever asks. */
 
@@ -15,7 +24,6 @@ const limits: Readonly<Record<DeadlineKind | 'negotiation', readonly [title: str
   auto_accept: ['等待需求方核对当前交付', '到期未处理，系统将代为验收并向服务者放款。'],
 };
 
-export const extraDays = 3;
 const hashOf = (value: object) => createHash('sha256').update(JSON.stringify(value)).digest('hex');
 const whenTold = (at: number | undefined) => at && timeText(at);
 
