@@ -164,6 +164,7 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
       )}
       {isFilling && (phase === 'fill' || phase === 'error') && funding && (
         <TaskFundingFillForm
+          taskId={taskId}
           funding={funding}
           busy={busy}
           error={state.fillError}
