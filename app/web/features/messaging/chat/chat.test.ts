@@ -50,6 +50,7 @@ async function open(inbox = createInbox()): Promise<Chat> {
   const chat = createChats(inbox)('7')!;
   onTestFinished(chat.open());
   await chat.refresh();
+  chat.markUnread();
   return chat;
 }
 
