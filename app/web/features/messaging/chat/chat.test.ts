@@ -37,12 +37,16 @@ function conversationOf(count: number, lastReadSeq = count > 100 ? count : 2) {
     olderMayCome = new Promise((resolve) => void releases.push(resolve));
     return () => releases[0]?.();
   }
+  function loseOlder(): void {
+    olderMayCome = Promise.reject(new TypeError());
+    olderMayCome.catch(() => undefined);
+  }
   const posted = (end: string) => calls.filter(({ path }) => path.endsWith(end)).map(({ body }) => JSON.parse(body).seq);
   const say = (amount = 1) => {
     for (let left = amount; left > 0; left -= 1)
       messages.push({ ...messages[0]!, messageId: messages.length + 1, seq: messages.length + 1 });
   };
-  return { row, messages, calls, say, posted, holdOlder };
+  return { row, messages, calls, say, posted, holdOlder, loseOlder };
 }
 
 async function open(inbox = createInbox()): Promise<Chat> {
@@ -99,10 +103,12 @@ test('what waited unread when the conversation was opened stays marked, and noth
   expect(markedIn(read)).toBeUndefined();
 });
 
-test('a conversation opens with all that waits unread, however many pages that takes', async () => {
-  conversationOf(450, 180);
+test('a conversation opens with all that waits unread, or at least with its latest page', async () => {
+  const { loseOlder } = conversationOf(450, 180);
   const chat = await open();
   expect([span(chat), chat.getState().hasOlder, markedIn(chat)]).toEqual([[300, '151', '450'], true, '181']);
+  loseOlder();
+  expect(span(await open())).toEqual([100, '351', '450']);
 });
 
 test('whoever was away finds their place and all that came since, also what was older and on its way', async () => {

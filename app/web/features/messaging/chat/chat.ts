@@ -144,7 +144,7 @@ function createChat(summary: ConversationSummary, inbox: Inbox) {
       if (!beforeSeq) return newest;
       return isOpen() ? readPage({ beforeSeq }) : null;
     };
-    const pages = await pageBackToSeq(readBack, newest.lastReadSeq);
+    const pages = await pageBackToSeq(readBack, newest.lastReadSeq).catch(() => null);
     return pages ? { ...newest, messages: [...pages.messages], hasMore: pages.hasMore } : newest;
   }
 

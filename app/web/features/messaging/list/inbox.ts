@@ -54,6 +54,7 @@ export function createInbox(wantedId = '') {
     });
   });
 
+  /** The last reading of which the user saw a sign. */
   let loaded = Promise.resolve();
 
   const find = (id: string) => getState().conversations.find((conversation) => conversation.id === id);
