@@ -10,8 +10,10 @@ export function KeptFocus() {
     const ending = new AbortController();
     const { signal } = ending;
     let last: HTMLElement | undefined;
+    let isLocked = false;
     const remember = ({ target }: FocusEvent) => {
       last = target instanceof HTMLElement ? target : undefined;
+      isLocked = false;
     };
     const forget = () => {
       if (!last?.matches(':disabled')) last = undefined;
@@ -25,8 +27,10 @@ export function KeptFocus() {
       if (event.repeat && event.key === 'Enter' && !(event.target instanceof HTMLTextAreaElement)) event.preventDefault();
     };
     const observer = new MutationObserver(() => {
+      const wasLocked = isLocked;
+      isLocked = last?.matches(':disabled') === true;
       // A frame later: an action that leads the user elsewhere comes first.
-      if (last && !last.matches(':disabled')) requestAnimationFrame(() => focusWhenIdle(last));
+      if (wasLocked && !isLocked) requestAnimationFrame(() => focusWhenIdle(last));
     });
     document.addEventListener('focusin', remember, { signal });
     document.addEventListener('focusout', forget, { signal });
