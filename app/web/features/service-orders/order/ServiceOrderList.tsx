@@ -1,4 +1,4 @@
-import { ChevronRight, PackageOpen, RefreshCw } from 'lucide-react';
+import { ChevronRight, PackageOpen } from 'lucide-react';
 import { useState } from 'react';
 import { Link } from 'react-router';
 import { ordersPerPage, serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
@@ -11,6 +11,7 @@ import { yuanText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 
 const track = 'pages/AgentServiceOrdersPage';
@@ -37,16 +38,7 @@ export function ServiceOrderList({ viewerId }: { readonly viewerId: BusinessId }
         <Link className="tv-button is-quiet" to="/agents?view=mine&source=purchased" data-track={`${track}.purchased`}>
           {translate('历史已购服务')}
         </Link>
-        <button
-          className="tv-button"
-          type="button"
-          aria-busy={orders.loading && !shown}
-          data-track={`${track}.refreshList`}
-          onClick={refresh}
-        >
-          <RefreshCw className="tv-icon is-small" aria-hidden />
-          {translate('刷新订单')}
-        </button>
+        <RefreshButton label="刷新订单" look="" isReading={orders.loading && !shown} track={`${track}.refreshList`} onPress={refresh} />
       </div>
       <Notice tone="error" text={translate(orders.error)} />
       {orders.loading && !shown && <LoadingSkeleton variant="rows" text="正在读取订单…" />}
