@@ -68,7 +68,8 @@ const usualChecks = ['交付内容与预约目标一致', '必要附件和验证
 
 function BookingRequest({ desk, capability, offer }: Omit<BookingPanelsProps, 'name'>) {
   const translate = useTranslate();
-  const { form, busy } = useController(desk);
+  const { form } = useController(desk);
+  const { busy } = useController(desk.command);
   const missing = missingIn(form);
   return (
     <form
