@@ -100,7 +100,7 @@ interface OrderPageProps {
 function OrderPage({ desk, order, viewerId, fulfilment, reading, next }: OrderPageProps) {
   const translate = useTranslate();
   const isBuyer = viewerId === order.buyerUserId;
-  const steps = orderSteps(order, reading !== undefined && paidStageOf(reading) === 'accept');
+  const steps = orderSteps(order, reading && paidStageOf(reading));
   const version = reading ? deliveredVersionOf(reading) : 0;
   const requirement = <OrderRequirement order={order} />;
   const quotes = <OrderQuotes desk={desk} order={order} viewerId={viewerId} />;

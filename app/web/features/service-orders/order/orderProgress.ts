@@ -3,12 +3,12 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { type Step, stepsUntil } from '#web/shared/ui/StepList.tsx';
 
 const steps = ['报价', '付款', '执行', '验收', '结算'].map((label) => ({ key: label, label }));
-const positions: Readonly<Record<string, number>> = { requested: 0, quoted: 0, awaiting_payment: 1, paid: 2 };
-const acceptance = 3;
+/** By the status, and for a paid order by what happens to it next. */
+const positions: Readonly<Record<string, number>> = { requested: 0, quoted: 0, awaiting_payment: 1, paid: 2, accept: 3, settle: 4 };
 
 /** How far an order is on its way. One that was closed or paid back has left it. */
-export function orderSteps({ status, refundStatus, settlementStatus }: ServiceOrder, isDelivered: boolean): readonly Step[] {
-  const position = isDelivered ? acceptance : positions[status];
+export function orderSteps({ status, refundStatus, settlementStatus }: ServiceOrder, stage = ''): readonly Step[] {
+  const position = positions[stage] ?? positions[status];
   if (position === undefined || !['', 'none', 'pending'].includes(refundStatus)) return [];
   return stepsUntil(steps, ['', 'none'].includes(settlementStatus) ? position : steps.length);
 }
