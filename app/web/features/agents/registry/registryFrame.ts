@@ -8,6 +8,7 @@ import { localConnectorStateOf } from '#web/shared/connector/useLocalConnectorSt
 import { createAccountGate } from '#web/shared/session/accountGate.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { showToast } from '#web/shared/ui/toasts.ts';
 import { type OwnAgent, ownAgentsApi } from './ownAgents.ts';
 
 export interface RegistryState {
@@ -61,15 +62,18 @@ export function createRegistryFrame() {
   const userId = owner ?? '';
   const isCurrent = () => !isLost && currentUserId() === owner;
   const computer = () => localConnectorStateOf(userId);
+  let isWatched = false;
 
   const { getState, subscribe, update, run, stop } = createControllerFrame<RegistryState>({
     initial,
     isCurrent,
     watch() {
+      isWatched = true;
       const { dispose } = createAccountGate(leave, owner);
       const mayRun = () => isCurrent() && !getState().operation;
       const stopPolling = pollWhileVisible({ everyMs: 15_000, tick: readAgain, mayRun });
       return () => {
+        isWatched = false;
         dispose();
         stopPolling();
       };
@@ -113,9 +117,17 @@ export function createRegistryFrame() {
       } catch (failure) {
         if (alive()) change({ error: failureText(failure, fallback) });
       } finally {
-        if (alive()) change({ operation: undefined });
+        if (alive() && !isWatched && getState().operation === 'working') tellLeaver();
+        change({ operation: undefined });
       }
     });
+
+  /** The page that would say what became of the operation has been left. */
+  function tellLeaver() {
+    const { error, rowError, notice } = getState();
+    const fault = error || rowError?.text;
+    showToast(fault || notice, fault ? 'error' : 'success');
+  }
 
   return {
     userId,

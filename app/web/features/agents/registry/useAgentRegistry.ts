@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { localOperations } from '#web/features/agents/local/localOperations.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import type { OwnAgent } from './ownAgents.ts';
 import { createRegistryFrame } from './registryFrame.ts';
 import { registryOperations } from './registryOperations.ts';
@@ -16,15 +17,21 @@ export function createAgentRegistry() {
 
 type ListingKind = NonNullable<ReturnType<typeof registryListingAction>>['kind'];
 
+let last: ReturnType<typeof createAgentRegistry> | undefined;
+
+/** What was pressed is carried out though the page is left. Whoever comes back meanwhile finds it at work. */
+function openAgentRegistry() {
+  const isAtWork = last?.userId === currentUserId() && last?.getState().operation !== undefined;
+  if (!last || !isAtWork) last = createAgentRegistry();
+  return last;
+}
+
 /** The user's agents, with what can be done with each. Some of it has a page of its own. */
 export function useAgentRegistry() {
   const navigate = useNavigate();
-  const [registry] = useState(createAgentRegistry);
+  const [registry] = useState(openAgentRegistry);
   const state = useController(registry);
-  useEffect(() => {
-    void registry.refresh();
-    return registry.stop;
-  }, [registry]);
+  useEffect(() => void registry.refresh(), [registry]);
   return {
     ...registry,
     state,

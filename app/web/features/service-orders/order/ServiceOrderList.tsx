@@ -16,22 +16,29 @@ import { StepPager } from '#web/shared/ui/StepPager.tsx';
 
 const track = 'pages/AgentServiceOrdersPage';
 
+interface ServiceOrderListProps {
+  readonly viewerId: BusinessId;
+  /** What each order that waits for the viewer waits for. */
+  readonly labels: ReadonlyMap<string, string> | undefined;
+  /** The user reads all again. */
+  readonly onRefresh: () => void;
+}
+
 /** What the user has ordered of agents, and what others have ordered of theirs. */
-export function ServiceOrderList({ viewerId }: { readonly viewerId: BusinessId }) {
+export function ServiceOrderList({ viewerId, labels, onRefresh }: ServiceOrderListProps) {
   const translate = useTranslate();
   const [pageNo, setPageNo] = useState(1);
   const readOrders = async (signal: AbortSignal) => ({ ...(await serviceOrderApi.page(pageNo, signal)), pageNo });
   const orders = useLatestRead(readOrders, [pageNo], { fallback: '订单读取失败', keepOld: true });
-  const todo = useLatestRead((signal) => serviceOrderApi.todo(signal), [], { fallback: '', keepOld: true });
   // The rows stay while the same page is read again, but not once that has failed.
   const shown = !orders.error && orders.data?.pageNo === pageNo ? orders.data : undefined;
   const { list = [] } = shown ?? {};
   const { total = 0 } = orders.data ?? {};
   function refresh() {
     orders.reload();
-    todo.reload();
+    onRefresh();
   }
-  useKeptFresh(refresh, () => !orders.loading);
+  useKeptFresh(orders.reload, () => !orders.loading);
   return (
     <section className="tv-stack" aria-label={translate('服务订单')}>
       <div className="tv-buttons is-end">
@@ -48,7 +55,7 @@ export function ServiceOrderList({ viewerId }: { readonly viewerId: BusinessId }
             <ul className="tv-rows" aria-label={translate('订单列表')}>
               {list.map((order) => (
                 <li key={order.id}>
-                  <OrderRow order={order} viewerId={viewerId} waitsFor={(!todo.error && todo.data?.labels.get(order.id)) || ''} />
+                  <OrderRow order={order} viewerId={viewerId} waitsFor={labels?.get(order.id) ?? ''} />
                 </li>
               ))}
             </ul>

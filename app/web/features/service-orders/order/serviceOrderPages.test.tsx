@@ -201,20 +201,19 @@ test.each([
     { ...order, title: '', quoteAmount: '500' },
     { ...order, id: '8', buyerUserId: seller, status: 'closed', closeReason: 'declined' },
   ];
-  const todo = { buyer: { items: [] }, seller: { items: [{ serviceOrderId: '7', label: '待报价' }] }, total: 1 };
-  serve(({ path }) => json({ code: 0, data: path.endsWith('/todo') ? todo : { list, total } }));
-  show('/agents', <ServiceOrderList viewerId={seller} />);
+  serve(() => json({ code: 0, data: { list, total } }));
+  show('/agents', <ServiceOrderList viewerId={seller} labels={new Map([['7', '待报价']])} onRefresh={() => {}} />);
   const [first, second] = await screen.findAllByRole('link', { name: /^订单 #/ });
-  await waitFor(() => expect(first?.textContent).toContain('待报价'));
   expect(first?.textContent).toContain('我提供的 · 订单 #7');
+  expect(first?.textContent).toContain('待报价');
   expect(second?.textContent).toContain('我购买的 · 订单 #8 · 卖家已婉拒');
   expect(screen.queryByText(/^当前第/)?.textContent ?? null).toBe(text);
 });
 
 test('whoever comes back to the list finds what was ordered meanwhile, and keeps what stood there until then', async () => {
   const list = [order];
-  serve(({ path }) => json({ code: 0, data: path.endsWith('/todo') ? { total: 0 } : { list, total: list.length } }));
-  show('/agents', <ServiceOrderList viewerId={seller} />);
+  serve(() => json({ code: 0, data: { list, total: list.length } }));
+  show('/agents', <ServiceOrderList viewerId={seller} labels={undefined} onRefresh={() => {}} />);
   const first = await screen.findByRole('link', { name: /订单 #7/ });
   list.unshift({ ...order, id: '8' });
   act(() => void window.dispatchEvent(new Event('focus')));
