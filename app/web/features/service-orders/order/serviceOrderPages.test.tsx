@@ -94,6 +94,25 @@ test('a quote whose answer was lost goes out again word for word; a refused one 
   expect(third).toMatchObject({ expectedVersion: 4, amount: '500', requestId: expect.not.stringMatching(first.requestId) });
 });
 
+test('whoever presses twice sends one quote, and may send another one', async () => {
+  const { service, writes } = openOrder(seller, {});
+  await userEvent.type(await screen.findByRole('textbox', { name: '报价金额（元）' }), '500');
+  await userEvent.type(screen.getByRole('textbox', { name: '验收要求' }), '逐条有位置');
+  const quoted = { quoteVersion: 1, amount: 500, validUntil: Math.floor(Date.now() / 1000) + 7 * 86_400, deliveryDays: 7 };
+  service.order = {
+    ...service.order,
+    ...{ status: 'quoted', quotes: [{ ...quoted, includedRevisions: 1, acceptanceCriteria: '逐条有位置' }] },
+  };
+  await press('提交报价');
+  await screen.findByText('更新报价');
+  await press('提交报价');
+  await screen.findByText(/^这份报价已经提交/);
+  expect(writes()).toHaveLength(1);
+  await userEvent.type(screen.getByRole('textbox', { name: '报价金额（元）' }), '0');
+  await press('提交报价');
+  await waitFor(() => expect(writes()).toHaveLength(2));
+});
+
 test('a quote that is being written waits for its seller, though the page was left', async () => {
   openOrder(seller, {});
   await userEvent.type(await screen.findByRole('textbox', { name: '验收要求' }), '逐条有位置');
