@@ -1,8 +1,7 @@
-import type { ComponentProps, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
-import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
 /** What the panels of an order share. */
@@ -92,52 +91,3 @@ export function MovedNotice({ state: { moved, busy }, texts, track, onAdopt }: M
     </Notice>
   );
 }
-
-interface PanelButtonProps {
-  readonly text: string;
-  readonly busyText?: string;
-  readonly isBusy: boolean;
-  readonly disabled?: boolean;
-  /** The next step of the order. */
-  readonly isNext?: boolean;
-  readonly track: string;
-  readonly onPress: () => unknown;
-}
-
-export const PanelButton = ({ text, busyText = '正在提交…', isBusy, disabled = false, isNext, track, onPress }: PanelButtonProps) => (
-  <button
-    className={`tv-button ${isNext ? 'is-primary' : ''}`}
-    type="button"
-    aria-busy={isBusy}
-    disabled={isBusy || disabled}
-    data-track={track}
-    onClick={onPress}
-  >
-    {isBusy && <span className="tv-spinner" aria-hidden />}
-    {isBusy ? busyText : text}
-  </button>
-);
-
-interface PanelTextProps extends Pick<ComponentProps<'textarea'>, 'rows' | 'placeholder' | 'disabled' | 'required'> {
-  readonly title: string;
-  /** Where the title alone does not tell it from others. */
-  readonly name?: string;
-  readonly longest: number;
-  readonly value: string;
-  readonly track: string;
-  readonly onChange: (typed: string) => void;
-}
-
-export const PanelText = ({ title, name, longest, required, value, track, onChange, ...field }: PanelTextProps) => (
-  <FormField title={title} required={required} count={`${value.length}/${longest}`}>
-    <textarea
-      {...field}
-      className="tv-input"
-      aria-label={name}
-      maxLength={longest}
-      value={value}
-      data-track={track}
-      onChange={({ target }) => onChange(target.value)}
-    />
-  </FormField>
-);

@@ -1,8 +1,9 @@
-import { PanelButton, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
+import { PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
 import { epochSecondsText, serviceOrderPhaseLabel, serviceRefundKindLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrderRefund } from '#web/features/service-orders/serviceOrderSideRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { yuanText } from '#web/shared/format/text.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { OrderRefund, SeenRefund } from './orderRefund.ts';
@@ -67,11 +68,11 @@ function RefundExit({ desk, name, onPress }: RefundExitProps) {
   return (
     <div className="tv-formfoot">
       <p className="tv-hint">{exitTexts[name].text}</p>
-      <PanelButton
+      <CommandButton
         text={exitTexts[name].button}
         isBusy={busy === name}
         disabled={busy !== undefined || moved === 'unread'}
-        isNext={name === 'overdue'}
+        look={name === 'overdue' ? 'is-primary' : ''}
         track={`${track}.${name}`}
         onPress={onPress}
       />

@@ -1,7 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { createFileSaver, FileRow } from '#web/features/service-orders/FileRow.tsx';
-import { PanelButton } from '#web/features/service-orders/OrderPanel.tsx';
 import { downloadOrderDeliveryFile } from '#web/features/service-orders/serviceOrderFiles.ts';
 import {
   serviceAiContentLabel,
@@ -11,6 +10,7 @@ import {
 import type { ServiceDelivery } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { isUntouched } from '#web/features/service-orders/serviceOrderRules.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { DeliveredOrder, OrderDelivery } from './orderDelivery.ts';
 
@@ -39,11 +39,11 @@ export function DeliveryVersion({ desk, data, delivery }: DeliveryVersionProps) 
       {mayAccept && (
         <div className="tv-formfoot">
           <p className="tv-hint">验收后款项立即结算给卖家，且不能再申请退款或争议。</p>
-          <PanelButton
+          <CommandButton
             text={`确认验收第 ${version} 版`}
             isBusy={busy === 'accept'}
             disabled={busy !== undefined || moved !== undefined}
-            isNext
+            look="is-primary"
             track={`${track}.accept`}
             onPress={() => desk.perform('accept')}
           />

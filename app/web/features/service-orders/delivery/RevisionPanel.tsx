@@ -1,6 +1,8 @@
-import { MovedNotice, OrderPanel, PanelButton, PanelOutcome, PanelText } from '#web/features/service-orders/OrderPanel.tsx';
+import { MovedNotice, OrderPanel, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
 import type { ServiceOrderRevisions } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { longestInstruction, type OrderRevisions } from './orderRevisions.ts';
 
 const track = 'features/catalog/ServiceOrderRevisionPanel';
@@ -49,11 +51,11 @@ function RevisionAction({ desk, action }: RevisionActionProps) {
       {action === 'request' && <RevisionRequest desk={desk} />}
       {action === 'start' && (
         <div className="tv-buttons is-end">
-          <PanelButton
+          <CommandButton
             text="启动本轮修订"
             isBusy={state.busy !== undefined}
             disabled={state.moved !== undefined}
-            isNext
+            look="is-primary"
             track={`${track}.start`}
             onPress={() => desk.perform('start')}
           />
@@ -97,8 +99,8 @@ function RevisionRequest({ desk }: { readonly desk: OrderRevisions }) {
   const missing = desk.missing('request');
   return (
     <>
-      <PanelText
-        title="修订要求"
+      <DeskText
+        label="修订要求"
         rows={3}
         longest={longestInstruction}
         placeholder="说明需要调整的内容和验收要求"
@@ -109,7 +111,7 @@ function RevisionRequest({ desk }: { readonly desk: OrderRevisions }) {
       />
       <div className="tv-formfoot">
         <p className="tv-hint">{missing}</p>
-        <PanelButton
+        <CommandButton
           text="请求本次修订"
           isBusy={busy !== undefined}
           disabled={moved !== undefined || missing !== ''}

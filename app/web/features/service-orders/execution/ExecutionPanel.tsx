@@ -1,8 +1,9 @@
-import { OrderPanel, PanelButton, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
+import { OrderPanel, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
 import { serviceExecutionStatusLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceExecution } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { isUntouched, isUsedUp } from '#web/features/service-orders/serviceOrderRules.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import type { OrderExecution, SeenRuns } from './orderExecution.ts';
 
 const track = 'features/catalog/ServiceOrderExecutionPanel';
@@ -53,12 +54,12 @@ function RunAction({ desk, data }: ExecutionProps) {
   return (
     <div className="tv-formfoot">
       <p className="tv-hint">{hintOf(data)}</p>
-      <PanelButton
+      <CommandButton
         text={action ? actionLabels[action] : idleText(data)}
         busyText="正在申请…"
         isBusy={busy !== undefined}
         disabled={!action || moved !== undefined}
-        isNext={action !== undefined && !data.isOverdue}
+        look={action !== undefined && !data.isOverdue ? 'is-primary' : ''}
         track={`${track}.run`}
         onPress={() => action && desk.perform(action)}
       />
