@@ -12,7 +12,9 @@ import { createNewRecord } from '#web/shared/commands/newRecord.ts';
 import { useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OpenNewRecord } from '#web/shared/ui/commandNotices.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -112,35 +114,26 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
               </label>
             </>
           )}
-          <label className="tv-field">
-            <span className="tv-label">{translate('工作需求')}</span>
-            <textarea
-              className="tv-input"
-              aria-label={translate('工作需求')}
-              rows={8}
-              maxLength={longestRequirement}
-              placeholder={translate('说明工作目标、希望收到的成果和验收要求')}
-              value={requirement}
-              disabled={busy}
-              data-track={`${track}.requirement`}
-              onChange={({ target }) => write(target.value)}
-            />
-            <span className="tv-field-foot">
-              <span className="tv-count">{`${requirement.length}/${longestRequirement}`}</span>
-            </span>
-          </label>
+          <DeskText
+            label="工作需求"
+            rows={8}
+            longest={longestRequirement}
+            placeholder="说明工作目标、希望收到的成果和验收要求"
+            value={requirement}
+            disabled={busy}
+            track={`${track}.requirement`}
+            onChange={write}
+          />
           <Notice tone="error" text={held ? '' : translate(fault || error)} />
           <div className="tv-formfoot">
             <p className="tv-hint">{translate('卖家报价后由你确认。提交需求不会付款，也不会启动执行。')}</p>
-            <button
-              className="tv-button is-primary"
-              type="submit"
-              disabled={!listing || busy || held !== undefined || (isOutside && !hasConsent)}
-              data-track={`${track}.create`}
-            >
-              {busy && <span className="tv-spinner" aria-hidden />}
-              {translate(busy ? '正在提交…' : '提交需求')}
-            </button>
+            <CommandButton
+              text="提交需求"
+              look="is-primary"
+              isBusy={busy}
+              disabled={!listing || held !== undefined || (isOutside && !hasConsent)}
+              track={`${track}.create`}
+            />
           </div>
         </div>
       </div>
