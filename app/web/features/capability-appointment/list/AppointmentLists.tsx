@@ -55,7 +55,7 @@ async function readScope(scope: AppointmentScope, invitationStatus: string, isSe
 }
 
 /** The appointments that the user has booked and received, and the invitations into those of others. */
-export function AppointmentLists() {
+export default function AppointmentLists() {
   const translate = useTranslate();
   const navigate = useNavigate();
   const [scope, openScope] = useScope();

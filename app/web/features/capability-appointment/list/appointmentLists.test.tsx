@@ -6,7 +6,7 @@ import { toAppointment, toInvitation } from '#web/features/capability-appointmen
 import { returnPointOf } from '#web/shared/navigation/returnPoint.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
-import { AppointmentLists } from './AppointmentLists.tsx';
+import AppointmentLists from './AppointmentLists.tsx';
 import { shownAppointments, shownInvitations, whyNoAppointments, whyNoInvitations } from './appointmentFilters.ts';
 
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
