@@ -16,17 +16,18 @@ export function useIntegrationAction(fallback = '操作失败，请刷新核对�
   const { busy, outcome } = useController(desk);
 
   async function run<Answer>(
-    operation: () => Promise<Answer>,
+    operation: (requestId: string) => Promise<Answer>,
     onDone: (answer: Answer) => void = () => undefined,
     /** Whoever is refused may have been looking at an old record. */
     onFailed: () => void = () => undefined,
+    /** The same again, while its outcome is open, goes out under the same request id. */
+    content: unknown = newRequestId(),
   ): Promise<void> {
     if (currentUserId() !== actor) return desk.object('write', '账号已变化，请返回重新打开');
     const done = await desk.perform({
       name: 'write',
-      // The operation itself knows what may go out again.
-      content: newRequestId(),
-      send: async () => ({ answer: await operation() }),
+      content,
+      send: async (requestId) => ({ answer: await operation(requestId) }),
       done: () => '服务端已确认保存',
       refused: fallback,
       rereads: [],

@@ -184,7 +184,7 @@ function ClosedNotice({ order }: { readonly order: ServiceOrder }) {
 function NextStepNotice({ order, next }: { readonly order: ServiceOrder; readonly next: NextStep }) {
   const translate = useTranslate();
   return (
-    <section className="tv-notice is-info" aria-label={translate('订单下一步')}>
+    <section className={`tv-notice ${next.isLate ? 'is-warning' : 'is-info'}`} aria-label={translate('订单下一步')}>
       <Clock className="tv-icon" aria-hidden />
       <div>
         <strong>{translate(next.title)}</strong>

@@ -17,6 +17,7 @@ export interface NextStep {
   readonly title: string;
   /** Until when, and what happens then. */
   readonly text?: string;
+  readonly isLate?: boolean;
   /** Where on the page the viewer acts; nowhere while the other side has to. */
   readonly place?: string;
 }

@@ -58,10 +58,13 @@ export const deliveredVersionOf = ({ deliveries }: OrderReading): number =>
 
 /** Who acts next on a paid order, and until when. */
 export function paidStepOf(reading: OrderReading): NextStep | undefined {
-  if (isOverdue(reading)) return { title: '卖家逾期未交付，可以申请全额退款', place: places.refund };
+  if (isOverdue(reading)) return { title: '卖家逾期未交付，可以申请全额退款', isLate: true, place: places.refund };
   const [stage, side] = [paidStageOf(reading), sideOf(reading.order, reading.viewerId)];
   if (!stage || !side) return undefined;
-  return { ...stages[stage][side], text: stage === 'accept' ? acceptanceText(reading, side) : lateText(reading, side) };
+  const step: NextStep = stages[stage][side];
+  if (stage === 'accept') return { ...step, text: acceptanceText(reading, side) };
+  const late = side === 'seller' ? lateText(reading) : '';
+  return { ...step, text: late, isLate: late !== '' };
 }
 
 function acceptanceText({ deliveries }: OrderReading, side: 'seller' | 'buyer'): string {
@@ -73,8 +76,8 @@ function acceptanceText({ deliveries }: OrderReading, side: 'seller' | 'buyer'):
 }
 
 /** The seller hears of it before the buyer may have the money back. */
-function lateText({ refund }: OrderReading, side: 'seller' | 'buyer'): string {
-  if (refund.status === 'rejected' || side === 'buyer') return '';
+function lateText({ refund }: OrderReading): string {
+  if (refund.status === 'rejected') return '';
   const { deliveryDeadlineAt = 0, isDelivered } = refund.value;
   const isLate = deliveryDeadlineAt > 0 && deliveryDeadlineAt * 1000 < serviceNow() && !isDelivered;
   return isLate ? `已超过交付截止 ${epochSecondsText(deliveryDeadlineAt)}，请尽快交付。` : '';
