@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { toPublicCapability } from '#web/features/capability-appointment/publicCapability.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { recordIdOf, testCommand } from '#web/testCommand.ts';
@@ -85,6 +85,21 @@ test('a booking whose answer was lost is found; one that never arrived is told o
   expect(reloaded.getState().booked?.appointmentId).toBe('1021');
   expect(ids()[2]).toBe(ids()[1]);
   expect(rows).toHaveLength(2);
+});
+
+test('a booking that another window has brought to its end is paid for here, and not made again', async () => {
+  const { rows, ids } = openService({ fates: ['lost request'] });
+  const desk = createBookingDesk('9', 'here');
+  onTestFinished(desk.command.subscribe(() => undefined));
+  desk.edit(form);
+  await desk.book(capability, offer);
+  sessionStorage.clear();
+  const other = createBookingDesk('9', 'there');
+  await other.command.resume();
+  window.dispatchEvent(new StorageEvent('storage', { key: null }));
+  await vi.waitFor(() => expect(desk.getState().booked?.appointmentId).toBe('1020'));
+  await desk.book(capability, offer);
+  expect([rows.length, new Set(ids()).size]).toEqual([1, 1]);
 });
 
 test('what was refused keeps its request id while the form stays the same', async () => {
