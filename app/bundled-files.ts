@@ -59,7 +59,7 @@ function isProfileRoute(request: Request): boolean {
   return origin === ORIGIN && pathname.startsWith('/profile/') && !extname(pathname) && isRead(request) && acceptsPage(request);
 }
 
-const isRead = (request: Request) => request.method === 'GET' || request.method === 'HEAD';
+export const isRead = (request: Request) => request.method === 'GET' || request.method === 'HEAD';
 const acceptsPage = (request: Request) => request.headers.get('accept')?.includes('text/html') ?? false;
 
 const isFile = (path: string) =>
