@@ -1,5 +1,6 @@
 import { Link } from 'react-router';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { IntegrationTitle } from './IntegrationPresentation.tsx';
@@ -52,11 +53,11 @@ export function AssistantInstallationList() {
                     {translate('授权 #')}
                     {id}
                     {translate(' · 有效至 ')}
-                    {expiresAt}
+                    {timeText(expiresAt)}
                   </small>
                   <small>
                     {translate('最近调用：')}
-                    {lastUsedAt || translate('尚无调用')}
+                    {timeText(lastUsedAt, translate('尚无调用'))}
                   </small>
                 </div>
                 <span className="tv-row-end">{translate('管理授权与查看安装指引')}</span>

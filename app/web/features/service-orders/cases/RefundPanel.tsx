@@ -2,7 +2,7 @@ import { PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
 import { epochSecondsText, serviceOrderPhaseLabel, serviceRefundKindLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrderRefund } from '#web/features/service-orders/serviceOrderSideRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { yuanText } from '#web/shared/format/text.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -91,7 +91,7 @@ function Refund({ refund, standing }: RefundProps) {
   return (
     <>
       <header className="tv-panel-head">
-        <h2>{`${serviceRefundKindLabel(kind)} · ${yuanText(amount)}${isPartial ? '（部分）' : ''}`}</h2>
+        <h2>{`${serviceRefundKindLabel(kind)} · ${moneyText(amount, '—')}${isPartial ? '（部分）' : ''}`}</h2>
         <span className={`tv-tag ${isRefunded ? 'is-success' : 'is-warning'}`}>{standing}</span>
       </header>
       {message && <p>{message}</p>}
