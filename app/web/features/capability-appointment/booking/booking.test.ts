@@ -3,8 +3,8 @@ import { toPublicCapability } from '#web/features/capability-appointment/publicC
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { recordIdOf, testCommand } from '#web/testCommand.ts';
 import { type Call, json, serve } from '#web/testService.ts';
-import { createBookingDesk, isAgreed } from './bookingDesk.ts';
-import { toBookingForm } from './bookingForm.ts';
+import { createBookingCommand, createBookingDesk, isAgreed } from './bookingDesk.ts';
+import { bookingBody, toBookingForm } from './bookingForm.ts';
 
 const capability = toPublicCapability('9', { capability: { capabilityName: '走查' } }, [{ id: '31', priceAmount: 600 }]);
 const [offer] = capability.offers;
@@ -37,18 +37,18 @@ beforeEach(() => {
   saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
 });
 
+/** The page in a window that was just loaded. */
+function openPage(place = 'here') {
+  const desk = createBookingDesk('9', place, createBookingCommand('9'));
+  onTestFinished(desk.subscribe(() => undefined));
+  return desk;
+}
+
 test('whatever happens on the way, a capability is booked once, and shown as booked only when read back', () =>
   testCommand(
     {
-      open: () => {
-        // A page that was opened anew, or there would be nothing to book after the first time.
-        const desk = createBookingDesk('9', crypto.randomUUID());
-        return { ...desk.command, desk };
-      },
-      begin({ desk }, choice) {
-        desk.edit({ ...form, message: `${choice}` });
-        return desk.book(capability, offer);
-      },
+      open: () => createBookingCommand('9'),
+      begin: (command, choice) => command.make(bookingBody('9', '31', toBookingForm({ ...form, message: `${choice}` }))),
       shownDone: ({ getState }) => getState().made?.command.requestId,
       receipt: ({ requestId }) => ({ id: recordIdOf(requestId) }),
       records(effects, { path }) {
@@ -63,7 +63,7 @@ test('whatever happens on the way, a capability is booked once, and shown as boo
 
 test('a booking whose answer was lost is found; one that never arrived is told of after a reload, and goes out again under its first id', async () => {
   const { ids, rows, sent } = openService({ fates: ['lost answer', 'lost request'] });
-  const desk = createBookingDesk('9', 'here');
+  const desk = openPage();
   desk.edit(form);
   await desk.book(capability, offer);
   expect(desk.getState().booked).toMatchObject({ appointmentId: '1020', orderId: '10208', amount: '600' });
@@ -72,12 +72,12 @@ test('a booking whose answer was lost is found; one that never arrived is told o
   });
 
   // The payment waits where it was begun, and the page opened anew books once more.
-  expect(createBookingDesk('9', 'here').getState().booked?.appointmentId).toBe('1020');
-  const another = createBookingDesk('9', 'there');
+  expect(openPage().getState().booked?.appointmentId).toBe('1020');
+  const another = openPage('there');
   expect(another.getState()).toEqual({ form: toBookingForm({}) });
   another.edit(form);
   await another.book(capability, offer);
-  const reloaded = createBookingDesk('9', 'there');
+  const reloaded = openPage('there');
   reloaded.edit({ message: '看列表页' });
   await reloaded.book(capability, offer);
   expect(ids()).toHaveLength(2);
@@ -87,14 +87,26 @@ test('a booking whose answer was lost is found; one that never arrived is told o
   expect(rows).toHaveLength(2);
 });
 
+test('whoever leaves the page while they book, and comes back, finds their appointment there', async () => {
+  const { rows } = openService();
+  const left = createBookingDesk('9', 'here');
+  left.edit(form);
+  const end = left.book(capability, offer);
+  const back = createBookingDesk('9', 'here');
+  onTestFinished(back.subscribe(() => undefined));
+  expect(back.canBook(capability)).toBe(false);
+  await end;
+  expect(back.getState().booked?.appointmentId).toBe('1020');
+  expect(rows).toHaveLength(1);
+});
+
 test('a booking that another window has brought to its end is paid for here, and not made again', async () => {
   const { rows, ids } = openService({ fates: ['lost request'] });
-  const desk = createBookingDesk('9', 'here');
-  onTestFinished(desk.command.subscribe(() => undefined));
+  const desk = openPage();
   desk.edit(form);
   await desk.book(capability, offer);
   sessionStorage.clear();
-  const other = createBookingDesk('9', 'there');
+  const other = openPage('there');
   await other.command.resume();
   window.dispatchEvent(new StorageEvent('storage', { key: null }));
   await vi.waitFor(() => expect(desk.getState().booked?.appointmentId).toBe('1020'));
@@ -105,7 +117,7 @@ test('a booking that another window has brought to its end is paid for here, and
 test('what was refused keeps its request id while the form stays the same', async () => {
   const refusal = { code: 1_009, msg: '时间已约满。' };
   const { ids } = openService({ fates: [refusal, refusal] });
-  const desk = createBookingDesk('9', 'here');
+  const desk = openPage();
   desk.edit(form);
   await desk.book(capability, offer);
   expect(desk.command.getState().error).toBe('时间已约满。若保持表单内容不变再次提交，将复用同一请求键避免重复预约。');
@@ -118,13 +130,13 @@ test('what was refused keeps its request id while the form stays the same', asyn
 
 test('who has agreed to one price is asked again when the card has become dearer, also after a reload', async () => {
   openService({ price: 800 });
-  const desk = createBookingDesk('9', 'here');
+  const desk = openPage();
   desk.edit(form);
   await desk.book(capability, offer);
   const isAgreedIn = ({ getState }: typeof desk) => isAgreed(getState().booked!);
-  expect([isAgreedIn(desk), isAgreedIn(createBookingDesk('9', 'here'))]).toEqual([false, false]);
+  expect([isAgreedIn(desk), isAgreedIn(openPage())]).toEqual([false, false]);
   desk.agree();
-  expect([isAgreedIn(desk), isAgreedIn(createBookingDesk('9', 'here'))]).toEqual([true, true]);
+  expect([isAgreedIn(desk), isAgreedIn(openPage())]).toEqual([true, true]);
 });
 
 test.each([
@@ -134,7 +146,7 @@ test.each([
   ['no time', {}, { expectedTime: '' }],
 ])('%s books nothing', async (_name, answer, fields) => {
   const { sent } = openService();
-  const desk = createBookingDesk('9', 'here');
+  const desk = openPage();
   desk.edit({ ...form, ...fields });
   const shown = toPublicCapability('9', answer, []);
   await desk.book(shown, shown.offers[0]);
@@ -143,10 +155,10 @@ test.each([
 
 test('what is known of the user fills only what they have left blank, and another user starts anew', async () => {
   openService();
-  const desk = createBookingDesk('9', 'here');
+  const desk = openPage();
   desk.edit({ contactName: '林小姐', contactMobile: ' ' });
   await desk.suggestContact(new AbortController().signal);
   expect(desk.getState().form).toMatchObject({ contactName: '林小姐', contactMobile: '13800138000' });
   saveSignInSession({ accessToken: 'a2', refreshToken: 'r2', userId: '8' });
-  expect(createBookingDesk('9', 'here').getState().form.contactName).toBe('');
+  expect(openPage().getState().form.contactName).toBe('');
 });

@@ -4,10 +4,11 @@ import { executionTypeLabel } from '#web/features/agents/integrations/integratio
 import { StructuredInputs, toInputValues } from '#web/features/agents/integrations/StructuredInputs.tsx';
 import { readServiceListing } from '#web/features/service-orders/listing/serviceListing.ts';
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
+import type { Row } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
-import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { keptDesks } from '#web/shared/commands/keptDesks.ts';
 import { createNewRecord } from '#web/shared/commands/newRecord.ts';
 import { useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
@@ -32,6 +33,7 @@ const createOrderRequest = (listingId: string) =>
     isOf: (order, wanted) => order.listingId === wanted.listingId && order.requirement === wanted.requirement,
     refused: (reason) => reason || '请求失败，请重试；编辑内容已保留',
   });
+const orderRequestOf = keptDesks(createOrderRequest);
 
 /** Where a buyer says what an agent should do. The seller then names a price. */
 export function ServiceOrderCreateForm({ listingId }: { readonly listingId: string }) {
@@ -47,23 +49,24 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
   const [inputs = {}, writeInputs, forgetInputs] = useKeptFields(`service-inputs:${listingId}`, toInputValues);
   const [hasConsent, setConsent] = useState(false);
   const [fault, setFault] = useState('');
-  const [command] = useState(() => createOrderRequest(listingId));
+  const command = orderRequestOf(listingId);
   const { busy, held, error, made } = useController(command);
   const isOutside = listing?.isOutside === true;
   const text = requirement.trim();
 
   /** What was typed meanwhile, in this window or another, is not part of the order. */
-  function forgetSent() {
-    if (command.getState().made?.command.wanted.requirement !== text) return;
+  function forgetSent(wanted: Row | undefined) {
+    if (wanted?.requirement !== text) return;
     forget();
     forgetInputs();
   }
-  const show = useEffectEvent((orderId: BusinessId | '') => {
-    forgetSent();
-    navigate(`/agents/orders/${orderId}`, { replace: true });
+  const show = useEffectEvent(() => {
+    const taken = command.take();
+    forgetSent(taken?.command.wanted);
+    if (taken) navigate(`/agents/orders/${taken.record.id}`, { replace: true });
   });
   useEffect(() => {
-    if (made) show(made.record.id);
+    if (made) show();
   }, [made]);
 
   function submit(event: FormEvent) {
@@ -74,7 +77,7 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
     // The page may have been left meanwhile.
     void command
       .make({ listingId, requirement: text, ...(isOutside && { inputs, thirdPartyDisclosureConfirmed: hasConsent }) })
-      .then(forgetSent);
+      .then(() => forgetSent(command.getState().made?.command.wanted));
   }
 
   return (

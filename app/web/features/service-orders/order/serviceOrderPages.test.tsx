@@ -201,6 +201,10 @@ test('an order whose answer was lost is there, and what was written for it goes,
   cleanup();
   answer();
   await waitFor(() => expect(JSON.stringify({ ...localStorage, ...sessionStorage })).not.toContain('整理访谈'));
+  // Whoever comes back is led to it, once.
+  const router = open();
+  await waitFor(() => expect(router.state.location.pathname).toBe('/agents/orders/77'));
+  cleanup();
   open();
   expect(await screen.findByRole('textbox', { name: '工作需求' })).toHaveProperty('value', '');
 });
