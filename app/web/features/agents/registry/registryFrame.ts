@@ -58,9 +58,8 @@ export type RegistryFrame = ReturnType<typeof createRegistryFrame>;
 /** What the operations on the user's agents stand on: the list, this computer, and one operation at a time. */
 export function createRegistryFrame() {
   const owner = currentUserId();
-  let isLost = !owner;
   const userId = owner ?? '';
-  const isCurrent = () => !isLost && currentUserId() === owner;
+  const isCurrent = () => owner !== null && currentUserId() === owner;
   const computer = () => localConnectorStateOf(userId);
   let isWatched = false;
 
@@ -83,7 +82,6 @@ export function createRegistryFrame() {
 
   /** Another account has the window. */
   function leave() {
-    isLost = true;
     stop();
     update(() => ({ ...initial, isReading: false, error: '登录账号已变化，请重新进入智能体页面。' }));
   }
