@@ -74,12 +74,6 @@ export function createReviewHistoryController(taskId: BusinessId) {
     if (!held || !getState().data) await readAgain();
   }
 
-  async function carryOut(wanted: ReviewWithdrawal) {
-    const outcome = await command.carryOut(wanted);
-    // It may have come true all the same.
-    if (outcome.kind === 'open' && outcome.failure) await command.check();
-  }
-
   return {
     getState,
     subscribe: command.subscribe,
@@ -95,8 +89,7 @@ export function createReviewHistoryController(taskId: BusinessId) {
     /** Sends the open withdrawal again as it was sent first, unless the reviews show what became of it. */
     async resume() {
       await command.check();
-      const { held } = getState();
-      if (held) await carryOut(held);
+      await command.resume();
     },
     async withdraw(typed: string) {
       const { held, data: shown } = getState();
@@ -109,7 +102,7 @@ export function createReviewHistoryController(taskId: BusinessId) {
       const reviewId = shown.reviews[0]?.id ?? '';
       const isUnchanged = canWithdraw(seen) && seen.reviews[0]?.id === reviewId;
       if (!isUnchanged) return change({ error: '审核批次或任务状态已变化，请重新确认。' });
-      await carryOut({ actor, taskId, reviewId, reason, requestId: newRequestId() });
+      await command.carryOut({ actor, taskId, reviewId, reason, requestId: newRequestId() });
     },
   };
 }

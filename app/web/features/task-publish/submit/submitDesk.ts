@@ -104,13 +104,13 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
     }
   }
 
-  /** What became of the command. One whose answer was lost may have come true all the same. */
+  /** What became of the command. */
   async function settle(operation: PanelOperation<Command>, running: Promise<Outcome>) {
     const outcome = await operation.still(running);
     change({ held: stored.read() });
     if (outcome.kind === 'refused') throw outcome.failure;
     if (outcome.kind === 'unsaved') throw new Error('本机无法保存提交记录，尚未提交。请检查浏览器存储设置。');
-    return look(operation, outcome.kind === 'done' ? outcome : undefined);
+    return look(operation, outcome);
   }
 
   async function setDestination({ still, signal }: PanelOperation<Command>, wanted: Command) {
