@@ -2,10 +2,10 @@ import { fdeApi, toAgentRun } from '#web/features/cloud-fde/fdeApi.ts';
 import { createFdeCaseRecord } from '#web/features/cloud-fde/fdeRecord.ts';
 import type { FdeCase } from '#web/features/cloud-fde/fdeRecords.ts';
 import { explainFdeFailure, fdeWrite } from '#web/features/cloud-fde/fdeWrite.ts';
-import { keptDesks } from '#web/features/cloud-fde/keptDesks.ts';
 import { createCaseRefund } from '#web/features/cloud-fde/money/caseRefund.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { keptDesks } from '#web/shared/commands/keptDesks.ts';
 import { type Action, createWorkbench } from '#web/shared/commands/workbench.ts';
 import { progressChoiceOf } from './progressActions.ts';
 
