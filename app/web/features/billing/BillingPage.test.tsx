@@ -62,7 +62,7 @@ test('a job that stopped at its budget goes on under a new one, and the draft of
   expect(sentTo('/jobs/preview')).toEqual([
     { ...draft, tier: 'standard' },
     { ...common, instruction: '写'.repeat(100), tier: 'light', parentJobId: '61' },
-    { ...draft, tier: 'light' },
+    { ...draft, tier: 'standard' },
   ]);
 });
 

@@ -17,8 +17,10 @@ export interface BillingViewProps {
   readonly showAccount: (accountId: string) => void;
 }
 
+/** While the outcome of one command is open, no other begins. */
+export const isLocked = ({ busy, held }: BillingState): boolean => busy || held !== undefined;
 /** Whether something new may be asked for now. */
-export const mayAsk = ({ data, state }: BillingViewProps): boolean => isSellable(data) && !state.busy && !state.isPreviewing;
+export const mayAsk = ({ data, state }: BillingViewProps): boolean => isSellable(data) && !isLocked(state) && !state.isPreviewing;
 /** The same for what only a manager of the account may ask for. */
 export const mayBuy = (props: BillingViewProps): boolean => mayAsk(props) && props.data.home.canManage;
 

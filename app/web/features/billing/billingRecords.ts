@@ -239,8 +239,3 @@ export function toOffer(answer: unknown) {
     purchasedPoints: pickNumber(row, 'purchasedPoints'),
   };
 }
-
-export function toCommandAnswer(answer: unknown) {
-  const row = recordOrEmpty(answer);
-  return { message: pickText(row, 'message'), id: idOrEmpty(row.id) || idOrEmpty(recordOrEmpty(row.account).id) };
-}

@@ -1,7 +1,15 @@
 import { useState } from 'react';
 import { BillingDetail } from '#web/features/billing/BillingDetail.tsx';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, BillingTable, type BillingViewProps, inRow, StatusTag } from '#web/features/billing/billingParts.tsx';
+import {
+  ActButton,
+  BillingSection,
+  BillingTable,
+  type BillingViewProps,
+  inRow,
+  isLocked,
+  StatusTag,
+} from '#web/features/billing/billingParts.tsx';
 import type { BillingHome, BillingOrder } from '#web/features/billing/billingRecords.ts';
 import { zhTime } from '#web/shared/format/serviceTime.ts';
 import { pointsText, yuanText } from '#web/shared/format/text.ts';
@@ -75,7 +83,7 @@ interface OrderActionsProps extends BillingViewProps {
 const longestReason = 1_000;
 
 function OrderActions({ order, desk, state, data, onShow }: OrderActionsProps) {
-  const { busy, isPreviewing, forms } = state;
+  const { isPreviewing, forms } = state;
   const { canManage } = data.home;
 
   async function askForReview() {
@@ -84,7 +92,7 @@ function OrderActions({ order, desk, state, data, onShow }: OrderActionsProps) {
     if (!reason) return;
     desk.keepReviewReason(reason);
     if (reason.length > longestReason) return desk.object('售后理由最多1000字，内容已保留，再次点击可继续修改。');
-    await desk.perform({ name: 'askOrderReview', of: [order.id], fields: { reason } }, () => desk.keepReviewReason(''));
+    if (await desk.perform({ name: 'askOrderReview', of: [order.id], fields: { reason } })) desk.keepReviewReason('');
   }
 
   return (
@@ -93,14 +101,14 @@ function OrderActions({ order, desk, state, data, onShow }: OrderActionsProps) {
         查看明细
       </ActButton>
       {canManage && (
-        <ActButton look={inRow} disabled={busy} track="requestAftercare" act={askForReview}>
+        <ActButton look={inRow} disabled={isLocked(state)} track="requestAftercare" act={askForReview}>
           申请售后复核
         </ActButton>
       )}
       {isRefundable(order) && (
         <ActButton
           look={inRow}
-          disabled={busy || isPreviewing || !canManage}
+          disabled={isLocked(state) || isPreviewing || !canManage}
           track="getPreview.2"
           act={() => desk.preview({ kind: 'refund', title: '确认商品退款', orderId: order.id })}
         >
