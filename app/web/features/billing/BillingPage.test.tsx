@@ -39,7 +39,8 @@ function open(query: string, answers: Readonly<Record<string, () => object>> = {
   const router = createMemoryRouter([{ path: '/billing', element: <BillingPage /> }], { initialEntries: [`/billing${query}`] });
   render(<RouterProvider router={router} />);
   const sentTo = (name: string) => calls.filter(({ path }) => path.endsWith(`/billing${name}`)).map(({ body }) => body && JSON.parse(body));
-  return { router, sentTo };
+  const askedFor = () => calls.filter(({ path }) => path.endsWith('/home')).map(({ query: asked }) => asked.get('accountId'));
+  return { router, sentTo, askedFor };
 }
 const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }));
 
@@ -125,10 +126,12 @@ test('a reason that is too long is not sent and can be shortened', async () => {
 });
 
 test('the account in the address goes with its user, and when the user may not see it', async () => {
-  const { router } = open('?view=team&accountId=512', {});
+  const { router, askedFor } = open('?view=team&accountId=512', {});
   await screen.findByText(/屿合设计 · 团队 · 成员/);
   act(() => signIn('8'));
   await expect.poll(() => router.state.location.search).toBe('?view=team');
+  await screen.findByText('创建团队消费账户');
+  expect(askedFor()).toEqual(['512', null]);
 });
 
 test('an account that one may not see gives way to the own one, and the page says why', async () => {

@@ -5,7 +5,6 @@ import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -47,16 +46,25 @@ export function BillingPage() {
       },
       { replace: !accountId },
     );
-  // The next user may not know the account of the last one.
-  const forgetAccount = useEffectEvent(() => query.has('accountId') && showAccount(''));
-  useEffect(() => onAccountChange(() => forgetAccount()), []);
-  return <BillingCentre key={userId} showAccount={showAccount} />;
+  // The address is the last user's until it names no account any more: the next one may not know that account.
+  const [addressee, setAddressee] = useState(userId);
+  const isOwn = addressee === userId;
+  const leaveAddress = useEffectEvent(() => (query.has('accountId') ? showAccount('') : setAddressee(userId)));
+  useEffect(() => {
+    if (!isOwn) leaveAddress();
+  });
+  return <BillingCentre key={userId} accountId={(isOwn && query.get('accountId')) || ''} showAccount={showAccount} />;
 }
 
-function BillingCentre({ showAccount }: { readonly showAccount: (accountId: string) => void }) {
+interface BillingCentreProps {
+  /** Empty for the one that the service picks. */
+  readonly accountId: string;
+  readonly showAccount: (accountId: string) => void;
+}
+
+function BillingCentre({ accountId, showAccount }: BillingCentreProps) {
   const [query, setQuery] = useSearchParams();
   const view = billingViewOf(query.get('view'));
-  const accountId = query.get('accountId') ?? '';
   const [desk] = useState(() => billingDeskOf());
   const state = useController(desk);
   const { data, isReading, readError } = state;
