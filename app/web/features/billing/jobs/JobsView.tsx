@@ -1,18 +1,11 @@
 import { useState } from 'react';
 import { cancellable } from '#web/features/billing/billingCommands.ts';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import {
-  ActButton,
-  BillingSection,
-  BillingTable,
-  type BillingViewProps,
-  inRow,
-  isLocked,
-  StatusTag,
-} from '#web/features/billing/billingParts.tsx';
+import { ActButton, BillingSection, type BillingViewProps, inRow, isLocked, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingJob } from '#web/features/billing/billingRecords.ts';
 import { zhTime } from '#web/shared/format/serviceTime.ts';
 import { pointsText } from '#web/shared/format/text.ts';
+import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { JobDetail } from './JobDetail.tsx';
 import { JobForm } from './JobForm.tsx';
@@ -52,7 +45,7 @@ export function JobsView(props: BillingViewProps) {
     <div className="tv-panels">
       <JobForm {...props} />
       <BillingSection title="任务与扣点记录">
-        <BillingTable
+        <DataTable
           label="任务与扣点记录"
           columns={columns}
           rows={home.jobs}

@@ -1,18 +1,11 @@
 import { useState } from 'react';
 import { BillingDetail } from '#web/features/billing/BillingDetail.tsx';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import {
-  ActButton,
-  BillingSection,
-  BillingTable,
-  type BillingViewProps,
-  inRow,
-  isLocked,
-  StatusTag,
-} from '#web/features/billing/billingParts.tsx';
+import { ActButton, BillingSection, type BillingViewProps, inRow, isLocked, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingHome, BillingOrder } from '#web/features/billing/billingRecords.ts';
 import { zhTime } from '#web/shared/format/serviceTime.ts';
 import { pointsText, yuanText } from '#web/shared/format/text.ts';
+import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { AfterSalesReviews } from './AfterSalesReviews.tsx';
 import { isRefundable, orderProductTitle } from './orderTitle.ts';
@@ -42,14 +35,14 @@ export function OrdersView(props: BillingViewProps) {
   return (
     <div className="tv-panels">
       <BillingSection title="商品订单与退款" note="退款先预览原付款、已使用和可退金额。积分支付恢复原购买来源，不重复退现金。">
-        <BillingTable label="商品订单与退款" columns={columns} rows={home.orders} keyOf={({ id }) => id} empty="暂无商品订单。" />
+        <DataTable label="商品订单与退款" columns={columns} rows={home.orders} keyOf={({ id }) => id} empty="暂无商品订单。" />
       </BillingSection>
       <AfterSalesReviews {...props} />
       <BillingSection
         title="资金与权益流水"
         note="流水包含预占、来源资产消费及业务汇总，不应把不同类型直接相加。实际余额与任务来源明细分别核对，预占不会作为第二笔实际消费。"
       >
-        <BillingTable
+        <DataTable
           label="资金与权益流水"
           columns={entryColumns}
           rows={home.entries}

@@ -1,9 +1,10 @@
 import { Link } from 'react-router';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, BillingTable, type BillingViewProps, code, mayBuy } from '#web/features/billing/billingParts.tsx';
+import { ActButton, BillingSection, type BillingViewProps, code, mayBuy } from '#web/features/billing/billingParts.tsx';
 import type { BillingPlan, BillingRateCard } from '#web/features/billing/billingRecords.ts';
 import { pointsText, yuanText } from '#web/shared/format/text.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
+import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 
 export function PlansView(props: BillingViewProps) {
@@ -27,7 +28,7 @@ export function PlansView(props: BillingViewProps) {
       <div className="tv-panels">
         <Recharges {...props} />
         <BillingSection title="AI扣点标准">
-          <BillingTable
+          <DataTable
             label="AI扣点标准"
             columns={rateColumns}
             rows={catalog.rateCards.length > 0 ? catalog.rateCards : home.fees}

@@ -1,8 +1,9 @@
 import { isMember } from '#web/features/billing/billingForms.ts';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, BillingTable, type BillingViewProps, code, isLocked } from '#web/features/billing/billingParts.tsx';
+import { ActButton, BillingSection, type BillingViewProps, code, isLocked } from '#web/features/billing/billingParts.tsx';
 import type { BillingHome } from '#web/features/billing/billingRecords.ts';
 import { pointsText } from '#web/shared/format/text.ts';
+import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 
 type Team = NonNullable<BillingHome['team']>;
@@ -47,7 +48,7 @@ export function TeamMembers({ team, ...props }: TeamMembersProps) {
   ];
   return (
     <BillingSection title="团队成员">
-      <BillingTable label="团队成员" columns={columns} rows={team.members} keyOf={({ userId }) => userId} empty="暂无成员。" />
+      <DataTable label="团队成员" columns={columns} rows={team.members} keyOf={({ userId }) => userId} empty="暂无成员。" />
       {canManage && <MemberForm team={team} {...props} />}
     </BillingSection>
   );
