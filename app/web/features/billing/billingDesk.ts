@@ -26,6 +26,7 @@ import {
   type BillingHome,
   type BillingJob,
   type BillingReview,
+  completeCatalog,
   toCatalog,
   toOffer,
   toReviews,
@@ -101,7 +102,7 @@ export function createBillingDesk() {
         billingApi.home(asked.accountId, signal),
         billingApi.get('/catalog', undefined, signal).then(toCatalog),
       ]);
-      return { home, catalog };
+      return { home, catalog: completeCatalog(catalog, home) };
     },
     unread: '读取失败，请重试',
     isCurrent: () => isCurrent() && asked !== nobody,
@@ -258,5 +259,7 @@ function faultOf(outcome: Exclude<CommandOutcome<OpenCommand, string>, { kind: '
   if (outcome.kind === 'gone') return '';
   if (outcome.failure) return `${failureText(outcome.failure, '结果待核对')}；请核对记录后重试，填写内容已保留。`;
   if (outcome.kind === 'unsaved') return '本机无法保存操作记录，尚未提交，请检查浏览器存储设置';
-  return outcome.command ? '结果仍未确认，请核对最新状态。' : '记录暂时无法核对，或另一个窗口正在提交。';
+  if (!outcome.command) return '记录暂时无法核对，或另一个窗口正在提交。';
+  const { receipt } = outcome.command;
+  return receipt ? `服务端答复：${receipt}记录尚未同步，请稍后核对。` : '结果仍未确认，请核对最新状态。';
 }

@@ -186,6 +186,13 @@ export function toCatalog(answer: unknown) {
   };
 }
 
+/** What an account says of plans and prices stands in for a catalog that does not. */
+export const completeCatalog = (catalog: BillingCatalog, { plans, fees }: BillingHome): BillingCatalog => ({
+  ...catalog,
+  plans: catalog.plans.length > 0 ? catalog.plans : plans,
+  rateCards: catalog.rateCards.length > 0 ? catalog.rateCards : fees,
+});
+
 const toPlan = (row: Row) => ({
   code: pickText(row, 'code'),
   name: pickText(row, 'name'),
