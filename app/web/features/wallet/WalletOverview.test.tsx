@@ -44,7 +44,7 @@ test.each([['open'], ['closed'], ['gone with its page']])(
       // A window that is reloaded while the application is on its way still has what was typed for it.
       storedText('telvaro-text-v1:7:withdrawal-amount').write('50');
       render(<WalletOverview />, { wrapper: MemoryRouter });
-      await screen.findByText('上次申请提现的 ¥ 50.00 已在提现记录中，无需再次提交。');
+      await screen.findByText('上次申请提现的 ¥50 已在提现记录中，无需再次提交。');
     }
     window.dispatchEvent(new Event('online'));
     await screen.findByText(/提现 #31/);
