@@ -16,13 +16,8 @@ export type NodeAction = (
 /** The first rule that applies holds. */
 export function nodeNextAction(node: TaskDetailNode, view: TaskView): NodeAction | undefined {
   const { taskId, isPublisher, strategy } = view;
-  const own = view.ownNodes.find(({ id }) => id === node.appNodeId);
-  const review = view.reviewNodes.find(({ id }) => id === node.appNodeId);
-  const isOwner = !isPublisher && Boolean(own?.ownerUserId);
-  const ownState = isOwner && own ? own.workflowState : '';
-  const state = review?.workflowState || own?.workflowState || node.workflowState;
-  const disputeId = review?.activeDisputeId || own?.activeDisputeId || node.activeDisputeId;
-  const settlement = review?.settlement ?? own?.settlement ?? node.settlement;
+  const { workflowState: state, activeDisputeId: disputeId, settlement } = node;
+  const isOwner = !isPublisher && view.ownNodes.includes(node);
 
   const pageOf = (name: string) => `/tasks/${encodeURIComponent(taskId)}/nodes/${encodeURIComponent(node.appNodeId)}/${name}`;
   const isDisputable = node.appNodeId && (isPublisher || isOwner) && !isSettled(settlement) && waitingTexts.has(state);
@@ -33,7 +28,7 @@ export function nodeNextAction(node: TaskDetailNode, view: TaskView): NodeAction
     return { kind: 'link', text: '查看争议证据室', to: `/disputes/${encodeURIComponent(disputeId)}`, track: 'pages/TaskDetailPage.Link.8' };
   }
   if (view.hasEnded && state !== 'completed') return undefined;
-  if (isPublisher && review?.workflowState === 'submitted') {
+  if (isPublisher && node.appNodeId && state === 'submitted') {
     return { kind: 'link', text: '验收本次提交', to: pageOf('accept'), track: 'pages/TaskDetailPage.Link.9', disputeTo };
   }
   if (state === 'completed' && node.appNodeId) {
@@ -43,14 +38,14 @@ export function nodeNextAction(node: TaskDetailNode, view: TaskView): NodeAction
     const text = isDanger ? '查看结算异常' : `查看${settlementLabel(word)}`;
     return { kind: 'link', text, to: pageOf('settlement'), track: 'pages/TaskDetailPage.Link.10', isDanger };
   }
-  if (deliverableStates.has(ownState)) {
-    const text = ownState === 'revision_requested' ? '按反馈重新提交' : '进入执行并提交';
+  if (isOwner && deliverableStates.has(state)) {
+    const text = state === 'revision_requested' ? '按反馈重新提交' : '进入执行并提交';
     return { kind: 'link', text, to: pageOf('deliver'), track: 'pages/TaskDetailPage.Link.11', disputeTo };
   }
-  if (ownState === 'submitted') return { kind: 'notice', text: '已提交，等待发布方验收', disputeTo };
+  if (isOwner && state === 'submitted') return { kind: 'notice', text: '已提交，等待发布方验收', disputeTo };
   if (disputeTo) return { kind: 'notice', text: waitingTexts.get(state) ?? '', disputeTo };
-  if (isPublisher) return { kind: 'notice', text: nodeWaitingText(node.workflowState), isDone: node.workflowState === 'completed' };
-  if (isOwner) return { kind: 'notice', text: ownState === 'completed' ? '节点已完成' : nodeStateLabel(ownState) };
+  if (isPublisher) return { kind: 'notice', text: nodeWaitingText(state), isDone: state === 'completed' };
+  if (isOwner) return { kind: 'notice', text: state === 'completed' ? '节点已完成' : nodeStateLabel(state) };
   if (strategy !== 'by_node' && !node.singleNodeClaimable) return undefined;
   if (!isNodeClaimable(node, view)) return { kind: 'claim', text: nodeUnclaimableText(node, strategy), isClaimable: false };
   return { kind: 'claim', text: node.requiresAgent ? '用智能体接单' : '确认领取此节点', isClaimable: true };

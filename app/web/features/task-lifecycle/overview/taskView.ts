@@ -1,4 +1,5 @@
 import { isFinalConfirmable } from '#web/features/task-lifecycle/closure.ts';
+import type { FormalNode, TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
 import {
   type ClaimStrategy,
   claimStrategyOf,
@@ -23,14 +24,11 @@ export function viewTask(taskId: BusinessId, { detail, mineNodes, reviewNodes, f
   const isPrivate = detail.taskMode === 'private_project';
   const hasEnded = EndedStates.has(state);
   const strategy = claimStrategyOf(detail.claimStrategy);
-  const nodes = detail.decomposeDraftNodes;
-  const formalNodeIds = new Set<string>(nodes.map(({ appNodeId }) => appNodeId).filter(Boolean));
-  const ofThisTask = (node: { taskId: string; id: string }) => node.taskId === taskId && formalNodeIds.has(node.id);
-
-  const ownNodes = mineNodes.filter(ofThisTask);
+  const nodes = detail.decomposeDraftNodes.map((node) => withRows(node, rowOf(taskId, node, reviewNodes), rowOf(taskId, node, mineNodes)));
+  const ownNodes = nodes.filter((node) => rowOf(taskId, node, mineNodes));
   const toDeliver = isPublisher || hasEnded ? [] : ownNodes.filter(({ workflowState }) => deliverableStates.has(workflowState));
-  const reviews = reviewNodes.filter(ofThisTask);
-  const toReview = isPublisher && !hasEnded ? reviews.filter(({ workflowState }) => workflowState === 'submitted') : [];
+  const toReview =
+    isPublisher && !hasEnded ? nodes.filter(({ appNodeId, workflowState }) => appNodeId && workflowState === 'submitted') : [];
   const participates = isPublisher || detail.wholeDelivery.viewerRole === 'provider' || ownNodes.length > 0;
 
   function nextStep(): NextStep {
@@ -53,7 +51,6 @@ export function viewTask(taskId: BusinessId, { detail, mineNodes, reviewNodes, f
     strategy,
     nodes,
     ownNodes,
-    reviewNodes: reviews,
     toDeliver,
     toReview,
     claimableCount: nodes.filter(({ nodeClaimable, appNodeId }) => nodeClaimable && appNodeId).length,
@@ -71,6 +68,17 @@ export function viewTask(taskId: BusinessId, { detail, mineNodes, reviewNodes, f
     terms,
   };
 }
+
+const rowOf = (taskId: BusinessId, { appNodeId }: TaskDetailNode, rows: readonly FormalNode[]) =>
+  rows.find((row) => row.taskId === taskId && row.id !== '' && row.id === appNodeId);
+
+/** What the viewer's own lists tell of a node holds before what the task does. */
+const withRows = (node: TaskDetailNode, review: FormalNode | undefined, own: FormalNode | undefined): TaskDetailNode => ({
+  ...node,
+  workflowState: review?.workflowState || own?.workflowState || node.workflowState,
+  activeDisputeId: review?.activeDisputeId || own?.activeDisputeId || node.activeDisputeId,
+  settlement: review?.settlement ?? own?.settlement ?? node.settlement,
+});
 
 /** In these states a node waits for its owner. */
 export const deliverableStates: ReadonlySet<string> = new Set(['pending', 'running', 'revision_requested']);
