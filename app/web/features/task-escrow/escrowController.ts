@@ -1,4 +1,5 @@
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
+import { isAwaitingFirstEscrow } from '#web/features/task-lifecycle/taskRules.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
@@ -11,15 +12,7 @@ import { type PaymentReadiness, paymentReadinessText } from '#web/shared/payment
 import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
 import { type EscrowOrder, escrowApi, type FundingPatch, type NativePayParams } from './escrowApi.ts';
 import { type EscrowCommand, type EscrowKind, escrowReceipts } from './escrowReceipt.ts';
-import {
-  canCancelOrder,
-  type EscrowReading,
-  type EscrowStanding,
-  isAwaitingFirstEscrow,
-  isOwnOrder,
-  runOut,
-  standingOf,
-} from './escrowStanding.ts';
+import { canCancelOrder, type EscrowReading, type EscrowStanding, isOwnOrder, runOut, standingOf } from './escrowStanding.ts';
 import { isSaved } from './fundingFill.ts';
 
 export interface EscrowPanelState extends CommandState<EscrowCommand>, EscrowStanding, Partial<EscrowReading> {

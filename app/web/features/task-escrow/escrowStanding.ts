@@ -1,4 +1,5 @@
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
+import { canSupplementEscrow, isAwaitingFirstEscrow, isFirstEscrowConfirmed } from '#web/features/task-lifecycle/taskRules.ts';
 import { parseCents } from '#web/shared/format/money.ts';
 import type { EscrowOrder, FundingReadiness } from './escrowApi.ts';
 import type { EscrowCommand, EscrowKind } from './escrowReceipt.ts';
@@ -94,24 +95,6 @@ const supplementPaid = (detail: TaskDetail, isProven: boolean): EscrowStanding =
   canCreate: canSupplementEscrow(detail),
   notice: `服务端已确认本单托管。${isProven ? '' : unproven}`,
 });
-
-export const isAwaitingFirstEscrow = (detail: TaskDetail): boolean =>
-  detail.taskMode === 'market' &&
-  ['pending_payment', 'pending_escrow'].includes(detail.workflowState) &&
-  isReviewed(detail) &&
-  detail.paymentStatus !== 1;
-
-const isFirstEscrowConfirmed = (detail: TaskDetail): boolean =>
-  detail.paymentStatus === 1 &&
-  isReviewed(detail) &&
-  ['escrow_paid', 'in_progress', 'reviewing', 'accepted', 'completed', 'settling'].includes(detail.workflowState);
-
-const isReviewed = ({ publishReviewStatus, reviewVerified }: TaskDetail) => publishReviewStatus === 2 && reviewVerified;
-
-const canSupplementEscrow = ({ taskMode, paymentStatus, taskWorkflowState, workflowState }: TaskDetail): boolean =>
-  taskMode !== 'private_project' &&
-  paymentStatus === 1 &&
-  ['escrow_paid', 'in_progress', 'reviewing'].includes(taskWorkflowState || workflowState);
 
 /** Whether the order is this user's, for this task and of this kind. Another one is neither shown nor paid. */
 export const isOwnOrder = (order: EscrowOrder, actor: string, taskId: string, kind: EscrowKind): boolean =>

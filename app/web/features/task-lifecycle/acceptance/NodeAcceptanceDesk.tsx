@@ -3,6 +3,7 @@ import { FormalDelivery } from '#web/features/task-lifecycle/delivery/FormalDeli
 import { DeskFrame } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { NodeSubject } from '#web/features/task-lifecycle/nodes/NodeSubject.tsx';
 import { timeLeftText } from '#web/features/task-lifecycle/overview/nextStep.ts';
+import { canReviewNode } from '#web/features/task-lifecycle/taskRules.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
@@ -17,7 +18,7 @@ import { createNodeAcceptance } from './nodeAcceptance.ts';
 import type { ReviewReceipt } from './nodeReview.ts';
 import { ReviewDecision } from './ReviewDecision.tsx';
 import { ReviewRecord } from './ReviewRecord.tsx';
-import { canReviewNode, type ReviewedNode } from './reviewedNode.ts';
+import type { ReviewedNode } from './reviewedNode.ts';
 
 interface NodeAcceptanceDeskProps {
   readonly taskId: string;

@@ -1,5 +1,6 @@
 import { Undo2 } from 'lucide-react';
 import { DeskFrame } from '#web/features/task-lifecycle/deskWidgets.tsx';
+import { canSubmitWholeDelivery } from '#web/features/task-lifecycle/taskRules.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
@@ -10,7 +11,7 @@ import { WholeDeliveryForm } from './WholeDeliveryForm.tsx';
 import { WholeContent, WholeSubject } from './WholeRecord.tsx';
 import { WholeTerms } from './WholeTerms.tsx';
 import { WholeVersions } from './WholeVersions.tsx';
-import { canSubmitWholeDelivery, type WholeDeliveryBundle } from './wholeBundle.ts';
+import type { WholeDeliveryBundle } from './wholeBundle.ts';
 import { createWholeDeliveryController } from './wholeDelivery.ts';
 
 const track = 'features/task-lifecycle/TaskWholeDelivery';
@@ -22,7 +23,7 @@ export function WholeDeliveryDesk({ taskId }: { readonly taskId: string }) {
   const desk = useDesk(() => createWholeDeliveryController(taskId));
   const state = useController(desk);
   const { data, draft, held, busy, error, notice } = state;
-  const isOpen = canSubmitWholeDelivery(data, viewerId);
+  const isOpen = data !== undefined && canSubmitWholeDelivery(data, viewerId);
   return (
     <DeskFrame
       label="整单交付工作台"

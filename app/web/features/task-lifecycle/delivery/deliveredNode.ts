@@ -1,7 +1,7 @@
 import { findNodeMine } from '#web/features/task-lifecycle/nodes/scanNodeMine.ts';
 import { readTaskDetail } from '#web/features/task-lifecycle/readTaskDetail.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
-import { isVersion, type TaskDetail, toId } from '#web/features/task-lifecycle/taskRecords.ts';
+import { isVersion, toId } from '#web/features/task-lifecycle/taskRecords.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 
 export type DeliveredNode = Awaited<ReturnType<typeof readDeliveredNode>>;
@@ -22,14 +22,3 @@ export async function readDeliveredNode(taskId: string, nodeId: string, actor: s
 }
 
 const texts = { malformed: '负责人节点列表格式无效', stuck: '节点列表尚未读完，请重试', tooLong: '节点列表过长，请重试' };
-
-const deliverableStates = new Set(['pending', 'running', 'revision_requested']);
-
-export const canDeliverNode = ({ task, node }: DeliveredNode, actor: string): boolean =>
-  node.ownerUserId === actor && task.publisherUserId !== actor && deliverableStates.has(node.workflowState) && isUnderWay(task);
-
-/** Whether its nodes are delivered and reviewed now. A private project has neither review nor escrow. */
-export function isUnderWay({ taskWorkflowState, workflowState, status, ...task }: TaskDetail): boolean {
-  const isPublished = task.taskMode === 'private_project' || (task.publishReviewStatus === 2 && task.paymentStatus === 1);
-  return isPublished && status !== 4 && ['in_progress', 'reviewing'].includes(taskWorkflowState || workflowState);
-}

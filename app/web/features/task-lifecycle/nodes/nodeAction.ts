@@ -1,6 +1,7 @@
 import { isSettled, settlementLabel, settlementState } from '#web/features/task-lifecycle/closure.ts';
-import { deliverableStates, type TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
+import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
 import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
+import { DeliverableStates, DisputableStates } from '#web/features/task-lifecycle/taskRules.ts';
 import { type ClaimStrategy, nodeStateLabel, nodeTypeOf } from '#web/features/task-lifecycle/taskStates.ts';
 
 /** The one thing that the viewer can do with a node, or what it waits for. */
@@ -20,7 +21,7 @@ export function nodeNextAction(node: TaskDetailNode, view: TaskView): NodeAction
   const isOwner = !isPublisher && view.ownNodes.includes(node);
 
   const pageOf = (name: string) => `/tasks/${encodeURIComponent(taskId)}/nodes/${encodeURIComponent(node.appNodeId)}/${name}`;
-  const isDisputable = node.appNodeId && (isPublisher || isOwner) && !isSettled(settlement) && waitingTexts.has(state);
+  const isDisputable = node.appNodeId && (isPublisher || isOwner) && !isSettled(settlement) && DisputableStates.has(state);
   const disputeTo = isDisputable ? pageOf('dispute') : undefined;
 
   if (state === 'arbitration') {
@@ -38,7 +39,7 @@ export function nodeNextAction(node: TaskDetailNode, view: TaskView): NodeAction
     const text = isDanger ? '查看结算异常' : `查看${settlementLabel(word)}`;
     return { kind: 'link', text, to: pageOf('settlement'), track: 'pages/TaskDetailPage.Link.10', isDanger };
   }
-  if (isOwner && deliverableStates.has(state)) {
+  if (isOwner && DeliverableStates.has(state)) {
     const text = state === 'revision_requested' ? '按反馈重新提交' : '进入执行并提交';
     return { kind: 'link', text, to: pageOf('deliver'), track: 'pages/TaskDetailPage.Link.11', disputeTo };
   }
@@ -63,7 +64,7 @@ export function nodeUnclaimableText(node: TaskDetailNode, strategy: ClaimStrateg
 
 const disputedText = '争议处理中，验收与结算已暂停';
 
-/** In these states a node can be disputed. */
+/** What can be disputed is waiting for somebody. */
 const waitingTexts = new Map([
   ['submitted', '节点等待发布方验收'],
   ['revision_requested', '节点已进入返工'],

@@ -8,7 +8,7 @@ import {
   type TaskTerms,
   toTaskDetailNode,
 } from '#web/features/task-lifecycle/taskRecords.ts';
-import { DraftStates } from '#web/features/task-lifecycle/taskStates.ts';
+import { DraftStates, isAwaitingPayment } from '#web/features/task-lifecycle/taskRules.ts';
 import type { Row } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
@@ -208,13 +208,7 @@ async function readOwnerView(taskId: BusinessId, refusal: unknown, signal: Abort
     .getOwnerTaskDetail(taskId, { signal })
     .catch((failure): FailedPage => ({ ...failedPage(refusal), isUnclear: failedPage(failure).isUnclear }));
   if ('view' in detail) return detail;
-  const awaitsPayment =
-    reason.includes('尚未审核通过或支付发布') &&
-    detail.taskMode !== 'private_project' &&
-    detail.publishReviewStatus === 2 &&
-    detail.paymentStatus !== 1 &&
-    ['pending_payment', 'pending_escrow'].includes(detail.workflowState);
-  if (awaitsPayment) return { view: 'payPending', detail };
+  if (reason.includes('尚未审核通过或支付发布') && isAwaitingPayment(detail)) return { view: 'payPending', detail };
   return DraftStates.has(detail.workflowState) ? { view: 'ownerDraft', detail } : 'published';
 }
 

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
-import { PrePublishStates } from '#web/features/task-lifecycle/taskStates.ts';
+import { PrePublishStates, UnpaidStates } from '#web/features/task-lifecycle/taskRules.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -21,8 +21,7 @@ interface TaskPrepayCancelPanelProps {
   readonly onChanged?: () => void;
 }
 
-const unpaidStates = ['pending_payment', 'pending_escrow'];
-const PrepayCancelStates = new Set([...PrePublishStates, ...unpaidStates]);
+const PrepayCancelStates = new Set([...PrePublishStates, ...UnpaidStates]);
 
 /** Lets its publisher cancel a task that does not run yet. */
 export function TaskPrepayCancelPanel({ taskId, ownerDetail, onChanged }: TaskPrepayCancelPanelProps) {
@@ -90,9 +89,7 @@ function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionP
       track="features/catalog/TaskPrepayCancelPanel.cancel"
       onEnd={cancel}
     >
-      {unpaidStates.includes(stateOf(detail)) && hours > 0 && (
-        <p className="tv-hint">超过 {hours} 小时未付款，系统会先提醒再自动关闭任务。</p>
-      )}
+      {UnpaidStates.has(stateOf(detail)) && hours > 0 && <p className="tv-hint">超过 {hours} 小时未付款，系统会先提醒再自动关闭任务。</p>}
       {!error && !busy && journal.pending(spec) && (
         <p className="tv-hint" role="status">
           {translate('上次取消任务的结果待确认。再次提交会沿用同一操作编号，不会重复执行。')}
