@@ -6,12 +6,12 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { OutdatedDraft } from '#web/shared/ui/commandNotices.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import type { NodeAcceptanceDesk } from './nodeAcceptance.ts';
+import type { NodeAcceptanceController } from './nodeAcceptance.ts';
 import { longestReason, type ReviewAction, type ReviewDraft, reviewDecisionLabels } from './nodeReview.ts';
 import { canReturnNode, type ReviewedNode } from './reviewedNode.ts';
 
 interface ReviewDecisionProps {
-  readonly desk: NodeAcceptanceDesk;
+  readonly desk: NodeAcceptanceController;
   readonly data: ReviewedNode;
   readonly draft: ReviewDraft;
 }

@@ -15,10 +15,10 @@ import {
   toDeliveryReceipt,
 } from './nodeDeliveryDraft.ts';
 
-export type NodeDeliveryDesk = ReturnType<typeof createNodeDelivery>;
+export type NodeDeliveryController = ReturnType<typeof createNodeDeliveryController>;
 
 /** The owner of a node delivers it, version by version. */
-export function createNodeDelivery(taskId: BusinessId, nodeId: BusinessId) {
+export function createNodeDeliveryController(taskId: BusinessId, nodeId: BusinessId) {
   const actor = currentUserId() ?? '';
   const desk = createLifecycleDesk<DeliveredNode, NodeDeliveryDraft, NodeDeliveryPayload, NodeDeliveryReceipt>({
     read: (signal) => readDeliveredNode(taskId, nodeId, actor, signal),
