@@ -5,9 +5,7 @@ import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { NativePayDialog } from '#web/shared/payment/NativePayDialog.tsx';
 import { paymentReadinessText } from '#web/shared/payment/paymentReadiness.ts';
-import { usePayDialogCycle } from '#web/shared/payment/usePayDialogCycle.ts';
 import { OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -16,6 +14,7 @@ import type { EscrowOrder } from './escrowApi.ts';
 import { createEscrowController, type EscrowController, type EscrowPanelState } from './escrowController.ts';
 import type { EscrowKind } from './escrowReceipt.ts';
 import { canCancelOrder, escrowOrderStatusLabel } from './escrowStanding.ts';
+import { NativePayDialog } from './NativePayDialog.tsx';
 import { TaskFundingFillForm } from './TaskFundingFillForm.tsx';
 
 interface TaskEscrowPanelProps {
@@ -52,8 +51,6 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
 
   const mayAct = !cancelOnly && (isFirst || phase !== 'blocked');
   const isDialogOpen = isPaying && mayAct && (isFirst || phase !== 'complete');
-  const isSettled = phase === 'complete';
-  const seconds = usePayDialogCycle({ desk: escrow.payment, isOpen: isDialogOpen, isSettled, expiresAt: state.payUntil });
   if (cancelOnly && !hadPendingOrder) return null;
 
   const unready = mayAct && readiness && !readiness.nativeReady ? paymentReadinessText(readiness) : '';
@@ -175,15 +172,7 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
       {question && (
         <EscrowQuestion question={question} taskId={taskId} kind={kind} escrow={escrow} onClose={() => setQuestion(undefined)} />
       )}
-      {isDialogOpen && (
-        <NativePayDialog
-          state={state}
-          seconds={seconds}
-          onClose={() => setPaying(false)}
-          onRefresh={escrow.refresh}
-          onQr={escrow.payment.requestQr}
-        />
-      )}
+      {isDialogOpen && <NativePayDialog escrow={escrow} onClose={() => setPaying(false)} />}
     </section>
   );
 }
