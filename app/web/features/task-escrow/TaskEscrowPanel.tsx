@@ -13,7 +13,7 @@ import { showToast } from '#web/shared/ui/toasts.ts';
 import type { EscrowOrder } from './escrowApi.ts';
 import { createEscrowController, type EscrowController, type EscrowPanelState } from './escrowController.ts';
 import type { EscrowKind } from './escrowReceipt.ts';
-import { canCancelOrder, escrowOrderStatusLabel } from './escrowStanding.ts';
+import { escrowOrderStatusLabel } from './escrowStanding.ts';
 import { NativePayDialog } from './NativePayDialog.tsx';
 import { TaskFundingFillForm } from './TaskFundingFillForm.tsx';
 
@@ -58,7 +58,7 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
   return (
     <section className="tv-panel" aria-label={translate(isFirst ? '任务托管付款' : '补充任务托管')}>
       {heading}
-      <p className="tv-hint">{translate(hintFor(kind, mayAct, order))}</p>
+      <p className="tv-hint">{translate(hintFor(kind, mayAct, state.canCancel))}</p>
       {order && <OrderFacts order={order} />}
       <Notice tone="error" text={translate(state.error)} />
       {held && ['unknown', 'blocked'].includes(phase) ? (
@@ -97,7 +97,7 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
         <button className="tv-button" type="button" disabled={busy} data-track={`${track}.button`} onClick={escrow.refresh}>
           {translate('刷新托管状态')}
         </button>
-        {canCancelOrder(order) && (
+        {state.canCancel && (
           <button
             className="tv-button"
             type="button"
@@ -197,10 +197,10 @@ function useOncePaid({ phase, order }: EscrowPanelState, kind: EscrowKind, onPai
   return hadPendingOrder;
 }
 
-function hintFor(kind: EscrowKind, mayAct: boolean, order: EscrowOrder | undefined): string {
+function hintFor(kind: EscrowKind, mayAct: boolean, canCancel: boolean): string {
   if (kind === 'first')
     return '审核通过后，先创建托管订单并扫码付款。订单入账和任务托管状态分别核对，之后按任务池规则开放领取；取消任务会按原支付渠道退回。';
-  if (!mayAct && canCancelOrder(order)) return '任务已离开执行阶段，请取消这张补款单';
+  if (!mayAct && canCancel) return '任务已离开执行阶段，请取消这张补款单';
   return '为已确认的新增计费节点补充托管。支付结果以服务端确认为准。';
 }
 

@@ -12,11 +12,12 @@ import { type PaymentReadiness, paymentReadinessText } from '#web/shared/payment
 import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
 import { type EscrowOrder, escrowApi, type FundingPatch, type NativePayParams } from './escrowApi.ts';
 import { type EscrowCommand, type EscrowKind, escrowReceipts } from './escrowReceipt.ts';
-import { canCancelOrder, type EscrowReading, type EscrowStanding, isOwnOrder, runOut, standingOf } from './escrowStanding.ts';
+import { type EscrowReading, type EscrowStanding, isOwnOrder, runOut, standingOf } from './escrowStanding.ts';
 import { isSaved } from './fundingFill.ts';
 
 export interface EscrowPanelState extends CommandState<EscrowCommand>, EscrowStanding, Partial<EscrowReading> {
   readonly readiness?: PaymentReadiness | undefined;
+  readonly canCancel: boolean;
   /** What WeChat scans, and what it charges for it; empty while no code is shown. */
   readonly qr: string;
   readonly payAmount: string;
@@ -41,7 +42,17 @@ export function createEscrowController(taskId: BusinessId, kind: EscrowKind) {
   const { run, stop } = createControllerFrame({ initial: undefined, isCurrent });
 
   const command = createDurableCommand<EscrowPanelState, EscrowCommand, EscrowReading>({
-    initial: { phase: 'loading', busy: false, canCreate: false, payUntil: 0, notice: '', error: '', fillError: '', ...noCode },
+    initial: {
+      phase: 'loading',
+      busy: false,
+      canCreate: false,
+      canCancel: false,
+      payUntil: 0,
+      notice: '',
+      error: '',
+      fillError: '',
+      ...noCode,
+    },
     stored: () => receipts.command,
     send: (wanted) => askForOrder(kind, taskId, wanted.requestId),
     async readBack(wanted) {
@@ -83,19 +94,18 @@ export function createEscrowController(taskId: BusinessId, kind: EscrowKind) {
     });
   }
 
-  const standingNow = (seen: EscrowReading): EscrowStanding =>
-    receipts.isBroken()
-      ? { phase: 'unknown', canCreate: false, payUntil: 0, notice: '', error: '本机订单记录与当前账号任务不一致。' }
-      : standingOf(seen, {
-          kind,
-          held: receipts.command.read(),
-          mockAttempted: receipts.read().mockAttempted,
-          now: Date.now(),
-        });
+  const standingNow = (seen: EscrowReading) =>
+    standingOf(seen, {
+      kind,
+      isBroken: receipts.isBroken(),
+      held: receipts.command.read(),
+      mockAttempted: receipts.read().mockAttempted,
+      now: Date.now(),
+    });
 
   /** What an action has said stays until things stand differently: they are read again every few seconds. */
   function show(seen: EscrowReading) {
-    const { phase, order, notice, error } = getState();
+    const { phase, order, qr, payUntil, notice, error } = getState();
     const standing = standingNow(seen);
     const isSame = standing.phase === phase;
     const isSameOrder = order?.id === seen.order?.id && order?.orderAmount === seen.order?.orderAmount;
@@ -103,6 +113,8 @@ export function createEscrowController(taskId: BusinessId, kind: EscrowKind) {
       ...seen,
       ...standing,
       ...(isSameOrder && standing.phase === 'pending' ? {} : noCode),
+      // A code never lasts longer than was said when it was shown, whatever the service answers since.
+      ...(isSameOrder && qr && { payUntil: Math.min(payUntil, standing.payUntil) }),
       notice: standing.notice || (isSame ? notice : ''),
       error: standing.error || (isSame ? error : ''),
     });
@@ -111,7 +123,7 @@ export function createEscrowController(taskId: BusinessId, kind: EscrowKind) {
   /** Comes before every write, which must not go out once another account has the window. */
   async function look(signal?: AbortSignal): Promise<EscrowPanelState> {
     const seen = await read(signal).catch((failure: unknown) => {
-      if (!signal?.aborted) change({ phase: getState().held ? 'unknown' : 'error', canCreate: false });
+      if (!signal?.aborted) change({ phase: getState().held ? 'unknown' : 'error', canCreate: false, canCancel: false });
       throw failure;
     });
     if (signal?.aborted || !isCurrent()) throw new Error('账号或页面已变化');
@@ -180,8 +192,8 @@ export function createEscrowController(taskId: BusinessId, kind: EscrowKind) {
       }),
     cancelOrder: () =>
       operate(async (signal) => {
-        const { order } = await look(signal);
-        if (!order || !canCancelOrder(order)) return;
+        const { order, canCancel } = await look(signal);
+        if (!order || !canCancel) return;
         const { cancelOrderId, cancelRequestId } = receipts.read();
         const requestId = (cancelOrderId === order.id && cancelRequestId) || newRequestId();
         receipts.change({ cancelOrderId: order.id, cancelRequestId: requestId });

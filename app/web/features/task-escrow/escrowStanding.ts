@@ -43,6 +43,8 @@ export interface EscrowStanding {
 }
 
 interface Circumstances {
+  /** What this computer has written down of the order cannot be read: nothing is built on it. */
+  readonly isBroken: boolean;
   readonly kind: EscrowKind;
   /** The order that was asked for and is not seen yet. */
   readonly held: EscrowCommand | undefined;
@@ -55,7 +57,14 @@ const lastMs = 60_000;
 
 const closed = { canCreate: false, payUntil: 0, notice: '', error: '' };
 
-export function standingOf({ detail, order, funding }: EscrowReading, { kind, held, mockAttempted, now }: Circumstances): EscrowStanding {
+/** How things stand, and whether the order can be cancelled. */
+export function standingOf(seen: EscrowReading, circumstances: Circumstances): EscrowStanding & { readonly canCancel: boolean } {
+  if (circumstances.isBroken) return { ...closed, phase: 'unknown', canCancel: false, error: '本机订单记录与当前账号任务不一致。' };
+  const { order } = seen;
+  return { ...paymentStanding(seen, circumstances), canCancel: order?.paymentState === 'pending' && !order.status };
+}
+
+function paymentStanding({ detail, order, funding }: EscrowReading, { kind, held, mockAttempted, now }: Circumstances): EscrowStanding {
   const isFirst = kind === 'first';
   if (order?.paymentState === 'paid') {
     const isProven = order.paymentEvidence === 'wechat_receipt' && !mockAttempted;
@@ -104,8 +113,6 @@ export const isOwnOrder = (order: EscrowOrder, actor: string, taskId: string, ki
   order.businessType === (kind === 'supplement' ? 'task_scope_supplement' : '') &&
   Object.hasOwn(orderStateLabels, order.paymentState) &&
   Boolean(parseCents(order.orderAmount));
-
-export const canCancelOrder = (order: EscrowOrder | undefined): boolean => order?.paymentState === 'pending' && !order.status;
 
 export function escrowOrderStatusLabel({ paymentState, statusText }: EscrowOrder): string {
   const label = orderStateLabels[paymentState as keyof typeof orderStateLabels] ?? paymentState;
