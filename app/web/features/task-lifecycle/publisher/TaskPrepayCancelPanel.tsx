@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { confirmShown } from '#web/features/task-lifecycle/confirmShown.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { PrePublishStates, UnpaidStates } from '#web/features/task-lifecycle/taskRules.ts';
@@ -7,12 +8,11 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { showToast } from '#web/shared/ui/toasts.ts';
 import { EndTaskSection } from './EndTaskSection.tsx';
 import { commandResultText } from './publisherCommands.ts';
 import { lostAnswerText, publisherCommandJournalFor } from './publisherJournal.ts';
-import { cancelCommandSpec, cancelledText } from './publisherSpecs.ts';
+import { cancelCommandSpec, cancelledText, readCancelRefunds } from './publisherSpecs.ts';
 
 interface TaskPrepayCancelPanelProps {
   readonly taskId: BusinessId;
@@ -53,11 +53,17 @@ function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionP
   const [error, setError] = useState('');
   const { cancelRefunds: refunds, pendingPaymentCloseHours: hours = 0 } = detail;
   const spec = cancelCommandSpec(taskId, 'market');
-  const title = refunds ? '取消并退款' : '取消任务';
+  const title = titleOf(refunds);
 
   async function cancel() {
     const isCurrent = captureSession();
-    if (!(await businessDialog.confirm(refunds ? questionWithRefund : question, title))) return;
+    const isAgreed = await confirmShown({
+      seen: refunds,
+      read: () => readCancelRefunds(taskId),
+      question: (isPaid) => (isPaid ? questionWithRefund : question),
+      act: titleOf,
+    });
+    if (!isAgreed) return;
     setBusy(true);
     setError('');
     const outcome = await journal.run(spec, () => setError(lostAnswerText(spec.label)));
@@ -101,6 +107,7 @@ function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionP
 
 const stateOf = ({ workflowState, taskWorkflowState }: TaskDetail) => workflowState || taskWorkflowState;
 
+const titleOf = (refunds: boolean) => (refunds ? '取消并退款' : '取消任务');
 const questionWithRefund =
   '取消后任务不再发布，不可恢复。已托管的报酬会按原支付渠道原路退回到你付款时使用的账户（微信支付原路退回，通常 1–3 个工作日到账）；还没付款的托管单一并作废。确定取消并退款？';
 const question = '取消后任务不再发布，不可恢复。还没付款的托管单一并作废，不产生任何扣款。确定取消任务？';
