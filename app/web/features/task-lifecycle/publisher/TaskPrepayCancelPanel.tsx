@@ -6,6 +6,7 @@ import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { PrePublishStates, UnpaidStates } from '#web/features/task-lifecycle/taskRules.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { showToast } from '#web/shared/ui/toasts.ts';
@@ -48,6 +49,7 @@ interface PrepayCancelSectionProps {
 function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionProps) {
   const translate = useTranslate();
   const navigate = useNavigate();
+  const isShown = useIsShown();
   const [journal] = useState(() => publisherCommandJournalFor(taskId));
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState('');
@@ -72,7 +74,7 @@ function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionP
     if (outcome.status === 'done') {
       // The page goes, and nothing on the next one speaks of this task.
       showToast(translate(cancelledText(outcome.receipt)), 'success');
-      return navigate('/tasks', { replace: true });
+      return void (isShown.current && navigate('/tasks', { replace: true }));
     }
     setError(commandResultText(outcome, spec.label));
     if (outcome.status !== 'pending') onChanged();
