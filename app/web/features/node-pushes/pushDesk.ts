@@ -81,6 +81,7 @@ export function createPushDesk() {
         send: () => send(keys.keyFor(payloadSignature(content), pushId)),
         readBack: () => nodePushApi.getPushes(1, mostPending, status),
         confirms: ({ list }) => list.some(({ id }) => id === pushId),
+        isOnce: true,
         mismatchText: openText,
       });
       keys.drop(pushId);

@@ -171,8 +171,11 @@ test('a code ends when it was said to, though the service always answers that th
   expect(escrow.getState()).toMatchObject({ phase: 'terminal', qr: '' });
 });
 
-test('nothing is built on a record that belongs to somebody else', async () => {
-  localStorage.setItem(`telvaro.task-escrow.${user}.${taskId}`, JSON.stringify({ actor: '8', taskId }));
+test.each([
+  ['that belongs to somebody else', JSON.stringify({ actor: '8', taskId })],
+  ['of which only a part is left', `{"actor":"${user}"`],
+])('nothing is built on a record %s', async (_which, record) => {
+  localStorage.setItem(`telvaro.task-escrow.${user}.${taskId}`, record);
   const { escrow, written } = open({ order: orderRow({}) });
   await escrow.create();
   await escrow.cancelOrder();

@@ -40,6 +40,7 @@ export function createPlainClaims(taskId: BusinessId, reload: () => Promise<void
         send: () => taskApi.claimTask(taskId, keys.keyFor(String(workloadAck)), undefined, workloadAck),
         readBack: () => readTaskDetail(taskId),
         confirms: ({ wholeDelivery }) => wholeDelivery.viewerRole === 'provider',
+        isOnce: true,
         mismatchText: '服务端尚未显示本次领取，请刷新核对',
       });
       // Whoever presses again because the answer was lost claims no second time.
@@ -69,6 +70,7 @@ export function createPlainClaims(taskId: BusinessId, reload: () => Promise<void
         send: () => taskApi.cancelClaim(taskId),
         readBack: () => readTaskDetail(taskId).catch(unlessHidden),
         confirms: (task) => !task?.claimRelease.scope,
+        isOnce: true,
         mismatchText: '服务端尚未显示已放弃，请刷新核对',
       });
       if (!alive()) return;
