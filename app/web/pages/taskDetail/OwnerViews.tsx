@@ -7,7 +7,7 @@ import { payPendingGates, TaskGates } from '#web/features/task-lifecycle/overvie
 import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPage.ts';
 import { TaskPrepayCancelPanel } from '#web/features/task-lifecycle/publisher/TaskPrepayCancelPanel.tsx';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
-import { ownerDraftStage } from '#web/features/task-lifecycle/taskStates.ts';
+import { ownerDraftStage } from '#web/features/task-lifecycle/taskRules.ts';
 import { OwnerDraftPanel } from '#web/features/task-publish/submit/OwnerDraftPanel.tsx';
 import { TaskReviewHistory } from '#web/features/task-publish/submit/TaskReviewHistory.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
-import type { OwnerDraftStage } from '#web/features/task-lifecycle/taskStates.ts';
+import type { OwnerDraftStage } from '#web/features/task-lifecycle/taskRules.ts';
 import { taskPublishEntryState } from '#web/features/task-publish/publishEntry.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
