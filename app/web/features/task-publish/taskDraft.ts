@@ -175,6 +175,11 @@ export const createBlankTaskPublishNode = (seq: number): TaskPublishDraftNode =>
 export const hasDraftContent = ({ title, goal, planMarkdown, nodes, messages, materials }: TaskPublishDraft): boolean =>
   [title, goal, planMarkdown, nodes, messages, materials].some(({ length }) => length > 0);
 
+/** What the user has written in it. */
+export function writtenIn({ savedAt: _, serverSavedAt, serverSessionId, serverTaskId, serverForm, ...written }: TaskPublishDraft) {
+  return written;
+}
+
 /** The sections that a publisher may leave open. */
 export type SkippableSection = 'budget' | 'deadline' | 'plan' | 'intensity' | 'nodes';
 

@@ -6,6 +6,7 @@ import { filledDraft } from '#web/features/task-publish/testPublish.ts';
 import { type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
+import { createTestWindows } from '#web/testWindows.ts';
 import { createDraftSession } from './draftSession.ts';
 import { createPublishPage, type PublishView } from './publishPage.ts';
 
@@ -207,6 +208,50 @@ test('two windows write on one draft, and neither wipes out what was typed in th
   const stored = { ...localStorage };
   hear();
   expect({ ...localStorage }).toEqual(stored);
+});
+
+test('two windows on two tasks keep their texts apart, and what was typed in a closed one comes back with its task', async () => {
+  const enterWindow = createTestWindows();
+  const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
+  const one = await openView();
+  await one.session.continueDraft();
+  one.session.edit({ goal: '官网，写到一半' });
+  enterWindow('other');
+  const other = await openView();
+  await other.session.restart();
+  other.session.edit({ goal: '另一件事' });
+  enterWindow('first');
+  expect((await openView('plan')).shown().draft).toMatchObject({ serverSessionId: '3', goal: '官网，写到一半' });
+  one.session.edit({ goal: '官网，写到最后' });
+  enterWindow('other');
+  expect((await openView()).shown()).toMatchObject({ phase: 'ready', draft: { serverSessionId: '4', goal: '另一件事' } });
+  other.session.edit({ goal: '另一件事，写完' });
+
+  enterWindow('third');
+  const back = await openView('regular', '3');
+  expect(back.shown().draft.goal).toBe('另一件事，写完');
+  await back.session.continueDraft();
+  expect([service.active, back.shown().draft.goal]).toEqual([3, '做一个官网']);
+  back.session.restoreCopy();
+  expect(back.shown().draft.goal).toBe('官网，写到最后');
+});
+
+test('a text that was never in the account is found again after another window has begun a task', async () => {
+  const enterWindow = createTestWindows();
+  openService();
+  const one = await openView();
+  one.session.edit({ goal: '还没有保存过' });
+  enterWindow('other');
+  const other = await openView();
+  await other.session.restart();
+  other.session.edit({ goal: '另一件事' });
+  enterWindow('first');
+  one.session.edit({ goal: '还没有保存过，写完' });
+  enterWindow('other');
+  other.session.edit({ goal: '另一件事，写完' });
+
+  enterWindow('third');
+  expect((await openView()).shown()).toMatchObject({ draft: { goal: '另一件事，写完' }, recoveryCopy: { goal: '还没有保存过，写完' } });
 });
 
 test('a task under review is left alone, and another one can be begun', async () => {

@@ -4,7 +4,7 @@ import { hasPublishSessionContent, type PublishRelaxation, type PublishSession }
 import { editablePublishStates, type PublishTask } from '#web/features/task-publish/publishTask.ts';
 import { readOwnTask, readWritableTask } from '#web/features/task-publish/readPublishBundle.ts';
 import { createTaskDesk, draftOfDesk } from '#web/features/task-publish/taskDesk.ts';
-import { hasDraftContent, type TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import { hasDraftContent, type TaskPublishDraft, writtenIn } from '#web/features/task-publish/taskDraft.ts';
 import { formOfDraft } from '#web/features/task-publish/taskForm.ts';
 import { taskPublishApi as api } from '#web/features/task-publish/taskPublishApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -190,11 +190,11 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
 
   /** Takes the account's session into the page. What it replaces stays as the recovery copy. */
   function adopt(session: PublishSession, task: PublishTask | undefined) {
-    const { draft } = page.getState();
+    const draft = page.draftOf(session.sessionId);
     const isSame = draft.serverSessionId === session.sessionId;
     const losesNodes = isSame && draft.nodes.length > 0 && draft.planMarkdown !== (session.solutionPlan?.planMarkdown ?? '');
     const next = { ...draftFromPublishSession(session, draft, { task, discardMismatchedNodes: true }), publishMethod: methodOf(page) };
-    if (hasDraftContent(draft) && !isEqual(writtenIn(draft), writtenIn(next))) page.keepRecoveryCopy();
+    if (hasDraftContent(draft) && !isEqual(writtenIn(draft), writtenIn(next))) page.keepRecoveryCopy(draft);
     page.replaceDraft(next);
     desk.change({ session: undefined });
     desk.settle(session, formOfDraft(next));
@@ -397,8 +397,3 @@ const quoting = (session: PublishSession | undefined, signal: AbortSignal) => ({
   ...(session && { expectedRevision: session.publishRevision }),
   signal,
 });
-
-/** What the user has written in it. */
-function writtenIn({ savedAt: _, serverSavedAt, serverSessionId, serverTaskId, serverForm, ...written }: TaskPublishDraft) {
-  return written;
-}
