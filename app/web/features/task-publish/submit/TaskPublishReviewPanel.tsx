@@ -13,24 +13,25 @@ import { missingInviteesText, parseInvitees } from './inviteList.ts';
 import { type ConfirmChoices, confirmChoicesOf, useNodeConfirm } from './nodeConfirmation.ts';
 import { OpenSubmission } from './OpenSubmission.tsx';
 import { ReleaseTerms } from './ReleaseTerms.tsx';
+import { useStandingTold } from './useReviewPoll.ts';
 
 interface TaskPublishReviewPanelProps {
   readonly draft: TaskPublishDraft;
   readonly update: (changes: Partial<TaskPublishDraft>) => void;
   /** Keeps a recovery copy of the draft. Called right before anything is sent. */
   readonly beforeConfirm: () => void;
-  /** Whatever became of it. */
-  readonly onSubmitted?: () => void;
+  readonly onStanding?: (standing: string) => void;
 }
 
 const track = 'features/task-publish/TaskPublishReviewPanel';
 
 /** The last look at plan and nodes made by hand: who will see the task, on which terms, and then its review. */
-export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onSubmitted }: TaskPublishReviewPanelProps) {
+export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onStanding }: TaskPublishReviewPanelProps) {
   const translate = useTranslate();
   const panel = useRef<HTMLElement>(null);
   const [isAsking, setIsAsking] = useState(false);
   const { phase, busy, detail, active, held, notice, error, read, recover, discard, confirm } = useNodeConfirm({ draft, beforeConfirm });
+  useStandingTold(detail, onStanding);
   const choices = confirmChoicesOf(draft, detail);
   const { taskMode, publishVisibility, serverTaskId, serverSessionId } = draft;
   const isInternal = taskMode === 'private_project';
@@ -42,7 +43,6 @@ export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onSubmitt
 
   async function submit() {
     await confirm(draft, choices);
-    onSubmitted?.();
     setIsAsking(false);
     // The button that was pressed may be gone.
     focusWhenIdle(panel.current);

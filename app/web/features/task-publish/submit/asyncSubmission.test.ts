@@ -30,6 +30,7 @@ test.each([
   ['pending_publish_review', {}, 'blocked'],
   ['pending_escrow', { ...generation('completed'), ...approved }, 'complete'],
   ['human_editing', { ...generation('completed'), ...withdrawn }, 'ready'],
+  ['human_editing', { ...generation('completed'), publishReviewStatus: 3, latestReview: { id: 3, reviewStatus: 3 } }, 'ready'],
   ['human_editing', generation('completed'), 'blocked'],
 ])('a task in %s with %o is %s', async (state, task, phase) => {
   const { desk } = await openDesk(state, task);
