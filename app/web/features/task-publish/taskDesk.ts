@@ -8,7 +8,7 @@ import { hasPublishSessionContent, isPlanConfirmedIn, type PlanTerms, type Publi
 import { editablePublishStates } from './publishTask.ts';
 import { PublishBundleError, readWritableTask } from './readPublishBundle.ts';
 import { createBlankTaskPublishDraft, type TaskPublishDraft } from './taskDraft.ts';
-import { draftOfForm, formOfDraft, formOfSession, isSameForm, type TaskForm } from './taskForm.ts';
+import { draftOfForm, formOfDraft, formOfSession, isSameForm, seenForm, type TaskForm } from './taskForm.ts';
 import { taskPublishApi } from './taskPublishApi.ts';
 
 const texts: PublishTexts = {
@@ -121,10 +121,10 @@ export function createTaskDesk(draft: TaskPublishDraft) {
   }
 
   // What was typed before the page was opened still rests on what the account held then.
-  const { serverForm, serverSessionId, serverPlanRevision } = draft;
+  const { serverSessionId, serverPlanRevision } = draft;
   change({
     form: formOfDraft(draft),
-    stored: serverForm ? formOfDraft({ ...createBlankTaskPublishDraft(), ...serverForm }) : initial.form,
+    stored: seenForm(draft),
     revision: serverSessionId && `${serverSessionId}/${serverPlanRevision}`,
     planTerms: draft.planTerms,
   });

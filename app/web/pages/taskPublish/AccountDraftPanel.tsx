@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Link } from 'react-router';
 import type { DraftSession, DraftSessionState } from '#web/features/task-publish/entry/draftSession.ts';
 import type { PublishPage } from '#web/features/task-publish/entry/publishPage.ts';
+import { hasDraftContent } from '#web/features/task-publish/taskDraft.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -139,6 +140,8 @@ function ChoiceButtons({ page, session, onAction }: ActionButtonsProps) {
   const closedTask = closedTaskOf(state);
   const isChoice = phase === 'choice';
   const isOwnInput = !active || draft.serverSessionId === active.sessionId;
+  /** The account has gone on to another task, in another window or on another computer. */
+  const isElsewhere = isChoice && !isOwnInput && !target && hasDraftContent(draft);
   return (
     <>
       {isChoice && (active || target) && (
@@ -161,6 +164,26 @@ function ChoiceButtons({ page, session, onAction }: ActionButtonsProps) {
           onClick={() => session.continueDraft(true)}
         >
           {translate('恢复本机副本')}
+        </button>
+      )}
+      {isElsewhere && draft.serverTaskId && (
+        <Link
+          className="tv-button is-small"
+          to={`/tasks/publish/regular?resumeTaskId=${encodeURIComponent(draft.serverTaskId)}`}
+          data-track="pages/TaskPublishPages.Link.4"
+        >
+          {translate('继续下方任务')}
+        </Link>
+      )}
+      {isElsewhere && !draft.serverTaskId && (
+        <button
+          className="tv-button is-small"
+          type="button"
+          disabled={busy}
+          data-track="pages/TaskPublishPages.restart"
+          onClick={session.restartWithText}
+        >
+          {translate('用下方内容发起')}
         </button>
       )}
       {closedTask && (

@@ -230,10 +230,22 @@ test('two windows on two tasks keep their texts apart, and what was typed in a c
   enterWindow('third');
   const back = await openView('regular', '3');
   expect(back.shown().draft.goal).toBe('另一件事，写完');
+  service.sessions.set(3, { ...service.sessions.get(3), createForm: { title: '官网', goal: '做一个官网', budget: '5000' } });
   await back.session.continueDraft();
-  expect([service.active, back.shown().draft.goal]).toEqual([3, '做一个官网']);
-  back.session.restoreCopy();
-  expect(back.shown().draft.goal).toBe('官网，写到最后');
+  expect(back.shown()).toMatchObject({ isUnsaved: true, draft: { serverSessionId: '3', goal: '官网，写到最后', budget: '5000' } });
+});
+
+test('a text whose task another window has left goes on in a new one', async () => {
+  const service = openService(3, { 3: { title: '官网' } });
+  const one = await openView();
+  await one.session.restart();
+  one.session.edit({ title: '翻译', goal: '翻译一本书' });
+  service.active = 3;
+  const again = await openView();
+  expect(again.shown().phase).toBe('choice');
+  await again.session.restartWithText();
+  expect(again.shown()).toMatchObject({ phase: 'ready', isUnsaved: true, draft: { serverSessionId: '5', goal: '翻译一本书' } });
+  expect(await again.session.save()).toBe(true);
 });
 
 test('a text that was never in the account is found again after another window has begun a task', async () => {
