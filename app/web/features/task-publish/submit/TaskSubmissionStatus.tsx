@@ -15,8 +15,8 @@ import { GenerationProgress } from './GenerationProgress.tsx';
 import { InviteCandidatePicker } from './InviteCandidatePicker.tsx';
 import { InviteeField } from './InviteeField.tsx';
 import { missingInviteesText, parseInvitees } from './inviteList.ts';
-import { OpenSubmission } from './OpenSubmission.tsx';
 import { ReviewResult } from './ReviewResult.tsx';
+import { SubmissionOutcome } from './SubmissionOutcome.tsx';
 import { useStandingTold } from './useReviewPoll.ts';
 
 interface TaskSubmissionStatusProps {
@@ -45,7 +45,7 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
   const panel = useRef<HTMLElement>(null);
   const [asked, setAsked] = useState<Asked>();
   const submission = useAsyncSubmission({ draft, beforeSubmit });
-  const { phase, busy, detail, active, held, notice, error, read, recover, discard } = submission;
+  const { phase, busy, detail, active, held, error, read } = submission;
   useStandingTold(detail, onStanding);
   const { chatReview, taskMode, serverTaskId = '' } = draft;
   const isUnderWay = ['unknown', 'working', 'complete', 'failed'].includes(phase);
@@ -75,20 +75,7 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
           <h2>{translate('后台生成与提交审核')}</h2>
           <small>{linkTextOf(draft)}</small>
         </header>
-        <Notice tone={phase === 'complete' ? 'success' : 'info'} text={translate(notice)} />
-        {phase === 'unknown' && held ? (
-          <OpenSubmission
-            text={error}
-            readLabel="重新读取生成进度"
-            busy={busy}
-            track={track}
-            onRead={read}
-            onRecover={held.kind === 'submit' ? recover : undefined}
-            onDiscard={() => discard(held)}
-          />
-        ) : (
-          <Notice tone="error" text={translate(error)} />
-        )}
+        <SubmissionOutcome submission={submission} readLabel="重新读取生成进度" canRepeat={held?.kind === 'submit'} track={track} />
         {detail && <h3>{detail.title || draft.title}</h3>}
         {detail?.publishGeneration ? (
           <GenerationProgress task={detail} />
