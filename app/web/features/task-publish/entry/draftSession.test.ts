@@ -136,6 +136,19 @@ test('the recovery copy and the draft change places', async () => {
   expect(shown()).toMatchObject({ draft: { title: '官网改版' }, recoveryCopy: { title: '官网' } });
 });
 
+test('a recovery copy that comes back takes nothing away that the account has got since', async () => {
+  const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
+  const { session, shown } = await openView();
+  await session.continueDraft();
+  session.edit({ goal: '写了很久的目标' });
+  service.write({ createForm: { title: '官网二期', goal: '做一个官网' } });
+  await session.save();
+  await session.continueDraft();
+  expect(shown().draft).toMatchObject({ title: '官网二期', goal: '做一个官网' });
+  session.restoreCopy();
+  expect(shown().draft).toMatchObject({ title: '官网二期', goal: '写了很久的目标' });
+});
+
 test('what another step of the page has put into the form stays when the account is read again', async () => {
   const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
   const { page, session, shown } = await openView('plan');

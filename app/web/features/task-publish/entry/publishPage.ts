@@ -55,8 +55,8 @@ export function createPublishPage(view: PublishView) {
   let isFollowing = false;
 
   /**
-   * All windows on one task write on one draft. What this one still showed of it would take the place of what was typed in another since. Nothing is
-   * stored in reply: there they are typing on. Which session to go on with is settled in each window.
+   * All windows on one task write on one draft. What this one still showed of it would take the place of what was typed in another since.
+   * Nothing is stored in reply: there they are typing on. Which session to go on with is settled in each window.
    */
   function follow(draft: TaskPublishDraft) {
     if (draft.serverSessionId !== getState().draft.serverSessionId) return;
