@@ -9,10 +9,10 @@ journey('a plan is bought with points, which were bought with money', async ({ s
   service.control.books.give(linMu.id, 100_000n);
   const page = await openProfile(linMu).openWindow('/billing?view=plans');
   const dialog = page.getByRole('dialog');
-  await page.getByRole('button', { name: '¥200.00 · 20,000点' }).click();
+  await page.getByRole('button', { name: '¥200 · 20,000点' }).click();
   await dialog.getByRole('button', { name: '确认购买' }).click();
   await page.getByText('积分已到账。').waitFor();
-  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('¥200.00 · 20,000点');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('¥200 · 20,000点');
 
   await page.getByRole('article').filter({ hasText: '专业' }).getByRole('button', { name: '购买套餐' }).click();
   await dialog.getByText('9,900 点').waitFor();
@@ -53,14 +53,14 @@ journey('a paid order is refunded once, though the answer is lost', async ({ ser
   const dialog = page.getByRole('dialog');
   const purchase = { method: 'POST', path: '/billing/orders' };
   service.control.next(purchase, { lose: 'answer' });
-  await page.getByRole('button', { name: '¥50.00 · 5,000点' }).click();
+  await page.getByRole('button', { name: '¥50 · 5,000点' }).click();
   await dialog.getByRole('button', { name: '确认购买' }).click();
   // The account's own records tell what the answer did not.
   await page.getByText('请求已提交，请核对最新状态。').waitFor();
   expect(service.state.books.balances.get(`points ${linMu.id}`)).toBe(5_000n);
 
   await page.getByRole('link', { name: '订单与退款' }).click();
-  const order = page.getByRole('row').filter({ hasText: '充值 ¥50.00' });
+  const order = page.getByRole('row').filter({ hasText: '充值 ¥50' });
   await order.getByText('已支付').waitFor();
   await checkScreen(page, 'billing-orders');
   service.control.next({ method: 'POST', path: /\/refund$/ }, { lose: 'request' });

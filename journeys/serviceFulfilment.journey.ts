@@ -60,7 +60,7 @@ journey('a paid order is run, delivered and accepted, and its seller is paid onc
   await checkScreen(buying, 'order-settled');
 
   await readAgain(selling);
-  await selling.getByText('¥475.00').waitFor();
+  await selling.getByText('¥475').waitFor();
   expect(service.state.books.balances.get(`available ${seller.id}`)).toBe(before + 47_500n);
   expect(order.status).toBe('paid');
 });
@@ -131,7 +131,7 @@ journey(
     await agree(selling);
     await dialog.getByText('确认申报无法履约？').waitFor();
     await agree(selling);
-    await selling.getByText('卖家无法履约退款 · ¥500.00').waitFor();
+    await selling.getByText('卖家无法履约退款 · ¥500').waitFor();
     expect([order.payment?.refunded, order.payment?.frozen]).toEqual([0n, 50_000n]);
   },
 );

@@ -7,7 +7,7 @@ import { pickText, type Row, readPage } from '#web/shared/api/answerReaders.ts';
 import { idOrEmpty } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { yuanText } from '#web/shared/format/text.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -109,7 +109,7 @@ function PurchasedCard({ service }: { readonly service: PurchasedService }) {
         <span className="tv-tag">{translate(purchasedStatusLabel(service))}</span>
       </header>
       <p className="tv-clamp">{summary}</p>
-      <p className="tv-money">{`${translate('实付')} ${yuanText(paymentAmount)}`}</p>
+      <p className="tv-money">{`${translate('实付')} ${moneyText(paymentAmount, '—')}`}</p>
       <div className="tv-buttons is-end">
         {!isOrder && listingId && (
           <Link className="tv-button is-quiet" to={`/agents/services/${listingId}/order`} data-track={`${track}.again`}>

@@ -155,7 +155,7 @@ test('a proposal is adopted, submitted as it stood on the screen, and taken back
   await desk.save(true);
   await desk.review('submit');
   expect(businessDialog.confirm).toHaveBeenLastCalledWith(
-    '「官网设计」与「标准包」将分别送审。服务包报价 ¥3500.00，5 天交付，包含 2 次修改。确认提交吗？',
+    '「官网设计」与「标准包」将分别送审。服务包报价 ¥3,500，5 天交付，包含 2 次修改。确认提交吗？',
   );
   expect(desk.getState().notice).toBe('已提交：可编辑对象分别进入人工审核，公开和交易门禁保持关闭。');
   expect(standingOf(desk.getState().session)).toMatchObject({ inReview: true, workspaceEditable: false });

@@ -44,7 +44,7 @@ test('a delivery is called settled only by its own receipt', async () => {
   const records = { ...delivered, deliveries: { latestDeliveryVersion: 1, list: [accepted] }, settlement: settledBy({}) };
   const { service, record } = await show(buyerId, records);
   panel('正式交付与验收').getByText('已验收，已结算至钱包');
-  panel('结算记录').getByText('¥475.00');
+  panel('结算记录').getByText('¥475');
   service.settlement = settledBy({ sellerAmount: 476 });
   await record.refresh();
   await panel('结算记录').findByText('结算状态待确认：结算金额核对失败');
@@ -77,7 +77,7 @@ test.each([
   [buyerId, { deliveryDeadlineAt: 1_800_000_000, graceHours: 0 }, /前交付；截止后仍未交付，你可以一键申请原路全额退款。$/],
   [sellerId, { deliveryDeadlineAt: 1_800_000_000, graceHours: 0 }, undefined],
   [buyerId, { deliveryDeadlineAt: 1_800_000_000, delivered: true }, undefined],
-  [buyerId, { refund: { kind: 'dispute', amount: 540, partial: true } }, '争议裁决退款 · ¥540.00（部分）'],
+  [buyerId, { refund: { kind: 'dispute', amount: 540, partial: true } }, '争议裁决退款 · ¥540（部分）'],
 ])('user %s reads of a refund %j: %s', async (userId, refund, text) => {
   await show(userId, { ...paidOrder, refund });
   if (text) panel('退款').getByText(text);

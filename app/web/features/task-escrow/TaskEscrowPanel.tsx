@@ -3,7 +3,8 @@ import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialo
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { NativePayDialog } from '#web/shared/payment/NativePayDialog.tsx';
 import { paymentReadinessText } from '#web/shared/payment/paymentReadiness.ts';
@@ -223,17 +224,17 @@ function OrderFacts({ order }: { readonly order: EscrowOrder }) {
       <Facts
         items={[
           { label: '订单编号', value: id },
-          { label: '托管金额', value: `¥${orderAmount}` },
+          { label: '托管金额', value: moneyText(orderAmount) },
           { label: '订单状态', value: translate(escrowOrderStatusLabel(order)) },
           {
             label: '付款截止',
-            value: payDeadlineEpochSecond ? formatBeijingTime(new Date(payDeadlineEpochSecond * 1_000)) : translate('尚未返回'),
+            value: timeText(payDeadlineEpochSecond, translate('尚未返回')),
           },
         ]}
       />
       {orderMemo && (
         <p className="tv-hint">
-          {orderMemo} · {translate('本补款单')} ¥{orderAmount}
+          {orderMemo} · {translate('本补款单')} {moneyText(orderAmount)}
         </p>
       )}
     </>
@@ -273,7 +274,7 @@ function EscrowQuestion({ question, taskId, kind, escrow, onClose }: EscrowQuest
       </p>
       {question === 'cancel' && order && (
         <p>
-          {translate('订单')} {order.id} · {translate('托管金额')} ¥{order.orderAmount}
+          {translate('订单')} {order.id} · {translate('托管金额')} {moneyText(order.orderAmount)}
         </p>
       )}
       <p>{translate(text)}</p>

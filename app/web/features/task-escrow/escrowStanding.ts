@@ -1,5 +1,6 @@
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { parseCents } from '#web/shared/format/money.ts';
+import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import type { EscrowOrder, FundingReadiness } from './escrowApi.ts';
 import type { EscrowCommand, EscrowKind } from './escrowReceipt.ts';
 
@@ -125,7 +126,7 @@ export const isOwnOrder = (order: EscrowOrder, actor: string, taskId: string, ki
 export const canCancelOrder = (order: EscrowOrder | undefined): boolean => order?.paymentState === 'pending' && !order.status;
 
 export function escrowOrderStatusLabel({ paymentState, statusText }: EscrowOrder): string {
-  const label = orderStateLabels[paymentState as keyof typeof orderStateLabels] ?? paymentState;
+  const label = orderStateLabels[paymentState as keyof typeof orderStateLabels] ?? stateInWords(paymentState);
   return ['pending', 'paid'].includes(paymentState) ? label : statusText || label;
 }
 

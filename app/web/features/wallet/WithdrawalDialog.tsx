@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { isSameMoney } from '#web/shared/format/money.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
@@ -11,7 +12,7 @@ import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { WalletSummary, WithdrawRequest } from './walletApi.ts';
 import type { Withdrawal } from './withdrawalCommand.ts';
-import { amountErrorOf, nameErrorOf, needsName, requestOf, walletMoney } from './withdrawalRules.ts';
+import { amountErrorOf, nameErrorOf, needsName, requestOf } from './withdrawalRules.ts';
 
 interface WithdrawalDialogProps {
   readonly withdrawal: Withdrawal;
@@ -87,7 +88,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
               autoComplete="off"
               required
               disabled={busy || held !== undefined}
-              placeholder={`最多 ${walletMoney(summary.availableBalance)}`}
+              placeholder={`最多 ${moneyText(summary.availableBalance, '—')}`}
               aria-invalid={amountError !== ''}
               value={amount}
               data-track={`${track}.input`}
@@ -149,7 +150,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
 }
 
 function noteOn({ availableBalance, minWithdrawAmount, nameRequiredAmount }: WalletSummary): string {
-  const smallest = minWithdrawAmount === undefined ? '' : `；单笔不低于 ${walletMoney(minWithdrawAmount)}`;
-  const named = nameRequiredAmount === undefined ? '' : `；单笔达到 ${walletMoney(nameRequiredAmount)} 时微信要求校验收款人姓名`;
-  return `可用余额：${walletMoney(availableBalance)}${smallest}${named}。 微信受理后需在「Telvaro」小程序的钱包里确认收款。`;
+  const smallest = minWithdrawAmount === undefined ? '' : `；单笔不低于 ${moneyText(minWithdrawAmount)}`;
+  const named = nameRequiredAmount === undefined ? '' : `；单笔达到 ${moneyText(nameRequiredAmount)} 时微信要求校验收款人姓名`;
+  return `可用余额：${moneyText(availableBalance, '—')}${smallest}${named}。 微信受理后需在「Telvaro」小程序的钱包里确认收款。`;
 }

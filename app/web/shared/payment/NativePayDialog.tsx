@@ -1,4 +1,5 @@
 import { useRef } from 'react';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -43,14 +44,16 @@ export function NativePayDialog({ state, seconds, onClose, onRefresh, onQr }: Na
       <header className="tv-dialog-head">
         <h2>{translate(title)}</h2>
         <p>
-          {translate('订单')} {order?.id || translate('待读取')} · {translate('托管金额')} ¥{order?.orderAmount ?? translate('待确认')}
+          {translate('订单')} {order?.id || translate('待读取')} · {translate('托管金额')}{' '}
+          {moneyText(order?.orderAmount, translate('待确认'))}
         </p>
       </header>
       <div className="tv-dialog-body">
         {isShown ? (
           <PayCode code={qr}>
             <span className="tv-money is-large">
-              {translate('本次扫码扣款：')}¥{payAmount}
+              {translate('本次扫码扣款：')}
+              {moneyText(payAmount)}
             </span>
             <span className="tv-muted">
               {translate('二维码可用剩余')} {seconds} {translate('秒，付款结果以订单回读为准。')}

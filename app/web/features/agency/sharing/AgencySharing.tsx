@@ -3,7 +3,7 @@ import { type ReactNode, useState } from 'react';
 import type { AgencySharingConsent } from '#web/features/agency/agencyApi.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
-import { minuteText } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
@@ -86,8 +86,8 @@ function SharingState({ consent }: { readonly consent: AgencySharingConsent }) {
   const facts = [
     { label: '服务方', value: assigned && agencyName ? `「${agencyName}」` : translate('总部') },
     { label: '授权书版本', value: version },
-    { label: '最近选择', value: minuteText(decidedAt) },
-    { label: '不再分配给代理商', value: noAssign ? minuteText(noAssignAt) || translate('是') : '' },
+    { label: '最近选择', value: timeText(decidedAt, '') },
+    { label: '不再分配给代理商', value: noAssign ? timeText(noAssignAt, translate('是')) : '' },
   ];
   return (
     <section className="tv-panel">

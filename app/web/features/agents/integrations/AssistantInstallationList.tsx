@@ -1,6 +1,7 @@
 import { RefreshCw } from 'lucide-react';
 import { Link } from 'react-router';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { IntegrationTitle } from './IntegrationPresentation.tsx';
 import { IntegrationEmptyState, IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
@@ -55,11 +56,11 @@ export function AssistantInstallationList() {
                     {translate('授权 #')}
                     {id}
                     {translate(' · 有效至 ')}
-                    {expiresAt}
+                    {timeText(expiresAt)}
                   </small>
                   <small>
                     {translate('最近调用：')}
-                    {lastUsedAt || translate('尚无调用')}
+                    {timeText(lastUsedAt, translate('尚无调用'))}
                   </small>
                 </div>
                 <span className="tv-row-end">{translate('管理授权与查看安装指引')}</span>

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Link, useNavigate } from 'react-router';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
@@ -119,7 +120,7 @@ function IntentFacts({ id, intent: { channel, status, expiresAt, listingId, requ
       </p>
       <p className="tv-muted">
         {translate('有效至 ')}
-        {expiresAt}
+        {timeText(expiresAt)}
         {translate(' · 服务 #')}
         {listingId}
       </p>

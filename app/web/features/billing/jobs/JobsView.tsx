@@ -3,7 +3,7 @@ import { cancellable } from '#web/features/billing/billingCommands.ts';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
 import { ActButton, BillingSection, BillingTable, type BillingViewProps, inRow, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingJob } from '#web/features/billing/billingRecords.ts';
-import { zhTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { pointsText } from '#web/shared/format/text.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { JobDetail } from './JobDetail.tsx';
@@ -37,7 +37,7 @@ export function JobsView(props: BillingViewProps) {
     },
     { name: '最高预算', isNumber: true, cell: ({ maxPoints }: BillingJob) => pointsText(maxPoints) },
     { name: '实际扣点', isNumber: true, cell: ({ actualPoints }: BillingJob) => pointsText(actualPoints) },
-    { name: '创建时间', cell: ({ createdAt }: BillingJob) => zhTime(createdAt) },
+    { name: '创建时间', cell: ({ createdAt }: BillingJob) => timeText(createdAt) },
     { name: '操作', cell: (job: BillingJob) => <JobActions job={job} onShow={() => setShown(job)} {...props} /> },
   ];
   return (

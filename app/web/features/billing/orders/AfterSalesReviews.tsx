@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { BillingSection, BillingTable, type BillingViewProps, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingReview } from '#web/features/billing/billingRecords.ts';
-import { zhTime } from '#web/shared/format/serviceTime.ts';
-import { yuanText } from '#web/shared/format/text.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
@@ -41,7 +41,7 @@ const reviewColumns = [
     ),
   },
   { name: '状态', cell: ({ status }: BillingReview) => <StatusTag status={status} /> },
-  { name: '退款口径', isNumber: true, cell: ({ refundYuan }: BillingReview) => yuanText(refundYuan) },
+  { name: '退款口径', isNumber: true, cell: ({ refundYuan }: BillingReview) => moneyText(refundYuan, '—') },
   { name: '处理说明', cell: ({ reviewReason }: BillingReview) => reviewReason || '等待平台核验，尚未据此确认退款。' },
-  { name: '申请时间', cell: ({ createdAt }: BillingReview) => zhTime(createdAt) },
+  { name: '申请时间', cell: ({ createdAt }: BillingReview) => timeText(createdAt) },
 ];

@@ -3,8 +3,8 @@ import { BillingDetail } from '#web/features/billing/BillingDetail.tsx';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
 import { ActButton, BillingSection, BillingTable, type BillingViewProps, inRow, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingHome, BillingOrder } from '#web/features/billing/billingRecords.ts';
-import { zhTime } from '#web/shared/format/serviceTime.ts';
-import { pointsText, yuanText } from '#web/shared/format/text.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { moneyText, pointsText } from '#web/shared/format/text.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { AfterSalesReviews } from './AfterSalesReviews.tsx';
 import { isRefundable, orderProductTitle } from './orderTitle.ts';
@@ -25,10 +25,10 @@ export function OrdersView(props: BillingViewProps) {
         </>
       ),
     },
-    { name: '实付', isNumber: true, cell: ({ amountYuan }: BillingOrder) => yuanText(amountYuan) },
+    { name: '实付', isNumber: true, cell: ({ amountYuan }: BillingOrder) => moneyText(amountYuan, '—') },
     { name: '状态', cell: ({ status }: BillingOrder) => <StatusTag status={status} /> },
-    { name: '已退', isNumber: true, cell: ({ refundedYuan }: BillingOrder) => yuanText(refundedYuan) },
-    { name: '时间', cell: ({ createdAt }: BillingOrder) => zhTime(createdAt) },
+    { name: '已退', isNumber: true, cell: ({ refundedYuan }: BillingOrder) => moneyText(refundedYuan, '—') },
+    { name: '时间', cell: ({ createdAt }: BillingOrder) => timeText(createdAt) },
     { name: '操作', cell: (order: BillingOrder) => <OrderActions order={order} onShow={() => setShown(order)} {...props} /> },
   ];
   return (
@@ -56,9 +56,9 @@ export function OrdersView(props: BillingViewProps) {
           record={shown}
           facts={[
             { label: '商品', value: orderProductTitle(shown, catalog) },
-            { label: '实付', value: yuanText(shown.amountYuan) },
+            { label: '实付', value: moneyText(shown.amountYuan, '—') },
             { label: '来源', value: billingLabel(shown.paymentMethod) },
-            { label: '已退款', value: yuanText(shown.refundedYuan) },
+            { label: '已退款', value: moneyText(shown.refundedYuan, '—') },
           ]}
           onClose={() => setShown(undefined)}
         />
@@ -116,7 +116,7 @@ type Entry = BillingHome['entries'][number];
 const entryColumns = [
   { name: '业务', cell: ({ kind }: Entry) => billingLabel(kind) },
   { name: '关联点数', isNumber: true, cell: ({ points }: Entry) => pointsText(points) },
-  { name: '人民币口径', isNumber: true, cell: ({ cashCents }: Entry) => yuanText(cashCents === undefined ? '' : cashCents / 100) },
+  { name: '人民币口径', isNumber: true, cell: ({ cashCents }: Entry) => moneyText(cashCents === undefined ? '' : cashCents / 100, '—') },
   { name: '关联记录', cell: ({ bizRef }: Entry) => bizRef || '—' },
-  { name: '时间', cell: ({ createdAt }: Entry) => zhTime(createdAt) },
+  { name: '时间', cell: ({ createdAt }: Entry) => timeText(createdAt) },
 ];

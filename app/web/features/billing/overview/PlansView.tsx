@@ -2,7 +2,7 @@ import { Link } from 'react-router';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
 import { ActButton, BillingSection, BillingTable, type BillingViewProps, code, mayBuy } from '#web/features/billing/billingParts.tsx';
 import type { BillingPlan, BillingRateCard } from '#web/features/billing/billingRecords.ts';
-import { pointsText, yuanText } from '#web/shared/format/text.ts';
+import { moneyText, pointsText } from '#web/shared/format/text.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 
@@ -52,7 +52,7 @@ function PlanCard({ plan, ...props }: BillingViewProps & { readonly plan: Billin
         {isCurrent && <span className="tv-tag is-success">当前套餐</span>}
       </header>
       <p>
-        <span className="tv-money is-large">{yuanText(plan.priceYuan)}</span> <small className="tv-muted">／30天</small>
+        <span className="tv-money is-large">{moneyText(plan.priceYuan, '—')}</span> <small className="tv-muted">／30天</small>
       </p>
       <Facts
         look="is-rows"
@@ -107,11 +107,11 @@ function Recharges(props: BillingViewProps) {
             track="purchase.2"
             act={() =>
               props.desk.preview({
-                ...{ kind: 'purchase', title: `充值${yuanText(priceYuan)}`, productType: 'recharge', sku, paymentMethod: 'wallet' },
+                ...{ kind: 'purchase', title: `充值${moneyText(priceYuan, '—')}`, productType: 'recharge', sku, paymentMethod: 'wallet' },
               })
             }
           >
-            {yuanText(priceYuan)} · {pointsText(points)}点
+            {moneyText(priceYuan, '—')} · {pointsText(points)}点
           </ActButton>
         ))}
       </div>

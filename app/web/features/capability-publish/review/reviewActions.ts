@@ -1,4 +1,6 @@
 import type { CapabilityPublishSnapshot } from '#web/features/capability-publish/capabilityForm.ts';
+import { plainMoneyText } from '#web/shared/format/money.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import type { ReviewStanding } from './reviewStanding.ts';
 
 type Words = (form: CapabilityPublishSnapshot, before: ReviewStanding) => string;
@@ -21,7 +23,7 @@ export const reviewActions: Readonly<Record<ReviewAction, ReviewStep>> = {
       const { packageName, priceAmount, deliveryDays, revisionCount } = servicePackage;
       return packageOnly
         ? `重新提交「${packageName}」的修订？已通过的能力卡保持锁定。`
-        : `「${capabilityName}」与「${packageName}」将分别送审。服务包报价 ¥${priceAmount}，${deliveryDays} 天交付，包含 ${revisionCount} 次修改。确认提交吗？`;
+        : `「${capabilityName}」与「${packageName}」将分别送审。服务包报价 ${moneyText(plainMoneyText(priceAmount))}，${deliveryDays} 天交付，包含 ${revisionCount} 次修改。确认提交吗？`;
     },
     done: (_form, { packageOnly }) =>
       packageOnly

@@ -4,7 +4,7 @@ import { billingApi } from '#web/features/billing/billingApi.ts';
 import type { FdeCase, FdePoints } from '#web/features/cloud-fde/fdeRecords.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { pointsAsYuan } from '#web/shared/format/money.ts';
-import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { pointsText } from '#web/shared/format/text.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -12,7 +12,7 @@ import { Notice } from '#web/shared/ui/Notice.tsx';
 import { type FdeSettlementPreview, type FdeSettlements, fdeMoneyApi } from './fdeMoneyApi.ts';
 
 const track = 'features/billing/FdeSettlementPanel';
-const releaseText = (time: string) => localDateTime(time, '验收后计算');
+const releaseText = (time: string) => timeText(time, '验收后计算');
 
 /** How the price of a case is split between its provider and the platform, and when the provider gets it. */
 export function FdeCaseSettlementPreview({ seen: { id, version } }: { readonly seen: FdeCase }) {

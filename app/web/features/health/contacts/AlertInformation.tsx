@@ -1,7 +1,7 @@
 import { Link } from 'react-router';
 import type { RiskAlertView } from '#web/features/health/healthRecords.ts';
 import type { CommandOutcome } from '#web/shared/commands/recordDesk.ts';
-import { minuteText } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
@@ -25,7 +25,7 @@ export function AlertInformation({ view, role, outcome, isConfirming, onConfirm 
   const { wearerNickname, title, riskCode, occurredAt, summary } = view;
   const happened = [
     { label: '告警类型', value: title || riskCode || '—' },
-    { label: '发生时间', value: minuteText(occurredAt) || '—' },
+    { label: '发生时间', value: timeText(occurredAt) },
     { label: '当前状态', value: translate(alertStateText(view)) },
   ];
   return (

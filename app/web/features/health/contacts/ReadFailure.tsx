@@ -1,4 +1,4 @@
-import { formatBeijingTime, minuteText } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
@@ -14,7 +14,7 @@ interface ReadFailureProps {
 /** Why something could not be read, and how old that is which is shown in its place. */
 export function ReadFailure({ error, readAt, isReading, track, onRetry }: ReadFailureProps) {
   const translate = useTranslate();
-  const age = readAt && `${translate('以下内容读取于')} ${minuteText(formatBeijingTime(new Date(readAt)))}`;
+  const age = readAt && `${translate('以下内容读取于')} ${timeText(readAt)}`;
   return (
     <Notice tone={age ? 'warning' : 'error'} title={age || undefined} text={translate(error)}>
       <button className="tv-button is-small" type="button" disabled={isReading} data-track={track} onClick={onRetry}>

@@ -2,7 +2,7 @@ import type { healthApi } from '#web/features/health/healthApi.ts';
 import type { EmergencyContact, RiskAlertView } from '#web/features/health/healthRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
-import { minuteText } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 
 /** Whose alert it is: the user's own, or that of somebody who has named the user as a contact. */
 export type AlertRole = 'wearer' | 'contact';
@@ -18,7 +18,7 @@ export const mayConfirm = (view: RiskAlertView, role: AlertRole): boolean =>
   view.canConfirm && !hasEnded(view) && (role === 'contact' || isAlarm(view));
 
 export const alertStateText = (view: RiskAlertView): string =>
-  hasEnded(view) ? `已确认安全 · ${minuteText(view.resolvedAt) || '—'}` : '告警中，待确认安全';
+  hasEnded(view) ? `已确认安全 · ${timeText(view.resolvedAt)}` : '告警中，待确认安全';
 
 /**
  * The alert does not say whose it is, but the user's own ones can be listed, the newest first. So the search ends where only older ones

@@ -1,6 +1,6 @@
 import { HealthErrorLine, HealthNothing } from '#web/features/health/HealthUi.tsx';
 import type { HealthDevice } from '#web/features/health/healthRecords.ts';
-import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -33,7 +33,7 @@ export function DeviceData({ device, writes }: DeviceDataProps) {
       </header>
       {consentGranted ? <Measured device={device} /> : <HealthNothing title="设备尚未授权" text="未读取任何健康指标。" />}
       <div className="tv-formfoot">
-        <p className="tv-hint">{`${translate('最后同步：')}${localDateTime(lastTelemetryAt, translate('尚未同步'))}`}</p>
+        <p className="tv-hint">{`${translate('最后同步：')}${timeText(lastTelemetryAt, translate('尚未同步'))}`}</p>
         {id && (
           <>
             <CommandButton

@@ -4,7 +4,7 @@ import { HealthBoundaryNotice, HealthErrorLine, HealthHeading } from '#web/featu
 import type { DeviceTelemetry, HealthDevice } from '#web/features/health/healthRecords.ts';
 import { useHealthDevices } from '#web/features/health/useHealthDevices.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { localDateTime, parseServiceTime } from '#web/shared/format/serviceTime.ts';
+import { parseServiceTime, timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { useTelemetry } from './useTelemetry.ts';
@@ -62,7 +62,7 @@ export function WatchView() {
 function syncText(values: DeviceTelemetry | undefined, device: HealthDevice | undefined): string {
   const time = values && (values.receivedAt || device?.lastTelemetryAt);
   if (!parseServiceTime(time)) return '绑定并授权后显示设备采集的数据，缺失指标显示“—”。';
-  return `最后同步：${localDateTime(time)}${device?.deviceOnline === false ? ' · 设备离线，显示最近同步数据' : ''}`;
+  return `最后同步：${timeText(time)}${device?.deviceOnline === false ? ' · 设备离线，显示最近同步数据' : ''}`;
 }
 
 interface DeviceChoiceProps {

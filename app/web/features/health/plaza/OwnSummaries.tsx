@@ -1,7 +1,7 @@
 import { HealthNothing } from '#web/features/health/HealthUi.tsx';
 import { healthApi } from '#web/features/health/healthApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useSummaryPages } from './summaryPages.ts';
 import { MoreSummaries, type SummaryListProps } from './summaryParts.tsx';
@@ -29,7 +29,7 @@ export function OwnSummaries({ first, isReading, isBusy, onRevoke }: OwnSummarie
             <li key={summaryId} className="tv-row">
               <div className="tv-row-main">
                 <strong>{title}</strong>
-                <small>{localDateTime(publishedAt, translate('刚刚'))}</small>
+                <small>{timeText(publishedAt, translate('刚刚'))}</small>
               </div>
               <div className="tv-row-end">
                 {summaryId && publishStatus === 'published' ? (

@@ -1,6 +1,6 @@
 import { HealthNothing } from '#web/features/health/HealthUi.tsx';
 import { healthApi } from '#web/features/health/healthApi.ts';
-import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useSummaryPages } from './summaryPages.ts';
 import { MoreSummaries, type SummaryListProps } from './summaryParts.tsx';
@@ -26,7 +26,7 @@ export function SummaryFeed({ first, isReading }: SummaryListProps) {
               </span>
               <header>
                 <strong>{anonymousAlias || translate('匿名伙伴')}</strong>
-                <small>{localDateTime(publishedAt, translate('刚刚'))}</small>
+                <small>{timeText(publishedAt, translate('刚刚'))}</small>
               </header>
               <div className="tv-prose">
                 <p>

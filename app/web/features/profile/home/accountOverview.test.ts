@@ -12,7 +12,7 @@ test('what did arrive is shown, though a reading has failed', async () => {
   ]);
   serve(({ path }) => answers.get(path.split('/').at(-1) ?? '') ?? json({ code: 500 }));
   expect(await readAccountOverview(new AbortController().signal)).toEqual({
-    balance: '¥0.00',
+    balance: '¥0',
     level: '金牌',
     rating: '',
     orders: '0',

@@ -1,8 +1,8 @@
 import { userApi } from '#web/shared/account/userApi.ts';
 import { pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
-import { minuteText } from '#web/shared/format/serviceTime.ts';
-import { yuanText } from '#web/shared/format/text.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
 /** What the personal centre tells of the account. Figures that are not known are "—". */
@@ -18,7 +18,7 @@ export async function readAccountOverview(signal: AbortSignal) {
   const answerOf = (reading: PromiseSettledResult<unknown>) => (reading.status === 'fulfilled' ? reading.value : undefined);
   const standing = recordOrEmpty(answerOf(reputation));
   return {
-    balance: yuanText(pickNumber(recordOrEmpty(answerOf(wallet)), 'availableBalance')),
+    balance: moneyText(pickNumber(recordOrEmpty(answerOf(wallet)), 'availableBalance'), '—'),
     level: pickText(standing, 'levelName') || '—',
     rating: pickText(standing, 'ratingAvg'),
     orders: pickText(standing, 'totalOrders') || '—',
@@ -30,11 +30,11 @@ export async function readAccountOverview(signal: AbortSignal) {
 /** Nobody's account, to show the design of the page. */
 export const sampleAccount = {
   profile: { nickname: '设计样例', bio: '专注产品设计与协作', userId: '10086', timezone: 'Asia/Shanghai' },
-  overview: { balance: '¥0.00', level: '—', rating: '', orders: '0', practice: [], isPartial: false } satisfies AccountOverview,
+  overview: { balance: '¥0', level: '—', rating: '', orders: '0', practice: [], isPartial: false } satisfies AccountOverview,
 };
 
 const toPracticeEntry = (row: Row) => ({
   id: pickText(row, 'id'),
   title: pickText(row, 'practiceTitle', 'nodeTitle', 'taskTitle') || '实践记录',
-  time: minuteText(pickText(row, 'passedTime', 'createTime')),
+  time: timeText(pickText(row, 'passedTime', 'createTime'), ''),
 });

@@ -1,7 +1,7 @@
 import { userApi } from '#web/shared/account/userApi.ts';
 import { pickText } from '#web/shared/api/answerReaders.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { textOr, yuanText } from '#web/shared/format/text.ts';
+import { moneyText, textOr } from '#web/shared/format/text.ts';
 import { type TextKey, useKeyedText } from '#web/shared/i18n/keyedText.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -41,7 +41,7 @@ function AccountStanding({ userId, ...readers }: AccountReaders<Wallet> & { read
   const text = useKeyedText();
   const { data } = useLatestRead((signal) => readAccountStanding(userId, readers, signal), [userId], { fallback: '' });
   const { wallet } = data ?? {};
-  const money = (amount: number | undefined) => yuanText(amount, { blank: true });
+  const money = (amount: number | undefined) => moneyText(amount, '—');
   const fact = (key: TextKey, value: unknown) => ({ label: text(key), value: textOr(value, '—') });
   return (
     <>

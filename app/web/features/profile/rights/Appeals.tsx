@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
-import { minuteText } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
@@ -97,7 +97,7 @@ function ActionRow({ action, disabled, onChoose }: ActionRowProps) {
         <strong>
           {`${translate(actionLabel(actionType))} · 处罚记录 #${actionId}`} <span className={`tv-tag ${look}`}>{translate(label)}</span>
         </strong>
-        <small>{`生效 ${minuteText(effectiveAt)}${appealable && appealDeadline ? `，申诉截止 ${minuteText(appealDeadline)}` : ''}`}</small>
+        <small>{`生效 ${timeText(effectiveAt)}${appealable && appealDeadline ? `，申诉截止 ${timeText(appealDeadline)}` : ''}`}</small>
       </div>
       {appealable && (
         <div className="tv-row-end">
@@ -166,14 +166,14 @@ function AppealRow({ appeal }: { readonly appeal: Appeal }) {
   const translate = useTranslate();
   const { actionType, appealStatus, createTime, dueAt, appealReason, reviewComment } = appeal;
   const { label, look } = appealStateOf(appealStatus);
-  const promise = dueAt && !isDecided(appealStatus) ? ` · 平台承诺在 ${minuteText(dueAt)} 前处理` : '';
+  const promise = dueAt && !isDecided(appealStatus) ? ` · 平台承诺在 ${timeText(dueAt)} 前处理` : '';
   return (
     <li className="tv-row is-wrapping">
       <div className="tv-row-main">
         <strong>
           {translate(actionLabel(actionType))} <span className={`tv-tag ${look}`}>{translate(label)}</span>
         </strong>
-        <small>{`提交于 ${minuteText(createTime)}${promise}`}</small>
+        <small>{`提交于 ${timeText(createTime)}${promise}`}</small>
         {appealReason && <p className="tv-lines">{`理由：${appealReason}`}</p>}
         {reviewComment && <p className="tv-lines">{`复核说明：${reviewComment}`}</p>}
       </div>

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
-import { minuteText } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
@@ -104,7 +104,7 @@ const states = new Map([
 ]);
 
 const numberText = ({ id, submittedAt }: DataRightsRequest) =>
-  [`申请号 ${id}`, submittedAt && `提交于 ${minuteText(submittedAt)}`].filter(Boolean).join(' · ');
+  [`申请号 ${id}`, submittedAt && `提交于 ${timeText(submittedAt)}`].filter(Boolean).join(' · ');
 
 interface RequestProps {
   readonly busy: string;
@@ -171,7 +171,7 @@ function ClosureProgress({ requests, busy, onWithdraw }: RequestProps & { readon
         <p>{numberText(closure)}</p>
         <p>
           {inCoolingPeriod
-            ? `冷静期至 ${minuteText(eligibleAt) || '提交后 7 天'}，期间可随时撤回；期满后由平台人工核验阻断项再执行。`
+            ? `冷静期至 ${timeText(eligibleAt, '提交后 7 天')}，期间可随时撤回；期满后由平台人工核验阻断项再执行。`
             : translate('冷静期已满，等待平台人工核验阻断项后执行；执行前仍可撤回。')}
         </p>
       </div>

@@ -4,6 +4,7 @@ import { serviceCaseKindLabels } from '#web/features/service-orders/serviceOrder
 import type { ServiceCase, ServiceOrderCases } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { ServiceCaseEvidencePanel } from './CaseEvidence.tsx';
 import { CaseForm } from './CaseForm.tsx';
 import type { OrderCases, SeenCases } from './orderCases.ts';
@@ -80,7 +81,7 @@ const CaseRow = ({ ofCase, isBusy, onShowEvidence, onWithdraw }: CaseRowProps) =
   <li className="tv-row is-wrapping">
     <div className="tv-row-main">
       <strong>{`${serviceCaseKindLabels[ofCase.type]} · ${statusOf(ofCase)}`}</strong>
-      <small>{`发起账号 #${ofCase.actorUserId} · ${ofCase.createTime || '时间未返回'}`}</small>
+      <small>{`发起账号 #${ofCase.actorUserId} · ${timeText(ofCase.createTime, '时间未返回')}`}</small>
       <p className="tv-lines">{ofCase.reason}</p>
     </div>
     <div className="tv-buttons">

@@ -2,6 +2,7 @@ import { PanelButton, PanelOutcome, PanelText } from '#web/features/service-orde
 import { epochSecondsText, serviceEvidenceTypes } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrderDispute } from '#web/features/service-orders/serviceOrderSideRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { longestReason } from './orderCases.ts';
@@ -66,7 +67,7 @@ const EvidenceList = ({ evidence }: { readonly evidence: Evidence }) =>
           <span className={`tv-tag ${authorOf(item).look}`}>{authorOf(item).name}</span>
           <div className="tv-row-main">
             <p className="tv-lines">{item.description}</p>
-            <small>{item.createTime.replace('T', ' ').slice(0, 16)}</small>
+            <small>{timeText(item.createTime, '')}</small>
           </div>
           {isEvidenceAddress(item.fileUrl) && (
             <a className="tv-row-end" href={item.fileUrl} target="_blank" rel="noopener noreferrer" data-track={`${track}.a`}>

@@ -2,7 +2,7 @@ import { PanelButton, PanelOutcome } from '#web/features/service-orders/OrderPan
 import { epochSecondsText, serviceOrderPhaseLabel, serviceRefundKindLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrderRefund } from '#web/features/service-orders/serviceOrderSideRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { yuanText } from '#web/shared/format/text.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { OrderRefund, SeenRefund } from './orderRefund.ts';
@@ -90,7 +90,7 @@ function Refund({ refund, standing }: RefundProps) {
   return (
     <>
       <header className="tv-panel-head">
-        <h2>{`${serviceRefundKindLabel(kind)} · ${yuanText(amount)}${isPartial ? '（部分）' : ''}`}</h2>
+        <h2>{`${serviceRefundKindLabel(kind)} · ${moneyText(amount, '—')}${isPartial ? '（部分）' : ''}`}</h2>
         <span className={`tv-tag ${isRefunded ? 'is-success' : 'is-warning'}`}>{standing}</span>
       </header>
       {message && <p>{message}</p>}

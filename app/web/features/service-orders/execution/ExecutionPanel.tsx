@@ -3,6 +3,7 @@ import { serviceExecutionStatusLabel } from '#web/features/service-orders/servic
 import type { ServiceExecution } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { isUntouched, isUsedUp } from '#web/features/service-orders/serviceOrderRules.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import type { OrderExecution, SeenRuns } from './orderExecution.ts';
 
 const track = 'features/catalog/ServiceOrderExecutionPanel';
@@ -88,7 +89,7 @@ const Runs = ({ runs }: { readonly runs: readonly ServiceExecution[] }) =>
         <li key={id} className="tv-row">
           <div className="tv-row-main">
             <strong>{`第 ${attempt} 次`}</strong>
-            <small>{updateTime || createTime}</small>
+            <small>{timeText(updateTime || createTime)}</small>
             {result && <p className="tv-lines">{result}</p>}
           </div>
           <span className={`tv-tag ${statusLooks.get(status) ?? ''}`}>{serviceExecutionStatusLabel(status)}</span>

@@ -5,7 +5,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { yuanText } from '#web/shared/format/text.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { OrderFault } from './OrderFault.tsx';
 import { isQuoteOpen, mayDo, type OrderDesk } from './orderDesk.ts';
@@ -33,7 +33,7 @@ export function OrderQuotes({ desk, order, viewerId }: OrderQuotesProps) {
           {order.quotes.map((quote, place) => (
             <li key={quote.quoteVersion} className="tv-row">
               <div className="tv-row-main">
-                <strong>{`${translate(place === 0 ? '最新报价' : '历史报价')} · 第 ${quote.quoteVersion} 版 · ${yuanText(quote.amount)}`}</strong>
+                <strong>{`${translate(place === 0 ? '最新报价' : '历史报价')} · 第 ${quote.quoteVersion} 版 · ${moneyText(quote.amount, '—')}`}</strong>
                 <small>
                   {`有效至 ${epochSecondsText(quote.validUntil)} · ${quote.deliveryDays}天交付 · 包含${quote.includedRevisions}次修订`}
                 </small>

@@ -12,7 +12,7 @@ import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { yuanText } from '#web/shared/format/text.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -125,7 +125,7 @@ function OrderPage({ desk, order, viewerId, fulfilment, reading, next }: OrderPa
           {order.quotes[0] && (
             <div>
               <dt>{translate('订单金额')}</dt>
-              <dd>{yuanText(order.quotes[0].amount)}</dd>
+              <dd>{moneyText(order.quotes[0].amount, '—')}</dd>
             </div>
           )}
         </dl>

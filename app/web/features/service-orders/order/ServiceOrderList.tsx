@@ -7,7 +7,7 @@ import type { ServiceOrder } from '#web/features/service-orders/serviceOrderReco
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
-import { yuanText } from '#web/shared/format/text.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -111,7 +111,7 @@ function OrderRow({ order, viewerId, waitsFor }: OrderRowProps) {
         {waitsFor && <span className="tv-tag is-warning">{waitsFor}</span>}
         <span className="tv-tag">{translate(serviceOrderPhaseLabel(order))}</span>
         <span>
-          {translate('报价金额')} {order.quoteAmount ? yuanText(order.quoteAmount) : unpriced}
+          {translate('报价金额')} {order.quoteAmount ? moneyText(order.quoteAmount, '—') : unpriced}
         </span>
         <span className="tv-hidden-text">{translate('查看详情')}</span>
         <ChevronRight className="tv-icon is-small" aria-hidden />

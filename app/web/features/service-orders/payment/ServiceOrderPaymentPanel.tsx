@@ -5,7 +5,7 @@ import { checkoutReadinessLabel } from '#web/features/service-orders/serviceOrde
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { yuanText } from '#web/shared/format/text.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { PayCode } from '#web/shared/payment/PayCode.tsx';
 import { createOrderPayment } from './orderPayment.ts';
@@ -51,7 +51,7 @@ export function ServiceOrderPaymentPanel({ order, onSettled }: ServiceOrderPayme
       {data && !isPayable && !code && <p>{`${translate('暂时不能付款：')}${translate(checkoutReadinessLabel(data.reason))}`}</p>}
       {code && (
         <PayCode code={code}>
-          <span className="tv-money is-large">{yuanText(order.quotes[0]?.amount)}</span>
+          <span className="tv-money is-large">{moneyText(order.quotes[0]?.amount, '—')}</span>
           <span className="order-payment-scan">
             <ScanLine className="tv-icon is-small" aria-hidden />
             {translate('微信扫一扫付款')}

@@ -5,7 +5,7 @@ import { NodeSubject } from '#web/features/task-lifecycle/nodes/NodeSubject.tsx'
 import { timeLeftText } from '#web/features/task-lifecycle/overview/nextStep.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
+import { parseServiceTime, timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { ConfirmedNotice, OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
@@ -133,7 +133,7 @@ function ReviewDeadline({ data: { node, terms } }: { readonly data: ReviewedNode
       <Clock className="tv-icon" aria-hidden />
       <div>
         <strong>{`${translate('请核对')} V${node.delivery.version} ${translate('并作出决定')}`}</strong>
-        {autoAcceptAt && <p>{`${translate('自动验收时间')} ${autoAcceptAt}`}</p>}
+        {autoAcceptAt && <p>{`${translate('自动验收时间')} ${timeText(autoAcceptAt)}`}</p>}
       </div>
       {autoAcceptAt && <span className={`tv-tag ${leftMs < 0 ? 'is-error' : 'is-info'} tv-countdown`}>{timeLeftText(leftMs)}</span>}
     </section>

@@ -6,6 +6,7 @@ import type { PublishReview } from '#web/features/task-publish/publishRecords.ts
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { ConfirmedNotice, OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
@@ -137,7 +138,7 @@ function Reviews({ reviews, task: { previousFormalNodes: nodes } }: ReviewBundle
           <li key={review.id} className={tones.get(review.reviewStatus ?? 0)}>
             {`${submissionText(review, translate)} · ${translate(reviewLabel(review))}`}
             <small>
-              {review.reviewTime || review.createTime || translate('时间待确认')}
+              {timeText(review.reviewTime || review.createTime, translate('时间待确认'))}
               {review.reviewerName && ` · ${translate('审核人：')}${review.reviewerName}`}
             </small>
             {review.rejectReason && <p>{review.rejectReason}</p>}

@@ -11,6 +11,7 @@ import {
   proposedTimeText,
   terminationDetailText,
 } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 
 /** What has left the straight way from the payment to the review. */
 
@@ -51,7 +52,10 @@ export function RescheduleBanner({ view }: WorkbenchPieceProps) {
   const isPending = state === 'reschedule_proposed' && ['', 'pending'].includes(rescheduleDecision);
   const mayWithdraw = allowed.has('withdraw_reschedule');
   if (!isPending && !mayWithdraw && !allowed.has('accept_reschedule') && !allowed.has('reject_reschedule')) return null;
-  const proposal = [rescheduleReason || '服务者已发起改期，等待需求方确认。', rescheduleProposedTime && `提出于 ${rescheduleProposedTime}`];
+  const proposal = [
+    rescheduleReason || '服务者已发起改期，等待需求方确认。',
+    rescheduleProposedTime && `提出于 ${timeText(rescheduleProposedTime)}`,
+  ];
   const before = stateBeforeReschedule(appointment);
   return (
     <section className="tv-notice is-warning" aria-label="预约改期">
