@@ -385,15 +385,9 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
       return isSaved;
     },
 
-    /** Changes places with the recovery copy. What the account has got since comes along where the copy was not edited. */
     restoreCopy() {
-      const { recoveryCopy } = page.getState();
-      if (!recoveryCopy || getState().phase !== 'ready' || recoveryCopy.serverSessionId !== getState().session?.sessionId) return;
-      page.keepRecoveryCopy();
-      const copied = formOfDraft(recoveryCopy);
-      const form = recoveryCopy.serverForm ? mergeEdits(seenForm(recoveryCopy), copied, desk.getState().stored, isSameForm) : copied;
-      page.replaceDraft({ ...recoveryCopy, ...form, humanConfirmationStatus: 'pending' });
-      page.setStatus('已恢复切换前的本机输入和节点，尚未写入账号。保存草稿只同步基础字段，方案与节点仍需重新检查。');
+      const text = '已恢复切换前的本机输入和节点，尚未写入账号。保存草稿只同步基础字段，方案与节点仍需重新检查。';
+      if (getState().phase === 'ready') page.restoreCopy(text);
     },
   };
 }
