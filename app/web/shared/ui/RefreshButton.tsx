@@ -16,7 +16,7 @@ export function RefreshButton({ label = '刷新', look = 'is-quiet is-small', is
   const translate = useTranslate();
   return (
     <button className={`tv-button ${look}`} type="button" aria-busy={isReading} data-track={track} onClick={() => onPress()}>
-      {isReading ? <span className="tv-spinner" aria-hidden /> : <RefreshCw className="tv-icon is-small" aria-hidden />}
+      {isReading ? <span className="tv-spinner tv-icon is-small" aria-hidden /> : <RefreshCw className="tv-icon is-small" aria-hidden />}
       {translate(label)}
     </button>
   );
