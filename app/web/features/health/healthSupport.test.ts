@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { RequestError, staleSessionError } from '#web/shared/api/requestError.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
-import { createHealthSlot, isKnownClientError } from './healthSupport.ts';
+import { createHealthSlot, onHealthWriteEnd } from './healthSupport.ts';
 
 const signIn = (userId: string) => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId });
 beforeEach(() => {
@@ -28,14 +28,26 @@ function open(slot: Parameters<typeof createHealthSlot>[0] = 'device') {
 
 test.each([
   ['a refusal', refused, true],
-  ['a code that came as text', { code: '404' }, true],
+  ["one of the service's own reasons", new RequestError('最多添加 10 位', { code: 1_014_000_003, httpStatus: 200 }), true],
   ['a conflict', new RequestError('已被占用', { code: 409, httpStatus: 200 }), true],
   ["the client's own stale session", staleSessionError(), false],
   ['a failure of the service', new RequestError('服务异常', { code: 500, httpStatus: 500 }), false],
   ['a time-out of the service', new RequestError('超时', { code: 408, httpStatus: 408 }), false],
   ['a lost answer', lost, false],
-])('%s says for certain that nothing was done: %s', (_name, failure, isKnown) => {
-  expect(isKnownClientError(failure)).toBe(isKnown);
+])('after %s the next write may go out: %s', async (_name, failure, isOver) => {
+  const writes = open();
+  await writes.guardedSlotWrite(consent, fail(failure), texts);
+  expect(writes.getState().open === undefined).toBe(isOver);
+});
+
+test('whatever became of a write, those who show its records read them again', async () => {
+  const readAgain = vi.fn();
+  onTestFinished(onHealthWriteEnd('plaza', readAgain));
+  const writes = open('plaza');
+  await writes.guardedSlotWrite(consent, fail(refused), texts);
+  await writes.plainWrite(succeed, texts);
+  await writes.guardedSlotWrite(consent, fail(lost), texts);
+  expect(readAgain).toHaveBeenCalledTimes(3);
 });
 
 test('an open write holds back every other one, after a restart too, but not those of another user', async () => {

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { asRecord, type Row } from '#web/shared/api/answerReaders.ts';
 import { createControllerFrame, useController } from '#web/shared/commands/controllerFrame.ts';
-import { isStaleSession } from '#web/shared/commands/failure.ts';
+import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
-import { storedRecord } from '#web/shared/commands/storedRecord.ts';
+import { type StoredRecord, storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { useAccountGate } from '#web/shared/session/accountGate.ts';
 import { captureSession, currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
@@ -13,12 +13,15 @@ export function useHealthOwner(onSwitch: (text: string) => void) {
   return useAccountGate(() => onSwitch('账号已切换，请重新进入'));
 }
 
-/** Whether the service has certainly not carried out a write. */
-export const isKnownClientError = (failure: unknown) =>
-  !isStaleSession(failure) && [400, 403, 404, 409].includes(Number(asRecord(failure)?.code));
-
 /** The writes of which at most one may be open. */
 export type HealthSupportSlot = 'device' | 'contact' | 'plaza';
+
+const noteOf = (slot: string) => storedRecord('local', `telvaro-health-support:${currentUserId()}:${slot}`, asRecord);
+/** Changes whenever a write of the slot has ended. */
+const endOf = (slot: HealthSupportSlot) => noteOf(`${slot}:ended`);
+
+/** Calls when a write has ended, in whichever window: what is on the page may be older than it. Returns its stop. */
+export const onHealthWriteEnd = (slot: HealthSupportSlot, listener: () => void) => endOf(slot).watch(listener);
 
 export interface HealthSlotState {
   readonly isBusy: boolean;
@@ -41,7 +44,7 @@ interface WriteTexts<Answer> {
  * the note stays until the outcome is certain, though the window is closed.
  */
 export function createHealthSlot(slot: HealthSupportSlot) {
-  const stored = storedRecord('local', `telvaro-health-support:${currentUserId()}:${slot}`, asRecord);
+  const [stored, ended] = [noteOf(slot), endOf(slot)];
   const { getState, subscribe, update, run } = createControllerFrame<HealthSlotState>({
     initial: { isBusy: false, open: stored.read(), error: '', notice: '' },
     isCurrent: captureSession(),
@@ -56,12 +59,14 @@ export function createHealthSlot(slot: HealthSupportSlot) {
   const change = (fields: Partial<HealthSlotState>) => update((state) => ({ ...state, ...fields }));
   const operate = createOperations(run, { setRunning: (isBusy) => change({ isBusy }), setError: (error) => change({ error, notice: '' }) });
 
-  /** Another window may have written down something of its own meanwhile: that stays. */
-  function settle(record: Row) {
-    if (stored.read()?.requestKey === record.requestKey) stored.remove();
+  /** `settled`: the outcome of this one is known. */
+  function end(settled?: Row) {
+    // Another window may have written down something of its own meanwhile: that stays.
+    if (settled && stored.read()?.requestKey === settled.requestKey) stored.remove();
     change({ open: stored.read() });
-    // The browser tells only the other windows. In this one the page may have been left and opened again.
-    window.dispatchEvent(new StorageEvent('storage', { key: stored.key }));
+    ended.write({ id: newRequestId() });
+    tellThisWindow(stored);
+    tellThisWindow(ended);
   }
 
   /** Gives whether the write was carried out. */
@@ -75,13 +80,13 @@ export function createHealthSlot(slot: HealthSupportSlot) {
         const answer = await call();
         // The note of another account stays for its owner.
         if (!alive()) return;
-        if (record) settle(record);
+        end(record);
         change({ notice: typeof done === 'string' ? done : done(answer) });
         isDone = true;
       } catch (failure) {
-        if (!record || !alive()) throw failure;
-        const isOver = isKnownClientError(failure) || (await isUndone?.(failure).catch(() => false));
-        if (alive()) isOver ? settle(record) : change({ open: record });
+        const isRefused = outcomeOf(failure, { isRepeat: open !== undefined }) !== 'unconfirmed';
+        const isOver = isRefused || (await isUndone?.(failure).catch(() => false));
+        if (alive()) end(isOver ? record : undefined);
         throw failure;
       }
     }, failed);
@@ -103,7 +108,7 @@ export function createHealthSlot(slot: HealthSupportSlot) {
         const { open } = getState();
         if (!open || !(await reload()) || !alive()) return;
         if (!(await businessDialog.confirm(question)) || !alive()) return;
-        settle(open);
+        end(open);
         change({ error: '', notice: '已核对，可以开始新的操作' });
         isSettled = true;
       });
@@ -113,6 +118,9 @@ export function createHealthSlot(slot: HealthSupportSlot) {
     object: (error: string) => change({ error, notice: '' }),
   };
 }
+
+/** The browser tells only the other windows. In this one the page may have been left and opened again. */
+const tellThisWindow = ({ key }: StoredRecord<unknown>) => window.dispatchEvent(new StorageEvent('storage', { key }));
 
 export function useHealthSlot(slot: HealthSupportSlot) {
   const [writes] = useState(() => createHealthSlot(slot));

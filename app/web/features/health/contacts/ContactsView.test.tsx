@@ -97,3 +97,25 @@ test('taking somebody off the list leaves the open form alone, unless it is thei
   await screen.findByText('还没有紧急联系人');
   expect(screen.queryByLabelText('姓名')).toBeNull();
 });
+
+test('a page that was left during a slow write, and opened again, shows what became of it', async () => {
+  let contacts: object[] = [];
+  let answer = () => {};
+  serve(({ method, path }) => {
+    if (method === 'GET') return json({ code: 0, data: path.endsWith('/list') ? contacts : [] });
+    return new Promise((resolve) => {
+      answer = () => resolve(json({ code: 0 }));
+    });
+  });
+  const { unmount } = render(<ContactsView />, { wrapper: MemoryRouter });
+  await press('添加联系人');
+  await userEvent.type(screen.getByLabelText('姓名'), '陈屿');
+  await userEvent.type(screen.getByLabelText('电话'), '13800138001{Enter}');
+  unmount();
+  render(<ContactsView />, { wrapper: MemoryRouter });
+  await screen.findByText('还没有紧急联系人');
+  contacts = [{ id: 1, contactName: '陈屿', contactPhone: '13800138001' }];
+  answer();
+  await screen.findByText('陈屿');
+  expect(screen.queryByText('上次操作回执未确认。')).toBeNull();
+});

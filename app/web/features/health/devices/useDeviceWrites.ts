@@ -27,12 +27,9 @@ export function useDeviceWrites({ readAgain, reload }: Pick<HealthRead<readonly 
   // Before it asks, a bind reads the devices. A second press meanwhile must not ask a second time.
   const [binding] = useState(() => createControllerFrame({ initial: undefined, isCurrent: captureSession() }));
 
-  async function write(kind: 'bind' | 'consent' | 'unbind', id: BusinessId | undefined, call: () => Promise<unknown>): Promise<boolean> {
+  function write(kind: 'bind' | 'consent' | 'unbind', id: BusinessId | undefined, call: () => Promise<unknown>): Promise<boolean> {
     setSent(kind);
-    const isDone = await guardedSlotWrite({ kind, id }, call, texts);
-    // A refusal may come from a change that was made elsewhere.
-    await reload();
-    return isDone;
+    return guardedSlotWrite({ kind, id }, call, texts);
   }
 
   return {
