@@ -120,7 +120,7 @@ export function createHealthSlot(slot: HealthSupportSlot) {
 }
 
 /** The browser tells only the other windows. In this one the page may have been left and opened again. */
-const tellThisWindow = ({ key }: StoredRecord<unknown>) => window.dispatchEvent(new StorageEvent('storage', { key }));
+export const tellThisWindow = ({ key }: StoredRecord<unknown>) => window.dispatchEvent(new StorageEvent('storage', { key }));
 
 export function useHealthSlot(slot: HealthSupportSlot) {
   const [writes] = useState(() => createHealthSlot(slot));
