@@ -27,7 +27,7 @@ async function readPlaza() {
 }
 
 /** Short texts about a good day, which the service writes and nobody can be known by. */
-export function PlazaView() {
+export default function HealthPlazaPage() {
   const translate = useTranslate();
   const read = useHealthRead(readPlaza, '健康广场加载失败', 'plaza');
   const { data, loading, isOutdated, reload, readAgain } = read;

@@ -16,7 +16,7 @@ import { useContactList } from './useContactList.ts';
 const track = 'pages/HealthEmergencyContactsPage';
 
 /** The people who are told when the user's watch calls for help. */
-export function ContactsView() {
+export default function HealthEmergencyContactsPage() {
   const translate = useTranslate();
   const list = useContactList();
   const { isBusy, isSave, isOpen, error, notice } = list;

@@ -17,7 +17,7 @@ import { useDeviceWrites } from './useDeviceWrites.ts';
 const track = 'pages/HealthDevicesPage';
 
 /** The watch that the user wears, and whether the service may read what it measures. */
-export function DevicesView() {
+export default function HealthDevicesPage() {
   const translate = useTranslate();
   const { devices, ...read } = useHealthDevices();
   const { loading, isOutdated, reload } = read;
