@@ -1,11 +1,10 @@
 import { healthApi } from '#web/features/health/healthApi.ts';
 import { type HealthPlan, type HealthReport, toPlan } from '#web/features/health/healthRecords.ts';
-import { tellThisWindow } from '#web/features/health/healthSupport.ts';
+import { followedNote } from '#web/features/health/healthSupport.ts';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
 import { type CommandOutcome, type CommandState, createDurableCommand, type KeptCommand } from '#web/shared/commands/durableCommand.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
-import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { fieldsLike } from '#web/shared/commands/useKeptFields.ts';
 import { blankCheckin, type CheckinForm, checkinBody } from './checkinForm.ts';
 
@@ -54,19 +53,10 @@ function toldOf(outcome: CommandOutcome<CheckinCommand, HealthReport>): Partial<
   }
 }
 
-function storedCheckin(actor: string) {
-  const stored = storedRecord('local', `telvaro-health-checkin:${actor}`, (value): CheckinCommand | undefined => {
+const storedCheckin = (actor: string) =>
+  followedNote(`telvaro-health-checkin:${actor}`, (value): CheckinCommand | undefined => {
     const row = recordOrEmpty(value);
     const [requestId, plan, form] = [pickText(row, 'requestId'), toPlan(row.plan), fieldsLike(blankCheckin)(row.form)];
     if (!requestId || !plan.id || !form) return undefined;
     return { requestId, plan, form: { ...blankCheckin, ...form }, receipt: idOrEmpty(row.receipt) || undefined };
   });
-  return {
-    ...stored,
-    remove() {
-      const isRemoved = stored.remove();
-      tellThisWindow(stored);
-      return isRemoved;
-    },
-  };
-}

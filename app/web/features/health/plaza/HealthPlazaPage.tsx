@@ -2,10 +2,9 @@ import { useState } from 'react';
 import { HealthBoundaryNotice, HealthHeading, HealthNothing } from '#web/features/health/HealthUi.tsx';
 import { healthApi } from '#web/features/health/healthApi.ts';
 import type { PlazaOverview } from '#web/features/health/healthRecords.ts';
-import { useHealthSlot } from '#web/features/health/healthSupport.ts';
+import { type HealthWrite, useHealthSlot } from '#web/features/health/healthSupport.ts';
 import { ReadFailure } from '#web/features/health/ReadFailure.tsx';
 import { useHealthRead } from '#web/features/health/useHealthRead.ts';
-import type { Row } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -21,6 +20,8 @@ import { SummaryFeed } from './SummaryFeed.tsx';
 
 const track = 'pages/HealthPlazaPage';
 
+type Plaza = Awaited<ReturnType<typeof readPlaza>>;
+
 async function readPlaza() {
   const [overview, feed, own] = await Promise.all([healthApi.plazaOverview(), healthApi.plazaFeed(), healthApi.myPlazaSummaries()]);
   return { overview, feed, own };
@@ -32,15 +33,14 @@ export default function HealthPlazaPage() {
   const read = useHealthRead(readPlaza, '健康广场加载失败', 'plaza');
   const { data, loading, isOutdated, reload, readAgain } = read;
   const writes = useHealthSlot('plaza');
-  const { isBusy, open } = writes;
+  const { busy: isBusy, held } = writes;
   const [isAgreed, setAgreed] = useState(false);
   const [revoked, setRevoked] = useState<BusinessId | ''>('');
 
   /** One whose outcome is open goes out again as it was: the service knows it by its key. */
-  async function publish(publication: Row) {
+  async function publish(publication: HealthWrite) {
     setRevoked('');
     const isDone = await writes.guardedSlotWrite(publication, () => sendPublication(publication), {
-      done: ({ idempotentReplay }) => (idempotentReplay ? '已核对原发布结果，没有重复摘要' : '匿名模板摘要已发布'),
       failed: '发布回执未确认，请核对原发布结果',
       isUndone: (failure) => isUnpublished(publication, failure, async () => (await readAgain()).own.total),
     });
@@ -50,14 +50,13 @@ export default function HealthPlazaPage() {
     if (!(await businessDialog.confirm('撤回后立即从公开动态移除，不能恢复。确认撤回？', '撤回公开摘要'))) return;
     setRevoked(id);
     const failed = '回执未确认，请刷新公开记录核对';
-    const revocation = () =>
-      confirmWrite({
-        send: () => healthApi.revokePlazaSummary(id),
-        readBack: readAgain,
-        confirms: ({ own }) => !own.list.some(({ summaryId, publishStatus }) => summaryId === id && publishStatus === 'published'),
-        mismatchText: failed,
-      });
-    await writes.plainWrite(revocation, { done: '已撤回，不再公开展示', failed });
+    const revocation = {
+      send: () => healthApi.revokePlazaSummary(id),
+      readBack: readAgain,
+      confirms: ({ own }: Plaza) => !own.list.some(({ summaryId, publishStatus }) => summaryId === id && publishStatus === 'published'),
+      mismatchText: failed,
+    };
+    await writes.provenWrite(() => confirmWrite(revocation).then(() => '已撤回，不再公开展示'), failed);
   }
 
   return (
@@ -67,13 +66,13 @@ export default function HealthPlazaPage() {
       </HealthHeading>
       {!writes.error && <ReadFailure read={read} track={`${track}.load.2`} />}
       <FollowedNotice tone="error" text={translate(writes.error)} />
-      <Notice tone="warning" text={open ? translate('上次发布回执未确认。') : ''}>
+      <Notice tone="warning" text={held && !isBusy ? translate('上次发布回执未确认。') : ''}>
         <button
           className="tv-button is-small"
           type="button"
           disabled={isBusy}
           data-track={`${track}.publish`}
-          onClick={() => open && publish(open)}
+          onClick={() => held && publish(held)}
         >
           {translate('核对上次发布结果')}
         </button>
@@ -95,9 +94,9 @@ export default function HealthPlazaPage() {
             <>
               <PlazaForm
                 templates={data.overview.templates}
-                open={open}
+                open={held}
                 isAgreed={isAgreed}
-                isLocked={isBusy || open !== undefined}
+                isLocked={isBusy || held !== undefined}
                 isPublishing={isBusy && !revoked}
                 isReading={loading}
                 onAgree={setAgreed}
