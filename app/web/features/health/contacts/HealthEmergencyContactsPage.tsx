@@ -83,7 +83,7 @@ export default function HealthEmergencyContactsPage() {
             />
           )}
           {!contacts && <p className="tv-hint">{translate(isReading ? '正在读取联系人' : '名单读取成功后才能添加或修改联系人。')}</p>}
-          {contacts?.length === 0 && !isOutdated && !form && <NoContacts />}
+          {contacts?.length === 0 && !isOutdated && !isOpen && !form && <NoContacts />}
           <ul className="tv-rows">
             {contacts?.map((contact) => (
               <ContactRow
