@@ -29,21 +29,21 @@ export const lazyPages = {
 
   settings: pageUnit(() => import('#web/pages/SettingsPage.tsx')),
   dataRights: pageUnit(() => import('#web/features/profile/rights/DataRightsPage.tsx')),
-  appeals: pageUnit(() => import('#web/pages/ImAppealsPage.tsx')),
+  appeals: pageUnit(() => import('#web/features/profile/rights/ImAppealsPage.tsx')),
   invite: pageUnit(() => import('#web/features/profile/invites/InvitePage.tsx')),
   agency: pageUnit(() => import('#web/pages/AgencyApplyPage.tsx')),
   sharing: pageUnit(() => import('#web/features/agency/sharing/AgencySharingPage.tsx')),
   practice: pageUnit(() => import('#web/pages/PracticePage.tsx')),
 
-  healthAssessment: pageUnit(() => import('#web/pages/HealthAssessmentPage.tsx')),
-  healthPlan: pageUnit(() => import('#web/pages/HealthPlanPage.tsx')),
-  healthCheckin: pageUnit(() => import('#web/pages/HealthCheckinPage.tsx')),
-  healthReports: pageUnit(() => import('#web/pages/HealthReportPage.tsx')),
+  healthAssessment: pageUnit(() => import('#web/features/health/loop/HealthAssessmentPage.tsx')),
+  healthPlan: pageUnit(() => import('#web/features/health/loop/HealthPlanPage.tsx')),
+  healthCheckin: pageUnit(() => import('#web/features/health/loop/HealthCheckinPage.tsx')),
+  healthReports: pageUnit(() => import('#web/features/health/loop/HealthReportPage.tsx')),
   healthDevices: pageUnit(() => import('#web/features/health/devices/HealthDevicesPage.tsx')),
   healthWatch: pageUnit(() => import('#web/features/health/devices/HealthWatchPage.tsx')),
   healthPlaza: pageUnit(() => import('#web/features/health/plaza/HealthPlazaPage.tsx')),
   healthContacts: pageUnit(() => import('#web/features/health/contacts/HealthEmergencyContactsPage.tsx')),
-  healthAlert: pageUnit(() => import('#web/pages/HealthContactAlertPage.tsx')),
+  healthAlert: pageUnit(() => import('#web/features/health/contacts/HealthContactAlertPage.tsx')),
 
   notFound: pageUnit(() => import('#web/pages/NotFoundPage.tsx')),
 };

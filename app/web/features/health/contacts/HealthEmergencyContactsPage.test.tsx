@@ -113,7 +113,8 @@ test('a page that was left during a slow write, and opened again, shows what bec
   await userEvent.type(screen.getByLabelText('电话'), '13800138001{Enter}');
   unmount();
   render(<HealthEmergencyContactsPage />, { wrapper: MemoryRouter });
-  await screen.findByText('还没有紧急联系人');
+  await screen.findByText('上次操作回执未确认。');
+  expect(screen.queryByText('还没有紧急联系人')).toBeNull();
   contacts = [{ id: 1, contactName: '陈屿', contactPhone: '13800138001' }];
   answer();
   await screen.findByText('陈屿');

@@ -2,14 +2,14 @@ import { useState } from 'react';
 import { HealthDeviceTruthPanel } from '#web/features/health/HealthUi.tsx';
 import { type HealthAssessmentAnswers, healthApi } from '#web/features/health/healthApi.ts';
 import type { HealthAssessment } from '#web/features/health/healthRecords.ts';
-import { AssessmentForm } from '#web/features/health/loop/AssessmentForm.tsx';
-import { AssessmentResult } from '#web/features/health/loop/AssessmentResult.tsx';
-import { HealthLoopPage } from '#web/features/health/loop/HealthLoopPage.tsx';
-import { HealthScoreVisibilityCard } from '#web/features/health/loop/HealthScoreVisibilityCard.tsx';
-import { useDailyRead } from '#web/features/health/loop/useDailyRead.ts';
 import { useHealthDevices } from '#web/features/health/useHealthDevices.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { AssessmentForm } from './AssessmentForm.tsx';
+import { AssessmentResult } from './AssessmentResult.tsx';
+import { HealthLoopPage } from './HealthLoopPage.tsx';
+import { HealthScoreVisibilityCard } from './HealthScoreVisibilityCard.tsx';
+import { useDailyRead } from './useDailyRead.ts';
 
 export default function HealthAssessmentPage() {
   const translate = useTranslate();
