@@ -111,6 +111,8 @@ function useKeptOpener() {
 
 /** Which page was told of last, and whether the focus was still on its heading when its frame went. */
 const told = { pathname: '', isFocused: false };
+/** Before the user has done anything, the focus is where every document begins. */
+const hasBegun = () => navigator.userActivation?.hasBeenActive !== false;
 
 /**
  * A change of page would be silent: the window is called like the page, and its heading takes the focus, unless the page has already put
@@ -123,7 +125,7 @@ function useToldPage(name: string, heading: RefObject<HTMLElement | null>, conte
   }, [name]);
   useLayoutEffect(() => {
     const title = heading.current;
-    const isChange = told.pathname !== '' && told.pathname !== pathname && !content.current?.contains(document.activeElement);
+    const isChange = told.pathname !== pathname && hasBegun() && !content.current?.contains(document.activeElement);
     if (isChange || told.isFocused) {
       // A heading that has the focus already would not be read again.
       title?.blur();

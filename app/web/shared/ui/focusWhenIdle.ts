@@ -4,8 +4,8 @@ type Found = HTMLElement | null | undefined;
 
 const headings = 'h1, h2, h3, h4';
 
-/** Whether the user is nowhere: on nothing at all, or on a heading, which has the focus only while nothing else does. */
-export const isFocusIdle = (): boolean => document.activeElement === document.body || (document.activeElement?.matches(headings) ?? false);
+/** Whether the user is nowhere: on nothing at all, on what is locked, or on a heading, which has the focus only while nothing else does. */
+export const isFocusIdle = (): boolean => document.activeElement?.matches(`body, :disabled, ${headings}`) ?? true;
 
 /** Gives the focus to an element, unless the user has moved on in the meantime. */
 export function focusWhenIdle(element: Found | (() => Found)): void {
@@ -33,7 +33,7 @@ export function focusPlaceOf(element: Element | null): FocusPlace {
 export function focusNear(place: FocusPlace): void {
   focusWhenIdle(() => {
     const [[element] = []] = place;
-    if (document.activeElement !== document.body || (element?.isConnected && !element.matches(':disabled'))) return undefined;
+    if (document.activeElement?.matches(headings) || (element?.isConnected && !element.matches(':disabled'))) return undefined;
     const heading = place
       .flatMap(([holder, ...neighbours]) => (holder.isConnected ? [holder] : neighbours))
       .map(shownHeadingOf)
