@@ -1,8 +1,9 @@
-import { PanelButton, PanelOutcome, PanelText } from '#web/features/service-orders/OrderPanel.tsx';
+import { PanelOutcome, PanelText } from '#web/features/service-orders/OrderPanel.tsx';
 import { epochSecondsText, serviceEvidenceTypes } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrderDispute } from '#web/features/service-orders/serviceOrderSideRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { longestReason } from './orderCases.ts';
@@ -125,7 +126,13 @@ function EvidenceForm({ desk }: { readonly desk: OrderDispute }) {
         onChange={(statement) => desk.edit({ statement })}
       />
       <div className="tv-buttons is-end">
-        <PanelButton text="提交证据" isBusy={isBusy} isNext track={`${track}.submit`} onPress={() => desk.perform('addEvidence')} />
+        <CommandButton
+          text="提交证据"
+          isBusy={isBusy}
+          look="is-primary"
+          track={`${track}.submit`}
+          onPress={() => desk.perform('addEvidence')}
+        />
       </div>
     </fieldset>
   );

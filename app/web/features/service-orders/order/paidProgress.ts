@@ -1,27 +1,25 @@
 import { isOverdue, type OrderReading, readValue } from '#web/features/service-orders/orderRecord.ts';
 import { epochSecondsText } from '#web/features/service-orders/serviceOrderLabels.ts';
 import { isUntouched, isUsedUp, latestDelivery, sideOf } from '#web/features/service-orders/serviceOrderRules.ts';
-import type { NextStep } from './orderProgress.ts';
-
-const places = { refund: 'order-refund', execution: 'order-execution', delivery: 'order-delivery', revisions: 'order-revisions' };
+import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
 
 /** What happens next to a paid order, in the words for each side. */
 const stages = {
   start: {
-    seller: { title: '请启动商业执行', place: places.execution },
-    buyer: { title: '请调用选购智能体', place: places.execution },
+    seller: { title: '请启动商业执行' },
+    buyer: { title: '请调用选购智能体' },
   },
   running: { seller: { title: '智能体正在执行' }, buyer: { title: '智能体正在执行' } },
-  failed: { seller: { title: '请重试失败的执行', place: places.execution }, buyer: { title: '等待卖家重试失败的执行' } },
+  failed: { seller: { title: '请重试失败的执行' }, buyer: { title: '等待卖家重试失败的执行' } },
   overdue: {
     seller: { title: '已超过交付截止，请尽快交付' },
-    buyer: { title: '卖家逾期未交付，可以申请全额退款', place: places.refund },
+    buyer: { title: '卖家逾期未交付，可以申请全额退款' },
   },
   usedUp: { seller: { title: '技术重试次数已用完，请联系平台处理后续履约。' }, buyer: { title: '执行没有完成，等待卖家处理' } },
-  deliver: { seller: { title: '请提交正式交付', place: places.delivery }, buyer: { title: '等待卖家正式交付' } },
-  accept: { seller: { title: '等待买家验收' }, buyer: { title: '请验收最新交付', place: places.delivery } },
-  revise: { seller: { title: '请启动买家申请的修订', place: places.revisions }, buyer: { title: '等待卖家启动修订' } },
-} as const satisfies Readonly<Record<string, Readonly<Record<'seller' | 'buyer', NextStep>>>>;
+  deliver: { seller: { title: '请提交正式交付' }, buyer: { title: '等待卖家正式交付' } },
+  accept: { seller: { title: '等待买家验收' }, buyer: { title: '请验收最新交付' } },
+  revise: { seller: { title: '请启动买家申请的修订' }, buyer: { title: '等待卖家启动修订' } },
+} as const satisfies Readonly<Record<string, Readonly<Record<'seller' | 'buyer', RecordStep>>>>;
 
 const runStages = new Map<string, keyof typeof stages>([
   ['queued', 'running'],
@@ -47,7 +45,7 @@ export const deliveredVersionOf = ({ deliveries }: OrderReading): number =>
   (deliveries.status === 'fulfilled' && deliveries.value.latestVersion) || 0;
 
 /** Who acts next on a paid order, and until when. */
-export function paidStepOf(reading: OrderReading): NextStep | undefined {
+export function paidStepOf(reading: OrderReading): RecordStep | undefined {
   const [stage, side] = [paidStageOf(reading), sideOf(reading.order, reading.viewerId)];
   if (!stage || !side) return undefined;
   const deadline = stage === 'accept' ? epochSecondsText(latestDelivery(readValue(reading.deliveries))?.autoAcceptAt) : '';
