@@ -11,7 +11,7 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
-import { WithdrawalDialog } from './WithdrawalDialog.tsx';
+import { FoundWithdrawal, WithdrawalDialog } from './WithdrawalDialog.tsx';
 import { WithdrawalPanel } from './WithdrawalPanel.tsx';
 import type { WalletLedgerEntry, WalletSummary } from './walletApi.ts';
 import { createWalletDesk, rowsPerPage, type Wallet } from './walletDesk.ts';
@@ -24,6 +24,7 @@ export function WalletOverview() {
   const [desk] = useState(createWalletDesk);
   const { data, isReading, readError, busy, outcome } = useController(desk);
   const withdrawal = useController(desk.withdrawal);
+  const [heldBefore] = useState(withdrawal.held);
   const [isApplying, setApplying] = useState(false);
   useEffect(() => void desk.refresh(), [desk]);
   useOnceOnline(readError !== '', () => void desk.refresh());
@@ -60,6 +61,7 @@ export function WalletOverview() {
       </header>
       <Notice tone="error" text={readError} />
       <OutcomeNotice outcome={outcome} />
+      {heldBefore && withdrawal.confirmed?.requestId === heldBefore.requestId && <FoundWithdrawal request={heldBefore.request} />}
       {withdrawal.held && !isApplying && (
         <Notice
           tone="warning"

@@ -23,12 +23,29 @@ interface WithdrawalDialogProps {
 
 const track = 'pages/WalletPage';
 
+function useTypedApplication() {
+  const [typedAmount = '', writeAmount, forgetAmount] = useKeptText('withdrawal-amount');
+  const [typedName = '', writeName, forgetName] = useKeptText('withdrawal-name');
+  const forgetTyped = () => {
+    forgetAmount();
+    forgetName();
+  };
+  return { typedAmount, writeAmount, typedName, writeName, forgetTyped };
+}
+
+/** Tells of a withdrawal that has turned out to be there after the page was opened anew. What was typed for it is not for the next one. */
+export function FoundWithdrawal({ request }: { readonly request: WithdrawRequest }) {
+  const { forgetTyped } = useTypedApplication();
+  const forget = useEffectEvent(forgetTyped);
+  useEffect(() => forget(), []);
+  return <Notice tone="success" text={`上次申请提现的 ${moneyText(request.amount)} 已在提现记录中，无需再次提交。`} />;
+}
+
 /** Applies for a withdrawal. One whose outcome is open has to be settled first: the form shows it as it was sent. */
 export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: WithdrawalDialogProps) {
   const translate = useTranslate();
   const { busy, error, held, confirmed } = useController(withdrawal);
-  const [typedAmount = '', writeAmount, forgetAmount] = useKeptText('withdrawal-amount');
-  const [typedName = '', writeName, forgetName] = useKeptText('withdrawal-name');
+  const { typedAmount, writeAmount, typedName, writeName, forgetTyped } = useTypedApplication();
   const amountField = useRef<HTMLInputElement>(null);
   const { amount, realName = '' } = held?.request ?? { amount: typedAmount, realName: typedName };
   const amountError = held ? '' : amountErrorOf(amount, summary);
@@ -36,10 +53,6 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
   const nameError = nameErrorOf(realName);
   const request = requestOf({ amount, realName }, summary);
 
-  const forgetTyped = () => {
-    forgetAmount();
-    forgetName();
-  };
   const finish = (isDone: boolean) => {
     if (!isDone) return;
     forgetTyped();

@@ -1,8 +1,9 @@
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, BillingTable, type BillingViewProps, mayBuy, StatusTag } from '#web/features/billing/billingParts.tsx';
+import { ActButton, BillingSection, type BillingViewProps, mayBuy, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingHome } from '#web/features/billing/billingRecords.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText, pointsText } from '#web/shared/format/text.ts';
+import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 
 type Card = BillingHome['cards']['list'][number];
@@ -64,7 +65,7 @@ export function CardsView(props: BillingViewProps) {
         {!canManage && <p className="tv-hint">团队成员无权购买或使用共享卡，请联系管理员。</p>}
       </BillingSection>
       <BillingSection title="卡券记录">
-        <BillingTable label="卡券记录" columns={cardColumns} rows={cards.list} keyOf={({ id }) => id} empty="暂无卡券记录。" />
+        <DataTable label="卡券记录" columns={cardColumns} rows={cards.list} keyOf={({ id }) => id} empty="暂无卡券记录。" />
       </BillingSection>
     </div>
   );

@@ -1,8 +1,8 @@
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { ActionButton } from './ActionButton.tsx';
 import { ButtonWithQuestion } from './ButtonWithQuestion.tsx';
+import { CaseRefresh } from './CaseRefresh.tsx';
 import { type CaseViewProps, isIdle } from './caseController.ts';
 import { payloadOf } from './workflowActions.ts';
 import { isRepair } from './workflowFields.ts';
@@ -24,14 +24,7 @@ export function CaseActions({ desk, shown }: CaseViewProps) {
   return (
     <footer className="tv-actionbar">
       <p className="tv-hint">{nextStep && hasUnsent && translate('已填写的内容尚未发送，发送或清空后可继续。')}</p>
-      {!state.unconfirmed && (
-        <RefreshButton
-          text="刷新状态"
-          isReading={state.running}
-          track="features/task-publish/PortableWorkflowPage.run.7"
-          onPress={desk.refreshCase}
-        />
-      )}
+      {!state.unconfirmed && <CaseRefresh desk={desk} />}
       {allowedActions.includes('cancel') && (
         <ButtonWithQuestion
           desk={desk}

@@ -6,8 +6,8 @@ import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
 import { currentSessionContext, currentUserId } from '#web/shared/session/sessionStore.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { CaseLists } from './CaseLists.tsx';
+import { CaseRefresh } from './CaseRefresh.tsx';
 import { CaseTrace } from './CaseTrace.tsx';
 import { CaseView } from './CaseView.tsx';
 import { createCaseController } from './caseController.ts';
@@ -42,12 +42,7 @@ function PortableWorkflow() {
         {unconfirmed && (
           <Notice tone="warning" text={translate('上次操作未取得有效回执，请先刷新核对。')}>
             <div className="tv-buttons">
-              <RefreshButton
-                text="刷新状态"
-                isReading={running}
-                track="features/task-publish/PortableWorkflowPage.run.7"
-                onPress={desk.refreshCase}
-              />
+              <CaseRefresh desk={desk} />
               <button
                 className="tv-button"
                 type="button"

@@ -1,6 +1,6 @@
 import { act, renderHook } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { paymentPollMs } from './nativePayment.ts';
+import { paymentPollMs } from '#web/shared/payment/nativePayment.ts';
 import { usePayDialogCycle } from './usePayDialogCycle.ts';
 
 test('a payment dialog counts the seconds, reads its order, and reads it once more when it is closed during a reading', async () => {
@@ -22,14 +22,12 @@ test('a payment dialog counts the seconds, reads its order, and reads it once mo
     },
   };
   const expiresAt = Date.now() + 10_000;
-  const { result, rerender } = renderHook(({ isOpen }) => usePayDialogCycle({ desk, isOpen, isSettled: false, expiresAt }), {
-    initialProps: { isOpen: true },
-  });
+  const { result, unmount } = renderHook(() => usePayDialogCycle({ desk, isSettled: false, expiresAt }));
   expect(result.current).toBe(10);
   await act(() => vi.advanceTimersByTimeAsync(2 * paymentPollMs));
   expect([result.current, done]).toEqual([4, ['code', 'read']]);
 
-  rerender({ isOpen: false });
+  unmount();
   await act(() => vi.advanceTimersByTimeAsync(3 * paymentPollMs));
   expect(done).toEqual(['code', 'read', 'hide', 'read']);
 });

@@ -1,5 +1,5 @@
 /** The product's own URL scheme. It opens one of the window app's main pages and does nothing else. */
-import { parseUrl } from './routing.ts';
+import { parseUrl } from './serviceOrigin.ts';
 
 export const SCHEME = 'telvaro';
 export const ROUTES: readonly string[] = ['/messages', '/tasks', '/capabilities', '/agents', '/community', '/profile'];

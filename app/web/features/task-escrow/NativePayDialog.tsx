@@ -1,41 +1,27 @@
 import { useRef } from 'react';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { PayCode } from '#web/shared/payment/PayCode.tsx';
+import { type PaymentReadiness, paymentReadinessText } from '#web/shared/payment/paymentReadiness.ts';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { PayCode } from './PayCode.tsx';
-import { type PaymentReadiness, paymentReadinessText } from './paymentReadiness.ts';
-
-/** What the dialog shows of an order and its code. */
-export interface NativePayState {
-  readonly phase: string;
-  readonly busy: boolean;
-  readonly order?: { readonly id: string; readonly orderAmount: string | number } | undefined;
-  readonly readiness?: Pick<PaymentReadiness, 'nativeReady' | 'payEnabled' | 'liveMode' | 'reason'> | undefined;
-  /** The text that WeChat scans; empty while there is none. */
-  readonly qr: string;
-  /** What WeChat charges for it. */
-  readonly payAmount: string;
-  readonly error: string;
-  readonly notice: string;
-}
+import type { EscrowController } from './escrowController.ts';
+import { usePayDialogCycle } from './usePayDialogCycle.ts';
 
 interface NativePayDialogProps {
-  readonly state: NativePayState;
-  /** For how long the code can still be scanned. */
-  readonly seconds: number;
+  readonly escrow: EscrowController;
   readonly onClose: () => void;
-  readonly onRefresh: () => void;
-  readonly onQr: () => void;
 }
 
 const title = '微信扫码托管付款';
 
-/** Lets the user pay an escrow order by scanning its code. `usePayDialogCycle` keeps it up to date. */
-export function NativePayDialog({ state, seconds, onClose, onRefresh, onQr }: NativePayDialogProps) {
+/** Lets the user pay an escrow order by scanning its code. */
+export function NativePayDialog({ escrow, onClose }: NativePayDialogProps) {
   const translate = useTranslate();
   const closeButton = useRef<HTMLButtonElement>(null);
-  const { phase, busy, order, readiness, qr, payAmount, error, notice } = state;
+  const { phase, busy, order, readiness, qr, payAmount, payUntil, error, notice } = useController(escrow);
+  const seconds = usePayDialogCycle({ desk: escrow.payment, isSettled: phase === 'complete', expiresAt: payUntil });
   const isShown = qr !== '' && seconds > 0;
   const unready = readiness && !readiness.nativeReady ? paymentReadinessText(readiness) : '';
 
@@ -83,7 +69,7 @@ export function NativePayDialog({ state, seconds, onClose, onRefresh, onQr }: Na
           type="button"
           disabled={busy}
           data-track="shared/payment/NativePayDialog.onRefresh"
-          onClick={onRefresh}
+          onClick={escrow.refresh}
         >
           {translate('刷新订单与任务')}
         </button>
@@ -92,7 +78,7 @@ export function NativePayDialog({ state, seconds, onClose, onRefresh, onQr }: Na
           type="button"
           disabled={busy || !['pending', 'error'].includes(phase)}
           data-track="shared/payment/NativePayDialog.onQr"
-          onClick={onQr}
+          onClick={escrow.payment.requestQr}
         >
           {translate(isShown ? '重新获取二维码' : '获取扫码二维码')}
         </button>
@@ -101,7 +87,7 @@ export function NativePayDialog({ state, seconds, onClose, onRefresh, onQr }: Na
   );
 }
 
-function channelText(readiness: NativePayState['readiness']): string {
+function channelText(readiness: PaymentReadiness | undefined): string {
   if (!readiness) return '尚未确认';
   return readiness.liveMode ? '微信实际付款' : '本地或测试通道';
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { protocolRoute, protocolRouteFromArgv } from './protocol.ts';
+import { protocolRoute, protocolRouteFromArgv } from './deepLinks.ts';
 
 test.each([
   ['telvaro://open', '/messages'],
