@@ -37,7 +37,8 @@ export function SettingsForm({ onTimezoneChange, children }: SettingsFormProps) 
   return (
     <div className="tv-stack">
       <PageSubject eyebrow="账号偏好" text="管理时区与提醒偏好，保存后会同步到你的账号。" />
-      <Notice tone="error" text={readError} />
+      {/* What became of saving says more than a reading that failed on the way. */}
+      <Notice tone="error" text={outcome ? '' : translate(readError)} />
       <Notice
         tone="info"
         text={translate(
@@ -80,66 +81,52 @@ export function SettingsForm({ onTimezoneChange, children }: SettingsFormProps) 
   );
 }
 
-const rows = {
-  theme: {
-    title: '界面主题',
-    hint: '当前作用范围：立即改变整个界面配色，并保存到账号，换设备登录后自动跟随。',
-  },
-  notify: {
-    title: '接收新消息通知',
-    hint: '关闭后不再发送新消息、任务进展和任务推荐的微信提醒；结算到账、退款、取消、仲裁结果照常提醒，站内消息仍可查看。',
-  },
-  sound: {
-    title: '提示音',
-    hint: '当前作用范围：仅保存偏好。Web 端目前不播放任何提示音。',
-  },
-  timezone: {
-    title: '时区',
-    hint: '当前作用范围：个人中心资料卡展示的时区，与服务端存储的账号时区一致。',
-  },
-};
-
 interface PreferencesProps {
   readonly settings: AccountSettings;
   readonly isLocked: boolean;
   readonly onChange: (change: Partial<AccountSettings>) => void;
 }
 
+const switches = [
+  {
+    name: 'notifyEnabled',
+    title: '接收新消息通知',
+    hint: '关闭后不再发送新消息、任务进展和任务推荐的微信提醒；结算到账、退款、取消、仲裁结果照常提醒，站内消息仍可查看。',
+  },
+  { name: 'soundEnabled', title: '提示音', hint: '当前作用范围：仅保存偏好。Web 端目前不播放任何提示音。' },
+  { name: 'phoneDiscoverable', title: '允许通过手机号找到我', hint: '关闭后，别人用你的手机号精确搜索将搜不到你。' },
+] as const;
+
 function Preferences({ settings, isLocked, onChange }: PreferencesProps) {
   const translate = useTranslate();
   const opener = useOpenerState();
   const { timezone } = settings;
-  const rowOf = (key: keyof typeof rows) => ({ title: translate(rows[key].title), hint: translate(rows[key].hint) });
-  const switchOf = (name: 'notifyEnabled' | 'soundEnabled' | 'phoneDiscoverable', label: string) => (
-    <label className="tv-check">
-      <input
-        className="tv-switch"
-        type="checkbox"
-        role="switch"
-        aria-label={label}
-        disabled={isLocked}
-        checked={settings[name]}
-        aria-checked={settings[name]}
-        data-track={`${track}.${name}`}
-        onChange={({ target }) => onChange({ [name]: target.checked })}
-      />
-      <span>{translate(settings[name] ? '开启' : '关闭')}</span>
-    </label>
-  );
-  const findByPhone = translate('允许通过手机号找到我');
   return (
     <ul className="tv-rows">
-      <SettingRow {...rowOf('theme')}>
+      <SettingRow title="界面主题" hint="当前作用范围：立即改变整个界面配色，并保存到账号，换设备登录后自动跟随。">
         <Link className="tv-button is-link" to="/profile/themes" state={opener} data-track={`${track}.Link`}>
           {translate('选择界面主题')}
         </Link>
       </SettingRow>
-      <SettingRow {...rowOf('notify')}>{switchOf('notifyEnabled', translate('接收新消息通知'))}</SettingRow>
-      <SettingRow {...rowOf('sound')}>{switchOf('soundEnabled', translate('提示音'))}</SettingRow>
-      <SettingRow title={findByPhone} hint={translate('关闭后，别人用你的手机号精确搜索将搜不到你。')}>
-        {switchOf('phoneDiscoverable', findByPhone)}
-      </SettingRow>
-      <SettingRow {...rowOf('timezone')}>
+      {switches.map(({ name, title, hint }) => (
+        <SettingRow key={name} title={title} hint={hint}>
+          <label className="tv-check">
+            <input
+              className="tv-switch"
+              type="checkbox"
+              role="switch"
+              aria-label={translate(title)}
+              disabled={isLocked}
+              checked={settings[name]}
+              aria-checked={settings[name]}
+              data-track={`${track}.${name}`}
+              onChange={({ target }) => onChange({ [name]: target.checked })}
+            />
+            <span>{translate(settings[name] ? '开启' : '关闭')}</span>
+          </label>
+        </SettingRow>
+      ))}
+      <SettingRow title="时区" hint="当前作用范围：个人中心资料卡展示的时区，与服务端存储的账号时区一致。">
         <select
           className="tv-select tv-input"
           aria-label={translate('时区')}
@@ -157,15 +144,18 @@ function Preferences({ settings, isLocked, onChange }: PreferencesProps) {
   );
 }
 
-const SettingRow = ({ title, hint, children }: { readonly title: string; readonly hint: string; readonly children: ReactNode }) => (
-  <li className="tv-row is-wrapping">
-    <div className="tv-row-main">
-      <strong>{title}</strong>
-      <small>{hint}</small>
-    </div>
-    <div className="tv-row-end">{children}</div>
-  </li>
-);
+function SettingRow({ title, hint, children }: { readonly title: string; readonly hint: string; readonly children: ReactNode }) {
+  const translate = useTranslate();
+  return (
+    <li className="tv-row is-wrapping">
+      <div className="tv-row-main">
+        <strong>{translate(title)}</strong>
+        <small>{translate(hint)}</small>
+      </div>
+      <div className="tv-row-end">{children}</div>
+    </li>
+  );
+}
 
 interface SaveButtonsProps {
   readonly isChanged: boolean;

@@ -12,7 +12,7 @@ import './invites.css';
 const track = 'pages/InvitePage';
 
 /** The user's own invite code, and what became of those who came with it. */
-export function Invites() {
+export default function InvitePage() {
   const translate = useTranslate();
   const { data, loading, error, reload } = useLatestRead(readInviteStats, [], { fallback: '邀请信息读取失败', keepOld: true });
   return (

@@ -1,11 +1,12 @@
 import { useState } from 'react';
-import { HealthBoundaryNotice, HealthErrorLine, HealthHeading, HealthNothing } from '#web/features/health/HealthUi.tsx';
+import { HealthBoundaryNotice, HealthHeading, HealthNothing } from '#web/features/health/HealthUi.tsx';
 import { healthApi } from '#web/features/health/healthApi.ts';
 import type { PlazaOverview } from '#web/features/health/healthRecords.ts';
-import { useHealthSlot } from '#web/features/health/healthSupport.ts';
+import { type HealthWrite, useHealthSlot } from '#web/features/health/healthSupport.ts';
+import { ReadFailure } from '#web/features/health/ReadFailure.tsx';
 import { useHealthRead } from '#web/features/health/useHealthRead.ts';
-import type { Row } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
@@ -19,41 +20,43 @@ import { SummaryFeed } from './SummaryFeed.tsx';
 
 const track = 'pages/HealthPlazaPage';
 
+type Plaza = Awaited<ReturnType<typeof readPlaza>>;
+
 async function readPlaza() {
   const [overview, feed, own] = await Promise.all([healthApi.plazaOverview(), healthApi.plazaFeed(), healthApi.myPlazaSummaries()]);
   return { overview, feed, own };
 }
 
 /** Short texts about a good day, which the service writes and nobody can be known by. */
-export function PlazaView() {
+export default function HealthPlazaPage() {
   const translate = useTranslate();
-  const { data, loading, error, reload, readAgain } = useHealthRead(readPlaza, '健康广场加载失败');
+  const read = useHealthRead(readPlaza, '健康广场加载失败', 'plaza');
+  const { data, loading, isOutdated, reload, readAgain } = read;
   const writes = useHealthSlot('plaza');
-  const { isBusy, open } = writes;
+  const { busy: isBusy, held } = writes;
   const [isAgreed, setAgreed] = useState(false);
   const [revoked, setRevoked] = useState<BusinessId | ''>('');
 
   /** One whose outcome is open goes out again as it was: the service knows it by its key. */
-  async function publish(publication: Row) {
+  async function publish(publication: HealthWrite) {
     setRevoked('');
     const isDone = await writes.guardedSlotWrite(publication, () => sendPublication(publication), {
-      done: ({ idempotentReplay }) => (idempotentReplay ? '已核对原发布结果，没有重复摘要' : '匿名模板摘要已发布'),
       failed: '发布回执未确认，请核对原发布结果',
       isUndone: (failure) => isUnpublished(publication, failure, async () => (await readAgain()).own.total),
     });
-    if (!isDone) return;
-    setAgreed(false);
-    await reload();
+    if (isDone) setAgreed(false);
   }
   async function revoke(id: BusinessId) {
     if (!(await businessDialog.confirm('撤回后立即从公开动态移除，不能恢复。确认撤回？', '撤回公开摘要'))) return;
     setRevoked(id);
-    await writes.plainWrite(() => healthApi.revokePlazaSummary(id), {
-      done: '已撤回，不再公开展示',
-      failed: '回执未确认，请刷新公开记录核对',
-    });
-    // The list tells what became of it when the answer does not.
-    await reload();
+    const failed = '回执未确认，请刷新公开记录核对';
+    const revocation = {
+      send: () => healthApi.revokePlazaSummary(id),
+      readBack: readAgain,
+      confirms: ({ own }: Plaza) => !own.list.some(({ summaryId, publishStatus }) => summaryId === id && publishStatus === 'published'),
+      mismatchText: failed,
+    };
+    await writes.provenWrite(() => confirmWrite(revocation).then(() => '已撤回，不再公开展示'), failed);
   }
 
   return (
@@ -61,15 +64,15 @@ export function PlazaView() {
       <HealthHeading eyebrow="ANONYMOUS HEALTH PLAZA" description="只展示由用户主动选择并确认发布的匿名模板摘要。" visibility="public">
         <RefreshButton isReading={loading} track={`${track}.load`} onPress={reload} />
       </HealthHeading>
-      <HealthErrorLine message={writes.error ? '' : error} />
+      {!writes.error && <ReadFailure read={read} track={`${track}.load.2`} />}
       <FollowedNotice tone="error" text={translate(writes.error)} />
-      <Notice tone="warning" text={open ? translate('上次发布回执未确认。') : ''}>
+      <Notice tone="warning" text={held && !isBusy ? translate('上次发布回执未确认。') : ''}>
         <button
           className="tv-button is-small"
           type="button"
           disabled={isBusy}
           data-track={`${track}.publish`}
-          onClick={() => open && publish(open)}
+          onClick={() => held && publish(held)}
         >
           {translate('核对上次发布结果')}
         </button>
@@ -83,7 +86,7 @@ export function PlazaView() {
             <p>{translate('设备数据不会自动公开，自评、报告、打卡备注和联系人也不会被带入广场。')}</p>
           </header>
         </section>
-        <Figures overview={data?.overview} />
+        <Figures overview={isOutdated ? undefined : data?.overview} />
       </div>
       <div className="tv-columns">
         <div className="tv-panels">
@@ -91,15 +94,15 @@ export function PlazaView() {
             <>
               <PlazaForm
                 templates={data.overview.templates}
-                open={open}
+                open={held}
                 isAgreed={isAgreed}
-                isLocked={isBusy || open !== undefined}
+                isLocked={isBusy || held !== undefined}
                 isPublishing={isBusy && !revoked}
                 isReading={loading}
                 onAgree={setAgreed}
                 onPublish={(choice) => publish(newPublication(choice, data.own.total))}
               />
-              <SummaryFeed first={data.feed} isReading={loading} />
+              <SummaryFeed first={data.feed} isReading={loading} isOutdated={isOutdated} />
             </>
           ) : (
             <section className="tv-panel">
@@ -112,7 +115,7 @@ export function PlazaView() {
           )}
         </div>
         <aside className="tv-panels tv-side">
-          {data && <OwnSummaries first={data.own} isReading={loading} isBusy={isBusy} onRevoke={revoke} />}
+          {data && <OwnSummaries first={data.own} isReading={loading} isOutdated={isOutdated} isBusy={isBusy} onRevoke={revoke} />}
           <Challenges notAvailable={data?.overview.notAvailable ?? []} />
           <section className="tv-panel">
             <p className="tv-hint">

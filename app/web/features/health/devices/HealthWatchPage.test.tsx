@@ -4,7 +4,7 @@ import { MemoryRouter } from 'react-router';
 import { beforeEach, expect, test } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
-import { WatchView } from './WatchView.tsx';
+import HealthWatchPage from './HealthWatchPage.tsx';
 
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
 
@@ -16,7 +16,7 @@ const telemetry = { heartRate: 72, stepCount: 200_000, receivedAt: '2026-12-31 0
 
 test('values are read and shown only for a device whose wearer has agreed', async () => {
   const calls = serve(({ path }) => json({ code: 0, data: path.endsWith('/latest') ? { telemetry } : { list: devices } }));
-  render(<WatchView />, { wrapper: MemoryRouter });
+  render(<HealthWatchPage />, { wrapper: MemoryRouter });
   await screen.findByText('200,000');
   expect([screen.getAllByText('暂无监测数据').length, screen.getByText(/设备离线，显示最近同步数据/)]).toMatchObject([2, {}]);
 
@@ -29,7 +29,7 @@ test('values are read and shown only for a device whose wearer has agreed', asyn
 test('a list that could not be read is no empty list', async () => {
   let isDown = true;
   serve(() => json(isDown ? { code: 500, msg: '服务繁忙' } : { code: 0, data: { list: [] } }));
-  render(<WatchView />, { wrapper: MemoryRouter });
+  render(<HealthWatchPage />, { wrapper: MemoryRouter });
   await screen.findByText('服务繁忙');
   expect(screen.queryByText('尚未绑定智能手表')).toBeNull();
   isDown = false;

@@ -19,7 +19,7 @@ import { ExportResult } from './ExportResult.tsx';
 const track = 'pages/DataRightsPage';
 
 /** Where users see what the platform knows about them, take a copy, and stop what they have set going. */
-export function DataRights() {
+export default function DataRightsPage() {
   const translate = useTranslate();
   const desk = useRecordDesk(createDataRightsDesk);
   const { data: requests, isReading, readError, busy, outcome } = useController(desk);

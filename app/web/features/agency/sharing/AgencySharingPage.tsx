@@ -24,7 +24,7 @@ const buttons = {
 } satisfies Record<SharingChoice, unknown>;
 
 /** Where users decide whether the agency of their province gets to know them. */
-export function AgencySharing() {
+export default function AgencySharingPage() {
   const translate = useTranslate();
   const desk = useRecordDesk(createSharingDesk);
   const { data: consent, isReading, readError, busy, outcome } = useController(desk);

@@ -13,7 +13,7 @@ import { deviceInView, missingValueText, watchMetrics, watchValueText } from './
 const track = 'pages/HealthWatchPage';
 
 /** What the user's watch measured last. */
-export function WatchView() {
+export default function HealthWatchPage() {
   const translate = useTranslate();
   const [chosen, setChosen] = useState<BusinessId | ''>('');
   const { devices, loading, error, reload } = useHealthDevices();

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
-import { HealthErrorLine, HealthHeading } from '#web/features/health/HealthUi.tsx';
+import { HealthHeading } from '#web/features/health/HealthUi.tsx';
 import { OpenWriteNotice } from '#web/features/health/OpenWriteNotice.tsx';
+import { ReadFailure } from '#web/features/health/ReadFailure.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
@@ -15,10 +16,11 @@ import { useContactList } from './useContactList.ts';
 const track = 'pages/HealthEmergencyContactsPage';
 
 /** The people who are told when the user's watch calls for help. */
-export function ContactsView() {
+export default function HealthEmergencyContactsPage() {
   const translate = useTranslate();
   const list = useContactList();
-  const { contacts, isReading, readError, isBusy, isSave, isOpen, error, notice } = list;
+  const { isBusy, isSave, isOpen, error, notice } = list;
+  const { data: contacts, loading: isReading, isOutdated } = list.reading;
   const [form, setForm] = useState<ContactForm>();
   const opener = useRef<HTMLElement>(null);
   const isLocked = isBusy || isReading || isOpen;
@@ -42,7 +44,7 @@ export function ContactsView() {
       >
         <RefreshButton isReading={isReading || isBusy} track={`${track}.load`} onPress={list.reload} />
       </HealthHeading>
-      <HealthErrorLine message={error ? '' : readError} />
+      {!error && <ReadFailure read={list.reading} track={`${track}.load.2`} />}
       {isOpen ? (
         <OpenWriteNotice reason={error} isBusy={isBusy || isReading} track={track} onCheck={() => closeFormAfter(list.startAnew())} />
       ) : (
@@ -81,7 +83,7 @@ export function ContactsView() {
             />
           )}
           {!contacts && <p className="tv-hint">{translate(isReading ? '正在读取联系人' : '名单读取成功后才能添加或修改联系人。')}</p>}
-          {contacts?.length === 0 && !form && <NoContacts />}
+          {contacts?.length === 0 && !isOutdated && !isOpen && !form && <NoContacts />}
           <ul className="tv-rows">
             {contacts?.map((contact) => (
               <ContactRow

@@ -1,10 +1,10 @@
 import { HealthDeviceTruthPanel } from '#web/features/health/HealthUi.tsx';
 import { healthApi } from '#web/features/health/healthApi.ts';
-import { HealthLoopPage } from '#web/features/health/loop/HealthLoopPage.tsx';
-import { PlanBasis, PlanPanel, PlanToCome } from '#web/features/health/loop/PlanPanels.tsx';
-import { useDailyRead } from '#web/features/health/loop/useDailyRead.ts';
 import { useHealthDevices } from '#web/features/health/useHealthDevices.ts';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
+import { HealthLoopPage } from './HealthLoopPage.tsx';
+import { PlanBasis, PlanPanel, PlanToCome } from './PlanPanels.tsx';
+import { useDailyRead } from './useDailyRead.ts';
 
 const readPlan = () => Promise.all([healthApi.todayPlan(), healthApi.assessmentToday()]);
 

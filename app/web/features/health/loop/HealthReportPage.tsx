@@ -1,6 +1,6 @@
 import { useParams } from 'react-router';
-import { ReportList } from '#web/features/health/loop/ReportList.tsx';
-import { SingleReport } from '#web/features/health/loop/SingleReport.tsx';
+import { ReportList } from './ReportList.tsx';
+import { SingleReport } from './SingleReport.tsx';
 
 export default function HealthReportPage() {
   const { reportId = '' } = useParams();

@@ -1,12 +1,12 @@
 import { HealthDeviceTruthPanel } from '#web/features/health/HealthUi.tsx';
 import { healthApi } from '#web/features/health/healthApi.ts';
-import { CheckinForm } from '#web/features/health/loop/CheckinForm.tsx';
-import { todaysCount } from '#web/features/health/loop/checkinForm.ts';
-import { HealthLoopPage } from '#web/features/health/loop/HealthLoopPage.tsx';
-import { LatestCheckins } from '#web/features/health/loop/LatestCheckins.tsx';
-import { PlanToCome } from '#web/features/health/loop/PlanPanels.tsx';
-import { useDailyRead } from '#web/features/health/loop/useDailyRead.ts';
 import { useHealthDevices } from '#web/features/health/useHealthDevices.ts';
+import { CheckinForm } from './CheckinForm.tsx';
+import { todaysCount } from './checkinForm.ts';
+import { HealthLoopPage } from './HealthLoopPage.tsx';
+import { LatestCheckins } from './LatestCheckins.tsx';
+import { PlanToCome } from './PlanPanels.tsx';
+import { useDailyRead } from './useDailyRead.ts';
 
 const readCheckins = () => Promise.all([healthApi.todayPlan(), healthApi.checkinPage()]);
 

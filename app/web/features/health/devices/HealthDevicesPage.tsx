@@ -1,8 +1,9 @@
 import { Watch } from 'lucide-react';
 import { useState } from 'react';
-import { HealthBoundaryNotice, HealthErrorLine, HealthHeading } from '#web/features/health/HealthUi.tsx';
+import { HealthBoundaryNotice, HealthHeading } from '#web/features/health/HealthUi.tsx';
 import type { HealthDevice } from '#web/features/health/healthRecords.ts';
 import { OpenWriteNotice } from '#web/features/health/OpenWriteNotice.tsx';
+import { ReadFailure } from '#web/features/health/ReadFailure.tsx';
 import { useHealthDevices } from '#web/features/health/useHealthDevices.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -16,10 +17,11 @@ import { useDeviceWrites } from './useDeviceWrites.ts';
 const track = 'pages/HealthDevicesPage';
 
 /** The watch that the user wears, and whether the service may read what it measures. */
-export function DevicesView() {
+export default function HealthDevicesPage() {
   const translate = useTranslate();
-  const { devices, loading, error, reload, readAgain } = useHealthDevices();
-  const writes = useDeviceWrites({ reload, readAgain });
+  const { devices, ...read } = useHealthDevices();
+  const { loading, isOutdated, reload } = read;
+  const writes = useDeviceWrites(read);
   const [chosen, setChosen] = useState<BusinessId | ''>('');
   const device = devices?.find(({ id }) => id === chosen) ?? devices?.[0];
   return (
@@ -27,21 +29,22 @@ export function DevicesView() {
       <HealthHeading eyebrow="身心健康 · 数据边界" description="只有真实绑定且已授权的设备，才会读取并展示服务端返回的健康数据。">
         <RefreshButton isReading={loading} track={`${track}.button`} onPress={reload} />
       </HealthHeading>
-      <HealthErrorLine message={writes.error ? '' : error} />
+      {!writes.error && <ReadFailure read={read} track={`${track}.load`} />}
       {writes.isOpen ? (
         <OpenWriteNotice reason={writes.error} isBusy={loading} track={track} onCheck={writes.acknowledge} />
       ) : (
         <FollowedNotice tone="error" text={translate(writes.error)} />
       )}
-      <FollowedNotice tone="success" text={translate(writes.notice)} />
+      {/* It says that the state below is the service's own. */}
+      <FollowedNotice tone="success" text={isOutdated ? '' : translate(writes.notice)} />
       <div className="tv-panels">
         <DeviceBinding writes={writes} isFirst={devices?.length === 0} />
         {!devices && loading && <LoadingSkeleton variant="rows" count={2} text="正在读取设备" />}
-        {devices?.length === 0 && <NoDevice />}
+        {devices?.length === 0 && !isOutdated && <NoDevice />}
         {devices && device && (
           <>
-            <DeviceList devices={devices} shown={device} onChoose={setChosen} />
-            <DeviceData device={device} writes={writes} />
+            <DeviceList devices={devices} shown={device} isOutdated={isOutdated} onChoose={setChosen} />
+            <DeviceData device={device} isOutdated={isOutdated} writes={writes} />
           </>
         )}
         <HealthBoundaryNotice />
@@ -65,10 +68,12 @@ function NoDevice() {
 interface DeviceListProps {
   readonly devices: readonly HealthDevice[];
   readonly shown: HealthDevice;
+  /** What they show may have been changed since. */
+  readonly isOutdated: boolean;
   readonly onChoose: (id: BusinessId | '') => void;
 }
 
-function DeviceList({ devices, shown, onChoose }: DeviceListProps) {
+function DeviceList({ devices, shown, isOutdated, onChoose }: DeviceListProps) {
   const translate = useTranslate();
   return (
     <section className="tv-panel">
@@ -88,7 +93,7 @@ function DeviceList({ devices, shown, onChoose }: DeviceListProps) {
             <span className="tv-buttons">
               <strong>{device.deviceLabel || device.deviceType || translate('健康设备')}</strong>
               <small className="tv-muted">{device.deviceCode || device.wearableMac || `${translate('设备')} #${device.id}`}</small>
-              <DeviceMarks device={device} />
+              {isOutdated ? <span className="tv-tag">{translate('状态待回读')}</span> : <DeviceMarks device={device} />}
             </span>
           </button>
         ))}

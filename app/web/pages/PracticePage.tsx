@@ -4,6 +4,6 @@ import { walletApi } from '#web/features/wallet/walletApi.ts';
 
 const countAppointments = (signal: AbortSignal) => capabilityAppointmentApi.getMine(signal).then(({ total }) => total);
 
-export default function MePage() {
+export default function PracticePage() {
   return <PracticeOverview readWallet={walletApi.summary} countAppointments={countAppointments} />;
 }

@@ -1,6 +1,6 @@
 import { useParams } from 'react-router';
-import { AlertView } from '#web/features/health/contacts/AlertView.tsx';
 import { idOrEmpty } from '#web/shared/api/businessId.ts';
+import { AlertView } from './AlertView.tsx';
 
 export default function HealthContactAlertPage() {
   const alertEventId = idOrEmpty(useParams().eventId);

@@ -5,7 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { json, serve } from '#web/testService.ts';
-import { DevicesView } from './DevicesView.tsx';
+import HealthDevicesPage from './HealthDevicesPage.tsx';
 
 beforeEach(() => {
   localStorage.clear();
@@ -20,7 +20,7 @@ test('nothing is bound before it is known what it would replace', async () => {
   const worn = { id: 1, deviceCode: 'H21-0001', consentGranted: 0 };
   const calls = serve(() => json(isDown ? { code: 500, msg: '服务繁忙' } : { code: 0, data: { list: [worn] } }));
   const confirm = vi.spyOn(businessDialog, 'confirm').mockReturnValue(new Promise(() => undefined));
-  render(<DevicesView />, { wrapper: MemoryRouter });
+  render(<HealthDevicesPage />, { wrapper: MemoryRouter });
   await screen.findByText('服务繁忙');
   expect(screen.queryByText('尚未绑定健康设备')).toBeNull();
   await userEvent.type(field(), 'H21-0002{Enter}');
@@ -43,7 +43,7 @@ test('a refused write shows what was changed elsewhere, and leaves the page free
     return json({ code: 404, msg: '设备不存在或已解绑' });
   });
   vi.spyOn(businessDialog, 'confirm').mockResolvedValue(true);
-  render(<DevicesView />, { wrapper: MemoryRouter });
+  render(<HealthDevicesPage />, { wrapper: MemoryRouter });
   await userEvent.click(await screen.findByRole('button', { name: '授权读取健康数据' }));
   await screen.findByText('设备不存在或已解绑');
   await screen.findByText('尚未绑定健康设备');
