@@ -19,8 +19,6 @@ const agreementGateMessages = {
   unconfirmed: '同意结果尚未确认，请重新读取协议状态后继续。',
   statusFailed: '无法读取最新协议状态，本次未提交同意，请重新读取后重试。',
   versionMismatch: '协议全文版本已变化，请重新读取并阅读当前版本。',
-  refreshed: '协议内容已有更新，请阅读后重新确认。',
-  acceptFailed: '同意未能提交，请稍后重试。',
   identityUnknown: '无法确认当前账号，请重新登录后再同意。',
 };
 
