@@ -14,45 +14,30 @@ export interface PanelState extends SeenRecord<unknown> {
 }
 
 interface OrderPanelProps<Data> {
-  /** Where the page leads to when this is what comes next. */
-  readonly id?: string;
   readonly name: string;
   /** What one should know before using it. */
   readonly note?: string;
   readonly desk: {
-    getState(): SeenRecord<Data> & Pick<Partial<PanelState>, 'busy'>;
+    getState(): SeenRecord<Data>;
     subscribe(listener: () => void): () => void;
-    refresh(): Promise<unknown>;
   };
   /** It stands on the whole order, and the page says why that cannot be read. */
   readonly isWhole?: boolean;
-  readonly texts: { readonly reread: string; readonly reading: string };
-  /** The panel's name in the element codes. */
-  readonly track: string;
+  readonly readingText: string;
   readonly children: (data: Data) => ReactNode;
 }
 
 /** One matter of an order. What it shows stays while it is read again. */
-export function OrderPanel<Data>({ id, name, note, desk, isWhole, texts, track, children }: OrderPanelProps<Data>) {
-  const { data, isReading, readError, busy } = useController(desk);
+export function OrderPanel<Data>({ name, note, desk, isWhole, readingText, children }: OrderPanelProps<Data>) {
+  const { data, readError } = useController(desk);
   return (
-    <section className="tv-panel" id={id} aria-label={name}>
+    <section className="tv-panel" aria-label={name}>
       <header className="tv-panel-head">
         <h2>{name}</h2>
-        <button
-          className="tv-button is-link is-small"
-          type="button"
-          aria-busy={isReading}
-          disabled={busy !== undefined}
-          data-track={`${track}.refresh`}
-          onClick={desk.refresh}
-        >
-          {texts.reread}
-        </button>
         {note && <small>{note}</small>}
       </header>
       {!isWhole && <Notice tone="error" text={readError} />}
-      {data === undefined ? !readError && <p role="status">{texts.reading}</p> : children(data)}
+      {data === undefined ? !readError && <p role="status">{readingText}</p> : children(data)}
     </section>
   );
 }

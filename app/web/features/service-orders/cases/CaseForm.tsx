@@ -10,7 +10,7 @@ import { longestReason, type OrderCases } from './orderCases.ts';
 const track = 'features/catalog/ServiceOrderCasesPanel';
 
 const movedTexts = {
-  unread: '版本冲突，请先刷新申请记录。',
+  unread: '版本冲突，请先刷新订单状态。',
   unseen: '订单或交付版本已变化，请核对后继续。',
   adopt: '已核对最新订单与交付版本',
 };

@@ -3,12 +3,13 @@ import type { ServiceOrderRevisions } from '#web/features/service-orders/service
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
+import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import { longestInstruction, type OrderRevisions } from './orderRevisions.ts';
 
 const track = 'features/catalog/ServiceOrderRevisionPanel';
 
 const movedTexts = {
-  unread: '版本冲突，请先刷新修订记录。',
+  unread: '版本冲突，请先刷新订单状态。',
   unseen: '订单或交付版本已变化，请核对后继续。',
   adopt: '已核对最新订单与交付版本',
 };
@@ -20,14 +21,7 @@ const statuses = {
 
 /** The revisions that the price includes. */
 export const ServiceOrderRevisionPanel = ({ desk }: { readonly desk: OrderRevisions }) => (
-  <OrderPanel
-    id="order-revisions"
-    name="约定修订"
-    note="按确认报价中包含的次数修订，同一订单不重复收费。"
-    desk={desk}
-    texts={{ reread: '刷新修订记录', reading: '正在读取修订记录…' }}
-    track={track}
-  >
+  <OrderPanel name="约定修订" note="按确认报价中包含的次数修订，同一订单不重复收费。" desk={desk} readingText="正在读取修订记录…">
     {({ revisions, action }) => (
       <>
         <RevisionHistory revisions={revisions} />
@@ -50,7 +44,7 @@ function RevisionAction({ desk, action }: RevisionActionProps) {
       {action && <MovedNotice state={state} texts={movedTexts} track={track} onAdopt={() => desk.adopt()} />}
       {action === 'request' && <RevisionRequest desk={desk} />}
       {action === 'start' && (
-        <div className="tv-buttons is-end">
+        <NextAction>
           <CommandButton
             text="启动本轮修订"
             isBusy={state.busy !== undefined}
@@ -59,7 +53,7 @@ function RevisionAction({ desk, action }: RevisionActionProps) {
             track={`${track}.start`}
             onPress={() => desk.perform('start')}
           />
-        </div>
+        </NextAction>
       )}
       {!action && <p className="tv-hint">当前不能发起新的修订操作，请以最新订单、交付和剩余额度为准。</p>}
     </>
@@ -77,7 +71,6 @@ function RevisionHistory({ revisions }: { readonly revisions: ServiceOrderRevisi
           : `报价包含 ${includedRevisions} 次 · 已使用 ${usedRevisions} 次 · 剩余 ${remainingRevisions} 次`}
       </p>
       {!isAvailable && <p className="tv-hint">约定修订暂未开放。</p>}
-      {list.length === 0 && <p className="tv-muted">暂无修订记录。</p>}
       {list.length > 0 && (
         <ol className="tv-timeline">
           {list.map(({ id, round, status, deliveryVersion, instruction }) => (

@@ -47,7 +47,7 @@ export function QuoteForm({ desk, order, viewerId }: QuoteFormProps) {
   }
 
   return (
-    <form className="tv-panel" id="order-quote" onSubmit={submit}>
+    <form className="tv-panel" onSubmit={submit}>
       <header className="tv-panel-head">
         <h2>{translate(order.status === 'requested' ? '填写报价' : '更新报价')}</h2>
       </header>

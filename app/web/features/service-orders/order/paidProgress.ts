@@ -11,24 +11,22 @@ import {
   sideOf,
 } from '#web/features/service-orders/serviceOrderRules.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
-import type { NextStep } from './orderProgress.ts';
-
-const places = { refund: 'order-refund', execution: 'order-execution', delivery: 'order-delivery', revisions: 'order-revisions' };
+import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
 
 /** What happens next to a paid order, in the words for each side. */
 const stages = {
-  revise: { seller: { title: '请启动买家申请的修订', place: places.revisions }, buyer: { title: '等待卖家启动修订' } },
+  revise: { seller: { title: '请启动买家申请的修订' }, buyer: { title: '等待卖家启动修订' } },
   running: { seller: { title: '智能体正在执行' }, buyer: { title: '智能体正在执行' } },
-  accept: { seller: { title: '等待买家验收' }, buyer: { title: '请验收最新交付', place: places.delivery } },
+  accept: { seller: { title: '等待买家验收' }, buyer: { title: '请验收最新交付' } },
   start: {
-    seller: { title: '请启动商业执行', place: places.execution },
-    buyer: { title: '请调用选购智能体', place: places.execution },
+    seller: { title: '请启动商业执行' },
+    buyer: { title: '请调用选购智能体' },
   },
-  failed: { seller: { title: '请重试失败的执行', place: places.execution }, buyer: { title: '等待卖家重试失败的执行' } },
+  failed: { seller: { title: '请重试失败的执行' }, buyer: { title: '等待卖家重试失败的执行' } },
   usedUp: { seller: { title: '技术重试次数已用完，请联系平台处理后续履约。' }, buyer: { title: '执行没有完成，等待卖家处理' } },
-  deliver: { seller: { title: '请提交正式交付', place: places.delivery }, buyer: { title: '等待卖家正式交付' } },
+  deliver: { seller: { title: '请提交正式交付' }, buyer: { title: '等待卖家正式交付' } },
   settle: { seller: { title: '买家已验收，等待结算' }, buyer: { title: '已验收，等待结算给卖家' } },
-} as const satisfies Readonly<Record<string, Readonly<Record<'seller' | 'buyer', NextStep>>>>;
+} as const satisfies Readonly<Record<string, Readonly<Record<'seller' | 'buyer', RecordStep>>>>;
 
 type Stage = keyof typeof stages;
 type Records = Parameters<typeof deliveryRights>[0];
@@ -57,11 +55,11 @@ export const deliveredVersionOf = ({ deliveries }: OrderReading): number =>
   (deliveries.status === 'fulfilled' && deliveries.value.latestVersion) || 0;
 
 /** Who acts next on a paid order, and until when. */
-export function paidStepOf(reading: OrderReading): NextStep | undefined {
-  if (isOverdue(reading)) return { title: '卖家逾期未交付，可以申请全额退款', isLate: true, place: places.refund };
+export function paidStepOf(reading: OrderReading): RecordStep | undefined {
+  if (isOverdue(reading)) return { title: '卖家逾期未交付，可以申请全额退款', isLate: true };
   const [stage, side] = [paidStageOf(reading), sideOf(reading.order, reading.viewerId)];
   if (!stage || !side) return undefined;
-  const step: NextStep = stages[stage][side];
+  const step: RecordStep = stages[stage][side];
   if (stage === 'accept') return { ...step, text: acceptanceText(reading, side) };
   const late = side === 'seller' ? lateText(reading) : '';
   return { ...step, text: late, isLate: late !== '' };
