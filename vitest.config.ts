@@ -23,6 +23,8 @@ export default defineConfig({
           pool: 'vmForks',
           include: ['app/web/**/*.test.{ts,tsx}'],
           setupFiles: ['app/web/testSetup.ts'],
+          // The service's own hours: its times read as they were written.
+          env: { TZ: 'Asia/Shanghai' },
         },
       },
       {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { answerHostCalls, ensureConnectorForSender } from './connector-ipc.ts';
-import { ORIGIN } from './routing.ts';
+import { ORIGIN } from './serviceOrigin.ts';
 import { createTestHost } from './testHost.ts';
 import type { CallSender } from './window-host.ts';
 

@@ -1,7 +1,7 @@
 /** Who may call the host, and what it answers. */
 import type { ConnectorAccess, ConnectorDetails, ConnectorFailure, ConnectorInfo, ConnectorStartResult, WindowAction } from './bridge.ts';
 import type { ConnectorSupervisor } from './connector-supervisor.ts';
-import { originOf } from './routing.ts';
+import { originOf } from './serviceOrigin.ts';
 import type { CallSender, HostWindow, WindowHost } from './window-host.ts';
 
 const refusal: ConnectorFailure = { ok: false, error: '请在Telvaro客户端主窗口中连接智能体。' };

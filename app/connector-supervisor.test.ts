@@ -213,6 +213,18 @@ test('a connector that ignores the shutdown is killed', async () => {
   expect(await log()).toMatch(/exited code=null signal=SIGKILL\n$/);
 });
 
+test('a connector ends by itself once its host was killed', async () => {
+  const port = await freePort();
+  const script = join(shipped, 'connector/scripts/aiagent-local-connector.mjs');
+  const startConnector = `require('node:child_process').spawn(process.execPath, ['${script}'])`;
+  const env = { VIZID_CONNECTOR_PORT: String(port), VIZID_CONNECTOR_SHUTDOWN_TOKEN: 'stop' };
+  const host = spawn(process.execPath, ['--eval', startConnector], { env });
+  const isThere = () => fetch(`http://127.0.0.1:${port}/health`).then(Boolean, () => false);
+  await eventually(async () => expect(await isThere()).toBe(true));
+  await endOf(host, 'SIGKILL');
+  await eventually(async () => expect(await isThere()).toBe(false));
+});
+
 test('another Codex program takes over only when the user has chosen one', async () => {
   const { supervisor, host, folder } = await createHost();
   // The choice waits for the start that runs.

@@ -9,7 +9,7 @@ import type { ConnectorDetails, ConnectorStatus } from './bridge.ts';
 import { createConnectorLog } from './connector-log.ts';
 import { searchWindowsCodex } from './find-codex.ts';
 import { findMacCodex, findWindowsCodex, isFile, resolveConnectorLaunch, validCodex } from './platform.ts';
-import { ORIGIN } from './routing.ts';
+import { ORIGIN } from './serviceOrigin.ts';
 import type { WindowHost } from './window-host.ts';
 
 interface ConnectorHealth {

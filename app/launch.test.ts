@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 import { expect, test } from 'vitest';
 import { readLaunch } from './launch.ts';
-import { ORIGIN } from './routing.ts';
+import { ORIGIN } from './serviceOrigin.ts';
 
 test.each([
   ['http://127.0.0.1:5173/start', false, 'http://127.0.0.1:5173'],

@@ -1,7 +1,7 @@
 /** What the command line and the environment say about this start of the host. */
 import { resolve } from 'node:path';
-import { protocolRouteFromArgv } from './protocol.ts';
-import { ORIGIN, parseUrl } from './routing.ts';
+import { protocolRouteFromArgv } from './deepLinks.ts';
+import { ORIGIN, parseUrl } from './serviceOrigin.ts';
 
 export type SelfCheck = 'smoke-test' | 'smoke-media' | 'smoke-altcha';
 

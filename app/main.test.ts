@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ConnectorStatus } from './bridge.ts';
 import { createConnectorSupervisor } from './connector-supervisor.ts';
 import { startHost } from './main.ts';
-import { ORIGIN } from './routing.ts';
+import { ORIGIN } from './serviceOrigin.ts';
 import { createTestHost } from './testHost.ts';
 
 vi.mock('./connector-supervisor.ts');

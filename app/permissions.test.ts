@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { isPermitted } from './permissions.ts';
-import { ORIGIN } from './routing.ts';
+import { ORIGIN } from './serviceOrigin.ts';
 import { createTestHost } from './testHost.ts';
 
 test.each([

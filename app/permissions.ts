@@ -1,4 +1,4 @@
-import { originOf } from './routing.ts';
+import { originOf } from './serviceOrigin.ts';
 import type { HostWindow, PermissionRequest } from './window-host.ts';
 
 const granted = ['media', 'notifications', 'fullscreen', 'clipboard-sanitized-write', 'loopback-network', 'local-network-access'];

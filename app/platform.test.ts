@@ -47,6 +47,28 @@ test('on Windows the search path comes before the folders of the installers', as
   expect(await findWindowsCodex({ ...environment, Path: `${folder};${join(folder, 'bin')}` })).toBe(onPath);
 });
 
+const npmPackage = 'node_modules/@openai/codex/node_modules/@openai/codex-win32-x64/vendor/x86_64-pc-windows-msvc/codex/codex.exe';
+
+test.each([
+  ['its usual folder', 'roaming/npm'],
+  ['one of the search path', 'tools'],
+])('on Windows a Codex that npm has put into %s is found', async (_where, path) => {
+  const installed = await file(`${path}/${npmPackage}`);
+  expect(await findWindowsCodex({ APPDATA: join(folder, 'roaming'), Path: join(folder, 'tools') })).toBe(installed);
+});
+
+test.each([
+  ['the newest Node.js of nvm that has one', '.nvm/versions/node/v22.9.0/bin/codex', ''],
+  ['a folder below the home', '.npm-global/bin/codex', 'prefix=~/.npm-global'],
+  ['a folder that is named in full', 'tools/bin/codex', 'prefix = "FOLDER/tools"'],
+])('on macOS a Codex that npm has put into %s is found without the search path', async (_where, path, settings) => {
+  await file('.nvm/versions/node/v9.11.2/bin/codex');
+  await file('.nvm/versions/node/v24.0.0/bin/node');
+  await file('.npmrc', { content: `registry=https://registry.example/\n${settings.replace('FOLDER', folder)}\n` });
+  const installed = await file(path);
+  expect(await findMacCodex({ HOME: folder, PATH: '/usr/bin:/bin' })).toBe(installed);
+});
+
 test('the newest program within three folders below a root wins', async () => {
   await file('a/codex.exe', { modified: 1000 });
   const newest = await file('b/1/2/3/Codex.exe', { modified: 2000 });

@@ -1,6 +1,6 @@
 /** Where the user's Codex program is, and what the local connector is started with. */
 import { constants } from 'node:fs';
-import { access, readdir, stat } from 'node:fs/promises';
+import { access, readdir, readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join, posix, resolve, win32 } from 'node:path';
 import type { WindowHost } from './window-host.ts';
@@ -18,6 +18,7 @@ interface ConnectorLaunch {
 const systems: Partial<Record<NodeJS.Platform, System>> = { win32: 'windows', darwin: 'macos' };
 const runtimeNames: Readonly<Record<System, string>> = { windows: 'node.exe', macos: 'node' };
 const codexNames: Readonly<Record<System, string>> = { windows: 'codex.exe', macos: 'codex' };
+const homebrewFolders = ['/opt/homebrew/bin', '/usr/local/bin'];
 const connectorScript = join('scripts', 'aiagent-local-connector.mjs');
 
 /** Where a build of the desktop client leaves a runtime, below the checkout. */
@@ -33,30 +34,49 @@ export function desktopSystem(platform: NodeJS.Platform): System {
 
 export const validCodex = (file: string, system: System) => isNamed(file, codexNames[system], system);
 
-export function findMacCodex(environment: Environment): Promise<string | undefined> {
-  const bundled = 'Applications/Codex.app/Contents/Resources/codex';
-  const candidates = [
-    environment.CODEX_EXECUTABLE,
-    '/opt/homebrew/bin/codex',
-    '/usr/local/bin/codex',
+export async function findMacCodex(environment: Environment): Promise<string | undefined> {
+  const home = environment.HOME ?? homedir();
+  const bundled = 'Applications/Codex.app/Contents/Resources';
+  const folders = [
+    ...homebrewFolders,
     `/${bundled}`,
-    join(homedir(), bundled),
-    ...searchPath(environment, 'macos').map((folder) => join(folder, 'codex')),
+    join(home, bundled),
+    ...searchPath(environment, 'macos'),
+    ...(await npmProgramFolders(home)),
   ];
+  const candidates = [environment.CODEX_EXECUTABLE, ...folders.map((folder) => join(folder, 'codex'))];
   return firstWhere(candidates, async (file) => validCodex(file, 'macos') && (await isFile(file)) && (await isExecutable(file)));
+}
+
+/** Where npm puts programs on macOS. The search path names these folders in a terminal, but not to an app opened from the Finder. */
+async function npmProgramFolders(home: string): Promise<string[]> {
+  const settings = await readFile(join(home, '.npmrc'), 'utf8').catch(() => '');
+  const [, prefix] = /^prefix *= *"?(.+?)"? *$/m.exec(settings) ?? [];
+  const own = prefix ? [prefix.replace(/^(~|\$\{HOME\})(?=\/)/, home)] : [];
+
+  const nvm = join(home, '.nvm/versions/node');
+  const versions = await readdir(nvm).catch(() => []);
+  const newestFirst = versions.sort((a, b) => b.localeCompare(a, 'en', { numeric: true }));
+  return [...own, ...newestFirst.map((version) => join(nvm, version))].map((folder) => join(folder, 'bin'));
 }
 
 export async function findWindowsCodex(environment: Environment): Promise<string | undefined> {
   const { CODEX_EXECUTABLE, LOCALAPPDATA, APPDATA } = environment;
-  const candidates = [CODEX_EXECUTABLE, ...searchPath(environment, 'windows').map((folder) => join(folder, 'codex.exe'))];
+  const onPath = searchPath(environment, 'windows');
+  const candidates = [CODEX_EXECUTABLE, ...onPath.map((folder) => join(folder, 'codex.exe'))];
   const direct = await firstWhere(candidates, async (file) => validCodex(file, 'windows') && (await isFile(file)));
   if (direct) return direct;
 
-  const found = await findCodexInDirs([
-    LOCALAPPDATA && join(LOCALAPPDATA, 'OpenAI', 'Codex', 'bin'),
-    LOCALAPPDATA && join(LOCALAPPDATA, 'Programs', 'Codex', 'resources'),
-    APPDATA && join(APPDATA, 'npm', 'node_modules', '@openai'),
-  ]);
+  // npm puts only a script on the search path, and the program itself deep below the packages beside it.
+  const npmFolders = [...(APPDATA ? [join(APPDATA, 'npm')] : []), ...onPath];
+  const found = await findCodexInDirs(
+    [
+      LOCALAPPDATA && join(LOCALAPPDATA, 'OpenAI', 'Codex', 'bin'),
+      LOCALAPPDATA && join(LOCALAPPDATA, 'Programs', 'Codex', 'resources'),
+      ...npmFolders.map((folder) => join(folder, 'node_modules', '@openai')),
+    ],
+    7,
+  );
   return found && validCodex(found, 'windows') ? found : undefined;
 }
 
@@ -103,9 +123,7 @@ export async function resolveConnectorLaunch(
   }
   const installed = [
     environment.TELVARO_CONNECTOR_NODE,
-    ...[...searchPath(environment, system), ...(system === 'macos' ? ['/opt/homebrew/bin', '/usr/local/bin'] : [])].map((folder) =>
-      join(folder, runtimeName),
-    ),
+    ...[...searchPath(environment, system), ...(system === 'macos' ? homebrewFolders : [])].map((folder) => join(folder, runtimeName)),
   ];
   const built = [shipped.runtime, ...builtConnectors.map((folder) => join(checkout, folder, runtimeName))];
   const runtime =

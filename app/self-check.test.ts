@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { ORIGIN } from './routing.ts';
 import { runSelfCheck } from './self-check.ts';
+import { ORIGIN } from './serviceOrigin.ts';
 import { createTestHost } from './testHost.ts';
 
 vi.mock('node:timers/promises', () => ({ setTimeout: async () => {} }));

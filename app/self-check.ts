@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { StartedConnector } from './connector-supervisor.ts';
 import type { SelfCheck } from './launch.ts';
-import { ORIGIN } from './routing.ts';
+import { ORIGIN } from './serviceOrigin.ts';
 import type { HostWindow, WindowHost } from './window-host.ts';
 
 export interface CheckedHost {

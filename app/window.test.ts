@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { ORIGIN } from './routing.ts';
+import { ORIGIN } from './serviceOrigin.ts';
 import { createTestHost } from './testHost.ts';
 import { contextMenuFor, openMainWindow } from './window.ts';
 

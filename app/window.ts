@@ -1,5 +1,5 @@
 /** The one window. It shows only pages of its own origin; every other address goes to the system's browser. */
-import { originOf, parseUrl } from './routing.ts';
+import { originOf, parseUrl } from './serviceOrigin.ts';
 import type { Bounds, HostWindow, MenuEntry, MenuTarget, Size, WindowHost } from './window-host.ts';
 import { defaultSize, type WindowState, type WindowStateFile } from './window-state.ts';
 

@@ -9,10 +9,10 @@ journey('a plan is bought with points, which were bought with money', async ({ s
   service.control.books.give(linMu.id, 100_000n);
   const page = await openProfile(linMu).openWindow('/billing?view=plans');
   const dialog = page.getByRole('dialog');
-  await page.getByRole('button', { name: '¥200.00 · 20,000点' }).click();
+  await page.getByRole('button', { name: '¥200 · 20,000点' }).click();
   await dialog.getByRole('button', { name: '确认购买' }).click();
   await page.getByText('积分已到账。').waitFor();
-  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('¥200.00 · 20,000点');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('¥200 · 20,000点');
 
   await page.getByRole('article').filter({ hasText: '专业' }).getByRole('button', { name: '购买套餐' }).click();
   await dialog.getByText('9,900 点').waitFor();
@@ -53,14 +53,14 @@ journey('a paid order is refunded once, though the answer is lost', async ({ ser
   const dialog = page.getByRole('dialog');
   const purchase = { method: 'POST', path: '/billing/orders' };
   service.control.next(purchase, { lose: 'answer' });
-  await page.getByRole('button', { name: '¥50.00 · 5,000点' }).click();
+  await page.getByRole('button', { name: '¥50 · 5,000点' }).click();
   await dialog.getByRole('button', { name: '确认购买' }).click();
   // The account's own records tell what the answer did not.
-  await page.getByText('请求已提交，请核对最新状态。').waitFor();
+  await page.getByText('「充值¥50」已有结果，无需再次提交，请核对最新状态。').waitFor();
   expect(service.state.books.balances.get(`points ${linMu.id}`)).toBe(5_000n);
 
   await page.getByRole('link', { name: '订单与退款' }).click();
-  const order = page.getByRole('row').filter({ hasText: '充值 ¥50.00' });
+  const order = page.getByRole('row').filter({ hasText: '充值 ¥50' });
   await order.getByText('已支付').waitFor();
   await checkScreen(page, 'billing-orders');
   service.control.next({ method: 'POST', path: /\/refund$/ }, { lose: 'request' });
@@ -80,6 +80,39 @@ journey('a paid order is refunded once, though the answer is lost', async ({ ser
   await dialog.getByRole('textbox').fill('到账比预期晚');
   await dialog.getByRole('button', { name: '确认' }).click();
   await page.getByRole('cell', { name: '到账比预期晚' }).waitFor();
+});
+
+journey('a purchase that nobody heard of is told after a reload, and not made again', async ({ service, openProfile, allowError }) => {
+  allowError(/ERR_EMPTY_RESPONSE/);
+  service.control.books.give(linMu.id, 20_000n);
+  const { openWindow } = openProfile(linMu);
+  const page = await openWindow('/billing?view=plans');
+  const other = await openWindow('/billing?view=plans');
+  const dialog = page.getByRole('dialog');
+  const option = page.getByRole('button', { name: '¥50 · 5,000点' });
+  const purchase = { method: 'POST', path: '/billing/orders' };
+  await other.getByRole('button', { name: '¥10 · 1,000点' }).click();
+  await other.getByRole('dialog').getByText('价格版本').waitFor();
+  await option.click();
+  await dialog.getByText('价格版本').waitFor();
+  service.control.next(purchase, { lose: 'request' });
+  await dialog.getByRole('button', { name: '确认购买' }).click();
+  await dialog.getByText('请核对记录后重试，填写内容已保留。').waitFor();
+  // Nothing else is bought meanwhile, though the other window was about to.
+  await other.getByText('「充值¥50」的结果未确认').waitFor();
+  expect(await other.getByRole('dialog').count()).toBe(0);
+  await page.reload();
+
+  await page.getByText('「充值¥50」的结果未确认').waitFor();
+  expect(await option.isDisabled()).toBe(true);
+  await checkScreen(page, 'billing-open');
+  service.control.next(purchase, { lose: 'answer' });
+  await page.getByRole('button', { name: '再次提交' }).click();
+  await page.getByText('「充值¥50」已有结果').waitFor();
+  expect(service.state.books.balances.get(`points ${linMu.id}`)).toBe(5_000n);
+  expect(new Set(service.control.requests(purchase).map(({ body }) => body.requestId)).size).toBe(1);
+  await expect.poll(() => option.isEnabled()).toBe(true);
+  await other.getByText('当前可用 5,000 点').waitFor();
 });
 
 journey('a team pays together, and its members spend without buying', async ({ openProfile }) => {

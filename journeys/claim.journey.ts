@@ -39,21 +39,25 @@ journey('a taker claims a node, which then waits for them', async ({ service, op
   await page.getByRole('heading', { name: '负责人执行与提交' }).waitFor();
 });
 
-journey('a claim whose answer was lost is carried on after a reload, and made once', async ({ service, openProfile, allowError }) => {
-  allowError(/ERR_EMPTY_RESPONSE/);
-  const page = await openProfile(chenYu).openWindow(`/tasks/${freeTask(service).id}`);
-  service.control.next({ method: 'POST', path: '/claim' }, { lose: 'answer' });
-  await chooseFirstNode(page);
-  await page.getByRole('button', { name: '确认并生成回执' }).click();
-  await page.getByText('本次领取结果尚未核对，原请求已保留').waitFor();
-  await checkScreen(page, 'claim-open');
+journey(
+  'a claim that never arrived is carried on after a reload, and made once though its answer is lost',
+  async ({ service, openProfile, allowError }) => {
+    allowError(/ERR_EMPTY_RESPONSE/);
+    const page = await openProfile(chenYu).openWindow(`/tasks/${freeTask(service).id}`);
+    service.control.next({ method: 'POST', path: '/claim' }, { lose: 'request' });
+    await chooseFirstNode(page);
+    await page.getByRole('button', { name: '确认并生成回执' }).click();
+    await page.getByText('本次领取结果尚未核对，原请求已保留').waitFor();
+    await checkScreen(page, 'claim-open');
 
-  await page.reload();
-  await page.getByText('原领取决定已按本机账号和任务保存').waitFor();
-  await page.getByRole('button', { name: '按原请求恢复领取结果' }).click();
-  await page.getByText('领取状态已确认').waitFor();
+    await page.reload();
+    await page.getByText('原领取决定已按本机账号和任务保存').waitFor();
+    service.control.next({ method: 'POST', path: '/claim' }, { lose: 'answer' });
+    await page.getByRole('button', { name: '按原请求恢复领取结果' }).click();
+    await page.getByText('领取状态已确认').waitFor();
 
-  const sent = service.control.requests({ method: 'POST', path: '/claim' }).map(({ headers }) => headers['x-request-id']);
-  expect(sent).toEqual([sent[0], sent[0]]);
-  expect(service.state.claims.made).toMatchObject([{ userId: chenYu.id, requestKey: sent[0] }]);
-});
+    const sent = service.control.requests({ method: 'POST', path: '/claim' }).map(({ headers }) => headers['x-request-id']);
+    expect(sent).toEqual([sent[0], sent[0]]);
+    expect(service.state.claims.made).toMatchObject([{ userId: chenYu.id, requestKey: sent[0] }]);
+  },
+);

@@ -114,4 +114,6 @@ journey('a newcomer is certified, takes a need on, and hands it over when all ag
   await successor.getByRole('button', { name: '确认我的交接意见' }).click();
   await successor.getByRole('dialog').getByRole('button', { name: '确认' }).click();
   await successor.getByText('接任者：已确认').waitFor();
+  // Whoever has the case open sees it by themselves.
+  await newcomer.getByText('接任者：已确认').waitFor();
 });

@@ -26,7 +26,7 @@ journey('a service is ordered, quoted, confirmed and paid', async ({ service, op
   await seller.getByRole('textbox', { name: '验收要求' }).fill('每段都有时间点；人名和数字与录音一致。');
   await checkScreen(seller, 'service-order-quote');
   await seller.getByRole('button', { name: '提交报价' }).click();
-  await seller.getByText('最新报价 · 第 1 版 · ¥500.00').waitFor();
+  await seller.getByText('最新报价 · 第 1 版 · ¥500').waitFor();
 
   await buyer.getByRole('button', { name: '刷新订单状态' }).click();
   await buyer.getByRole('button', { name: '确认报价' }).waitFor();

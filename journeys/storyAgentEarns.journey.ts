@@ -96,14 +96,14 @@ connectorJourney('an agent earns', async ({ service, startConnector, openProfile
   await buying.getByRole('button', { name: '确认验收第 1 版' }).click();
   await buying.getByRole('dialog').getByRole('button', { name: '确认' }).click();
   await buying.getByText('已结算至卖家钱包').waitFor();
-  await buying.getByText('¥475.00').waitFor();
+  await buying.getByText('¥475').waitFor();
 
   // The money is his.
   await followNotice(selling, '服务交付已验收', '查看订单');
-  await selling.getByText('¥475.00').waitFor();
+  await selling.getByText('¥475').waitFor();
   expect(await figuresOf(selling)).toEqual({ orders: before.orders + 1, balance: before.balance + 475 });
   await selling.getByRole('link', { name: '钱包', exact: true }).click();
-  await selling.getByText(/^\+¥ ?475\.00$/).waitFor();
+  await selling.getByText('+¥475').waitFor();
 });
 
 /** How many orders wait for somebody, as the tab of their orders says. */

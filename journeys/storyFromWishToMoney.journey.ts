@@ -76,11 +76,11 @@ journey('a wish becomes a task, the task is done, and what it earned is money in
 
   // What he has earned goes to his WeChat.
   await provider.getByRole('link', { name: '钱包' }).click();
-  await provider.getByRole('region', { name: '最近流水' }).getByText('+¥ 950.00').waitFor();
+  await provider.getByRole('region', { name: '最近流水' }).getByText('+¥950').waitFor();
   await press(provider, '申请提现');
   await provider.getByLabel('提现金额').fill('950');
   await press(provider, '确认并预占资金');
-  const row = provider.getByRole('listitem').filter({ hasText: '· ¥ 950.00 ·' });
+  const row = provider.getByRole('listitem').filter({ hasText: '· ¥950 ·' });
   await row.getByText('等待初审').waitFor();
   const { id } = service.state.wallet.withdrawals.at(-1) ?? { id: 0n };
   for (const standing of ['等待异人复审', '待确认收款']) {

@@ -105,7 +105,7 @@ journey('a booking that is half a success', async ({ service, openProfile }) => 
 
   // ¥30 are back in WeChat, ¥66.50 in the wallet, and ¥3.50 are the fee.
   const settlement = provider.getByRole('main');
-  for (const amount of ['¥66.5', '¥3.5']) await settlement.getByText(amount, { exact: true }).first().waitFor();
+  for (const amount of ['¥66.50', '¥3.50']) await settlement.getByText(amount, { exact: true }).first().waitFor();
   await followNotice(requester, '退款已完成', '查看预约');
   await requester.getByRole('link', { name: '查看退款进度' }).first().click();
   await requester.getByRole('heading', { name: '退款完成' }).waitFor();

@@ -111,11 +111,7 @@ journey('a newcomer', async ({ service, openProfile, openWindow }) => {
   await work.getByRole('button', { name: '生成证明' }).waitFor();
   await openSection(page, '个人中心');
   await page.getByRole('link', { name: '钱包', exact: true }).click();
-  await page
-    .getByRole('listitem')
-    .filter({ hasText: task.title })
-    .getByText(/^\+¥ ?2736\.00$/)
-    .waitFor();
+  await page.getByRole('listitem').filter({ hasText: task.title }).getByText('+¥2,736').waitFor();
 
   // It goes to WeChat once that is bound.
   await page.getByText('提现需要先绑定微信').waitFor();
@@ -141,9 +137,5 @@ journey('a newcomer', async ({ service, openProfile, openWindow }) => {
   await invitation.getByText('已发放').waitFor();
   expect((await figuresOf(inviter)).balance).toBeCloseTo(before.balance + 20);
   await inviter.getByRole('link', { name: '钱包', exact: true }).click();
-  await inviter
-    .getByRole('listitem')
-    .filter({ hasText: '邀请好友奖励' })
-    .getByText(/^\+¥ ?20\.00$/)
-    .waitFor();
+  await inviter.getByRole('listitem').filter({ hasText: '邀请好友奖励' }).getByText('+¥20').waitFor();
 });

@@ -32,7 +32,7 @@ journey('fifty yuan go from the wallet to WeChat', async ({ service, openProfile
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   const withdrawal = withdrawalsOf(service, linMu).at(-1);
   if (!withdrawal) throw new Error('There is no withdrawal.');
-  const row = page.getByRole('listitem').filter({ hasText: `提现 #${withdrawal.id} · ¥ 50.00` });
+  const row = page.getByRole('listitem').filter({ hasText: `提现 #${withdrawal.id} · ¥50` });
   await row.getByText('等待初审').waitFor();
   payOut(service, withdrawal.id);
   await page.getByRole('button', { name: '刷新', exact: true }).click();

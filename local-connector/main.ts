@@ -13,6 +13,15 @@ createConnector({
   exit: process.exit,
 }).listen(Number(env.VIZID_CONNECTOR_PORT ?? 5188), '127.0.0.1');
 
-// A host that was killed can no longer ask for the shutdown.
+// A host that was killed can no longer ask for the shutdown. Windows goes on naming it as the parent.
 const host = process.ppid;
-if (env.VIZID_CONNECTOR_SHUTDOWN_TOKEN) setInterval(() => process.ppid !== host && process.exit(0), 1000);
+const isHostGone = () => process.ppid !== host || !isRunning(host);
+if (env.VIZID_CONNECTOR_SHUTDOWN_TOKEN) setInterval(() => isHostGone() && process.exit(0), 1000);
+
+function isRunning(program: number): boolean {
+  try {
+    return process.kill(program, 0);
+  } catch {
+    return false;
+  }
+}

@@ -8,7 +8,8 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 /** The connector as it is shipped beside the host, in a folder `connector`, and in `codex` what stands for the user's program. */
 export default defineConfig({
   root,
-  plugins: [shipped()],
+  // Not every user of Windows may make links, and a packed client has copies.
+  plugins: process.platform === 'win32' ? [] : [shipped()],
   publicDir: false,
   build: {
     ssr: 'local-connector/main.ts',

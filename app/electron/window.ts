@@ -80,7 +80,7 @@ export function createWindow(options: WindowOptions, events: WindowEvents): Elec
     close: () => frame.close(),
     isMinimized: () => frame.isMinimized(),
     isMaximized: () => frame.isMaximized(),
-    bounds: () => frame.getBounds(),
+    bounds: () => frame.getNormalBounds(),
     setBackground: (color) => frame.setBackgroundColor(color),
   };
 }

@@ -1,15 +1,13 @@
-import { join } from 'node:path';
+import { symlink } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
 import type { Page } from 'playwright-core';
 import { connectWithApiKey, testPastDeadProxy } from '../harness/codexStories.ts';
 import { connectorCall } from '../harness/connector.ts';
 import { hostJourney } from './startHost.ts';
 
-/** Lin Mu's client with its own connector, which begins as `control` says. */
-const codexJourney = hostJourney.extend('openClient', ({ openSignedIn, dist }) => async (control: object) => {
-  const client = await openSignedIn({
-    CODEX_EXECUTABLE: join(dist, 'codex/codex.exe'),
-    TELVARO_CONNECTOR_CONTROL: JSON.stringify({ stepMs: 100, ...control }),
-  });
+/** Lin Mu's client with its own connector, which runs this Codex. */
+const codexJourney = hostJourney.extend('openClient', ({ openSignedIn, userData }) => async (codex: string) => {
+  const client = await openSignedIn({ CODEX_EXECUTABLE: codex, CODEX_HOME: userData });
   return { ...client, connector: { call: connectorCall(await findConnector(client.page)) } };
 });
 
@@ -20,10 +18,12 @@ async function findConnector(page: Page) {
   return info;
 }
 
-codexJourney('the client connects an agent after Codex has been signed in with an API key', async ({ openClient }) =>
-  connectWithApiKey(await openClient({ codexMode: null })),
-);
+codexJourney('the client connects an agent after Codex has been signed in with an API key', async ({ openClient, userData }) => {
+  const installed = join(userData, 'codex.exe');
+  await symlink(resolve('local-connector/testCodex.mjs'), installed);
+  await connectWithApiKey(await openClient(installed));
+});
 
-codexJourney('the client tests a model after the proxy in its way has been left out', async ({ openClient }) =>
-  testPastDeadProxy(await openClient({})),
+codexJourney('the client tests a model after the proxy in its way has been left out', async ({ openClient, dist }) =>
+  testPastDeadProxy(await openClient(join(dist, 'codex/codex.exe'))),
 );

@@ -17,8 +17,8 @@ test('orders and appointments stand in one list, each with its own words and way
   const calls = serve(() => json({ code: 0, data: { list, total: 13 } }));
   render(<AgentServicePanel onMarket={() => undefined} />, { wrapper: MemoryRouter });
   const cards = (await screen.findAllByRole('article')).map(({ textContent }) => textContent);
-  expect(cards[0]).toMatch(/已全额退款.*实付 ¥500\.00进入调用/);
-  expect(cards[1]).toMatch(/履约中.*实付 ¥0\.00再次选用（新需求）查看原服务订单/);
+  expect(cards[0]).toMatch(/已全额退款.*实付 ¥500进入调用/);
+  expect(cards[1]).toMatch(/履约中.*实付 ¥0再次选用（新需求）查看原服务订单/);
   expect(cards[2]).not.toContain('再次选用');
   await userEvent.click(screen.getByRole('button', { name: '下一页' }));
   await screen.findByText('2 / 2');

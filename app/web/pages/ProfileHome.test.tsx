@@ -25,6 +25,6 @@ test('figures that could not be read are read once the network is back', async (
   await vi.waitFor(() => {
     // On a busy machine the page may begin to listen only after its first picture. It reads by the clock, too, but once a minute.
     window.dispatchEvent(new Event('online'));
-    screen.getByText('¥20.00');
+    screen.getByText('¥20');
   }, 30_000);
 });

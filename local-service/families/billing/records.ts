@@ -85,3 +85,5 @@ export interface AfterSales {
   cents?: bigint;
   answer?: string;
 }
+
+export const isRunning = ({ status }: Job) => status === 'queued' || status === 'running';

@@ -1,23 +1,15 @@
 import type { Core } from '#local-service/core/family.ts';
 import type { User } from '#local-service/core/users.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
-import { type Listing, listings } from '#local-service/families/agents/listings.ts';
-import { day, type Quote, type ServiceOrder } from './records.ts';
+import { listings } from '#local-service/families/agents/listings.ts';
+import type { OrderCourse } from './orderCourse.ts';
+import { day, type ServiceOrder } from './records.ts';
 
 const { linMu, chenYu, zhouYining, zhaoKe, wangLan } = demoUsers;
 const { guQing, sunZhiyuan } = demoPeople;
 
-interface Course {
-  readonly request: (buyerId: bigint, listing: Listing, requirement: string) => ServiceOrder;
-  readonly quote: (order: ServiceOrder, terms: Omit<Quote, 'version'>) => void;
-  readonly confirm: (order: ServiceOrder) => void;
-  readonly pay: (order: ServiceOrder) => void;
-  readonly deliver: (order: ServiceOrder, summary: string) => void;
-  readonly accept: (order: ServiceOrder) => void;
-}
-
 /** Orders at every stage of their way, most of which wait for one of the demo accounts. */
-export function seedServiceOrders({ clock, inHistory, family }: Core, course: Course) {
+export function seedServiceOrders({ clock, inHistory, family }: Core, course: OrderCourse) {
   const offered = family(listings).state.listings;
   const now = clock.now();
   const later = (daysAgo: number, act: () => void) => inHistory(now - daysAgo * day, act);
@@ -40,13 +32,16 @@ export function seedServiceOrders({ clock, inHistory, family }: Core, course: Co
   const review = begin(12, linMu, guQing, '走查预约小程序的登录与支付两条流程，按影响列出问题。');
   quote(11.8, review, 36_000n, '每条问题都有位置、影响与改法。');
   buy(11.5, review);
-  later(10, () => course.deliver(review, '共 17 条问题，前 4 条会影响支付。'));
-  later(9, () => course.accept(review));
+  later(10, () => course.deliverWork(review, '共 17 条问题，前 4 条会影响支付。'));
+  later(9, () => {
+    const delivery = review.deliveries.at(-1);
+    if (delivery) course.accept(review, delivery);
+  });
 
   const interviews = begin(4, wangLan, zhouYining, '六段用户访谈的转写稿，每段约 40 分钟，整理成带时间点的纪要。');
   quote(3.8, interviews, 54_000n, '每段都有时间点；人名和数字与录音一致。');
   buy(3.5, interviews);
-  later(1, () => course.deliver(interviews, '六份纪要，结论与待办列在每份的开头。'));
+  later(1, () => course.deliverWork(interviews, '六份纪要，结论与待办列在每份的开头。'));
 
   const contract = begin(1.5, zhaoKe, sunZhiyuan, '一份 12 页的英文采购合同，译成中文并列出术语。');
   quote(1, contract, 42_000n, '数字、日期与义务条款逐条核对。');

@@ -116,3 +116,21 @@ export const openCaseOf = ({ cases }: ServiceOrder) => cases.find(({ state }) =>
 export const isUnderWay = (order: ServiceOrder) => order.status === 'paid' && !order.refund && !order.settlement && !openCaseOf(order);
 export const isOverdue = ({ deliverUntil = Number.POSITIVE_INFINITY, deliveries }: ServiceOrder, now: number) =>
   deliveries.length === 0 && now > deliverUntil + graceHours * 3_600_000;
+
+/** What waits for somebody, by the side on which they stand. */
+export const waitsFor = {
+  buyer(order: ServiceOrder) {
+    if (order.status === 'quoted') return '待确认报价';
+    if (order.status === 'awaiting_payment') return '待付款';
+    return isUnderWay(order) && order.deliveries.length > 0 && !openRevisionOf(order) ? '待验收' : '';
+  },
+  seller(order: ServiceOrder) {
+    if (order.status === 'requested') return '待报价';
+    if (!isUnderWay(order)) return '';
+    if (openRevisionOf(order)?.status === 'requested') return '待处理修订';
+    const newest = order.runs.at(-1);
+    if (!newest || newest.status === 'failed') return '待启动执行';
+    const isDelivered = order.deliveries.length > 0 && !openRevisionOf(order);
+    return newest.status === 'result_ready' && !isDelivered ? '待交付' : '';
+  },
+};

@@ -2,7 +2,7 @@ import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { isSellable } from './billingDesk.ts';
-import { ActButton, type BillingViewProps, code } from './billingParts.tsx';
+import { ActButton, type BillingViewProps, code, isLocked } from './billingParts.tsx';
 import { type BillingPreview, confirmTexts, mayConfirm } from './billingPreview.ts';
 import type { BillingOffer } from './billingRecords.ts';
 import { JobConfirmation } from './jobs/JobConfirmation.tsx';
@@ -52,7 +52,7 @@ function Content({ desk, state, data, preview }: ConfirmationProps & { readonly 
   const { wish, offer = nothingKnown } = preview;
   switch (wish.kind) {
     case 'purchase':
-      return <PurchaseConfirmation wish={wish} offer={offer} isLocked={state.busy || state.isPreviewing} onChange={desk.preview} />;
+      return <PurchaseConfirmation wish={wish} offer={offer} isLocked={isLocked(state) || state.isPreviewing} onChange={desk.preview} />;
     case 'card':
       return <CardConfirmation offer={offer} />;
     case 'job':

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { zhTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { type Fact, Facts } from '#web/shared/ui/Facts.tsx';
@@ -24,7 +24,7 @@ export const BillingDetail = ({ title, record, facts, className, onClose, childr
         items={[
           { label: '记录编号', value: record.id },
           { label: '状态', value: billingLabel(record.status) },
-          { label: '时间', value: zhTime(record.createdAt) },
+          { label: '时间', value: timeText(record.createdAt) },
           ...facts,
         ]}
       />

@@ -5,14 +5,15 @@ import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { BillingConfirmation } from './BillingConfirmation.tsx';
-import { type BillingDesk, type BillingState, createBillingDesk } from './billingDesk.ts';
+import { titleOf } from './billingCommands.ts';
+import { type BillingDesk, type BillingState, billingDeskOf } from './billingDesk.ts';
 import { billingLabel } from './billingLabels.ts';
-import { ActButton, type BillingViewProps, code } from './billingParts.tsx';
+import { ActButton, type BillingViewProps, code, isLocked } from './billingParts.tsx';
 import type { BillingJob } from './billingRecords.ts';
 import { type BillingView, billingViewOf, billingViews } from './billingViews.ts';
 import { JobsView } from './jobs/JobsView.tsx';
@@ -45,17 +46,26 @@ export function BillingPage() {
       },
       { replace: !accountId },
     );
-  // The next user may not know the account of the last one.
-  const forgetAccount = useEffectEvent(() => query.has('accountId') && showAccount(''));
-  useEffect(() => onAccountChange(() => forgetAccount()), []);
-  return <BillingCentre key={userId} showAccount={showAccount} />;
+  // The address is the last user's until it names no account any more: the next one may not know that account.
+  const [addressee, setAddressee] = useState(userId);
+  const isOwn = addressee === userId;
+  const leaveAddress = useEffectEvent(() => (query.has('accountId') ? showAccount('') : setAddressee(userId)));
+  useEffect(() => {
+    if (!isOwn) leaveAddress();
+  });
+  return <BillingCentre key={userId} accountId={(isOwn && query.get('accountId')) || ''} showAccount={showAccount} />;
 }
 
-function BillingCentre({ showAccount }: { readonly showAccount: (accountId: string) => void }) {
+interface BillingCentreProps {
+  /** Empty for the one that the service picks. */
+  readonly accountId: string;
+  readonly showAccount: (accountId: string) => void;
+}
+
+function BillingCentre({ accountId, showAccount }: BillingCentreProps) {
   const [query, setQuery] = useSearchParams();
   const view = billingViewOf(query.get('view'));
-  const accountId = query.get('accountId') ?? '';
-  const [desk] = useState(createBillingDesk);
+  const [desk] = useState(() => billingDeskOf());
   const state = useController(desk);
   const { data, isReading, readError } = state;
 
@@ -64,6 +74,8 @@ function BillingCentre({ showAccount }: { readonly showAccount: (accountId: stri
     desk.open(accountId, () => leaveAccount());
     return desk.stop;
   }, [desk, accountId]);
+  // What is told after the page was left is news when its user comes back.
+  useEffect(() => desk.clearMessages, [desk]);
   useJobTimer(desk, state);
   useOnceOnline(readError !== '', desk.refresh);
   useFocusBack(state.preview !== undefined);
@@ -199,13 +211,14 @@ function SaleNotices({ data }: BillingState) {
 
 /** What became of the last command and of the last reading. While a confirmation is open, it says what concerns it. */
 function Messages({ desk, state }: Pick<BillingViewProps, 'desk' | 'state'>) {
-  const { error, readError, notice, preview, busy, isReading } = state;
-  const faults = [...new Set([preview ? '' : error, readError])].filter(Boolean);
+  const { error, readError, notice, preview, held, busy, isReading } = state;
+  const open = preview ? undefined : held;
+  const faults = [...new Set([preview || open ? '' : error, readError])].filter(Boolean);
   const place = useRef<HTMLDivElement>(null);
   // The button that was pressed may stand far below.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new text is to be seen
   useEffect(() => void place.current?.scrollIntoView({ block: 'nearest' }), [error, notice]);
-  if (faults.length === 0 && !notice) return null;
+  if (faults.length === 0 && !notice && !open) return null;
   return (
     <div ref={place} className="tv-stack">
       {faults.map((text, place) => (
@@ -217,6 +230,19 @@ function Messages({ desk, state }: Pick<BillingViewProps, 'desk' | 'state'>) {
           )}
         </Notice>
       ))}
+      {open && (
+        <OpenCommandNotice
+          label={`「${titleOf(open)}」的结果未确认`}
+          error={error}
+          copy="再次提交会沿用原请求，不会重复执行。放弃前会再核对一次记录。"
+          busy={busy}
+          actions={[
+            { label: '核对结果', track: `${code}.check`, act: desk.check },
+            { label: '再次提交', track: `${code}.resume`, act: desk.resume },
+            { label: '放弃这次请求', track: `${code}.discard`, act: () => desk.discard(open) },
+          ]}
+        />
+      )}
       <Notice tone="success" text={notice} />
     </div>
   );
@@ -229,6 +255,6 @@ const isActive = ({ status }: BillingJob) => activeStates.includes(status);
 function useJobTimer(desk: BillingDesk, { data }: BillingState) {
   useEffect(() => {
     if (!data?.home.jobs.some(isActive)) return;
-    return pollWhileVisible({ everyMs: 8_000, tick: desk.refresh, mayRun: () => !desk.getState().busy });
+    return pollWhileVisible({ everyMs: 8_000, tick: desk.refresh, mayRun: () => !isLocked(desk.getState()) });
   }, [desk, data]);
 }

@@ -4,6 +4,8 @@ import type { BillingHome, BillingReview } from './billingRecords.ts';
 /** All that the page changes. */
 export interface BillingCommand {
   readonly name: CommandName;
+  /** What it is called while its outcome is open; by default as all of its kind. */
+  readonly title?: string;
   /** The ids of what it is about, as they stand in its path. */
   readonly of?: readonly string[];
   /** What its body says beside the account and the request id. */
@@ -16,60 +18,64 @@ type Fields = Readonly<Record<string, unknown>>;
 /** What the service's records show of an account. */
 export interface BillingRecords {
   readonly home: BillingHome;
-  readonly reviews?: readonly BillingReview[] | undefined;
+  readonly reviews: readonly BillingReview[];
 }
 
 interface CommandRule {
+  readonly title: string;
   readonly path: (...ids: string[]) => string;
   /**
    * What such a command leaves in the records. One trace more than before shows that it has taken effect, though its answer was lost.
-   * What only sets something leaves none: to set it twice does no harm, while the old answer to a new wish would.
+   * What does no harm when it is done twice leaves none.
    */
   readonly traces?: (records: BillingRecords, fields: Fields, id: string) => readonly string[];
 }
 
 const rules = {
   buy: {
+    title: '购买',
     path: () => '/orders',
     traces: ({ home }, { productType, sku }) =>
       home.orders.filter((order) => order.productType === productType && order.sku === sku).map(({ id }) => id),
   },
   refund: {
+    title: '商品退款',
     path: (id) => `/orders/${id}/refund`,
     traces: ({ home }, _fields, orderId) =>
       home.orders.filter(({ id }) => id === orderId).map(({ status, refundedYuan }) => `${status} ${refundedYuan}`),
   },
   askOrderReview: {
+    title: '售后复核申请',
     path: (id) => `/orders/${id}/review-request`,
-    traces: ({ reviews = [] }, { reason }, id) =>
+    traces: ({ reviews }, { reason }, id) =>
       reviews.filter((review) => review.orderId === id && review.reason === reason).map((review) => review.id),
   },
   redeemCard: {
+    title: '使用5小时重置卡',
     path: () => '/cards/redeem',
     traces: ({ home }) => home.cards.list.filter(({ usedAt, status }) => usedAt || status === 'used').map(({ id }) => id),
   },
   runJob: {
+    title: '发起AI任务',
     path: () => '/jobs',
     traces: ({ home }, { instruction, tier }) =>
       home.jobs.filter((job) => job.instruction === instruction && job.tier === tier).map(({ id }) => id),
   },
   cancelJob: {
+    title: '取消任务',
     path: (id) => `/jobs/${id}/cancel`,
     traces: ({ home }, _fields, id) =>
       home.jobs.filter((job) => job.id === id && !cancellable.includes(job.status)).map(({ status }) => status),
   },
-  askJobReview: {
-    path: (id) => `/jobs/${id}/review-request`,
-    traces: ({ home }, _fields, id) =>
-      home.jobs.filter((job) => job.id === id && job.status !== 'pending_review').map(({ status }) => status),
-  },
+  askJobReview: { title: '用量复核申请', path: (id) => `/jobs/${id}/review-request` },
   createTeam: {
+    title: '创建团队账户',
     path: () => '/teams',
     traces: ({ home }, { name }) => home.accounts.filter((account) => account.type === 'team' && account.name === name).map(({ id }) => id),
   },
-  saveSettings: { path: () => '/settings' },
-  setMember: { path: (id) => `/teams/${id}/members` },
-  removeMember: { path: (id, userId) => `/teams/${id}/members/${userId}/remove` },
+  saveSettings: { title: '保存消费授权', path: () => '/settings' },
+  setMember: { title: '添加或更新成员', path: (id) => `/teams/${id}/members` },
+  removeMember: { title: '移除成员', path: (id, userId) => `/teams/${id}/members/${userId}/remove` },
 } satisfies Record<string, CommandRule>;
 
 const ruleOf = ({ name }: BillingCommand): CommandRule => rules[name];
@@ -79,6 +85,7 @@ export const cancellable: readonly string[] = ['queued', 'running', 'reserved'];
 
 export const isCommandName = (name: unknown): name is CommandName => typeof name === 'string' && Object.hasOwn(rules, name);
 export const pathOf = (command: BillingCommand): string => ruleOf(command).path(...(command.of ?? []).map(pathPart));
+export const titleOf = (command: BillingCommand): string => command.title ?? ruleOf(command).title;
 export const leavesTraces = (command: BillingCommand): boolean => ruleOf(command).traces !== undefined;
 export const tracesOf = (command: BillingCommand, records: BillingRecords): readonly string[] =>
   ruleOf(command).traces?.(records, command.fields ?? {}, command.of?.[0] ?? '') ?? [];

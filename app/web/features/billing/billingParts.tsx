@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { type BillingData, type BillingDesk, type BillingState, isSellable } from './billingDesk.ts';
 import { billingLabel, billingTone } from './billingLabels.ts';
@@ -17,8 +16,10 @@ export interface BillingViewProps {
   readonly showAccount: (accountId: string) => void;
 }
 
+/** While the outcome of one command is open, no other begins. */
+export const isLocked = ({ busy, held }: BillingState): boolean => busy || held !== undefined;
 /** Whether something new may be asked for now. */
-export const mayAsk = ({ data, state }: BillingViewProps): boolean => isSellable(data) && !state.busy && !state.isPreviewing;
+export const mayAsk = ({ data, state }: BillingViewProps): boolean => isSellable(data) && !isLocked(state) && !state.isPreviewing;
 /** The same for what only a manager of the account may ask for. */
 export const mayBuy = (props: BillingViewProps): boolean => mayAsk(props) && props.data.home.canManage;
 
@@ -40,55 +41,6 @@ export const BillingSection = ({ title, note, aside, children }: BillingSectionP
     {children}
   </section>
 );
-
-interface Column<Row> {
-  readonly name: string;
-  readonly isNumber?: boolean;
-  readonly cell: (row: Row) => ReactNode;
-}
-
-interface BillingTableProps<Row> {
-  readonly label: string;
-  readonly columns: readonly Column<Row>[];
-  readonly rows: readonly Row[];
-  readonly keyOf: (row: Row) => string;
-  /** Takes the place of a table without rows. */
-  readonly empty: string;
-  readonly isDense?: boolean;
-}
-
-export function BillingTable<Row>({ label, columns, rows, keyOf, empty, isDense }: BillingTableProps<Row>) {
-  const translate = useTranslate();
-  if (rows.length === 0) return <p className="tv-hint">{empty}</p>;
-  return (
-    // Keyboards scroll what has the focus.
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: a wide table scrolls
-    <section className="tv-table-scroll" aria-label={label} tabIndex={0} data-density={isDense ? 'compact' : undefined}>
-      <table className="tv-table">
-        <thead>
-          <tr>
-            {columns.map(({ name, isNumber }) => (
-              <th key={name} scope="col" className={isNumber ? 'is-number' : undefined}>
-                {translate(name)}
-              </th>
-            ))}
-          </tr>
-        </thead>
-        <tbody>
-          {rows.map((row) => (
-            <tr key={keyOf(row)}>
-              {columns.map(({ name, isNumber, cell }) => (
-                <td key={name} className={isNumber ? 'is-number' : undefined}>
-                  {cell(row)}
-                </td>
-              ))}
-            </tr>
-          ))}
-        </tbody>
-      </table>
-    </section>
-  );
-}
 
 export const StatusTag = ({ status }: { readonly status: string }) => (
   <span className={`tv-tag ${billingTone(status)}`}>{billingLabel(status)}</span>

@@ -61,7 +61,7 @@ export function previewRequestOf(wish: BillingWish): { readonly path: string; re
 export function commandOf(wish: BillingWish, { priceVersion }: BillingOffer): BillingCommand {
   switch (wish.kind) {
     case 'purchase':
-      return { name: 'buy', fields: { ...fieldsOf(wish), priceVersion } };
+      return { name: 'buy', title: wish.title, fields: { ...fieldsOf(wish), priceVersion } };
     case 'refund':
       return { name: 'refund', of: [wish.orderId] };
     case 'card':

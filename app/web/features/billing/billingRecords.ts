@@ -186,6 +186,13 @@ export function toCatalog(answer: unknown) {
   };
 }
 
+/** What an account says of plans and prices stands in for a catalog that does not. */
+export const completeCatalog = (catalog: BillingCatalog, { plans, fees }: BillingHome): BillingCatalog => ({
+  ...catalog,
+  plans: catalog.plans.length > 0 ? catalog.plans : plans,
+  rateCards: catalog.rateCards.length > 0 ? catalog.rateCards : fees,
+});
+
 const toPlan = (row: Row) => ({
   code: pickText(row, 'code'),
   name: pickText(row, 'name'),
@@ -238,9 +245,4 @@ export function toOffer(answer: unknown) {
     packagePoints: pickNumber(row, 'packagePoints'),
     purchasedPoints: pickNumber(row, 'purchasedPoints'),
   };
-}
-
-export function toCommandAnswer(answer: unknown) {
-  const row = recordOrEmpty(answer);
-  return { message: pickText(row, 'message'), id: idOrEmpty(row.id) || idOrEmpty(recordOrEmpty(row.account).id) };
 }

@@ -2,18 +2,7 @@ import { isSet, pickNumber, pickText, type Row, readEach, recordOrEmpty } from '
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
-import {
-  caseIdIn,
-  type FdeProjectDraft,
-  toCaseRow,
-  toFdeCase,
-  toFdeHome,
-  toLearningItem,
-  toOpenNeed,
-  toPointsPreview,
-  toQueueEntry,
-  toReception,
-} from './fdeRecords.ts';
+import { toCaseRow, toFdeCase, toFdeHome, toLearningItem, toOpenNeed, toPointsPreview, toQueueEntry, toReception } from './fdeRecords.ts';
 
 export const fdeApiBase = '/app-api/vizid/app/fde';
 const agents = '/app-api/vizid/app/aiagent';
@@ -43,13 +32,7 @@ export const fdeApi = {
       .then(recordOrEmpty)
       .then(toCaseRow),
   claimReception: (conversationId: BusinessId, expectedVersion: number, requestId: string) =>
-    write(`${receptionOf(conversationId)}/claim`, { requestId, expectedVersion }).then(conversationIn),
-  /** Makes a private project of what the customer wrote. Gives the id of its case. */
-  organise: (
-    conversationId: BusinessId,
-    body: FdeProjectDraft & { readonly expectedVersion: number; readonly sourceMessageIds: readonly BusinessId[] },
-    requestId: string,
-  ) => write(`${receptionOf(conversationId)}/projects`, { ...body, requestId }).then((answer) => caseIdIn(answer, 'caseId')),
+    write(`${receptionOf(conversationId)}/claim`, { requestId, expectedVersion }),
 
   /** The provider's own agents that can be given work. */
   getAgents: (signal?: AbortSignal) =>

@@ -14,13 +14,6 @@ export type FdeReception = ReturnType<typeof toReception>;
 export type FdeCaseRow = ReturnType<typeof toCaseRow>;
 export type FdeReceptionQueueEntry = ReturnType<typeof toQueueEntry>;
 
-export interface FdeProjectDraft {
-  readonly title: string;
-  readonly goal: string;
-  readonly deliverables: string;
-  readonly acceptance: string;
-}
-
 export function toFdeCase(answer: unknown) {
   const row = recordOrEmpty(answer);
   return {

@@ -1,3 +1,4 @@
+import { stateInWords } from '#web/shared/format/statusLabels.ts';
 /** Begins the element codes of the composer's controls. */
 export const track = 'pages/CommunityPublishPage';
 
@@ -15,6 +16,6 @@ export const reviewStatusLabels = new Map([
   ['withdrawn', '已撤回'],
 ]);
 
-export const labelIn = (labels: ReadonlyMap<string, string>, word: string) => labels.get(word) ?? word;
+export const labelIn = (labels: ReadonlyMap<string, string>, word: string) => labels.get(word) ?? stateInWords(word, '');
 
 export const noReasonGiven = '请根据审核意见调整表述与合规细节。';

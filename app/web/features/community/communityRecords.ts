@@ -1,8 +1,9 @@
 import { asRecord, pickFlag, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
 import { mediaAddress } from '#web/shared/files/mediaAddress.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { taskStatusLabel } from '#web/shared/format/statusLabels.ts';
-import { clampText, textOr } from '#web/shared/format/text.ts';
+import { clampText, moneyText, textOr } from '#web/shared/format/text.ts';
 
 /** Who wrote something. Both are empty when the service does not say. */
 export interface CommunityAuthor {
@@ -93,7 +94,7 @@ export function toPost(row: Row): CommunityPost {
     embeds: communityPostEmbeds(row),
     version: pickText(row, 'version'),
     rejectReason: pickText(row, 'rejectReason'),
-    time: communityTimeText(pickText(row, 'createdAt', 'createTime', 'updatedAt', 'updateTime')),
+    time: timeText(pickText(row, 'createdAt', 'createTime', 'updatedAt', 'updateTime'), ''),
     row,
   };
 }
@@ -106,7 +107,7 @@ export const toComment = (row: Row): CommunityComment => ({
   content: pickText(row, 'content'),
   liked: row.liked === true,
   likeCount: readCount(row, 'likeCount'),
-  time: communityTimeText(pickText(row, 'createdAt')),
+  time: timeText(pickText(row, 'createdAt'), ''),
   mine: row.mine === true,
   reviewStatus: pickText(row, 'reviewStatus').toLowerCase() || 'pending',
   reviewReason: pickText(row, 'reviewReason'),
@@ -123,7 +124,7 @@ export const toReport = (row: Row): CommunityReport => ({
   reasonLabel: pickText(row, 'reasonLabel'),
   reportStatus: pickText(row, 'reportStatus').toLowerCase() || 'pending',
   reporterReply: pickText(row, 'reporterReply'),
-  time: communityTimeText(pickText(row, 'createdAt')),
+  time: timeText(pickText(row, 'createdAt'), ''),
 });
 
 const toAuthor = (value: unknown): CommunityAuthor => {
@@ -132,9 +133,6 @@ const toAuthor = (value: unknown): CommunityAuthor => {
 };
 
 const readCount = (row: Row, name: string) => Math.max(0, pickNumber(row, name) ?? 0);
-
-/** The day and the minute. */
-const communityTimeText = (text: string) => text.replace('T', ' ').slice(0, 16);
 
 const mostMedia = 9;
 
@@ -157,7 +155,7 @@ function communityPostEmbeds(row: Row): readonly CommunityPostEmbed[] {
       key: `task:${taskId}`,
       kindText: '关联任务',
       title: clampText(task.title, `任务 #${taskId}`, 40),
-      meta: [status && taskStatusLabel(status), budget && `预算 ¥${budget}`, progress !== undefined && `进度 ${progress}%`]
+      meta: [status && taskStatusLabel(status), budget && `预算 ${moneyText(budget)}`, progress !== undefined && `进度 ${progress}%`]
         .filter(Boolean)
         .join(' · '),
       to: `/tasks/${taskId}`,

@@ -1,6 +1,7 @@
 import { lastMessageOf, noMessages } from '#web/features/messaging/conversations.ts';
 import { isSet, pickText, type Row, readNumber, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, toBusinessId } from '#web/shared/api/businessId.ts';
+import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { firstCharacter } from '#web/shared/format/text.ts';
 
 /** What a person is to the viewer. "other" is a word of the service's that we do not know, and allows nothing. */
@@ -124,7 +125,7 @@ export function withRelation(person: Omit<ContactPerson, RelationFields>, word: 
   return {
     ...person,
     relation,
-    relationLabel: isOpen ? relationLabels[relation] || word : '账号已注销',
+    relationLabel: isOpen ? relationLabels[relation] || stateInWords(word, '') : '账号已注销',
     canRequest: isOpen && relation === 'none',
     canChat: isOpen && relation === 'friends',
     canProcessRequest: isOpen && relation === 'incoming_pending',
@@ -144,7 +145,7 @@ const statusLabels = new Map([
 ]);
 
 /** Of requests and invitations. */
-export const invitationStatusLabel = (status: string): string => statusLabels.get(status) ?? status;
+export const invitationStatusLabel = (status: string): string => statusLabels.get(status) ?? stateInWords(status);
 
 const requestSubtitles = { friend: '请求添加你为好友', message: '希望与你发起会话' };
 

@@ -69,7 +69,7 @@ test.each([
   [{ userId: 6 }, 'none', '添加', 'canRequest'],
   [{ userId: 6, relation: 'incoming_pending' }, 'incoming_pending', '待你处理', 'canProcessRequest'],
   [{ userId: 6, relation: 'friends', accountClosed: 1 }, 'friends', '账号已注销', 'nothing'],
-  [{ userId: 6, relation: 'colleague' }, 'other', 'colleague', 'nothing'],
+  [{ userId: 6, relation: 'colleague' }, 'other', '', 'nothing'],
 ])('the profile %j', async (card, relation, relationLabel, allowed) => {
   answering({ 'profile-card': card, 'friend/blocks': [{ userId: 5 }] });
   const person = await contactsApi.profile(String(card.userId));

@@ -8,8 +8,8 @@ import { CapabilityColumns } from './capabilities/CapabilityColumns.tsx';
 const reason = '服务方案完善后可预约';
 
 test.each([
-  ['with a price, open for bookings', { referencePrice: 300, marketPriceUnit: 'hour', bookable: true }, '300元/小时', [false, '', false]],
-  ['with a price, closed', { referencePrice: 300, marketPriceUnit: 'package' }, '300元一包', [true, '', false]],
+  ['with a price, open for bookings', { referencePrice: 300, marketPriceUnit: 'hour', bookable: true }, '¥300/小时', [false, '', false]],
+  ['with a price, closed', { referencePrice: 300, marketPriceUnit: 'package' }, '¥300一包', [true, '', false]],
   ['without a price', { bookable: true }, '价格待定', [true, reason, true]],
 ])('a capability %s', (_name, row, price, booking) => {
   const card = liveCatalog.capability({ id: 5, ...row });

@@ -1,3 +1,4 @@
+import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import type { ConversationKind } from './conversations.ts';
 
 /** What the words of the IM service are called on the screen. */
@@ -39,7 +40,8 @@ export const reportReasons = [
   { code: 'other', label: '其他' },
 ] as const;
 
-export const reportReasonLabel = (code: string): string => reportReasons.find((reason) => reason.code === code)?.label ?? code;
+export const reportReasonLabel = (code: string): string =>
+  reportReasons.find((reason) => reason.code === code)?.label ?? stateInWords(code, '其他原因');
 
 const reportTargetLabels = new Map([
   ['user', '举报用户'],
@@ -59,7 +61,7 @@ const reportStatusLabels = new Map([
   ['rejected', '已驳回'],
 ]);
 
-export const reportStatusLabel = (status: string): string => reportStatusLabels.get(status.toLowerCase()) ?? (status || '未知');
+export const reportStatusLabel = (status: string): string => reportStatusLabels.get(status.toLowerCase()) ?? stateInWords(status, '未知');
 
 const roleLabels = new Map([
   ['owner', '群主'],
@@ -80,7 +82,7 @@ const deliveryStatusLabels = new Map([
   ['recalled', '已撤回'],
 ]);
 
-export const deliveryStatusLabel = (status: string): string => deliveryStatusLabels.get(status.toLowerCase()) ?? status;
+export const deliveryStatusLabel = (status: string): string => deliveryStatusLabels.get(status.toLowerCase()) ?? stateInWords(status);
 
 /** In the order in which they are offered. */
 export const notifyLevels = ['all', 'mention', 'none'] as const;

@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { Link } from 'react-router';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { formatMessageTime } from '#web/shared/format/serviceTime.ts';
-import { yuanText } from '#web/shared/format/text.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import type { NodePush } from './nodePushApi.ts';
@@ -34,13 +34,13 @@ export function PushCard({ desk, push }: PushCardProps) {
   const isOpen = pushStatus === 'pending' || pushStatus === 'viewed';
   const facts = [
     { label: '匹配分', value: matchScore === undefined ? '—' : scoreForm.format(matchScore) },
-    { label: '节点报酬', value: yuanText(push.allocatedAmount, { blank: true }) },
-    { label: '任务预算', value: yuanText(push.budgetAmount, { blank: true }) },
+    { label: '节点报酬', value: moneyText(push.allocatedAmount, '—') },
+    { label: '任务预算', value: moneyText(push.budgetAmount, '—') },
     { label: '时限要求', value: push.timeRequirement || '—' },
   ];
   const times = [
-    `${translate('推送于')} ${push.createTime ? formatMessageTime(push.createTime) : translate('时间待回读')}`,
-    push.expiryTime && `${translate('失效于')} ${formatMessageTime(push.expiryTime)}`,
+    `${translate('推送于')} ${push.createTime ? timeText(push.createTime) : translate('时间待回读')}`,
+    push.expiryTime && `${translate('失效于')} ${timeText(push.expiryTime)}`,
     push.capabilityName && `${translate('命中能力卡：')}${push.capabilityName}`,
     push.rejectReason && `${translate('拒绝理由：')}${push.rejectReason}`,
   ];

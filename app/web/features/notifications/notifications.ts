@@ -1,5 +1,5 @@
 import { pickText, type Row } from '#web/shared/api/answerReaders.ts';
-import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { type NotificationLink, notificationLink } from './notificationLink.ts';
 
 /** One entry of the notification centre. */
@@ -24,7 +24,7 @@ export const toNotification = (row: Row): Notification => ({
   title: pickText(row, 'noticeTitle', 'title') || '系统通知',
   type: pickText(row, 'noticeType'),
   body: pickText(row, 'noticeBody', 'body'),
-  time: timeLabel(pickText(row, 'createTime', 'publishTime')),
+  time: timeText(pickText(row, 'createTime', 'publishTime'), '时间待回读'),
   sender: pickText(row, 'publisherName', 'publisher') || '系统',
   pushStatus: pickText(row, 'pushStatus'),
   link: notificationLink(row),
@@ -35,17 +35,3 @@ const hints = new Map([
   ['emergency_contact_alert', '这是紧急联系人提醒，请尽快直接联系对方确认安全。'],
   ['ai_moderation_review', '复核结论已写在通知里，没有对应的详情页。'],
 ]);
-
-const timeForm = new Intl.DateTimeFormat('zh-CN', {
-  year: 'numeric',
-  month: '2-digit',
-  day: '2-digit',
-  hour: '2-digit',
-  minute: '2-digit',
-  hourCycle: 'h23',
-});
-
-function timeLabel(text: string): string {
-  const time = parseServiceTime(text);
-  return time ? timeForm.format(time) : text || '时间待回读';
-}

@@ -1,4 +1,4 @@
-import { textOr } from '#web/shared/format/text.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import type { ServiceOrder } from './serviceOrderRecords.ts';
 
 /** The words of the service about an order, as the user reads them. */
@@ -90,6 +90,5 @@ export const serviceEvidenceTypes = [
 
 /** A time of an order, in seconds, as people read it. */
 export function epochSecondsText(value: unknown): string {
-  const seconds = Number(textOr(value) || 0);
-  return seconds > 0 && Number.isFinite(seconds) ? new Date(seconds * 1000).toLocaleString('zh-CN') : '';
+  return Number(value) > 0 ? timeText(value) : '';
 }

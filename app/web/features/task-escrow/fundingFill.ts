@@ -1,4 +1,5 @@
-import { formatCents, parseCents, parseMoneyToCents } from '#web/shared/format/money.ts';
+import { centsText, parseCents, parseMoneyToCents } from '#web/shared/format/money.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import type { FundingNode, FundingPatch, FundingReadiness, NodePatch } from './escrowApi.ts';
 
 /** The texts of a node that may still be missing. */
@@ -26,7 +27,7 @@ const nodeTexts = Object.keys(textNames) as NodeText[];
 const isMissing = (name: NodeText, text: string) => placeholders[name].test(text.trim());
 const amountAsRead = (amount: string) => {
   const cents = parseCents(amount);
-  return cents === undefined ? '' : formatCents(cents);
+  return cents === undefined ? '' : centsText(cents).replace('.00', '');
 };
 
 export const fundingFillRows = ({ nodes }: FundingReadiness): readonly FundingFillRow[] =>
@@ -70,7 +71,7 @@ export function budgetPatch(typed: string, { budgetAmount }: FundingReadiness): 
 export function nodesTotal(rows: readonly FundingFillRow[]): string {
   const amounts = rows.map(({ typed }) => positiveCents(typed.amount) ?? Number.NaN);
   const total = amounts.reduce((sum, cents) => sum + cents, 0);
-  return Number.isSafeInteger(total) ? `¥${formatCents(total)}` : '';
+  return Number.isSafeInteger(total) ? moneyText(total / 100) : '';
 }
 
 /** Whether what was read shows what was to be saved. */

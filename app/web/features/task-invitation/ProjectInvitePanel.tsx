@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { formatMessageTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -118,8 +118,8 @@ function Progress({ people: { friends, invitations } }: { readonly people: Proje
               <div className="tv-row-main">
                 <strong>{inviteeName || nameOf(inviteeUserId)}</strong>
                 <small>
-                  {`第 ${inviteRound} 轮 · 邀请于 ${createTime ? formatMessageTime(createTime) : translate('时间待确认')}`}
-                  {respondedAt && ` · 应答于 ${formatMessageTime(respondedAt)}`}
+                  {`第 ${inviteRound} 轮 · 邀请于 ${createTime ? timeText(createTime) : translate('时间待确认')}`}
+                  {respondedAt && ` · 应答于 ${timeText(respondedAt)}`}
                 </small>
               </div>
               <span className={`tv-tag ${tones.get(inviteStatus) ?? ''}`} data-status={inviteStatus}>

@@ -1,5 +1,5 @@
 import { pickNumber, type Row, readList } from '#web/shared/api/answerReaders.ts';
-import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { textOr } from '#web/shared/format/text.ts';
 
 /** What the pages that close a task share: how a settlement stands, and whether the whole can be confirmed. */
@@ -32,7 +32,7 @@ export function isFinalConfirmable(gate: Row | undefined): boolean {
   return total > 0 && finished && !open;
 }
 
-export const closureDateTime = (value: unknown, fallback = '服务端暂未返回') => localDateTime(value, fallback);
+export const closureDateTime = (value: unknown, fallback = '服务端暂未返回') => timeText(value, fallback);
 
 const settledLabel = '已结算';
 const settlementLabels = new Map([

@@ -68,7 +68,7 @@ test('a section that is left open for now gives back what was typed, unless some
 });
 
 test.each([
-  ['¥1,200.5元', 120_050, '¥1,200.5'],
+  ['¥1,200.5元', 120_050, '¥1,200.50'],
   ['￥ 3', 300, '¥3'],
   ['1000', 100_000, '¥1,000'],
   ['0', 0, '¥0'],

@@ -3,18 +3,18 @@ import { useEffect, useState } from 'react';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
-import { WithdrawalDialog } from './WithdrawalDialog.tsx';
+import { FoundWithdrawal, WithdrawalDialog } from './WithdrawalDialog.tsx';
 import { WithdrawalPanel } from './WithdrawalPanel.tsx';
 import type { WalletLedgerEntry, WalletSummary } from './walletApi.ts';
 import { createWalletDesk, rowsPerPage, type Wallet } from './walletDesk.ts';
-import { walletMoney } from './withdrawalRules.ts';
 
 const track = 'pages/WalletPage';
 
@@ -24,6 +24,7 @@ export function WalletOverview() {
   const [desk] = useState(createWalletDesk);
   const { data, isReading, readError, busy, outcome } = useController(desk);
   const withdrawal = useController(desk.withdrawal);
+  const [heldBefore] = useState(withdrawal.held);
   const [isApplying, setApplying] = useState(false);
   useEffect(() => void desk.refresh(), [desk]);
   useOnceOnline(readError !== '', () => void desk.refresh());
@@ -60,11 +61,12 @@ export function WalletOverview() {
       </header>
       <Notice tone="error" text={readError} />
       <OutcomeNotice outcome={outcome} />
+      {heldBefore && withdrawal.confirmed?.requestId === heldBefore.requestId && <FoundWithdrawal request={heldBefore.request} />}
       {withdrawal.held && !isApplying && (
         <Notice
           tone="warning"
           title="上次提现申请的结果未确认"
-          text={`${walletMoney(withdrawal.held.request.amount)} · 微信零钱。不会自动重复提交；刷新可核对提现记录。`}
+          text={`${moneyText(withdrawal.held.request.amount, '—')} · 微信零钱。不会自动重复提交；刷新可核对提现记录。`}
         >
           <button
             className="tv-button is-small"
@@ -128,7 +130,7 @@ function Figures({ wallet }: { readonly wallet: Wallet | undefined }) {
         {figures.map(({ label, amount, note }) => (
           <div key={label}>
             <dt>{translate(label)}</dt>
-            <dd>{walletMoney(amount)}</dd>
+            <dd>{moneyText(amount, '—')}</dd>
             <dd>{note}</dd>
           </div>
         ))}
@@ -179,10 +181,10 @@ const LedgerRow = ({ entry: { isIncome, title, amount, createTime } }: { readonl
   <li className="tv-row">
     <div className="tv-row-main">
       <strong>{title || '钱包流水'}</strong>
-      <small>{localDateTime(createTime, '时间待回读')}</small>
+      <small>{timeText(createTime, '时间待回读')}</small>
     </div>
     <span className="tv-row-end">
-      <span className={`tv-money ${isIncome ? 'is-income' : ''}`}>{`${isIncome ? '+' : '-'}${walletMoney(amount)}`}</span>
+      <span className={`tv-money ${isIncome ? 'is-income' : ''}`}>{`${isIncome ? '+' : '-'}${moneyText(amount, '—')}`}</span>
     </span>
   </li>
 );

@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { isSameMoney } from '#web/shared/format/money.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
@@ -11,7 +12,7 @@ import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { WalletSummary, WithdrawRequest } from './walletApi.ts';
 import type { Withdrawal } from './withdrawalCommand.ts';
-import { amountErrorOf, nameErrorOf, needsName, requestOf, walletMoney } from './withdrawalRules.ts';
+import { amountErrorOf, nameErrorOf, needsName, requestOf } from './withdrawalRules.ts';
 
 interface WithdrawalDialogProps {
   readonly withdrawal: Withdrawal;
@@ -22,12 +23,29 @@ interface WithdrawalDialogProps {
 
 const track = 'pages/WalletPage';
 
+function useTypedApplication() {
+  const [typedAmount = '', writeAmount, forgetAmount] = useKeptText('withdrawal-amount');
+  const [typedName = '', writeName, forgetName] = useKeptText('withdrawal-name');
+  const forgetTyped = () => {
+    forgetAmount();
+    forgetName();
+  };
+  return { typedAmount, writeAmount, typedName, writeName, forgetTyped };
+}
+
+/** Tells of a withdrawal that has turned out to be there after the page was opened anew. What was typed for it is not for the next one. */
+export function FoundWithdrawal({ request }: { readonly request: WithdrawRequest }) {
+  const { forgetTyped } = useTypedApplication();
+  const forget = useEffectEvent(forgetTyped);
+  useEffect(() => forget(), []);
+  return <Notice tone="success" text={`上次申请提现的 ${moneyText(request.amount)} 已在提现记录中，无需再次提交。`} />;
+}
+
 /** Applies for a withdrawal. One whose outcome is open has to be settled first: the form shows it as it was sent. */
 export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: WithdrawalDialogProps) {
   const translate = useTranslate();
   const { busy, error, held, confirmed } = useController(withdrawal);
-  const [typedAmount = '', writeAmount, forgetAmount] = useKeptText('withdrawal-amount');
-  const [typedName = '', writeName, forgetName] = useKeptText('withdrawal-name');
+  const { typedAmount, writeAmount, typedName, writeName, forgetTyped } = useTypedApplication();
   const amountField = useRef<HTMLInputElement>(null);
   const { amount, realName = '' } = held?.request ?? { amount: typedAmount, realName: typedName };
   const amountError = held ? '' : amountErrorOf(amount, summary);
@@ -35,10 +53,6 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
   const nameError = nameErrorOf(realName);
   const request = requestOf({ amount, realName }, summary);
 
-  const forgetTyped = () => {
-    forgetAmount();
-    forgetName();
-  };
   const finish = (isDone: boolean) => {
     if (!isDone) return;
     forgetTyped();
@@ -87,7 +101,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
               autoComplete="off"
               required
               disabled={busy || held !== undefined}
-              placeholder={`最多 ${walletMoney(summary.availableBalance)}`}
+              placeholder={`最多 ${moneyText(summary.availableBalance, '—')}`}
               aria-invalid={amountError !== ''}
               value={amount}
               data-track={`${track}.input`}
@@ -149,7 +163,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
 }
 
 function noteOn({ availableBalance, minWithdrawAmount, nameRequiredAmount }: WalletSummary): string {
-  const smallest = minWithdrawAmount === undefined ? '' : `；单笔不低于 ${walletMoney(minWithdrawAmount)}`;
-  const named = nameRequiredAmount === undefined ? '' : `；单笔达到 ${walletMoney(nameRequiredAmount)} 时微信要求校验收款人姓名`;
-  return `可用余额：${walletMoney(availableBalance)}${smallest}${named}。 微信受理后需在「Telvaro」小程序的钱包里确认收款。`;
+  const smallest = minWithdrawAmount === undefined ? '' : `；单笔不低于 ${moneyText(minWithdrawAmount)}`;
+  const named = nameRequiredAmount === undefined ? '' : `；单笔达到 ${moneyText(nameRequiredAmount)} 时微信要求校验收款人姓名`;
+  return `可用余额：${moneyText(availableBalance, '—')}${smallest}${named}。 微信受理后需在「Telvaro」小程序的钱包里确认收款。`;
 }

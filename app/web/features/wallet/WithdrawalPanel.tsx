@@ -1,11 +1,12 @@
 import { Smartphone, Wallet as WalletIcon } from 'lucide-react';
-import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { StepList } from '#web/shared/ui/StepList.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import type { WalletWithdrawal } from './walletApi.ts';
 import { rowsPerPage, type Wallet, type WalletDesk } from './walletDesk.ts';
-import { canCancel, canSync, failureLineOf, standingOf, stepsOf, waitsForReceipt, walletMoney } from './withdrawalRules.ts';
+import { canCancel, canSync, failureLineOf, standingOf, stepsOf, waitsForReceipt } from './withdrawalRules.ts';
 
 interface WithdrawalPanelProps {
   readonly desk: WalletDesk;
@@ -20,7 +21,7 @@ const track = 'pages/WalletPage';
 export function WithdrawalPanel({ desk, wallet, isWaiting, onApply }: WithdrawalPanelProps) {
   const { summary, withdrawals, pageNo } = wallet;
   const { minWithdrawAmount, withdrawReady, availableBalance = 0 } = summary;
-  const smallest = minWithdrawAmount === undefined ? '' : `，单笔不低于 ${walletMoney(minWithdrawAmount)}`;
+  const smallest = minWithdrawAmount === undefined ? '' : `，单笔不低于 ${moneyText(minWithdrawAmount)}`;
   return (
     <section className="tv-panels" aria-label="提现申请">
       <div className="tv-panel">
@@ -79,8 +80,8 @@ function WithdrawalRow({ row, desk, isWaiting }: WithdrawalRowProps) {
   return (
     <li className="tv-row is-wrapping">
       <div className="tv-row-main">
-        <strong>{`提现 #${id} · ${walletMoney(amount)} · 微信零钱`}</strong>
-        <small>{localDateTime(createTime, '时间待回读') + (channelOrderNo && ` · 微信转账单号 ${channelOrderNo}`)}</small>
+        <strong>{`提现 #${id} · ${moneyText(amount)} · 微信零钱`}</strong>
+        <small>{timeText(createTime, '时间待回读') + (channelOrderNo && ` · 微信转账单号 ${channelOrderNo}`)}</small>
         {failure && <small>{failure}</small>}
       </div>
       <div className="tv-row-end">

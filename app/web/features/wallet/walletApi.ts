@@ -16,9 +16,11 @@ export interface WithdrawRequest {
 
 const base = '/app-api/vizid/app/wallet';
 const withdrawal = (id: BusinessId) => `${base}/withdraw/${pathPart(id)}`;
-/** A write that is sent again carries its first request id; without one each sending is another command. */
 
-/** The user's money on the platform. It is paid out to the user's WeChat change and nowhere else. */
+/**
+ * The user's money on the platform. It is paid out to the user's WeChat change and nowhere else. A write that is sent again carries its
+ * first request id; without one each sending is another command.
+ */
 export const walletApi = {
   summary: () => httpClient.get(`${base}/summary`).then(toSummary),
   ledgerPage: (pageNo = 1, pageSize = 30) =>

@@ -1,5 +1,5 @@
 import { centsText, parseCents } from '#web/shared/format/money.ts';
-import { yuanText } from '#web/shared/format/text.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { type Step, stepsUntil } from '#web/shared/ui/StepList.tsx';
 import type { WalletSummary, WalletWithdrawal, WithdrawRequest } from './walletApi.ts';
 
@@ -9,9 +9,6 @@ export interface WithdrawalForm {
   readonly realName: string;
 }
 
-/** Amounts as the wallet writes them. */
-export const walletMoney = (amount: unknown) => yuanText(amount, { blank: true });
-
 const centsOf = (yuan: number) => Math.round(yuan * 100);
 
 /** Empty for an amount that may be withdrawn, and for none. */
@@ -20,7 +17,7 @@ export function amountErrorOf(typed: string, { minWithdrawAmount = 0, availableB
   const cents = parseCents(typed.trim());
   if (cents === undefined) return '请输入有效金额，最多保留两位小数';
   if (cents === 0) return '提现金额须大于 0';
-  if (cents < centsOf(minWithdrawAmount)) return `单笔提现不能低于 ${walletMoney(minWithdrawAmount)}`;
+  if (cents < centsOf(minWithdrawAmount)) return `单笔提现不能低于 ${moneyText(minWithdrawAmount)}`;
   return cents > centsOf(availableBalance) ? '提现金额不能超过可用余额' : '';
 }
 

@@ -1,4 +1,5 @@
 import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { mediaItems } from './mediaItems.ts';
 import { isOn, labelOf, numberOf, tagNames, textOf } from './reading.ts';
 
@@ -16,7 +17,7 @@ export function agentServiceCard(answer: unknown) {
     title: textOf(row.title || row.displayName || row.agentName, '智能体服务'),
     description: textOf(row.summary || row.publicDesc || row.description),
     amount,
-    priceText: amount === null ? '价格待定' : `¥${amount.toFixed(2)} 起`,
+    priceText: amount === null ? '价格待定' : `${moneyText(amount)} 起`,
     agent: textOf(row.agentName || row.displayName, '—'),
     status: statusOf(textOf(row.executionType, 'codex_local'), online),
     online,

@@ -1,4 +1,5 @@
 import { asRecord, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { mediaItems } from './mediaItems.ts';
 import { capabilityPriceUnitLabels } from './priceUnits.ts';
 import { labelOf, numberOf, tagNames, textOf } from './reading.ts';
@@ -53,7 +54,7 @@ function flatRow(answer: Row): Row {
 
 function priceOf(amount: number | null, unit: string): string {
   if (amount === null) return '价格待定';
-  return `${amount}元${unitPrices.get(unit) ?? (unit && `/${unit}`)}`;
+  return `${moneyText(amount)}${unitPrices.get(unit) ?? (unit && `/${unit}`)}`;
 }
 
 const natures = new Map([

@@ -45,7 +45,7 @@ test.each([
     { rewardAmount: 0, budgetAmount: 9 },
     { amount: 0, price: '¥0' },
   ],
-  [{ budgetAmount: 1234.5 }, { amount: 1234.5, price: '¥1,234.5' }],
+  [{ budgetAmount: 1234.5 }, { amount: 1234.5, price: '¥1,234.50' }],
   [
     { rewardAmount: '', budgetAmount: 9 },
     { amount: null, price: '待定' },
@@ -73,17 +73,17 @@ test.each([
 test.each([
   [
     { marketMinPrice: 200, priceUnit: 'package' },
-    { unit: '包', priceText: '200元一包', billingMode: '按服务包' },
+    { unit: '包', priceText: '¥200一包', billingMode: '按服务包' },
   ],
   [
     { servicePackageMinPrice: 1200, marketPriceUnit: 'hour', priceUnit: 'day' },
-    { priceText: '1200元/小时', billingMode: '按小时' },
+    { priceText: '¥1,200/小时', billingMode: '按小时' },
   ],
   [
     { referencePrice: 80, priceUnit: '页' },
-    { priceText: '80元/页', billingMode: '按次' },
+    { priceText: '¥80/页', billingMode: '按次' },
   ],
-  [{ referencePrice: 80 }, { unit: '', priceText: '80元', billingMode: '按次' }],
+  [{ referencePrice: 80 }, { unit: '', priceText: '¥80', billingMode: '按次' }],
   [
     { ratingCount: 0, ratingAvg: 4.8, natureType: 0 },
     { rating: null, nature: '人工' },
@@ -119,7 +119,7 @@ test.each([
   [{ executionType: 'coze', online: '1' }, { status: '扣子 · 可用' }],
   [{ executionType: 'dify', online: false }, { status: 'Dify · 暂不可用' }],
   [{ executionType: 'codex_local', online: true }, { status: '卖家在线' }],
-  [{ priceFloorAmount: 1088 }, { priceText: '¥1088.00 起' }],
+  [{ priceFloorAmount: 1088 }, { priceText: '¥1,088 起' }],
   [{ reasoningEffort: 'xhigh' }, { effort: '极高' }],
   [{ reasoningEffort: 'turbo' }, { effort: 'turbo' }],
   [

@@ -1,5 +1,5 @@
 import { type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
-import { pendingPriceText } from '#web/shared/format/text.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { labelOf, numberOf, textOf } from './reading.ts';
 
 export type TaskCatalogCard = Readonly<ReturnType<typeof taskCard>>;
@@ -16,7 +16,7 @@ export function taskCard(answer: unknown) {
     title: textOf(row.title, '未命名任务'),
     description: textOf(row.summary || row.taskGoal || row.description),
     amount,
-    price: pendingPriceText(amount),
+    price: moneyText(amount, '待定'),
     duration: textOf(row.durationText) || durationOf(row),
     days: numberOf(row.durationSortDays),
     nodeCount,

@@ -1,3 +1,5 @@
+import { moneyText } from './text.ts';
+
 /**
  * Amounts in cents, as whole numbers. They stay exact up to 90 trillion yuan; what is larger is read as no amount.
  * Compare and add amounts in cents only: 0.1 and 0.2 yuan make 0.30000000000000004.
@@ -25,8 +27,5 @@ export const isSameMoney = (one: string, other: string): boolean =>
 /** The yuan with both decimals, for the service and for sums: "12.50", "12.00". */
 export const centsText = (cents: number): string => `${(cents - (cents % 100)) / 100}.${String(cents % 100).padStart(2, '0')}`;
 
-/** The yuan with decimals only where there are some: "12.50", "12". */
-export const formatCents = (cents: number): string => centsText(cents).replace('.00', '');
-
 /** What bought or earned points are worth: each is a cent. "—" when there are none to tell of. */
-export const pointsAsYuan = (points: number | undefined): string => (points === undefined ? '—' : `¥${centsText(points)}`);
+export const pointsAsYuan = (points: number | undefined): string => moneyText(points === undefined ? '' : points / 100, '—');

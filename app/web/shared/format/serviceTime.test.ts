@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { formatBeijingTime, formatConversationTime, formatMessageTime, parseServiceTime, zhTime } from './serviceTime.ts';
+import { agreedTime, formatBeijingTime, formatConversationTime, formatMessageTime, parseServiceTime, timeText } from './serviceTime.ts';
 
 const nineInBeijing = Date.UTC(2024, 4, 1, 1, 0);
 
@@ -32,9 +32,9 @@ test('a time of today is an hour, another one a date, and what is no time stays 
   vi.useRealTimers();
 });
 
-test("a bill shows local time where the zone is known, and says so where the time is the service's own", () => {
-  const local = (text: string) => new Date(text).toLocaleString('zh-CN', { hourCycle: 'h23' });
-  expect(zhTime('2025-09-01T10:20:00')).toBe('2025-09-01 10:20:00（服务端时间）');
-  for (const text of ['2025-09-01T10:20:00Z', '2025-09-01 10:20:00+0800', '2025-09-01']) expect(zhTime(text)).toBe(local(text));
-  expect([zhTime('待定'), zhTime('')]).toEqual(['待定', '—']);
+test('a record tells its time to the minute, by the clock of its reader', () => {
+  const nine = new Date(2027, 0, 2, 9, 5, 30);
+  const times = [nine.getTime(), Math.floor(nine.getTime() / 1000), nine.toISOString(), formatBeijingTime(nine), '2027-01-02', '下周', ''];
+  expect(times.map((time) => timeText(time))).toEqual([...Array(4).fill('2027-01-02 09:05'), '2027-01-02', '下周', '—']);
+  expect(agreedTime('2027-01-02T14:00:00')).toBe('2027-01-02 14:00');
 });

@@ -19,25 +19,23 @@ export function formatBeijingTime(time: Date): string {
   return inBeijing.toISOString().slice(0, 19).replace('T', ' ');
 }
 
-/** A time of the service to the minute, as it stands. */
-export const minuteText = (time: string): string => time.replace('T', ' ').slice(0, 16);
-
-/** To the second, by the clock of whoever reads it. What is no time is shown as it is. */
-export function localDateTime(value: unknown, missing = '—'): string {
-  const time = parseServiceTime(value);
-  return time ? new Date(time).toLocaleString('zh-CN', { hourCycle: 'h23' }) : textOr(value, missing);
+/**
+ * The one way to write the time of a record: "2027-01-02 15:04", by the clock of whoever reads it.
+ * A day without an hour stays that day, and what is no time is shown as it is.
+ */
+export function timeText(value: unknown, missing = '—'): string {
+  const text = textOr(value, missing);
+  const time = /^\d{4}-\d\d-\d\d$/.test(text) ? 0 : parseServiceTime(text);
+  return time ? recordForm().format(time) : text;
 }
 
-/** For accounts and bills, where the second counts: a time without a zone stays the service's own and says so. "—" when there is none. */
-export function zhTime(text: string): string {
-  if (!text) return '—';
-  if (/^\d{4}-\d\d-\d\d[T ]/.test(text) && !/(Z|[+-]\d\d:?\d\d)$/.test(text)) return `${text.replace('T', ' ')}（服务端时间）`;
-  const time = Date.parse(text);
-  return Number.isNaN(time) ? text : new Date(time).toLocaleString('zh-CN', { hourCycle: 'h23' });
-}
+/** What two sides have agreed on in the hours of the platform, in the same form: it stands as they chose it. */
+export const agreedTime = (text: string): string => text.replace('T', ' ').slice(0, 16);
 
 const day = { month: '2-digit', day: '2-digit' } as const;
 const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
+/** Swedes write their times so. */
+const recordForm = lateForm(() => new Intl.DateTimeFormat('sv-SE', { dateStyle: 'short', timeStyle: 'short' }));
 const dayForm = lateForm(() => new Intl.DateTimeFormat('zh-CN', day));
 const clockForm = lateForm(() => new Intl.DateTimeFormat('zh-CN', clock));
 const dayAndClockForm = lateForm(() => new Intl.DateTimeFormat('zh-CN', { ...day, ...clock }));

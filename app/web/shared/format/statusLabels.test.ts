@@ -12,7 +12,8 @@ test.each([
   ['validating', null, '校验中'],
   ['abandoned', null, '已放弃'],
   ['unavailable', null, '暂不可领取'],
-  ['Toasted', null, 'toasted'],
+  ['Toasted', null, '状态待回读'],
+  ['等待开工', null, '等待开工'],
   [null, null, '状态待回读'],
 ])('a task in state %j that the service calls %j is labelled %s', (state, serverLabel, label) => {
   expect(taskStatusLabel(state, serverLabel)).toBe(label);
@@ -23,7 +24,7 @@ test.each([
   [1, 2, '审核通过 · 待发布'],
   ['1', 4, '人工审核中'],
   [null, undefined, '草稿'],
-  [7, 0, '7'],
+  [7, 0, '待完善'],
   [undefined, undefined, '待完善'],
 ])('a capability with status %j and review status %j is labelled %s', (status, reviewStatus, label) => {
   expect(publishStatusLabel(status, reviewStatus)).toBe(label);
@@ -32,7 +33,7 @@ test.each([
 test.each([
   ['Published', '审核通过 · 已公开'],
   ['hidden', '已隐藏'],
-  ['toasted', 'toasted'],
+  ['toasted', '状态待回读'],
   ['', '状态待回读'],
 ])('a post with review status %j is labelled %s', (status, label) => {
   expect(reviewStatusLabel(status)).toBe(label);

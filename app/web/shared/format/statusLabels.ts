@@ -1,6 +1,10 @@
 import { textOr } from './text.ts';
 
-const unknownStatus = '状态待回读';
+/** For a state without a label: what the service calls it, where those are words. Its codes, as `pending_acceptance`, are never shown. */
+export function stateInWords(state: unknown, unknown = '状态待回读'): string {
+  const text = textOr(state);
+  return /^[\w\s.:-]*$/.test(text) ? unknown : text;
+}
 
 /** The service's own label holds, except for escrow, where the state says more. */
 export function taskStatusLabel(state: unknown, serverLabel?: unknown): string {
@@ -10,8 +14,7 @@ export function taskStatusLabel(state: unknown, serverLabel?: unknown): string {
     textOr(serverLabel) ||
     taskLabels.get(word) ||
     taskLabelsByPart.find(([parts]) => parts.some((part) => `_${word}`.includes(`_${part}`)))?.[1] ||
-    word ||
-    unknownStatus
+    stateInWords(state)
   );
 }
 
@@ -19,14 +22,16 @@ export function taskStatusLabel(state: unknown, serverLabel?: unknown): string {
 export function publishStatusLabel(status: unknown, reviewStatus: unknown): string {
   const [publish, review] = [Number(status), Number(reviewStatus)];
   const row = publishLabels.find(([statuses, reviews]) => statuses.includes(publish) || reviews.includes(review));
-  return row?.[2] ?? textOr(status, '待完善');
+  return row?.[2] ?? stateInWords(status, '待完善');
 }
 
 /** Where a community post stands in its review. */
 export function reviewStatusLabel(status: unknown): string {
-  const word = textOr(status).toLowerCase();
-  return reviewLabels.get(word) || word || unknownStatus;
+  return reviewLabels.get(textOr(status).toLowerCase()) ?? stateInWords(status);
 }
+
+/** What has become of an agent's run. */
+export const runStateLabel = (state: string): string => runLabels.get(state) ?? stateInWords(state);
 
 const escrowLabels = new Map([
   ['pending_payment', '待托管'],
@@ -86,4 +91,13 @@ const reviewLabels = new Map([
   ['hidden', '已隐藏'],
   ['deleted', '已删除'],
   ['draft', '草稿'],
+]);
+
+const runLabels = new Map([
+  ['queued', '排队中'],
+  ['running', '执行中'],
+  ['completed', '已完成'],
+  ['succeeded', '已完成'],
+  ['cancelled', '已取消'],
+  ['failed', '执行失败'],
 ]);

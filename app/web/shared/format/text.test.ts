@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { clampText, firstCharacter, firstText, moneyText, pointsText, textOr, yuanText } from './text.ts';
+import { clampText, firstCharacter, firstText, moneyText, pointsText, textOr } from './text.ts';
 
 test.each([
   [0, '0'],
@@ -49,16 +49,15 @@ test.each([
   ['  ', '金额待定'],
   [0, '¥0'],
   [800, '¥800'],
-  ['1234.5', '¥1,234.5'],
-  [12.345, '¥12.35'],
+  ['1234.5', '¥1,234.50'],
+  [1000.55, '¥1,000.55'],
+  [-20, '-¥20'],
   [' 99.999 ', '¥100'],
   [' 面议 ', '面议'],
 ])('the amount %j is shown as %s', (value, text) => {
   expect(moneyText(value)).toBe(text);
 });
 
-test('accounts show both decimals, and a dash for what is no amount', () => {
-  expect([yuanText('1234.5'), yuanText(0, { blank: true })]).toEqual(['¥1234.50', '¥ 0.00']);
-  expect([null, undefined, ' ', '待定'].map((value) => yuanText(value))).toEqual(['—', '—', '—', '—']);
+test('points are grouped, and a dash stands for none', () => {
   expect([12_345.678, 0, null].map(pointsText)).toEqual(['12,345.68', '0', '—']);
 });

@@ -41,22 +41,12 @@ export function firstCharacter(name: string): string {
 const plainStart = /^[\p{Script=Han}\w](?!\p{M})/u;
 const characters = lateForm(() => new Intl.Segmenter('zh-CN'));
 
-/** An amount in yuan. A word in its place is shown as it comes. */
+/** The one way to write an amount in yuan: "¥4,200", "¥1,000.50", "-¥20". A word in its place is shown as it comes. */
 export function moneyText(value: unknown, fallback = '金额待定'): string {
   const text = textOr(value);
   if (!text) return fallback;
   const amount = Number(text);
-  return Number.isFinite(amount) ? `¥${grouped().format(amount)}` : text;
-}
-
-/** A price on the market, which its publisher may not have set yet. */
-export const pendingPriceText = (amount: number | null) => (amount === null ? '待定' : `¥${amount.toLocaleString('zh-CN')}`);
-
-/** An amount with both decimals and no separators, as accounts and bills show it; "—" when there is none. The wallet writes "¥ 12.50". */
-export function yuanText(value: unknown, { blank = false } = {}): string {
-  const text = textOr(value);
-  const amount = Number(text);
-  return text && Number.isFinite(amount) ? `¥${blank ? ' ' : ''}${amount.toFixed(2)}` : '—';
+  return Number.isFinite(amount) ? yuan().format(amount).replace('.00', '') : text;
 }
 
 /** An amount of points; "—" when there is none. */
@@ -66,6 +56,7 @@ export function pointsText(value: unknown): string {
   return text && Number.isFinite(amount) ? grouped().format(amount) : '—';
 }
 
+const yuan = lateForm(() => new Intl.NumberFormat('zh-CN', { style: 'currency', currency: 'CNY' }));
 const grouped = lateForm(() => new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 }));
 /** What a cut through the middle of an emoji or a rare character leaves at the end. */
 export const halfCharacter = /[\uD800-\uDBFF]$/;

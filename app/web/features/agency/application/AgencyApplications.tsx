@@ -2,7 +2,8 @@ import { CircleCheck } from 'lucide-react';
 import type { AgencyApplication } from '#web/features/agency/agencyApi.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
-import { minuteText } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { type Fact, Facts } from '#web/shared/ui/Facts.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -71,8 +72,8 @@ const states = new Map([
   ['declined', { label: '未合作', look: '' }],
 ]);
 
-const stateText = ({ status, statusLabel }: AgencyApplication) => statusLabel || states.get(status)?.label || status || '—';
-const sentText = ({ createTime }: AgencyApplication) => `提交于 ${minuteText(createTime) || '—'}`;
+const stateText = ({ status, statusLabel }: AgencyApplication) => statusLabel || states.get(status)?.label || stateInWords(status, '—');
+const sentText = ({ createTime }: AgencyApplication) => `提交于 ${timeText(createTime)}`;
 const subjectText = ({ subjectType }: AgencyApplication) => new Map(Object.entries(subjectLabels)).get(subjectType) ?? (subjectType || '—');
 const hiddenPhone = (phone: string) => phone.replace(/^(\d{3})\d{4}(\d{4})$/, '$1****$2');
 

@@ -1,7 +1,8 @@
 import { useState } from 'react';
-import { Link, useNavigate } from 'react-router';
+import { Link } from 'react-router';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
@@ -18,7 +19,6 @@ const code = 'features/agent-integration/IntegrationPages';
 /** Places the order that an outside assistant has prepared, or drops it. */
 export function ExternalIntentConfirm({ id }: { readonly id: BusinessId }) {
   const translate = useTranslate();
-  const navigate = useNavigate();
   const read = useLatestRead((signal) => assistantApi.intent(id, signal), [id], { fallback: '委托读取失败', keepOld: true });
   const action = useIntegrationAction();
   const [isSure, setSure] = useState(false);
@@ -29,7 +29,7 @@ export function ExternalIntentConfirm({ id }: { readonly id: BusinessId }) {
   const confirm = () =>
     action.run(
       () => assistantApi.confirm(id),
-      (orderId) => navigate(`/agents/orders/${encodeURIComponent(orderId)}`, { replace: true }),
+      (orderId) => action.goOn(`/agents/orders/${encodeURIComponent(orderId)}`, { replace: true }),
       reload,
     );
   return (
@@ -119,7 +119,7 @@ function IntentFacts({ id, intent: { channel, status, expiresAt, listingId, requ
       </p>
       <p className="tv-muted">
         {translate('有效至 ')}
-        {expiresAt}
+        {timeText(expiresAt)}
         {translate(' · 服务 #')}
         {listingId}
       </p>

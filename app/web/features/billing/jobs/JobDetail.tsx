@@ -2,11 +2,12 @@ import { useState } from 'react';
 import { BillingDetail } from '#web/features/billing/BillingDetail.tsx';
 import { billingApi } from '#web/features/billing/billingApi.ts';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingTable } from '#web/features/billing/billingParts.tsx';
+import { ActButton } from '#web/features/billing/billingParts.tsx';
 import { type BillingJob, toJob } from '#web/features/billing/billingRecords.ts';
 import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { pointsText } from '#web/shared/format/text.ts';
+import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
@@ -50,13 +51,7 @@ export function JobDetail({ opened, accountId, onClose }: JobDetailProps) {
       </section>
       <section>
         <h3>消费来源拆分</h3>
-        <BillingTable
-          label="消费来源拆分"
-          columns={allocationColumns}
-          rows={job.allocations}
-          keyOf={({ id }) => id}
-          empty="暂无来源记录。"
-        />
+        <DataTable label="消费来源拆分" columns={allocationColumns} rows={job.allocations} keyOf={({ id }) => id} empty="暂无来源记录。" />
         <p className="tv-hint">未使用预占是否释放，以当前状态和权益流水为准；原来源不会转换为可提现现金。</p>
       </section>
       <section>

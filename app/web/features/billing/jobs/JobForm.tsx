@@ -9,8 +9,7 @@ const tiers = ['light', 'standard', 'advanced'] as const;
 export function JobForm(props: BillingViewProps) {
   const { desk, state, data } = props;
   const { instruction, tier, maxPoints, allowPurchased, parentJobId } = state.forms.job;
-  const rateCards = data.catalog.rateCards.length > 0 ? data.catalog.rateCards : data.home.fees;
-  const rateOf = (name: string) => rateCards.find((rate) => rate.tier === name);
+  const rateOf = (name: string) => data.catalog.rateCards.find((rate) => rate.tier === name);
   const mayPreview = mayAsk(props) && instruction.trim() !== '' && isBudget(maxPoints) && !rateOf(tier)?.isClosed;
 
   const preview = () =>

@@ -1,10 +1,11 @@
 import { useState } from 'react';
 import { cancellable } from '#web/features/billing/billingCommands.ts';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, BillingTable, type BillingViewProps, inRow, StatusTag } from '#web/features/billing/billingParts.tsx';
+import { ActButton, BillingSection, type BillingViewProps, inRow, isLocked, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingJob } from '#web/features/billing/billingRecords.ts';
-import { zhTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { pointsText } from '#web/shared/format/text.ts';
+import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { JobDetail } from './JobDetail.tsx';
 import { JobForm } from './JobForm.tsx';
@@ -37,14 +38,14 @@ export function JobsView(props: BillingViewProps) {
     },
     { name: '最高预算', isNumber: true, cell: ({ maxPoints }: BillingJob) => pointsText(maxPoints) },
     { name: '实际扣点', isNumber: true, cell: ({ actualPoints }: BillingJob) => pointsText(actualPoints) },
-    { name: '创建时间', cell: ({ createdAt }: BillingJob) => zhTime(createdAt) },
+    { name: '创建时间', cell: ({ createdAt }: BillingJob) => timeText(createdAt) },
     { name: '操作', cell: (job: BillingJob) => <JobActions job={job} onShow={() => setShown(job)} {...props} /> },
   ];
   return (
     <div className="tv-panels">
       <JobForm {...props} />
       <BillingSection title="任务与扣点记录">
-        <BillingTable
+        <DataTable
           label="任务与扣点记录"
           columns={columns}
           rows={home.jobs}
@@ -62,7 +63,7 @@ interface JobActionsProps extends BillingViewProps {
   readonly onShow: () => void;
 }
 
-function JobActions({ job, desk, state: { busy }, onShow }: JobActionsProps) {
+function JobActions({ job, desk, state, onShow }: JobActionsProps) {
   async function cancel() {
     const isMeant = await businessDialog.confirm('取消当前任务？已经发生的可计费用量将按开始前确认的规则处理，未使用的预占会释放。');
     if (isMeant) await desk.perform({ name: 'cancelJob', of: [job.id] });
@@ -73,17 +74,17 @@ function JobActions({ job, desk, state: { busy }, onShow }: JobActionsProps) {
         查看明细
       </ActButton>
       {job.status === 'budget_paused' && (
-        <ActButton look={inRow} disabled={busy} track="setForm" act={() => desk.continueJob(job)}>
+        <ActButton look={inRow} disabled={isLocked(state)} track="setForm" act={() => desk.continueJob(job)}>
           追加预算继续
         </ActButton>
       )}
       {job.status === 'pending_review' && (
-        <ActButton look={inRow} disabled={busy} track="command" act={() => desk.perform({ name: 'askJobReview', of: [job.id] })}>
+        <ActButton look={inRow} disabled={isLocked(state)} track="command" act={() => desk.perform({ name: 'askJobReview', of: [job.id] })}>
           申请用量复核
         </ActButton>
       )}
       {cancellable.includes(job.status) && (
-        <ActButton look={inRow} disabled={busy} track="readUserId.2" act={cancel}>
+        <ActButton look={inRow} disabled={isLocked(state)} track="readUserId.2" act={cancel}>
           取消任务
         </ActButton>
       )}

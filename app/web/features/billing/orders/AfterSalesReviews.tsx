@@ -1,8 +1,9 @@
 import { useEffect } from 'react';
-import { BillingSection, BillingTable, type BillingViewProps, StatusTag } from '#web/features/billing/billingParts.tsx';
+import { BillingSection, type BillingViewProps, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingReview } from '#web/features/billing/billingRecords.ts';
-import { zhTime } from '#web/shared/format/serviceTime.ts';
-import { yuanText } from '#web/shared/format/text.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { moneyText } from '#web/shared/format/text.ts';
+import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
@@ -17,7 +18,7 @@ export function AfterSalesReviews({ desk, state, data }: BillingViewProps) {
       <Notice tone="error" text={readError} />
       {canManage && !reviews && !readError && <LoadingSkeleton variant="rows" count={2} />}
       {canManage && reviews && (
-        <BillingTable
+        <DataTable
           label="售后复核申请"
           columns={reviewColumns}
           rows={reviews}
@@ -41,7 +42,7 @@ const reviewColumns = [
     ),
   },
   { name: '状态', cell: ({ status }: BillingReview) => <StatusTag status={status} /> },
-  { name: '退款口径', isNumber: true, cell: ({ refundYuan }: BillingReview) => yuanText(refundYuan) },
+  { name: '退款口径', isNumber: true, cell: ({ refundYuan }: BillingReview) => moneyText(refundYuan, '—') },
   { name: '处理说明', cell: ({ reviewReason }: BillingReview) => reviewReason || '等待平台核验，尚未据此确认退款。' },
-  { name: '申请时间', cell: ({ createdAt }: BillingReview) => zhTime(createdAt) },
+  { name: '申请时间', cell: ({ createdAt }: BillingReview) => timeText(createdAt) },
 ];

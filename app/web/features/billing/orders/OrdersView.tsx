@@ -1,10 +1,11 @@
 import { useState } from 'react';
 import { BillingDetail } from '#web/features/billing/BillingDetail.tsx';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, BillingTable, type BillingViewProps, inRow, StatusTag } from '#web/features/billing/billingParts.tsx';
+import { ActButton, BillingSection, type BillingViewProps, inRow, isLocked, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingHome, BillingOrder } from '#web/features/billing/billingRecords.ts';
-import { zhTime } from '#web/shared/format/serviceTime.ts';
-import { pointsText, yuanText } from '#web/shared/format/text.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { moneyText, pointsText } from '#web/shared/format/text.ts';
+import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { AfterSalesReviews } from './AfterSalesReviews.tsx';
 import { isRefundable, orderProductTitle } from './orderTitle.ts';
@@ -25,23 +26,23 @@ export function OrdersView(props: BillingViewProps) {
         </>
       ),
     },
-    { name: '实付', isNumber: true, cell: ({ amountYuan }: BillingOrder) => yuanText(amountYuan) },
+    { name: '实付', isNumber: true, cell: ({ amountYuan }: BillingOrder) => moneyText(amountYuan, '—') },
     { name: '状态', cell: ({ status }: BillingOrder) => <StatusTag status={status} /> },
-    { name: '已退', isNumber: true, cell: ({ refundedYuan }: BillingOrder) => yuanText(refundedYuan) },
-    { name: '时间', cell: ({ createdAt }: BillingOrder) => zhTime(createdAt) },
+    { name: '已退', isNumber: true, cell: ({ refundedYuan }: BillingOrder) => moneyText(refundedYuan, '—') },
+    { name: '时间', cell: ({ createdAt }: BillingOrder) => timeText(createdAt) },
     { name: '操作', cell: (order: BillingOrder) => <OrderActions order={order} onShow={() => setShown(order)} {...props} /> },
   ];
   return (
     <div className="tv-panels">
       <BillingSection title="商品订单与退款" note="退款先预览原付款、已使用和可退金额。积分支付恢复原购买来源，不重复退现金。">
-        <BillingTable label="商品订单与退款" columns={columns} rows={home.orders} keyOf={({ id }) => id} empty="暂无商品订单。" />
+        <DataTable label="商品订单与退款" columns={columns} rows={home.orders} keyOf={({ id }) => id} empty="暂无商品订单。" />
       </BillingSection>
       <AfterSalesReviews {...props} />
       <BillingSection
         title="资金与权益流水"
         note="流水包含预占、来源资产消费及业务汇总，不应把不同类型直接相加。实际余额与任务来源明细分别核对，预占不会作为第二笔实际消费。"
       >
-        <BillingTable
+        <DataTable
           label="资金与权益流水"
           columns={entryColumns}
           rows={home.entries}
@@ -56,9 +57,9 @@ export function OrdersView(props: BillingViewProps) {
           record={shown}
           facts={[
             { label: '商品', value: orderProductTitle(shown, catalog) },
-            { label: '实付', value: yuanText(shown.amountYuan) },
+            { label: '实付', value: moneyText(shown.amountYuan, '—') },
             { label: '来源', value: billingLabel(shown.paymentMethod) },
-            { label: '已退款', value: yuanText(shown.refundedYuan) },
+            { label: '已退款', value: moneyText(shown.refundedYuan, '—') },
           ]}
           onClose={() => setShown(undefined)}
         />
@@ -75,7 +76,7 @@ interface OrderActionsProps extends BillingViewProps {
 const longestReason = 1_000;
 
 function OrderActions({ order, desk, state, data, onShow }: OrderActionsProps) {
-  const { busy, isPreviewing, forms } = state;
+  const { isPreviewing, forms } = state;
   const { canManage } = data.home;
 
   async function askForReview() {
@@ -84,7 +85,7 @@ function OrderActions({ order, desk, state, data, onShow }: OrderActionsProps) {
     if (!reason) return;
     desk.keepReviewReason(reason);
     if (reason.length > longestReason) return desk.object('售后理由最多1000字，内容已保留，再次点击可继续修改。');
-    await desk.perform({ name: 'askOrderReview', of: [order.id], fields: { reason } }, () => desk.keepReviewReason(''));
+    if (await desk.perform({ name: 'askOrderReview', of: [order.id], fields: { reason } })) desk.keepReviewReason('');
   }
 
   return (
@@ -93,14 +94,14 @@ function OrderActions({ order, desk, state, data, onShow }: OrderActionsProps) {
         查看明细
       </ActButton>
       {canManage && (
-        <ActButton look={inRow} disabled={busy} track="requestAftercare" act={askForReview}>
+        <ActButton look={inRow} disabled={isLocked(state)} track="requestAftercare" act={askForReview}>
           申请售后复核
         </ActButton>
       )}
       {isRefundable(order) && (
         <ActButton
           look={inRow}
-          disabled={busy || isPreviewing || !canManage}
+          disabled={isLocked(state) || isPreviewing || !canManage}
           track="getPreview.2"
           act={() => desk.preview({ kind: 'refund', title: '确认商品退款', orderId: order.id })}
         >
@@ -116,7 +117,7 @@ type Entry = BillingHome['entries'][number];
 const entryColumns = [
   { name: '业务', cell: ({ kind }: Entry) => billingLabel(kind) },
   { name: '关联点数', isNumber: true, cell: ({ points }: Entry) => pointsText(points) },
-  { name: '人民币口径', isNumber: true, cell: ({ cashCents }: Entry) => yuanText(cashCents === undefined ? '' : cashCents / 100) },
+  { name: '人民币口径', isNumber: true, cell: ({ cashCents }: Entry) => moneyText(cashCents === undefined ? '' : cashCents / 100, '—') },
   { name: '关联记录', cell: ({ bizRef }: Entry) => bizRef || '—' },
-  { name: '时间', cell: ({ createdAt }: Entry) => zhTime(createdAt) },
+  { name: '时间', cell: ({ createdAt }: Entry) => timeText(createdAt) },
 ];

@@ -1,6 +1,6 @@
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
 import type { BillingOffer, BillingOrder } from '#web/features/billing/billingRecords.ts';
-import { pointsText, yuanText } from '#web/shared/format/text.ts';
+import { moneyText, pointsText } from '#web/shared/format/text.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 
 interface RefundConfirmationProps {
@@ -15,7 +15,7 @@ export function RefundConfirmation({ order, offer }: RefundConfirmationProps) {
       <Facts
         look="is-rows tv-well"
         items={[
-          { label: '退款人民币口径', value: yuanText(offer.refundYuan) },
+          { label: '退款人民币口径', value: moneyText(offer.refundYuan, '—') },
           { label: '原支付来源', value: billingLabel(order?.paymentMethod ?? '') },
           ...(order?.paymentMethod === 'points' ? [points] : []),
         ]}

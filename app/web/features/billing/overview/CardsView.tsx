@@ -1,8 +1,9 @@
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, BillingTable, type BillingViewProps, mayBuy, StatusTag } from '#web/features/billing/billingParts.tsx';
+import { ActButton, BillingSection, type BillingViewProps, mayBuy, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingHome } from '#web/features/billing/billingRecords.ts';
-import { zhTime } from '#web/shared/format/serviceTime.ts';
-import { pointsText, yuanText } from '#web/shared/format/text.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { moneyText, pointsText } from '#web/shared/format/text.ts';
+import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 
 type Card = BillingHome['cards']['list'][number];
@@ -37,7 +38,7 @@ export function CardsView(props: BillingViewProps) {
                   })
                 }
               >
-                购买重置卡 · {yuanText(data.catalog.cardPriceYuan)}
+                购买重置卡 · {moneyText(data.catalog.cardPriceYuan, '—')}
               </ActButton>
             </div>
           </div>
@@ -47,8 +48,8 @@ export function CardsView(props: BillingViewProps) {
             <Facts
               look="is-rows"
               items={[
-                { label: '5小时恢复：', value: zhTime(quota5h.resetsAt) },
-                { label: '7天恢复：', value: zhTime(quota7d.resetsAt) },
+                { label: '5小时恢复：', value: timeText(quota5h.resetsAt) },
+                { label: '7天恢复：', value: timeText(quota7d.resetsAt) },
               ]}
             />
             <p className="tv-hint">使用卡只增加当前窗一档容量，仍消耗月套餐点，不能补周/月余额，也不能解开上游限流。</p>
@@ -64,7 +65,7 @@ export function CardsView(props: BillingViewProps) {
         {!canManage && <p className="tv-hint">团队成员无权购买或使用共享卡，请联系管理员。</p>}
       </BillingSection>
       <BillingSection title="卡券记录">
-        <BillingTable label="卡券记录" columns={cardColumns} rows={cards.list} keyOf={({ id }) => id} empty="暂无卡券记录。" />
+        <DataTable label="卡券记录" columns={cardColumns} rows={cards.list} keyOf={({ id }) => id} empty="暂无卡券记录。" />
       </BillingSection>
     </div>
   );
@@ -76,6 +77,6 @@ const cardColumns = [
   { name: '卡', cell: ({ id }: Card) => `#${id}` },
   { name: '来源', cell: ({ kind, source }: Card) => cardSources[kind] ?? billingLabel(source) },
   { name: '状态', cell: ({ status }: Card) => <StatusTag status={status} /> },
-  { name: '有效期', cell: ({ expiresAt }: Card) => (expiresAt ? zhTime(expiresAt) : '购买卡不设有效期') },
-  { name: '使用时间', cell: ({ usedAt }: Card) => zhTime(usedAt) },
+  { name: '有效期', cell: ({ expiresAt }: Card) => (expiresAt ? timeText(expiresAt) : '购买卡不设有效期') },
+  { name: '使用时间', cell: ({ usedAt }: Card) => timeText(usedAt) },
 ];

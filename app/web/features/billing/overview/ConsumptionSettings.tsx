@@ -1,12 +1,12 @@
 import { highestBudget, settingsFault } from '#web/features/billing/billingForms.ts';
-import { ActButton, BillingSection, type BillingViewProps, code } from '#web/features/billing/billingParts.tsx';
+import { ActButton, BillingSection, type BillingViewProps, code, isLocked } from '#web/features/billing/billingParts.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 
 /** What requests may spend for which nobody has confirmed a budget. */
 export function ConsumptionSettings({ desk, state, data }: BillingViewProps) {
   const { autoPurchased, jobLimit, dailyLimit } = state.forms.settings;
   const { canManage } = data.home;
-  const isLocked = state.busy || !canManage;
+  const isFixed = isLocked(state) || !canManage;
   const fault = settingsFault(state.forms.settings);
 
   async function save() {
@@ -27,7 +27,7 @@ export function ConsumptionSettings({ desk, state, data }: BillingViewProps) {
         <input
           type="checkbox"
           aria-label="开启购买积分自动续用"
-          disabled={isLocked}
+          disabled={isFixed}
           checked={autoPurchased}
           data-track={`${code}.input`}
           onChange={({ target }) => desk.editSettings({ autoPurchased: target.checked })}
@@ -43,7 +43,7 @@ export function ConsumptionSettings({ desk, state, data }: BillingViewProps) {
             min={1}
             max={highestBudget}
             aria-invalid={fault === 'jobLimit'}
-            disabled={isLocked}
+            disabled={isFixed}
             value={jobLimit}
             data-track={`${code}.input.2`}
             onChange={({ target }) => desk.editSettings({ jobLimit: target.value })}
@@ -58,7 +58,7 @@ export function ConsumptionSettings({ desk, state, data }: BillingViewProps) {
             min={1}
             aria-label="自动续用每日上限"
             aria-invalid={fault === 'dailyLimit'}
-            disabled={isLocked}
+            disabled={isFixed}
             value={dailyLimit}
             data-track={`${code}.input.3`}
             onChange={({ target }) => desk.editSettings({ dailyLimit: target.value })}
@@ -68,7 +68,7 @@ export function ConsumptionSettings({ desk, state, data }: BillingViewProps) {
       </div>
       <div className="tv-formfoot">
         <p className="tv-hint">{!canManage && '仅管理员可更改共享资金消费授权。'}</p>
-        <ActButton disabled={isLocked || fault !== undefined} track="readUserId" act={save}>
+        <ActButton disabled={isFixed || fault !== undefined} track="readUserId" act={save}>
           保存消费授权
         </ActButton>
       </div>

@@ -1,6 +1,6 @@
 import { Link } from 'react-router';
 import { ActButton, BillingSection, type BillingViewProps, code } from '#web/features/billing/billingParts.tsx';
-import { zhTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { pointsText } from '#web/shared/format/text.ts';
 import { ConsumptionSettings } from './ConsumptionSettings.tsx';
 import { QuotaWindowCard } from './QuotaWindowCard.tsx';
@@ -84,12 +84,12 @@ function CurrentPlan({ data, showView }: BillingViewProps) {
           <div>
             <strong>{subscription.planName}</strong>
             <p>
-              有效期 {zhTime(subscription.startsAt)} 至 {zhTime(subscription.expiresAt)}
+              有效期 {timeText(subscription.startsAt)} 至 {timeText(subscription.expiresAt)}
             </p>
           </div>
           <p className="tv-hint">
             30天账期，手动续费；套餐不结转，购买积分保留。
-            {next && `下期：${next.planName}，${zhTime(next.startsAt)} 生效。`}
+            {next && `下期：${next.planName}，${timeText(next.startsAt)} 生效。`}
           </p>
         </>
       ) : (

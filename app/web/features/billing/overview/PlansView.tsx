@@ -1,14 +1,14 @@
 import { Link } from 'react-router';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, BillingTable, type BillingViewProps, code, mayBuy } from '#web/features/billing/billingParts.tsx';
+import { ActButton, BillingSection, type BillingViewProps, code, mayBuy } from '#web/features/billing/billingParts.tsx';
 import type { BillingPlan, BillingRateCard } from '#web/features/billing/billingRecords.ts';
-import { pointsText, yuanText } from '#web/shared/format/text.ts';
+import { moneyText, pointsText } from '#web/shared/format/text.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
+import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 
 export function PlansView(props: BillingViewProps) {
   const { home, catalog } = props.data;
-  const plans = catalog.plans.length > 0 ? catalog.plans : home.plans;
   return (
     <>
       <section className="tv-stack" aria-labelledby="billing-plans">
@@ -17,20 +17,20 @@ export function PlansView(props: BillingViewProps) {
           <p>团队档全部权益共享；套餐不包含无限人工，FDE服务另行确认报价。</p>
         </header>
         <div className="tv-grid tv-pair">
-          {plans.map((plan) => (
+          {catalog.plans.map((plan) => (
             <PlanCard key={plan.code} plan={plan} {...props} />
           ))}
         </div>
-        {plans.length === 0 && <p className="tv-hint">没有读取到可售套餐，请刷新核对。</p>}
+        {catalog.plans.length === 0 && <p className="tv-hint">没有读取到可售套餐，请刷新核对。</p>}
         {!home.canManage && <p className="tv-hint">当前为团队成员，套餐和资金购买由团队管理员确认。</p>}
       </section>
       <div className="tv-panels">
         <Recharges {...props} />
         <BillingSection title="AI扣点标准">
-          <BillingTable
+          <DataTable
             label="AI扣点标准"
             columns={rateColumns}
-            rows={catalog.rateCards.length > 0 ? catalog.rateCards : home.fees}
+            rows={catalog.rateCards}
             keyOf={({ tier }) => tier}
             empty="没有读取到扣点标准，请刷新核对。"
           />
@@ -52,7 +52,7 @@ function PlanCard({ plan, ...props }: BillingViewProps & { readonly plan: Billin
         {isCurrent && <span className="tv-tag is-success">当前套餐</span>}
       </header>
       <p>
-        <span className="tv-money is-large">{yuanText(plan.priceYuan)}</span> <small className="tv-muted">／30天</small>
+        <span className="tv-money is-large">{moneyText(plan.priceYuan, '—')}</span> <small className="tv-muted">／30天</small>
       </p>
       <Facts
         look="is-rows"
@@ -107,11 +107,11 @@ function Recharges(props: BillingViewProps) {
             track="purchase.2"
             act={() =>
               props.desk.preview({
-                ...{ kind: 'purchase', title: `充值${yuanText(priceYuan)}`, productType: 'recharge', sku, paymentMethod: 'wallet' },
+                ...{ kind: 'purchase', title: `充值${moneyText(priceYuan, '—')}`, productType: 'recharge', sku, paymentMethod: 'wallet' },
               })
             }
           >
-            {yuanText(priceYuan)} · {pointsText(points)}点
+            {moneyText(priceYuan, '—')} · {pointsText(points)}点
           </ActButton>
         ))}
       </div>

@@ -1,8 +1,8 @@
 import { code } from '#web/features/billing/billingParts.tsx';
 import type { PaymentMethod, PurchaseWish } from '#web/features/billing/billingPreview.ts';
 import type { BillingOffer } from '#web/features/billing/billingRecords.ts';
-import { zhTime } from '#web/shared/format/serviceTime.ts';
-import { pointsText, textOr, yuanText } from '#web/shared/format/text.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { moneyText, pointsText, textOr } from '#web/shared/format/text.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 
 interface PurchaseConfirmationProps {
@@ -24,7 +24,7 @@ export function PurchaseConfirmation({ wish, offer, isLocked, onChange }: Purcha
       <Facts
         look="is-rows tv-well"
         items={[
-          { label: '本次金额', value: yuanText(offer.amountYuan) },
+          { label: '本次金额', value: moneyText(offer.amountYuan, '—') },
           { label: '购买积分抵扣', value: `${pointsText(offer.pointsCost)} 点` },
           { label: '价格版本', value: textOr(offer.priceVersion, '—') },
         ]}
@@ -53,7 +53,7 @@ export const CardConfirmation = ({ offer }: { readonly offer: Partial<BillingOff
       look="is-rows tv-well"
       items={[
         { label: '本窗增加容量', value: `${pointsText(offer.bonusPoints)} 点` },
-        { label: '本次容量失效', value: zhTime(offer.expiresAt ?? '') },
+        { label: '本次容量失效', value: timeText(offer.expiresAt ?? '') },
       ]}
     />
     <p className="tv-hint">不补月积分、不补周额度、不另起5小时；成功生效后，后续任务失败不再次返还整卡。</p>

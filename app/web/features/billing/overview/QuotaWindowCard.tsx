@@ -1,5 +1,5 @@
 import type { BillingQuotaWindow } from '#web/features/billing/billingRecords.ts';
-import { zhTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { pointsText } from '#web/shared/format/text.ts';
 import { quotaFigures } from './quotaFigures.ts';
 
@@ -20,7 +20,7 @@ export function QuotaWindowCard({ title, quota }: { readonly title: string; read
         <span className="tv-hint">上限 {hasPlan ? pointsText(capacity) : '—'}</span>
       </span>
       <span className="tv-hint">
-        额度恢复：{zhTime(quota.resetsAt)}
+        额度恢复：{timeText(quota.resetsAt)}
         {bonus > 0 && ` · 本窗加速 ${pointsText(bonus)} 点`}
         {!hasPlan && ' · 无有效套餐，历史窗口记录保留，不代表可用套餐额度。'}
       </span>

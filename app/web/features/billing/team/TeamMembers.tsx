@@ -1,8 +1,9 @@
 import { isMember } from '#web/features/billing/billingForms.ts';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, BillingTable, type BillingViewProps, code } from '#web/features/billing/billingParts.tsx';
+import { ActButton, BillingSection, type BillingViewProps, code, isLocked } from '#web/features/billing/billingParts.tsx';
 import type { BillingHome } from '#web/features/billing/billingRecords.ts';
 import { pointsText } from '#web/shared/format/text.ts';
+import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 
 type Team = NonNullable<BillingHome['team']>;
@@ -37,7 +38,7 @@ export function TeamMembers({ team, ...props }: TeamMembersProps) {
       name: '操作',
       cell: (member: Member) =>
         canManage && member.userId !== team.ownerUserId ? (
-          <ActButton look="is-small is-danger" disabled={state.busy} track="readUserId.3" act={() => remove(member)}>
+          <ActButton look="is-small is-danger" disabled={isLocked(state)} track="readUserId.3" act={() => remove(member)}>
             移除成员
           </ActButton>
         ) : (
@@ -47,7 +48,7 @@ export function TeamMembers({ team, ...props }: TeamMembersProps) {
   ];
   return (
     <BillingSection title="团队成员">
-      <BillingTable label="团队成员" columns={columns} rows={team.members} keyOf={({ userId }) => userId} empty="暂无成员。" />
+      <DataTable label="团队成员" columns={columns} rows={team.members} keyOf={({ userId }) => userId} empty="暂无成员。" />
       {canManage && <MemberForm team={team} {...props} />}
     </BillingSection>
   );
@@ -86,7 +87,7 @@ function MemberForm({ team, desk, state }: TeamMembersProps) {
       </div>
       <div className="tv-formfoot">
         <p className="tv-hint">用户编号只含数字</p>
-        <ActButton look="is-primary" disabled={state.busy || !isMember(state.forms.team)} track="command.3" act={save}>
+        <ActButton look="is-primary" disabled={isLocked(state) || !isMember(state.forms.team)} track="command.3" act={save}>
           添加或更新成员
         </ActButton>
       </div>

@@ -1,7 +1,9 @@
 import { CircleAlert, CircleCheck, Clock, Dot, RefreshCw } from 'lucide-react';
+import { useParams } from 'react-router';
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { AppointmentResponsibilityStrip } from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
@@ -16,13 +18,17 @@ import {
   refundProgressState,
   refundReconciliationText,
   refundTimeline,
-  refundTimeText,
 } from './refundProgress.ts';
 import type { AppointmentRefund } from './refundRecord.ts';
 import { useRefund } from './useRefund.ts';
 import './RefundTracking.css';
 
 const track = 'pages/CapabilityAppointmentRefundPage';
+
+export default function RefundTrackingPage() {
+  const { appointmentId = '' } = useParams();
+  return <RefundTracking appointmentId={appointmentId} />;
+}
 
 /** Follows the money of an appointment on its way back: to the channel, through it, and in the platform's own accounts. */
 export function RefundTracking({ appointmentId }: { readonly appointmentId: string }) {
@@ -152,7 +158,7 @@ function Head({ appointmentId, refund, progress, paid, isReading, onRefresh }: H
           </div>
           <div>
             <dt>最近更新</dt>
-            <dd>{refundTimeText(refund.updateTime, '待回读')}</dd>
+            <dd>{timeText(refund.updateTime, '待回读')}</dd>
           </div>
         </dl>
         <button
@@ -217,7 +223,7 @@ const Receipt = ({ refund, appointmentId, paymentOrderId }: ReceiptProps) => (
         { label: '平台退款单', value: refund.refundNo || '待生成' },
         { label: '渠道退款单', value: refund.channelRefundNo || '渠道尚未返回' },
         { label: '申请原因', value: refund.reason || '退款原因待回读' },
-        { label: '申请时间', value: refund.requestTime || '待回读' },
+        { label: '申请时间', value: timeText(refund.requestTime, '待回读') },
         { label: '原始请求键', value: refund.requestKey || '服务端未返回请求键', isWide: true },
       ]}
     />

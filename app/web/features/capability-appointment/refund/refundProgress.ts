@@ -1,3 +1,5 @@
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { statusWord } from '#web/shared/format/text.ts';
 import type { AppointmentRefund } from './refundRecord.ts';
 import { refundWords } from './refundWords.ts';
@@ -58,7 +60,7 @@ export function refundTimeline(refund: AppointmentRefund, progress: RefundProgre
   const isAccepted = refund.acceptedTime !== '' || isPaidOut || (status !== '' && !refundWords.requested.has(status));
   const toneOf = (isDone: boolean, isReached: boolean) => (isDone ? 'done' : !isReached ? 'pending' : isStuck ? 'error' : 'current');
   const timeOf = (time: string, words: readonly string[], fallback: string) =>
-    refundTimeText(time || refundTimelineTime(events, words), fallback);
+    timeText(time || refundTimelineTime(events, words), fallback);
   return [
     {
       key: 'requested',
@@ -94,15 +96,6 @@ export function refundTimeline(refund: AppointmentRefund, progress: RefundProgre
 export const refundTimelineTime = (events: AppointmentRefund['events'], words: readonly string[]): string =>
   events.find(({ word }) => words.includes(word))?.time ?? '';
 
-/** The hours as the service wrote them, whatever the zone of this computer. What is no time is shown as it is. */
-export function refundTimeText(text: string, fallback: string): string {
-  const time = /\d[T ]\d/.test(text) ? Date.parse(text.replace(' ', 'T')) : Number.NaN;
-  return Number.isNaN(time) ? text || fallback : timeForm.format(time);
-}
-
-const twoDigits = { month: '2-digit', day: '2-digit', hour: '2-digit', minute: '2-digit', second: '2-digit' } as const;
-const timeForm = new Intl.DateTimeFormat('zh-CN', { year: 'numeric', ...twoDigits, hourCycle: 'h23' });
-
 /** Who has to act next. */
 export function refundNextResponsibility({ nextAction }: AppointmentRefund, { isFinal, isStuck, isPaidOut }: RefundProgress): string {
   if (isFinal) return '用户核对实际到账记录';
@@ -112,12 +105,12 @@ export function refundNextResponsibility({ nextAction }: AppointmentRefund, { is
 
 export function refundChannelStatusText({ channelStatus }: AppointmentRefund, { isPaidOut }: RefundProgress): string {
   if (isPaidOut) return '渠道成功';
-  return ['failed', 'error'].includes(statusWord(channelStatus)) ? '渠道处理异常' : channelStatus || '等待渠道结果';
+  return ['failed', 'error'].includes(statusWord(channelStatus)) ? '渠道处理异常' : stateInWords(channelStatus, '等待渠道结果');
 }
 
 export function refundReconciliationText({ accountsStatus }: AppointmentRefund, { isPaidOut, isReconciled }: RefundProgress): string {
   if (isReconciled) return '账务核对完成';
   const needsPeople = ['failed', 'error', 'reconciliation_required', 'reconcile_failed'].includes(statusWord(accountsStatus));
   if (needsPeople) return '待人工核对';
-  return isPaidOut ? '核对处理中' : accountsStatus || '等待渠道结果';
+  return isPaidOut ? '核对处理中' : stateInWords(accountsStatus, '等待渠道结果');
 }

@@ -4,7 +4,7 @@ import { negotiationSplitText, refundProposalHint } from './refundProposals.ts';
 import { appointmentRefundWord, commissionRateText, refundStatusText, roomStateTitle, workbenchFundText } from './workbenchTexts.ts';
 
 test.each([
-  [{ paidAmountFen: 10_000, refundAmountFen: '2550' }, undefined, '退还需求方 ¥25.5、结算给服务者 ¥74.5'],
+  [{ paidAmountFen: 10_000, refundAmountFen: '2550' }, undefined, '退还需求方 ¥25.50、结算给服务者 ¥74.50'],
   [{ paidAmountFen: 10_000, refundAmount: 30 }, undefined, '退还需求方 ¥30、结算给服务者 ¥70'],
   // What the proposal does not say of the payment, the appointment does.
   [{ refundAmount: '30.00' }, 80, '退还需求方 ¥30、结算给服务者 ¥50'],

@@ -20,7 +20,7 @@ test.each([
   ['under review', { status: 2, reviewStatus: 4 }, '人工审核中', ['canWithdraw']],
   ['approved by its latest review only', { status: 4, latestReviewStatus: 2 }, '审核通过 · 待发布', []],
   ['without a word', {}, '待完善', []],
-  ['in a state of its own', { status: 'abc' }, 'abc', []],
+  ['in a state of its own', { status: '待签约' }, '待签约', []],
 ])('a card that is %s', (_name, row, standing, offered) => {
   const card = toCapabilityCard(row);
   const flags = Object.entries(capabilityManageFlags(card)).filter(([, isOffered]) => isOffered);

@@ -68,7 +68,7 @@ function Figure({ label, value }: { readonly label: string; readonly value: stri
 
 const furtherFacts = ({ servicePackage, ...card }: CapabilityPublishSnapshot) => [
   { label: '能力说明', value: card.capabilityDesc },
-  { label: '能力参考价', value: `${card.referencePrice} 元 / ${card.priceUnit}` },
+  { label: '能力参考价', value: `${moneyText(plainMoneyText(card.referencePrice))} / ${card.priceUnit}` },
   { label: '可服务时间', value: card.availableTimeText },
   { label: '服务包说明', value: servicePackage.packageDesc },
   { label: '客户准备', value: servicePackage.requirements.join('；') },

@@ -1,6 +1,8 @@
 import type { PublishField } from '#web/features/ai-publish/AiPublishReadinessCard.tsx';
 import type { CapabilityPublishSnapshot } from '#web/features/capability-publish/capabilityForm.ts';
 import type { ReviewStanding } from '#web/features/capability-publish/review/reviewStanding.ts';
+import { plainMoneyText } from '#web/shared/format/money.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 
 interface SettledField {
   readonly key: string;
@@ -39,7 +41,7 @@ const settledFields: readonly SettledField[] = [
     label: '参考报价',
     placeholder: '如 3500',
     part: 'cardEditable',
-    textOf: ({ referencePrice, priceUnit }) => (referencePrice ? `¥${referencePrice}/${priceUnit || '单'}` : ''),
+    textOf: ({ referencePrice, priceUnit }) => (referencePrice ? `${moneyText(plainMoneyText(referencePrice))}/${priceUnit || '单'}` : ''),
     prefix: '参考报价：',
     unit: '元',
   },

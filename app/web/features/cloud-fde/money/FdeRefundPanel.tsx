@@ -4,6 +4,7 @@ import { FdeField } from '#web/features/cloud-fde/FdeField.tsx';
 import type { FdeCase, FdeCaseRefund, FdeHome } from '#web/features/cloud-fde/fdeRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { pointsAsYuan } from '#web/shared/format/money.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { type CaseRefund, mayAskForRefund, refundablePointsOf } from './caseRefund.ts';
@@ -128,7 +129,7 @@ export function FdePointsRefundPanel({ desk, payment, home }: PointsRefundPanelP
         {purchases.map((purchase) => (
           <li key={purchase.id} className="tv-row is-wrapping">
             <div className="tv-row-main">
-              <strong>{`购买 ${purchase.purchasedPoints} 积分 · 原付款 ¥${purchase.cashAmount}`}</strong>
+              <strong>{`购买 ${purchase.purchasedPoints} 积分 · 原付款 ${moneyText(purchase.cashAmount)}`}</strong>
               <small>{`本笔未使用 ${purchase.remainingPoints}，已退 ${purchase.refundedPoints} 积分；本次还需满足账户未预留余额。`}</small>
             </div>
             <div className="tv-row-end">
@@ -151,7 +152,7 @@ export function FdePointsRefundPanel({ desk, payment, home }: PointsRefundPanelP
         <div className="tv-well tv-formfoot">
           <p>
             {`原购买 #${offer.purchaseId}：退回 ${offer.points} 积分，原付款钱包到账 `}
-            <span className="tv-money">{`¥${offer.amount}`}</span>。
+            <span className="tv-money">{moneyText(offer.amount)}</span>。
           </p>
           <FdeButton desk={desk} name="refund" text="确认退回钱包" />
         </div>

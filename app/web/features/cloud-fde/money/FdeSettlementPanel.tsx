@@ -4,15 +4,16 @@ import { billingApi } from '#web/features/billing/billingApi.ts';
 import type { FdeCase, FdePoints } from '#web/features/cloud-fde/fdeRecords.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { pointsAsYuan } from '#web/shared/format/money.ts';
-import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { pointsText } from '#web/shared/format/text.ts';
+import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { type FdeSettlementPreview, type FdeSettlements, fdeMoneyApi } from './fdeMoneyApi.ts';
 
 const track = 'features/billing/FdeSettlementPanel';
-const releaseText = (time: string) => localDateTime(time, '验收后计算');
+const releaseText = (time: string) => timeText(time, '验收后计算');
 
 /** How the price of a case is split between its provider and the platform, and when the provider gets it. */
 export function FdeCaseSettlementPreview({ seen: { id, version } }: { readonly seen: FdeCase }) {
@@ -147,38 +148,18 @@ function Earnings({ settlements }: { readonly settlements: FdeSettlements }) {
         {walletHeld > 0 && `现金钱包对应冻结：${walletHeld}积分。`}
         {walletUncovered > 0 && `仍需核对的退款风险款：${walletUncovered}积分。`}
       </p>
-      {rows.length === 0 ? <p className="tv-muted">暂无已结算服务收益。</p> : <SettledCases rows={rows} />}
+      <DataTable label="订单收益" columns={caseColumns} rows={rows} keyOf={({ caseId }) => caseId} empty="暂无已结算服务收益。" />
     </>
   );
 }
 
-const SettledCases = ({ rows }: Pick<FdeSettlements, 'rows'>) => (
-  // biome-ignore lint/a11y/noNoninteractiveTabindex: whoever has no pointer scrolls it by the arrow keys.
-  <section className="tv-table-scroll" tabIndex={0} aria-label="订单收益">
-    <table className="tv-table">
-      <thead>
-        <tr>
-          <th>服务项目</th>
-          {['FDE净应得', '待释放', '可用', '平台净额'].map((name) => (
-            <th key={name} className="is-number">
-              {name}
-            </th>
-          ))}
-          <th>释放时间</th>
-        </tr>
-      </thead>
-      <tbody>
-        {rows.map(({ caseId, title, providerNet, providerPending, providerAvailable, platformNet, releaseAt }) => (
-          <tr key={caseId}>
-            <td>{`${title} #${caseId}`}</td>
-            <td className="is-number">{pointsText(providerNet)}</td>
-            <td className="is-number">{pointsText(providerPending)}</td>
-            <td className="is-number">{pointsText(providerAvailable)}</td>
-            <td className="is-number">{pointsText(platformNet)}</td>
-            <td>{releaseText(releaseAt)}</td>
-          </tr>
-        ))}
-      </tbody>
-    </table>
-  </section>
-);
+type SettledCase = FdeSettlements['rows'][number];
+
+const caseColumns = [
+  { name: '服务项目', cell: ({ title, caseId }: SettledCase) => `${title} #${caseId}` },
+  { name: 'FDE净应得', isNumber: true, cell: ({ providerNet }: SettledCase) => pointsText(providerNet) },
+  { name: '待释放', isNumber: true, cell: ({ providerPending }: SettledCase) => pointsText(providerPending) },
+  { name: '可用', isNumber: true, cell: ({ providerAvailable }: SettledCase) => pointsText(providerAvailable) },
+  { name: '平台净额', isNumber: true, cell: ({ platformNet }: SettledCase) => pointsText(platformNet) },
+  { name: '释放时间', cell: ({ releaseAt }: SettledCase) => releaseText(releaseAt) },
+];

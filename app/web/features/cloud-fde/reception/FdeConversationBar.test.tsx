@@ -1,17 +1,18 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { MemoryRouter } from 'react-router';
 import { beforeEach, expect, test } from 'vitest';
+import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { FdeConversationBar } from './FdeConversationBar.tsx';
 import { receptionDeskOf } from './receptionDesk.ts';
 
-const open = (conversationId: string) =>
-  render(
-    <MemoryRouter>
-      <FdeConversationBar conversationId={conversationId} messages={[]} />
-    </MemoryRouter>,
-  );
+const bar = (conversationId: string, messages: readonly ChatMessage[] = []) => (
+  <MemoryRouter>
+    <FdeConversationBar conversationId={conversationId} messages={messages} />
+  </MemoryRouter>
+);
+const open = (conversationId: string) => render(bar(conversationId));
 
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
 
@@ -39,4 +40,15 @@ test('a newer case does not take the place of the one that is being read', async
   const pressed = screen.getAllByRole('button', { name: '查看方案与进度' }).map((button) => button.getAttribute('aria-pressed'));
   expect([pressed, screen.queryByRole('heading', { name: '第 1 件' }) !== null]).toEqual([['false', 'true'], true]);
   expect(screen.getByText('待确认方案 · 私有项目草稿 #31')).toBeTruthy();
+});
+
+test('what the customer takes back while a project is made of it is gone from the form', async () => {
+  serve(() => json({ code: 0, data: { owner_id: '5', provider_id: '7', isProvider: true, version: 1 } }));
+  const say = (id: string, content: string, recalled = false) => ({ id, senderId: '5', content, recalled }) as ChatMessage;
+  const { rerender } = render(bar('42', [say('1', '合并周报'), say('2', '密码是 1234')]));
+  fireEvent.click(await screen.findByRole('button', { name: '整理项目' }));
+  const goal = screen.getByRole('textbox', { name: /客户目标与目前资料/ });
+  expect(goal).toMatchObject({ value: '合并周报\n\n密码是 1234' });
+  rerender(bar('42', [say('1', '合并周报'), say('2', '消息已撤回', true)]));
+  expect(goal).toMatchObject({ value: '合并周报' });
 });

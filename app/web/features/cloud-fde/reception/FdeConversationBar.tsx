@@ -62,7 +62,8 @@ function Bar({ desk, side, messages }: BarProps) {
   if (!chosenId && cases[0]) setChosenId(cases[0].id);
 
   const isOrganising = pane === 'organise' && reception?.mayOrganise === true;
-  const customerMessages = isOrganising ? customerMessagesOf(messages, reception) : [];
+  const said = isOrganising ? [...messages] : [];
+  const customerMessages = isOrganising ? customerMessagesOf(said, reception) : [];
   const close = () => setPane(undefined);
 
   function startOrganising() {
@@ -119,7 +120,7 @@ function Bar({ desk, side, messages }: BarProps) {
           {isOrganising && '由你梳理目标、交付清单和验收方式，客户继续在原会话补充即可。先保存私有草稿，未发布、未扣费。'}
         </DialogHead>
         {isOrganising ? (
-          <OrganiseForm desk={desk} customerMessages={customerMessages} onSubmit={organise} />
+          <OrganiseForm desk={desk} messages={said} customerMessages={customerMessages} onSubmit={organise} />
         ) : (
           <CaseProgressPane cases={cases} chosenId={chosenId} onChoose={setChosenId} onLeave={close} />
         )}

@@ -4,37 +4,35 @@ import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
 import type { FdeReceptionQueueEntry } from '#web/features/cloud-fde/fdeRecords.ts';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
+import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
-import { createRequestKeys } from '#web/shared/commands/requestKeys.ts';
 import { firstCharacter } from '#web/shared/format/text.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
+const unsettled = '接待状态待核对，请刷新';
+
 function createQueueDesk() {
-  // The same customer is received once, whatever became of the first answer.
-  const keys = createRequestKeys();
   const desk = createRecordDesk({ read: fdeApi.getReceptionQueue, unread: '接待队列读取失败' });
   return {
     ...desk,
-    /** Gives the conversation in which the customer waits. */
+    /** Gives the reception, once it is the user's. */
     claim: ({ conversationId, version }: FdeReceptionQueueEntry) =>
       desk.perform({
         name: conversationId,
         content: conversationId,
-        async send() {
-          try {
-            return await fdeApi.claimReception(conversationId, version, keys.keyFor('', conversationId));
-          } catch (failure) {
-            // Whoever has been received is gone from the queue, and nobody could try again.
-            const reception = await fdeApi.getReception(conversationId).catch(() => undefined);
-            if (reception?.isProvider) return conversationId;
-            throw failure;
-          }
-        },
+        // The same customer is received once, whatever became of the first answer.
+        keepsId: 'always',
+        send: (requestId) =>
+          confirmWrite({
+            send: () => fdeApi.claimReception(conversationId, version, requestId),
+            readBack: () => fdeApi.getReception(conversationId),
+            confirms: ({ isProvider }) => isProvider,
+            mismatchText: unsettled,
+          }),
         done: () => '',
-        refused: '接待状态待核对，请刷新',
-        unknown: (reason) => reason || '接待状态待核对，请刷新',
+        refused: unsettled,
       }),
   };
 }
@@ -51,10 +49,10 @@ function ReceptionQueue() {
   useKeptFresh(desk.refresh, () => !desk.getState().busy);
 
   async function receive(customer: FdeReceptionQueueEntry) {
-    const conversationId = await desk.claim(customer);
+    const isReceived = await desk.claim(customer);
     // Somebody else may have received them, or the answer was lost.
-    if (!conversationId) return void desk.refresh();
-    if (isShown.current) void navigate(conversationPath(conversationId));
+    if (!isReceived) return void desk.refresh();
+    if (isShown.current) void navigate(conversationPath(customer.conversationId));
   }
 
   return (

@@ -9,6 +9,7 @@ import { mostSources, type ReceptionDesk, sourcesOf, suggestProject } from './re
 
 interface OrganiseFormProps {
   readonly desk: ReceptionDesk;
+  readonly messages: readonly ChatMessage[];
   readonly customerMessages: readonly ChatMessage[];
   readonly onSubmit: () => void;
 }
@@ -21,7 +22,7 @@ const texts = [
 const track = 'features/cloud-fde/OrganiseForm';
 
 /** The provider makes a private project of what the customer has written. */
-export function OrganiseForm({ desk, customerMessages, onSubmit }: OrganiseFormProps) {
+export function OrganiseForm({ desk, messages, customerMessages, onSubmit }: OrganiseFormProps) {
   const { draft, busy, error } = useController(desk);
   const isSaving = busy !== undefined;
   const chosen = sourcesOf(draft).filter((id) => customerMessages.some((message) => message.id === id));
@@ -34,6 +35,8 @@ export function OrganiseForm({ desk, customerMessages, onSubmit }: OrganiseFormP
   useEffect(() => {
     if (isTalkRead) suggest();
   }, [isTalkRead]);
+
+  useEffect(() => desk.dropRecalled(messages));
 
   function toggle(id: string) {
     const others = chosen.filter((one) => one !== id);

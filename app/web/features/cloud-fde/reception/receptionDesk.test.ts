@@ -3,7 +3,7 @@ import { toReception } from '#web/features/cloud-fde/fdeRecords.ts';
 import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
-import { customerMessagesOf, receptionDeskOf, suggestProject } from './receptionDesk.ts';
+import { customerMessagesOf, receptionDeskOf, suggestProject, withoutRecalled } from './receptionDesk.ts';
 
 /** All that matters of a message here. */
 const say = (id: number, content: string, fields: object = {}) =>
@@ -21,6 +21,18 @@ test('a project is suggested out of the last six messages that the customer has 
   expect(project).toMatchObject({ title: '长'.repeat(80), sourceIds: '4,5,6,7,8,9', deliverables: '' });
   expect(project.goal).toContain('第 9 句');
   expect(suggestProject([])).toMatchObject({ title: '', sourceIds: '' });
+});
+
+test('what the customer takes back goes from the project, and what the provider has written stays', () => {
+  const said = [say(1, '合并周报\n三家门店'), say(2, '密码是 1234'), say(3, '好')];
+  const written = { ...suggestProject(said), deliverables: '一张表' };
+  const edited = { ...written, goal: `${written.goal}\n\n好的，周一前` };
+  const takeBack = (...ids: string[]) => said.map((message) => ({ ...message, recalled: ids.includes(message.id) }));
+  expect(withoutRecalled(edited, takeBack())).toBe(edited);
+  const rest = withoutRecalled(edited, takeBack('2', '3'));
+  expect(rest).toMatchObject({ title: '合并周报', goal: '合并周报\n三家门店\n\n好的，周一前', deliverables: '一张表' });
+  expect(JSON.stringify(rest)).not.toContain('1234');
+  expect(withoutRecalled(rest, takeBack('1', '2', '3'))).toMatchObject({ title: '', goal: '好的，周一前' });
 });
 
 test('a project whose saving was lost is made once, and without what the customer has taken back', async () => {

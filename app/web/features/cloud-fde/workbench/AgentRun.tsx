@@ -6,6 +6,7 @@ import { Folded } from '#web/features/cloud-fde/Folded.tsx';
 import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { runStateLabel } from '#web/shared/format/statusLabels.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import type { CaseDesk } from './caseDesk.ts';
@@ -88,7 +89,7 @@ function RunResult({ runId }: { readonly runId: string }) {
         <button className="tv-button is-quiet" type="button" aria-busy={loading} data-track={`${track}.refresh`} onClick={reload}>
           刷新执行结果
         </button>
-        {data && <span className="tv-status">{`执行状态：${data.status}`}</span>}
+        {data && <span className="tv-status">{`执行状态：${runStateLabel(data.status)}`}</span>}
       </div>
       {error && (
         <p className="tv-error" role="alert">

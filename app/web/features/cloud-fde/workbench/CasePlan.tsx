@@ -42,15 +42,18 @@ export function CasePlan({ desk, seen, quote }: CasePlanProps) {
 
 function PlanConfirmation({ desk }: { readonly desk: CaseDesk }) {
   const { draft, busy } = useController(desk);
+  const { fundingAccountId } = draft;
+  // A team pays with points of its own.
+  const shop = fundingAccountId ? `/billing?view=plans&accountId=${fundingAccountId}` : '/cloud-fde?view=earnings';
   return (
     <>
       <FdeFundingAccountSelect
-        value={draft.fundingAccountId}
+        value={fundingAccountId}
         disabled={busy !== undefined}
-        onChange={(fundingAccountId) => desk.edit({ fundingAccountId })}
+        onChange={(accountId) => desk.edit({ fundingAccountId: accountId })}
       />
       <div className="tv-buttons is-end">
-        <Link className="tv-button is-link" to="/cloud-fde?view=earnings" data-track="features/cloud-fde/CasePlan.Link">
+        <Link className="tv-button is-link" to={shop} data-track="features/cloud-fde/CasePlan.Link">
           购买消费积分
         </Link>
         <FdeButton desk={desk} name="confirm" text="确认方案并预留预算" look="is-primary" />

@@ -37,13 +37,13 @@ export default function FdeCaseView({ caseId, onLeave }: FdeCaseViewProps) {
     return pollWhileVisible({
       everyMs: 8_000,
       onFocus: true,
-      tick: desk.record.follow,
-      mayRun: () => desk.getState().busy === undefined,
+      // Whoever agrees to a handover does not move the case on: that stands among the matters of each side alone.
+      tick: () => Promise.all([desk.record.follow(), workspace.record.refresh()]),
+      mayRun: () => desk.getState().busy === undefined && workspace.getState().busy === undefined,
     });
-  }, [desk]);
-  // Whoever is to take the case over stands among the user's own matters.
+  }, [desk, workspace]);
   const version = data?.version;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each step of the case may change them.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each step of the case may begin or end one.
   useEffect(() => void workspace.refresh(), [workspace, version]);
 
   return (

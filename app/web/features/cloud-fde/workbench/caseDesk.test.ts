@@ -63,7 +63,8 @@ test('a step that has led on is done, though no answer says so', async () => {
 test('the same words are another delivery when the case has come back to where it was', async () => {
   const { service, done, desk } = openCase({ state: 'active', isProvider: true });
   await desk.refresh();
-  desk.edit({ progress: '已放在共享文件夹', progressAction: 'deliver' });
+  const write = () => desk.edit({ progress: '已放在共享文件夹', progressAction: 'deliver' });
+  write();
   service.fate = 'lost line';
   expect(await desk.perform('progress')).toBe(false);
   service.isDown = false;
@@ -71,6 +72,8 @@ test('the same words are another delivery when the case has come back to where i
     service.row = { ...service.row, version: service.row.version + 1, state };
     await desk.record.follow();
   }
+  expect(desk.getState()).toMatchObject({ error: '', draft: { progress: '' } });
+  write();
   expect(await desk.perform('progress')).toBe(true);
   expect([done.size, desk.getState().data?.state]).toEqual([2, 'trial']);
 });

@@ -1,11 +1,11 @@
-import { fdeApi, toAgentRun } from '#web/features/cloud-fde/fdeApi.ts';
+import { toAgentRun } from '#web/features/cloud-fde/fdeApi.ts';
 import { createFdeCaseRecord } from '#web/features/cloud-fde/fdeRecord.ts';
 import type { FdeCase } from '#web/features/cloud-fde/fdeRecords.ts';
 import { explainFdeFailure, fdeWrite } from '#web/features/cloud-fde/fdeWrite.ts';
-import { keptDesks } from '#web/features/cloud-fde/keptDesks.ts';
 import { createCaseRefund } from '#web/features/cloud-fde/money/caseRefund.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { keptDesks } from '#web/shared/commands/keptDesks.ts';
 import { type Action, createWorkbench } from '#web/shared/commands/workbench.ts';
 import { progressChoiceOf } from './progressActions.ts';
 
@@ -24,7 +24,8 @@ const blankDraft = {
 const isOver = ({ state }: FdeCase) => state === 'completed' || state === 'cancelled';
 const isAnyOf = ({ state }: FdeCase, ...states: readonly string[]) => states.includes(state);
 
-interface CaseWrite extends Pick<Parameters<typeof fdeWrite<CaseDraft>>[0], 'question' | 'clears' | 'occasion' | 'says' | 'onDone'> {
+interface CaseWrite
+  extends Pick<Parameters<typeof fdeWrite<CaseDraft, FdeCase>>[0], 'question' | 'clears' | 'occasion' | 'says' | 'onAnswer'> {
   /** Whether the case, as it stands then, shows that it was done, though no answer says so. */
   readonly shows?: (now: FdeCase) => boolean;
 }
@@ -47,10 +48,10 @@ export function createCaseDesk(id: BusinessId) {
   const record = createFdeCaseRecord(id);
 
   const write = (seen: FdeCase, step: string, body: object, { shows, ...decision }: CaseWrite = {}) =>
-    fdeWrite<CaseDraft>({
+    fdeWrite<CaseDraft, FdeCase>({
       ...decision,
       ...{ path: `/cases/${pathPart(id)}/${step}`, body, expectedVersion: seen.version },
-      ...(shows && { readBack: () => fdeApi.getCase(id).then((now) => now.version > seen.version && shows(now)) }),
+      ...(shows && { isIn: (now) => now.version > seen.version && shows(now) }),
     });
 
   /** What moves the case is due again when the case comes back to where it was. */
@@ -87,7 +88,7 @@ export function createCaseDesk(id: BusinessId) {
         seen,
         'run',
         { agentId, instruction, sandboxMode, ...directory },
-        { says: '', onDone: (answer) => bench.edit({ runId: toAgentRun(answer).id }) },
+        { says: '', onAnswer: (answer) => bench.edit({ runId: toAgentRun(answer).id }) },
       );
     },
     progress(seen, draft) {

@@ -1,22 +1,33 @@
 import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import { labelOf, recordKinds } from './fdeLabels.ts';
 
 /** Questions and explanations out of the user's cases, to look up again. */
 export function LearningView() {
-  const { data, error } = useLatestRead(fdeApi.getLearning, [], { fallback: '读取失败，请重试', keepOld: true });
+  const { data, loading, error, reload } = useLatestRead(fdeApi.getLearning, [], { fallback: '读取失败，请重试', keepOld: true });
+  useOnceOnline(error !== '', reload);
   return (
     <div className="tv-panels">
       <section className="tv-panel">
         <header className="tv-panel-head">
           <h2>我保存的提问和解释</h2>
         </header>
-        {error && (
-          <p className="tv-error" role="alert">
-            {error}
-          </p>
-        )}
+        <Notice tone="error" text={error}>
+          <button
+            className="tv-button is-small"
+            type="button"
+            disabled={loading}
+            data-track="features/cloud-fde/LearningView.reload"
+            onClick={reload}
+          >
+            重新读取
+          </button>
+        </Notice>
+        {!data && loading && <LoadingSkeleton variant="rows" count={2} />}
         {data?.length === 0 && <p className="tv-muted">还没有收藏，可在服务记录中保存提问示范或解释。</p>}
         <ul className="tv-rows">
           {data?.map(({ id, kind, content }) => (

@@ -67,9 +67,9 @@ function OpenNeeds({ desk }: { readonly desk: WorkspaceDesk }) {
   const isShown = useIsShown();
 
   async function claim(need: FdeOpenNeed) {
-    const caseId = await desk.claim(need);
+    const isClaimed = await desk.claim(need);
     // Whoever has gone on to something else meanwhile is not called back.
-    if (caseId && isShown.current) void navigate(`/cloud-fde/cases/${caseId}`);
+    if (isClaimed && isShown.current) void navigate(`/cloud-fde/cases/${need.id}`);
     else needs.reload();
   }
 

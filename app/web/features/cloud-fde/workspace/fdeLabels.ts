@@ -1,4 +1,5 @@
 import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';
+import { stateInWords } from '#web/shared/format/statusLabels.ts';
 
 export const certificationStates = {
   pending: '待核验',
@@ -52,9 +53,8 @@ export const ledgerKinds = {
   refund_debt_repaid: '归还退款款项',
 };
 
-/** A word that this client does not know is shown as it is. */
 export const labelOf = (labels: Readonly<Record<string, string>>, word: string): string =>
-  Object.hasOwn(labels, word) ? (labels[word] ?? word) : word || '—';
+  Object.hasOwn(labels, word) ? labels[word] || '—' : stateInWords(word, '—');
 
 /** A certificate holds through its last day in China. */
 export function certificationLabel(status: string, expires: string, now: Date): string {

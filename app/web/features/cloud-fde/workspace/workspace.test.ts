@@ -12,7 +12,7 @@ test.each([
   ['approved', '2026-12-31T00:00:00', '有效'],
   ['approved', '', '有效'],
   ['locked', '2026-12-30', '未解锁'],
-  ['renamed', '', 'renamed'],
+  ['renamed', '', '—'],
   ['', '', '—'],
 ])('a certificate that is "%s" until "%s" reads %s on the last day of the year in China', (status, expires, label) => {
   expect(certificationLabel(status, expires, new Date('2026-12-30T16:30:00Z'))).toBe(label);

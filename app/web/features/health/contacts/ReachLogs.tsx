@@ -1,7 +1,7 @@
 import { HealthErrorLine, HealthNothing } from '#web/features/health/HealthUi.tsx';
 import type { EmergencyReachLog } from '#web/features/health/healthRecords.ts';
 import type { HealthRead } from '#web/features/health/useHealthRead.ts';
-import { minuteText } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 /** Whether the last alarms reached those who should know of them. */
@@ -29,7 +29,7 @@ function ReachLog({ log }: { readonly log: EmergencyReachLog }) {
   const { alertText, channelText, reachStatus, reachStatusText, contactName, contactPhoneMasked, createTime, failReason } = log;
   const isSent = reachStatus === 'sent';
   const person = contactName ? `${contactName} ${contactPhoneMasked}`.trim() : translate('没有可联系的人');
-  const details = [person, minuteText(createTime), isSent && (reachStatusText || translate('已发送')), failReason];
+  const details = [person, timeText(createTime, ''), isSent && (reachStatusText || translate('已发送')), failReason];
   return (
     <li className="tv-row">
       <div className="tv-row-main">

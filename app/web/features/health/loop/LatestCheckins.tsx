@@ -1,5 +1,5 @@
 import type { HealthCheckinRecord } from '#web/features/health/healthRecords.ts';
-import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
@@ -25,7 +25,7 @@ export function LatestCheckins({ records, isReading }: LatestCheckinsProps) {
           <li key={id} className="tv-row">
             <div className="tv-row-main">
               <strong>{`打卡 #${id}`}</strong>
-              <small>{[localDateTime(createTime, '时间待回读'), checkinNote].filter(Boolean).join(' · ')}</small>
+              <small>{[timeText(createTime, '时间待回读'), checkinNote].filter(Boolean).join(' · ')}</small>
             </div>
           </li>
         ))}

@@ -4,7 +4,7 @@ import { Link } from 'react-router';
 import { healthApi } from '#web/features/health/healthApi.ts';
 import type { HealthReport } from '#web/features/health/healthRecords.ts';
 import { useHealthRead } from '#web/features/health/useHealthRead.ts';
-import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
@@ -50,7 +50,7 @@ function ReportRow({ report }: { readonly report: HealthReport }) {
     <Link className="tv-row" to={`/health/reports/${reportId}`} data-track="pages/HealthReportPage.NavLink">
       <span className="tv-row-main">
         <strong>{`单次报告 #${reportId}`}</strong>
-        <small>{`${localDateTime(createTime, '时间待回读')} · 来源打卡 #${sourceCheckinId || '待回读'}`}</small>
+        <small>{`${timeText(createTime, '时间待回读')} · 来源打卡 #${sourceCheckinId || '待回读'}`}</small>
         <small>{summary}</small>
       </span>
       <span className="tv-row-end">

@@ -3,7 +3,7 @@ import { healthApi } from '#web/features/health/healthApi.ts';
 import type { HealthReport } from '#web/features/health/healthRecords.ts';
 import { useHealthRead } from '#web/features/health/useHealthRead.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -63,7 +63,7 @@ function ReportPanels({ report }: { readonly report: HealthReport }) {
           <h2>{`单次报告 #${reportId}`}</h2>
         </header>
         <p>{translate(summary || '本次摘要待生成。')}</p>
-        <p className="tv-hint">{`${translate('生成时间')} ${localDateTime(createTime, '时间待回读')}`}</p>
+        <p className="tv-hint">{`${translate('生成时间')} ${timeText(createTime, '时间待回读')}`}</p>
       </section>
       <dl className="tv-panel tv-figures" aria-label={translate('本次报告维度')}>
         {figures.map(([label, value]) => (

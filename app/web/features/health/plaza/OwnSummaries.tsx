@@ -1,7 +1,7 @@
 import { HealthNothing } from '#web/features/health/HealthUi.tsx';
 import { healthApi } from '#web/features/health/healthApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useSummaryPages } from './summaryPages.ts';
 import { MoreSummaries, type SummaryListProps } from './summaryParts.tsx';
@@ -12,7 +12,7 @@ interface OwnSummariesProps extends SummaryListProps {
 }
 
 /** What the user has made public, and the way to take it back. */
-export function OwnSummaries({ first, isReading, isBusy, onRevoke }: OwnSummariesProps) {
+export function OwnSummaries({ first, isReading, isOutdated, isBusy, onRevoke }: OwnSummariesProps) {
   const translate = useTranslate();
   const pages = useSummaryPages(first, healthApi.myPlazaSummaries);
   return (
@@ -22,21 +22,21 @@ export function OwnSummaries({ first, isReading, isBusy, onRevoke }: OwnSummarie
         <p>{translate('撤回后立即从公开动态移除。')}</p>
       </header>
       {pages.rows.length === 0 ? (
-        <HealthNothing title="暂无公开记录" text="身份信息和健康原始数据始终留在广场之外。" />
+        !isOutdated && <HealthNothing title="暂无公开记录" text="身份信息和健康原始数据始终留在广场之外。" />
       ) : (
         <ul className="tv-rows">
           {pages.rows.map(({ summaryId, publishedAt, title, publishStatus }) => (
             <li key={summaryId} className="tv-row">
               <div className="tv-row-main">
                 <strong>{title}</strong>
-                <small>{localDateTime(publishedAt, translate('刚刚'))}</small>
+                <small>{timeText(publishedAt, translate('刚刚'))}</small>
               </div>
               <div className="tv-row-end">
                 {summaryId && publishStatus === 'published' ? (
                   <button
                     className="tv-button is-small is-danger"
                     type="button"
-                    disabled={isBusy}
+                    disabled={isBusy || isOutdated}
                     data-track="pages/HealthPlazaPage.revoke"
                     onClick={() => onRevoke(summaryId)}
                   >

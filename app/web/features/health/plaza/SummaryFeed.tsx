@@ -1,12 +1,12 @@
 import { HealthNothing } from '#web/features/health/HealthUi.tsx';
 import { healthApi } from '#web/features/health/healthApi.ts';
-import { localDateTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useSummaryPages } from './summaryPages.ts';
 import { MoreSummaries, type SummaryListProps } from './summaryParts.tsx';
 
 /** What people have made public, the newest first. */
-export function SummaryFeed({ first, isReading }: SummaryListProps) {
+export function SummaryFeed({ first, isReading, isOutdated }: SummaryListProps) {
   const translate = useTranslate();
   const pages = useSummaryPages(first, healthApi.plazaFeed);
   return (
@@ -16,7 +16,7 @@ export function SummaryFeed({ first, isReading }: SummaryListProps) {
         <p>{translate('所有内容均由用户主动公开。')}</p>
       </header>
       {pages.rows.length === 0 ? (
-        <HealthNothing title="还没有公开摘要" text="广场不会用自评或设备数据自动填充内容。" />
+        !isOutdated && <HealthNothing title="还没有公开摘要" text="广场不会用自评或设备数据自动填充内容。" />
       ) : (
         <ul className="tv-rows">
           {pages.rows.map(({ summaryId, anonymousAlias, publishedAt, title, summary }) => (
@@ -26,7 +26,7 @@ export function SummaryFeed({ first, isReading }: SummaryListProps) {
               </span>
               <header>
                 <strong>{anonymousAlias || translate('匿名伙伴')}</strong>
-                <small>{localDateTime(publishedAt, translate('刚刚'))}</small>
+                <small>{timeText(publishedAt, translate('刚刚'))}</small>
               </header>
               <div className="tv-prose">
                 <p>

@@ -4,7 +4,7 @@ import { useNavigate } from 'react-router';
 import { OfferTags } from '#web/features/market/OfferTags.tsx';
 import type { AgentServiceCatalogCard } from '#web/live/catalog/agentServiceCard.ts';
 import { CapabilityMediaGallery } from '#web/live/catalog/CapabilityMediaGallery.tsx';
-import { pendingPriceText } from '#web/shared/format/text.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import './AgentServiceCard.css';
@@ -20,7 +20,7 @@ export const AgentServiceCard = memo(function AgentServiceCard({ item }: { reado
         <Bot className="tv-icon" aria-hidden />
         <h2 className="tv-clamp">{item.title}</h2>
         <span className="tv-money">
-          {pendingPriceText(item.amount)}
+          {moneyText(item.amount, '待定')}
           <small> 起</small>
         </span>
       </header>
@@ -31,7 +31,7 @@ export const AgentServiceCard = memo(function AgentServiceCard({ item }: { reado
           { label: '使用模型', value: item.model },
           { label: '推理强度', value: item.effort },
           { label: '已交付', value: delivered === null ? '—' : String(delivered) },
-          { label: '均价', value: average === null ? '—' : pendingPriceText(average) },
+          { label: '均价', value: average === null ? '—' : moneyText(average, '待定') },
         ]}
       />
       <p className="tv-clamp">{item.description}</p>

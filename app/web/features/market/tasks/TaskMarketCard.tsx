@@ -1,5 +1,6 @@
 import type { TaskCatalogCard } from '#web/live/catalog/taskCard.ts';
 import { designAssetUrl } from '#web/shared/appearance/assetUrl.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import type { PublishedTaskCard } from './publishedTasks.ts';
@@ -98,7 +99,7 @@ function TaskPublication({ item, publisherActions }: Pick<TaskMarketCardProps, '
         </>
       )}
       <span className="tv-hidden-text">{translate('时间：')}</span>
-      <time dateTime={publishedAt.replace(' ', 'T')}>{publishedAt.slice(0, 16)}</time>
+      <time dateTime={publishedAt.replace(' ', 'T')}>{timeText(publishedAt)}</time>
       <span className="tv-cut">
         {translate('备注：')}
         {publisherRemark}

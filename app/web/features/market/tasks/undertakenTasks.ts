@@ -1,6 +1,7 @@
 import { pickNumber, pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import { readBusinessId } from '#web/shared/api/businessId.ts';
-import { clampText, textOr } from '#web/shared/format/text.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { clampText, moneyText, textOr } from '#web/shared/format/text.ts';
 
 /** A node that the user has taken, or a task taken as a whole. */
 export interface UndertakenTaskRow {
@@ -29,9 +30,9 @@ export function toUndertakenTaskRow(row: Row): UndertakenTaskRow {
     key: pickText(row, 'key') || `${kind}-${kind === 'whole' ? taskId : nodeId}`,
     title: cut(row.taskTitle, 48) || (taskId ? `任务 #${taskId}` : '未命名任务'),
     nodeText: kind === 'whole' ? '整单交付：不拆节点，由你整体完成' : nodeTextOf(row),
-    price: priceOf(pickNumber(row, 'amount')),
+    price: moneyText(pickNumber(row, 'amount')),
     statusText: cut(row.statusText, 8) || '进行中',
-    deadlineText: (kind === 'whole' ? textOr(row.deadlineText).replace('T', ' ').slice(0, 16) : cut(row.deadlineText, 20)) || '未约定',
+    deadlineText: kind === 'whole' ? timeText(row.deadlineText, '未约定') : cut(row.deadlineText, 20) || '未约定',
     group: ['review', 'done'].find((group) => group === row.group) ?? 'progress',
     nextAction: cut(row.nextAction, 6) || '查看',
   };
@@ -55,11 +56,4 @@ function nodeTextOf(row: Row): string {
 function cut(value: unknown, max: number): string {
   const text = textOr(value);
   return text.length > max ? clampText(text, '', max - 1) : text;
-}
-
-/** Whole yuan stand alone; a part of one takes both decimals. */
-function priceOf(amount: number | undefined): string {
-  if (amount === undefined) return '金额待定';
-  const digits = Number.isInteger(amount) ? 0 : 2;
-  return `¥${amount.toLocaleString('zh-CN', { minimumFractionDigits: digits, maximumFractionDigits: digits })}`;
 }

@@ -5,6 +5,7 @@ import type { BusinessContext, ConversationDetail } from '#web/features/messagin
 import { businessTypeLabel, reportReasonLabel, reportStatusLabel, reportTargetLabel } from '#web/features/messaging/imLabels.ts';
 import type { MessageReport, PushPreference } from '#web/features/messaging/imRecords.ts';
 import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
+import { taskStatusLabel } from '#web/shared/format/statusLabels.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -156,7 +157,7 @@ function BusinessObject({ context, conversationId }: BusinessObjectProps) {
           <span className="tv-tag">{translate(businessTypeLabel(context.type))}</span> {context.title}
           <p className="tv-hint">
             #{context.id}
-            {context.status && ` · ${context.status}`}
+            {context.status && ` · ${taskStatusLabel(context.status)}`}
           </p>
         </div>
       ) : (

@@ -4,6 +4,7 @@ import { profileDisplayName, useAuth } from '#web/features/auth/AuthProvider.tsx
 import { pickText } from '#web/shared/api/answerReaders.ts';
 import { ImageAttachmentPreview } from '#web/shared/files/ImageAttachmentPreview.tsx';
 import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
+import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
@@ -54,7 +55,7 @@ function Reply({ run, onChanged, onForwarded }: ReplyActionsProps) {
       </span>
       <div className="tv-bubble">
         {reply && <RichText text={reply} />}
-        {!reply && !underWay && <p>{translate(runStatusLabels[run.status] ?? run.status)}</p>}
+        {!reply && !underWay && <p>{translate(runStatusLabels[run.status] ?? stateInWords(run.status))}</p>}
         {underWay && <Progress run={run} />}
         {run.liveRunId && !underWay && run.stageText && <small>{translate(run.stageText)}</small>}
         {!run.liveRunId &&

@@ -1,7 +1,7 @@
 import { userApi } from '#web/shared/account/userApi.ts';
 import { pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
-import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
-import { yuanText } from '#web/shared/format/text.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 
 export type InviteStats = ReturnType<typeof toInviteStats>;
 
@@ -15,8 +15,8 @@ export function toInviteStats(code: Row, stats: Row) {
   const reward = pickNumber(stats, 'rewardAmount') ?? 0;
   return {
     code: pickText(code, 'inviteCode') || pickText(stats, 'inviteCode'),
-    /** In yuan, for each friend. */
-    reward: reward > 0 ? reward.toFixed(2) : '—',
+    /** For each friend. */
+    reward: reward > 0 ? moneyText(reward) : '—',
     count: pickText(stats, 'inviteCount') || '—',
     earned: amountText(stats.totalRewards),
     /** With which code the user came. */
@@ -28,18 +28,11 @@ export function toInviteStats(code: Row, stats: Row) {
 const toFriend = (row: Row, place: number) => ({
   id: pickText(row, 'id') || String(place),
   name: pickText(row, 'inviteeName') || `好友 ${place + 1}`,
-  time: localTimeText(pickText(row, 'createTime')),
+  time: timeText(pickText(row, 'createTime'), '时间待回读'),
   reward: amountText(row.rewardAmount),
   status: pickText(row, 'rewardStatus') || '奖励状态待回读',
   note: pickText(row, 'rewardNote'),
 });
 
 /** Null is nothing earned; what is missing is not known. */
-const amountText = (value: unknown) => yuanText(value === undefined ? undefined : Number(value), { blank: true });
-
-const localTimeForm = new Intl.DateTimeFormat('zh-CN', { dateStyle: 'short', timeStyle: 'medium', hourCycle: 'h23' });
-
-function localTimeText(text: string): string {
-  const time = parseServiceTime(text);
-  return time ? localTimeForm.format(time) : text || '时间待回读';
-}
+const amountText = (value: unknown) => moneyText(value === undefined ? undefined : Number(value), '—');

@@ -2,6 +2,7 @@ import { pickNumber, pickText, type Row, readPage } from '#web/shared/api/answer
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 
 /** Something to do that came out of a talk. */
 export type TodoItem = Readonly<ReturnType<typeof toTodoItem>>;
@@ -39,4 +40,4 @@ export function toTodoItem(row: Row) {
   };
 }
 
-const timePart = (name: string, time: string) => time && `${name} ${time.replace('T', ' ').slice(0, 16)}`;
+const timePart = (name: string, time: string) => time && `${name} ${timeText(time)}`;

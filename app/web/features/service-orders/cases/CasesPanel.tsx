@@ -4,6 +4,7 @@ import { serviceCaseKindLabels } from '#web/features/service-orders/serviceOrder
 import type { ServiceCase, ServiceOrderCases } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { ServiceCaseEvidencePanel } from './CaseEvidence.tsx';
 import { CaseForm } from './CaseForm.tsx';
 import type { OrderCases, SeenCases } from './orderCases.ts';
@@ -21,8 +22,7 @@ export const ServiceOrderCasesPanel = ({ orderId, desk }: CasesPanelProps) => (
     name="退款与争议申请"
     note="对交付不满意、修订后仍谈不拢，可以发起争议：双方在举证期内补充证据，平台独立仲裁员裁决（全额退款、支持卖家或部分退款），裁决后自动执行。卖家逾期未交付请用上方的逾期退款。"
     desk={desk}
-    texts={{ reread: '刷新申请记录', reading: '正在读取申请记录…' }}
-    track={track}
+    readingText="正在读取申请记录…"
   >
     {(data) => <Cases orderId={orderId} desk={desk} data={data} />}
   </OrderPanel>
@@ -45,9 +45,7 @@ function Cases({ orderId, desk, data }: CasesProps) {
       {isBuyer && mayOpen && cases.mayDisputeStalled && (
         <p>{`修订已超过约定时限（${cases.stallHours} 小时）仍未重新交付，可以直接发起争议由平台裁决；提交后卖家这轮修订执行会被取消。`}</p>
       )}
-      {cases.list.length === 0 ? (
-        <p className="tv-muted">暂无退款或争议申请。</p>
-      ) : (
+      {cases.list.length > 0 && (
         <ol className="tv-rows">
           {cases.list.map((one) => (
             <CaseRow
@@ -80,7 +78,7 @@ const CaseRow = ({ ofCase, isBusy, onShowEvidence, onWithdraw }: CaseRowProps) =
   <li className="tv-row is-wrapping">
     <div className="tv-row-main">
       <strong>{`${serviceCaseKindLabels[ofCase.type]} · ${statusOf(ofCase)}`}</strong>
-      <small>{`发起账号 #${ofCase.actorUserId} · ${ofCase.createTime || '时间未返回'}`}</small>
+      <small>{`发起账号 #${ofCase.actorUserId} · ${timeText(ofCase.createTime, '时间未返回')}`}</small>
       <p className="tv-lines">{ofCase.reason}</p>
     </div>
     <div className="tv-buttons">
@@ -109,21 +107,18 @@ const eventLabels = new Map([
   ['resolved', '平台已处理'],
 ]);
 
-const CaseEvents = ({ events }: Pick<ServiceOrderCases, 'events'>) => (
-  <>
-    <h3 className="tv-label">申请事件记录</h3>
-    {events.length === 0 ? (
-      <p className="tv-muted">暂无事件记录。</p>
-    ) : (
+const CaseEvents = ({ events }: Pick<ServiceOrderCases, 'events'>) =>
+  events.length > 0 && (
+    <>
+      <h3 className="tv-label">申请事件记录</h3>
       <ol className="tv-timeline">
         {events.map(({ caseId, type, actorUserId, createTime, reason }) => (
           <li key={`${caseId}-${type}-${createTime}`}>
             {`${eventLabels.get(type) ?? '其他事件'} · 申请 #${caseId}`}
-            <small>{`操作账号 #${actorUserId} · ${createTime || '时间未返回'}`}</small>
+            <small>{`操作账号 #${actorUserId} · ${timeText(createTime, '时间未返回')}`}</small>
             <small className="tv-lines">{reason}</small>
           </li>
         ))}
       </ol>
-    )}
-  </>
-);
+    </>
+  );

@@ -1,5 +1,5 @@
 import { Link } from 'react-router';
-import { yuanText } from '#web/shared/format/text.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import type { ServiceListing } from './serviceListing.ts';
@@ -23,7 +23,7 @@ export function ServiceOffer({ listing, orderPath }: ServiceOfferProps) {
           {listing.isSlow && <span className="tv-tag is-warning">{translate('响应较慢')}</span>}
         </header>
         <p>
-          <span className="tv-money is-large">{yuanText(listing.priceFloorAmount)}</span> {translate('起 / 次或任务')}
+          <span className="tv-money is-large">{moneyText(listing.priceFloorAmount, '—')}</span> {translate('起 / 次或任务')}
         </p>
         <p className="tv-hint">{translate('起价仅供参考，具体费用与交付范围由双方确认。')}</p>
         {quoteSlaHours > 0 && <p className="tv-hint">{`所属人需在 ${quoteSlaHours} 小时内报价，逾期自动关闭询价。`}</p>}
@@ -42,7 +42,7 @@ export function ServiceOffer({ listing, orderPath }: ServiceOfferProps) {
           look="is-rows"
           items={[
             { label: '已完成服务', value: count === undefined ? translate('暂无数据') : `${count} 次` },
-            { label: '历史平均价', value: average ? yuanText(average) : translate('暂无成交') },
+            { label: '历史平均价', value: average ? moneyText(average, '—') : translate('暂无成交') },
           ]}
         />
         <p className="tv-hint">{translate('统计已结算且未退款的真实服务订单，不含模拟订单。')}</p>

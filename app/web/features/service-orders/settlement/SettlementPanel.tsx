@@ -1,19 +1,14 @@
 import { OrderPanel } from '#web/features/service-orders/OrderPanel.tsx';
 import type { OrderRecord } from '#web/features/service-orders/orderRecord.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { SettlementView } from './settlementReceipt.ts';
 
 /** What the seller has got. Nothing is shown of a record whose sums do not add up. */
 export const ServiceOrderSettlementPanel = ({ record }: { readonly record: OrderRecord }) => (
-  <OrderPanel
-    name="结算记录"
-    desk={record}
-    isWhole
-    texts={{ reread: '刷新结算记录', reading: '正在读取结算记录…' }}
-    track="features/catalog/ServiceOrderSettlementPanel"
-  >
+  <OrderPanel name="结算记录" desk={record} isWhole readingText="正在读取结算记录…">
     {({ order, settlement }) =>
       settlement.status === 'fulfilled' ? (
         <Settlement view={settlement.value} isDecided={order.settlementStatus === 'dispute_settled'} />
@@ -39,13 +34,12 @@ function Settlement({ view: { receipt, isAvailable }, isDecided }: SettlementPro
           <Facts
             look="is-rows"
             items={[
-              { label: '订单金额', value: `¥${receipt.gross}` },
+              { label: '订单金额', value: moneyText(receipt.gross) },
               { label: '冻结佣金费率', value: receipt.rate },
-              { label: '平台佣金', value: `¥${receipt.commission}` },
-              { label: '卖家钱包入账', value: `¥${receipt.seller}`, tone: 'primary' },
+              { label: '平台佣金', value: moneyText(receipt.commission) },
+              { label: '卖家钱包入账', value: moneyText(receipt.seller), tone: 'primary' },
             ]}
           />
-          <p className="tv-hint">{`结算记录 #${receipt.settlementId} · 验收记录 #${receipt.acceptanceId}`}</p>
           <p className="tv-hint">本次为钱包结算，未转账到外部账户。</p>
         </>
       ) : (

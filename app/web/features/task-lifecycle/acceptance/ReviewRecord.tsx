@@ -2,7 +2,7 @@ import { Link } from 'react-router';
 import { settlementLabel, settlementState } from '#web/features/task-lifecycle/closure.ts';
 import { pickText } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
-import { formatMessageTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -38,7 +38,7 @@ export function ReviewRecord({ data: { task, node, settlement } }: { readonly da
     <section className="tv-panel" aria-label={translate('正式验收记录')}>
       <header className="tv-panel-head">
         <h2>{translate('正式验收记录')}</h2>
-        {review.reviewTime && <span>{formatMessageTime(review.reviewTime)}</span>}
+        {review.reviewTime && <span>{timeText(review.reviewTime)}</span>}
       </header>
       <Facts items={facts} />
       {review.checks.length > 0 && (

@@ -5,7 +5,7 @@ import { createControllerFrame, useController } from '#web/shared/commands/contr
 import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { attachmentSizeLabel, safeDownloadName } from '#web/shared/files/attachments.ts';
 import { saveBytes } from '#web/shared/files/saveBytes.ts';
-import { formatMessageTime } from '#web/shared/format/serviceTime.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -36,7 +36,7 @@ export function FormalDelivery({ node, eyebrow, title, track }: FormalDeliveryPr
         <header className="tv-panel-head">
           {eyebrow && <small>{translate(eyebrow)}</small>}
           <h2>{title}</h2>
-          {submitTime && <span>{formatMessageTime(submitTime)}</span>}
+          {submitTime && <span>{timeText(submitTime)}</span>}
         </header>
         {aiLabel && <p className="tv-hint">{translate(aiLabel)}</p>}
         <RichText text={content} />

@@ -82,9 +82,7 @@ export function createAgentActions(nodeId: BusinessId, onRefresh: () => Promise<
           const agents = await taskApi.getNodeAgentRuns(nodeId);
           checkAgentAction(agents, nodeId, decision);
           const knownRunIds = agents.runs.flatMap(({ id }) => id || []);
-          const { kind } = await command.carryOut({ ...decision, knownRunIds, requestId: newRequestId() });
-          // It may have happened, though the answer was lost.
-          if (kind === 'open') await command.check();
+          await command.carryOut({ ...decision, knownRunIds, requestId: newRequestId() });
         });
       } catch (failure) {
         command.change({ busy: false, error: failureText(failure, '执行记录读取失败') });

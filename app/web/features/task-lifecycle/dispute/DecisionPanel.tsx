@@ -1,6 +1,7 @@
 import { Hourglass } from 'lucide-react';
 import { closureDateTime } from '#web/features/task-lifecycle/closure.ts';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
+import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { type Dispute, decisionLabel, executionLabel, executionTone } from './disputeRecord.ts';
 
@@ -9,10 +10,10 @@ export function DecisionPanel({ dispute }: { readonly dispute: Dispute }) {
   const { decision, execution, refund, kind, version } = dispute;
   const parties = kind === 'appointment' ? '预约双方' : '任务双方';
   const refundNo = refund.no || '待回读';
-  const channel = refund.externalStatus || '未返回';
+  const channel = stateInWords(refund.externalStatus, '未返回');
   const executionText =
     execution &&
-    `执行员 #${execution.operatorId || '待回读'} · 外部状态 ${execution.externalStatus || '未返回'}${refund.isPending ? ` · 商户退款单号 ${refundNo}` : ''}`;
+    `执行员 #${execution.operatorId || '待回读'} · 外部状态 ${stateInWords(execution.externalStatus, '未返回')}${refund.isPending ? ` · 商户退款单号 ${refundNo}` : ''}`;
   const pending = '待裁决';
   const figures = [
     ['冻结总额', moneyText(decision?.frozenAmount || dispute.frozenAmount)],

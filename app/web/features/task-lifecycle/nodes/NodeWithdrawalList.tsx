@@ -1,6 +1,7 @@
 import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -57,7 +58,7 @@ function WithdrawalRow({ withdrawal, position }: { readonly withdrawal: NodeWith
         <small>
           {moneyText(refundAmount)} · {translate(refundChannelLabel(refundChannel))}
           <br />
-          {`撤回于 ${createTime || '时间未返回'}${refundedTime && ` · 退款完成于 ${refundedTime}`}`}
+          {`撤回于 ${timeText(createTime, '时间未返回')}${refundedTime && ` · 退款完成于 ${timeText(refundedTime)}`}`}
         </small>
       </div>
       <span className={`tv-tag is-${tone}`}>{translate(label)}</span>

@@ -2,8 +2,9 @@ import { useEffect, useRef, useState } from 'react';
 import { Link } from 'react-router';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { WholeDelivery } from '#web/features/task-lifecycle/taskRecords.ts';
-import { ClosedDisputeStates } from '#web/features/task-lifecycle/taskStates.ts';
+import { ClosedDisputeStates } from '#web/features/task-lifecycle/taskRules.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
@@ -85,7 +86,7 @@ const submissionHistoryText = (submissions: WholeDelivery['submissions']): strin
   submissions
     .map(({ submitNo, status, submitTime }) => {
       const state = submissionStates.get(status ?? 0) ?? '已结束';
-      return `第 ${submitNo || '?'} 版${state}${submitTime && `（${submitTime}）`}`;
+      return `第 ${submitNo || '?'} 版${state}${submitTime && `（${timeText(submitTime)}）`}`;
     })
     .join(' · ');
 

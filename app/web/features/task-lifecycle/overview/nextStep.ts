@@ -1,5 +1,5 @@
 import { claimStrategyLabels } from '#web/features/task-lifecycle/taskStates.ts';
-import { minuteText, parseServiceTime } from '#web/shared/format/serviceTime.ts';
+import { parseServiceTime, timeText } from '#web/shared/format/serviceTime.ts';
 import type { NextStep, TaskView } from './taskView.ts';
 
 export interface StepTexts {
@@ -24,7 +24,7 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
     return {
       title: '双方评价与归档',
       text: `${end}，评价对象由服务端按真实任务参与关系生成；评价与归档均写入不可变回执，归档不会再次触发资金动作。`,
-      status: wasDisputed ? '争议已收口 · 资金已按裁决执行' : '任务已 accepted · 资金变化 ¥0',
+      status: wasDisputed ? '争议已收口 · 资金已按裁决执行' : '任务已完成 · 资金变化 ¥0',
       isReady: true,
     };
   },
@@ -90,14 +90,14 @@ export function deadlineOf({ nextStep, terms, toDeliver, toReview, detail }: Tas
   const delivers = nextStep === 'deliver' || detail.wholeDelivery.canSubmit;
   const reviews = nextStep === 'review' || detail.wholeDelivery.canReview;
   if (!terms || (!delivers && !reviews)) return undefined;
-  const ids = new Set<string>([...toDeliver, ...toReview].map(({ id }) => id));
+  const ids = new Set<string>([...toDeliver, ...toReview].map(({ appNodeId }) => appNodeId));
   const progress = [terms.whole, ...terms.nodes.filter(({ nodeId }) => ids.has(nodeId))];
   const [time] = progress
     .map((row) => (delivers ? row?.dueAt : row?.autoAcceptAt) ?? '')
     .filter(Boolean)
     .sort();
   if (!time) return undefined;
-  const minute = minuteText(time);
+  const minute = timeText(time);
   return { text: delivers ? `截止 ${minute}` : `未处理将于 ${minute} 自动验收通过`, leftMs: parseServiceTime(time) - now };
 }
 

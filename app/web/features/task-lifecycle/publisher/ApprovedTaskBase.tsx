@@ -1,4 +1,5 @@
 import { ChevronDown } from 'lucide-react';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import type { ApprovedEditBase } from './approvedTask.ts';
@@ -7,7 +8,7 @@ import type { ApprovedEditBase } from './approvedTask.ts';
 export function ApprovedTaskBase({ base: { form, contract } }: { readonly base: ApprovedEditBase }) {
   const translate = useTranslate();
   const facts = [
-    { label: '原任务预算', value: contract.budgetAmount ? `¥${contract.budgetAmount}` : translate('待确认') },
+    { label: '原任务预算', value: moneyText(contract.budgetAmount, translate('待确认')) },
     { label: '正式节点', value: `${form.nodes.length} ${translate('个')}` },
   ];
   return (
@@ -35,13 +36,13 @@ export function ApprovedTaskBase({ base: { form, contract } }: { readonly base: 
 
 function AgreedNode(node: ApprovedEditBase['contract']['nodes'][number]) {
   const translate = useTranslate();
-  const amount = node.allocatedAmountExact || translate('未设置');
+  const amount = moneyText(node.allocatedAmountExact, translate('未设置'));
   const days = node.deliveryDays || translate('未约定');
   const revisions = node.revisionLimit || translate('未约定');
   return (
     <div>
       <strong>{`${translate('节点')} ${node.seq} · ${translate(node.nodeType || '类型待确认')}`}</strong>
-      <p>{`${translate('原金额')} ¥${amount} · ${translate('交付')} ${days} ${translate('天')} · ${translate('返工上限')} ${revisions}`}</p>
+      <p>{`${translate('原金额')} ${amount} · ${translate('交付')} ${days} ${translate('天')} · ${translate('返工上限')} ${revisions}`}</p>
       <p>{`${translate('验收快照：')}${node.acceptanceSnapshotJson || translate('未生成')}`}</p>
       <p>{`${translate('证据要求：')}${node.evidenceRequiredJson || translate('未生成')}`}</p>
     </div>

@@ -135,7 +135,7 @@ interface ArchivePanelProps {
   readonly task: ClosedTask;
 }
 
-const promises = ['不修改任务 accepted 终态', '不再次放款、退款或结算', '首次归档后不可覆盖或删除'];
+const promises = ['不修改任务的完成状态', '不再次放款、退款或结算', '首次归档后不可覆盖或删除'];
 
 function ArchivePanel({ desk, task }: ArchivePanelProps) {
   const { busy, isReading } = useController(desk);

@@ -46,7 +46,7 @@ test.each([
   [
     'amounts beside the saved budget',
     { ...draft, budget: '200', nodes: [{ ...node, allocatedAmount: '200' }] },
-    '节点金额合计需等于任务预算（当前 200.00 / 300 元）',
+    '节点金额合计需等于任务预算（当前 ¥200 / ¥300）',
   ],
 ])('%s is refused before any request, and can be mended at once', async (_name, broken, error) => {
   const { account, editor } = await openEditor();

@@ -109,7 +109,7 @@ test.each<[string, readonly Partial<TaskPublishDraftNode>[], Partial<typeof draf
   ['no words for the time of an internal project', [{}], { taskMode: 'private_project' }, ['节点 1需要时限说明']],
   ['an amount that is none', [{ allocatedAmount: '1.234' }], { skippedFields: 'budget' }, ['节点 1金额必须大于 0，最多两位小数']],
   ['open amounts under an open budget', [{ allocatedAmount: '' }], { skippedFields: 'budget' }, []],
-  ['a sum beside the budget', [{ allocatedAmount: '90' }], {}, ['节点金额合计需等于任务预算（当前 90.00 / 100 元）']],
+  ['a sum beside the budget', [{ allocatedAmount: '90' }], {}, ['节点金额合计需等于任务预算（当前 ¥90 / ¥100）']],
   ['a node that waits for itself', [{ dependsOnCsv: '1' }], {}, ['节点 1不能依赖自身', '节点依赖存在环路']],
   ['a node that is not there', [{ dependsOnCsv: '7' }], {}, ['节点 1依赖了不存在的节点']],
   ['words for a node', [{ dependsOnCsv: '首个' }], {}, ['节点 1前置节点格式不正确', '节点 1依赖了不存在的节点']],

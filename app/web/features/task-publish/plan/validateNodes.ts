@@ -1,5 +1,6 @@
 import { isFieldSkipped, type TaskPublishDraft, type TaskPublishDraftNode } from '#web/features/task-publish/taskDraft.ts';
-import { centsText, isPositiveMoney, parseMoneyToCents } from '#web/shared/format/money.ts';
+import { isPositiveMoney, parseMoneyToCents, plainMoneyText } from '#web/shared/format/money.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { isDeliveryDays } from './deliveryDays.ts';
 import { parseNodeDependencies } from './nodeMapping.ts';
 
@@ -47,7 +48,9 @@ const hasMeaningfulTitle = ({ nodeTitle }: TaskPublishDraftNode) => !/^(?:(?:补
 function budgetError(budget: string, nodes: readonly TaskPublishDraftNode[]): string | undefined {
   if (!isPositiveMoney(budget)) return '任务预算无效';
   const sum = nodes.reduce((cents, { allocatedAmount }) => cents + (parseMoneyToCents(allocatedAmount) ?? 0), 0);
-  return sum === parseMoneyToCents(budget) ? undefined : `节点金额合计需等于任务预算（当前 ${centsText(sum)} / ${budget} 元）`;
+  return sum === parseMoneyToCents(budget)
+    ? undefined
+    : `节点金额合计需等于任务预算（当前 ${moneyText(sum / 100)} / ${moneyText(plainMoneyText(budget))}）`;
 }
 
 /** Takes away every node that waits for none of those left. What then remains waits in a circle. */

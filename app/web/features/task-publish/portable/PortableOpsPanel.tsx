@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { Row } from '#web/shared/api/answerReaders.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -21,7 +22,7 @@ export function PortableOpsPanel({ labels }: { readonly labels: Readonly<Record<
       <Notice tone="error" text={error} />
       {summary && (
         <>
-          <p className="tv-hint">{`${translate('统计时间')}\u3000${summary.asOf.toLocaleString('zh-CN')}`}</p>
+          <p className="tv-hint">{`${translate('统计时间')}\u3000${timeText(summary.asOf.getTime())}`}</p>
           <Facts look="is-rows" items={figuresOf(summary)} />
           <Facts look="is-rows" items={factsOf(summary.phases).map(({ label, value }) => ({ label: labels[label] ?? label, value }))} />
         </>

@@ -35,6 +35,7 @@ export const longestReason = 500;
 
 /** The service writes it before the publisher's own reason. */
 const withdrawalMark = '发布者撤回审核';
+export const isWithdrawal = ({ rejectReason }: PublishReview): boolean => rejectReason.startsWith(withdrawalMark);
 
 /** The reviews of a task. While one is open its publisher can withdraw the task, once. */
 export function createReviewHistoryController(taskId: BusinessId) {
@@ -74,12 +75,6 @@ export function createReviewHistoryController(taskId: BusinessId) {
     if (!held || !getState().data) await readAgain();
   }
 
-  async function carryOut(wanted: ReviewWithdrawal) {
-    const outcome = await command.carryOut(wanted);
-    // It may have come true all the same.
-    if (outcome.kind === 'open' && outcome.failure) await command.check();
-  }
-
   return {
     getState,
     subscribe: command.subscribe,
@@ -95,8 +90,7 @@ export function createReviewHistoryController(taskId: BusinessId) {
     /** Sends the open withdrawal again as it was sent first, unless the reviews show what became of it. */
     async resume() {
       await command.check();
-      const { held } = getState();
-      if (held) await carryOut(held);
+      await command.resume();
     },
     async withdraw(typed: string) {
       const { held, data: shown } = getState();
@@ -109,7 +103,7 @@ export function createReviewHistoryController(taskId: BusinessId) {
       const reviewId = shown.reviews[0]?.id ?? '';
       const isUnchanged = canWithdraw(seen) && seen.reviews[0]?.id === reviewId;
       if (!isUnchanged) return change({ error: '审核批次或任务状态已变化，请重新确认。' });
-      await carryOut({ actor, taskId, reviewId, reason, requestId: newRequestId() });
+      await command.carryOut({ actor, taskId, reviewId, reason, requestId: newRequestId() });
     },
   };
 }
@@ -183,7 +177,8 @@ const reviewLabels = new Map([
   [4, '重新送审'],
 ]);
 
-export function reviewLabel({ reviewStatus = 0, rejectReason }: PublishReview): string {
-  if (reviewStatus === 5) return rejectReason.startsWith(withdrawalMark) ? '已撤回' : '已失效';
+export function reviewLabel(review: PublishReview): string {
+  const { reviewStatus = 0 } = review;
+  if (reviewStatus === 5) return isWithdrawal(review) ? '已撤回' : '已失效';
   return reviewLabels.get(reviewStatus) ?? '状态待确认';
 }

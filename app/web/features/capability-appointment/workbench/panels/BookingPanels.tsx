@@ -3,6 +3,7 @@ import { ServiceTermsPanel } from '#web/features/capability-appointment/Capabili
 import { stateBeforeReschedule } from '#web/features/capability-appointment/workbench/appointmentActions.ts';
 import { ActionButton, panelId, type WorkbenchPieceProps } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
 import { agreedTimeText, proposedTimeText, serviceModeText } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 
@@ -70,7 +71,7 @@ export function RescheduleResponse({ view }: WorkbenchPieceProps) {
       <PanelHead
         eyebrow="需求方决策"
         title="确认服务者提出的新时间"
-        aside={rescheduleProposedTime ? `提出于 ${rescheduleProposedTime}` : '请及时处理'}
+        aside={rescheduleProposedTime ? `提出于 ${timeText(rescheduleProposedTime)}` : '请及时处理'}
       />
       <dl className="tv-facts tv-well appointment-times">
         <div>

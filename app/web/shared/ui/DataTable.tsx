@@ -1,0 +1,52 @@
+import type { ReactNode } from 'react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+
+interface Column<Row> {
+  readonly name: string;
+  readonly isNumber?: boolean;
+  readonly cell: (row: Row) => ReactNode;
+}
+
+interface DataTableProps<Row> {
+  readonly label: string;
+  readonly columns: readonly Column<Row>[];
+  readonly rows: readonly Row[];
+  readonly keyOf: (row: Row) => string;
+  /** Takes the place of a table without rows. */
+  readonly empty: string;
+  readonly isDense?: boolean;
+}
+
+/** A table that scrolls within itself where it is wider than its place. The names of its columns come in Chinese. */
+export function DataTable<Row>({ label, columns, rows, keyOf, empty, isDense }: DataTableProps<Row>) {
+  const translate = useTranslate();
+  if (rows.length === 0) return <p className="tv-hint">{empty}</p>;
+  return (
+    // Keyboards scroll what has the focus.
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: a wide table scrolls
+    <section className="tv-table-scroll" aria-label={label} tabIndex={0} data-density={isDense ? 'compact' : undefined}>
+      <table className="tv-table">
+        <thead>
+          <tr>
+            {columns.map(({ name, isNumber }) => (
+              <th key={name} scope="col" className={isNumber ? 'is-number' : undefined}>
+                {translate(name)}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {rows.map((row) => (
+            <tr key={keyOf(row)}>
+              {columns.map(({ name, isNumber, cell }) => (
+                <td key={name} className={isNumber ? 'is-number' : undefined}>
+                  {cell(row)}
+                </td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </section>
+  );
+}
