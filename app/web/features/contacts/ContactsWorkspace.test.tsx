@@ -137,6 +137,19 @@ test('a friend request is sent though its writer leaves the contacts at once', a
   await vi.waitFor(() => expect(posts()).toEqual(['im/friend/request']));
 });
 
+test('a report is filed though its writer leaves the contacts at once', async () => {
+  const { content, press, posts } = open('friends', {
+    'im/friends': friends,
+    'friend/5/conversation': data({ conversationId: 30 }),
+    'conversation/30': data({ members: [{ userId: 7 }, { userId: 5 }] }),
+  });
+  await press('管理', within((await content.findByText('赵可')).closest('li')!));
+  fireEvent.change(screen.getByLabelText(/^举报说明/), { target: { value: '每天都发广告' } });
+  await press('举报用户', within(screen.getByRole('dialog')));
+  cleanup();
+  await vi.waitFor(() => expect(posts()).toContain('im/report'));
+});
+
 test('a double click answers one request, not the next one too', async () => {
   const requests = [1, 2].map((id) => ({ requestId: id, userId: id + 4, nickname: `第${id}位` }));
   const { content, press, posts } = open('requests', {
