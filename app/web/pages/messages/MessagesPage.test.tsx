@@ -90,6 +90,22 @@ test('a conversation that could not be opened is asked for again, and its failur
   await waitFor(() => expect([openChat(), address(), screen.queryByText('接待暂停')]).toEqual(['预售群', '', null]));
 });
 
+test('whoever opens another conversation is not called back to the one that was on its way', async () => {
+  let answer: () => void = () => undefined;
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  serve(async ({ path }) => {
+    if (path.endsWith('/reception/open')) await answered;
+    return json({ code: 0, data: path.endsWith('/inbox') ? conversations : { conversationId: 8 } });
+  });
+  open('/messages?cloudFde=1');
+  await userEvent.click(await screen.findByRole('button', { name: /^陈屿/ }));
+  answer();
+  await waitFor(() => expect(address()).toBe(''));
+  expect(openChat()).toBe('陈屿');
+});
+
 test('the address decides about the contacts, and leaving them clears it', async () => {
   open('/messages?section=contacts&contactView=requests');
   const tab = (name: string) => screen.getByRole('tab', { name });

@@ -88,6 +88,7 @@ export default function MessagesPage() {
   }
   const failedRequest = useAddressRequests({
     inbox,
+    openedId,
     openConversation: showConversation,
     openSavedMessages: actions.openSavedMessages,
     notify,
