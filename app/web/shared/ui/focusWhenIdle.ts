@@ -16,19 +16,21 @@ export function focusWhenIdle(element: Found | (() => Found)): void {
 }
 
 const textFields = 'textarea, input:not([type="checkbox"], [type="radio"], [type="file"])';
-/** Whether the user has turned to a text since they last pressed a button. */
-let isWriting = false;
+let writes = false;
+
+/** Whether the user has turned to a text since they last pressed a button: what they wait for must not call them away from it. */
+export const isWriting = () => writes;
 
 export function watchWriting(signal: AbortSignal): void {
   const note = ({ target }: Event) => {
-    isWriting = target instanceof Element && target.matches(textFields);
+    writes = target instanceof Element && target.matches(textFields);
   };
   for (const type of ['click', 'input', 'submit']) document.addEventListener(type, note, { signal, capture: true });
 }
 
-/** Leads the user to what became of a command, unless they write elsewhere by then: the rest of their words would be lost. */
+/** Leads the user to what became of a command, unless they write elsewhere by then. */
 export function leadFocus(element: Found): void {
-  if (!isWriting || isFocusIdle()) element?.focus();
+  if (!writes || isFocusIdle()) element?.focus();
 }
 
 /** An element and all that hold it, from the inside outwards, each with what stands beside it. */
