@@ -46,6 +46,7 @@ export function NodeWithdrawAction({ taskId, node, onChanged }: NodeWithdrawActi
       read: () => readWithdrawRefund(taskId, appNodeId),
       question: withdrawConfirmText,
       act: () => '撤回并退款',
+      setBusy,
     });
     if (!isAgreed) return;
     setBusy(true);
