@@ -39,6 +39,8 @@ const initial = {
   readiness: undefined as PublishReadiness | undefined,
   /** For what the plan was confirmed, while words may be changing that. The account does not notice. */
   planTerms: undefined as PlanTerms | undefined,
+  /** The session that a save or the first words have opened from here. */
+  begunId: '',
 };
 
 export type TaskDeskState = typeof initial;
@@ -63,7 +65,9 @@ export function createTaskDesk(draft: TaskPublishDraft) {
     },
     open: async (signal) => {
       const { sessionId } = await taskPublishApi.ensureSession(false, { expectedActiveSessionId: null, signal });
-      return readBack(sessionId, signal);
+      const session = await readBack(sessionId, signal);
+      change({ begunId: sessionId });
+      return session;
     },
     formOf: (session) => formOfSession(session, assumedForm()),
     // Two sessions may have come equally far.

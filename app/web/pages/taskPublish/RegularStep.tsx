@@ -16,7 +16,7 @@ interface RegularStepProps extends PublishStepProps {
 export function RegularStep({ page, session, goToView }: RegularStepProps) {
   const translate = useTranslate();
   const { draft, status, errors } = useController(page);
-  const { phase, busy, notice, error, relaxation, isUnsaved } = useController(session);
+  const { phase, busy, notice, error, relaxation, isUnsaved, mayType } = useController(session);
   const [isSaving, setSaving] = useState(false);
   const maySkip = (draft.taskMode === 'private_project' ? relaxation?.internalRelaxed : relaxation?.marketRelaxed) ?? false;
   const isClosed = busy || phase !== 'ready';
@@ -43,7 +43,7 @@ export function RegularStep({ page, session, goToView }: RegularStepProps) {
     >
       <div className="tv-panels">
         <AccountDraftPanel page={page} session={session} maySkip={maySkip} />
-        <fieldset className="tv-panel" disabled={phase !== 'ready' && phase !== 'error'}>
+        <fieldset className="tv-panel" disabled={!mayType}>
           <TaskForm draft={draft} errors={errors} edit={session.edit} maySkip={maySkip} />
         </fieldset>
       </div>
