@@ -78,7 +78,7 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
               value={draft.planMarkdown}
               placeholder={translate('描述执行步骤与总体交付方案')}
               aria-label={translate('任务方案正文')}
-              disabled={busy || phase === 'blocked' || phase === 'unknown'}
+              disabled={phase === 'blocked'}
               data-track={`${track}.textarea`}
               onChange={({ target }) => {
                 plan.edited();

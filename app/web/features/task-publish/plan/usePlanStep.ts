@@ -40,7 +40,7 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
 
   function takePlan(active: PublishSession, change: PlanChange) {
     const after = draftAfterPlan(page.getState().draft, active, change, planTextOf(plan.getState().active));
-    if (after.dropsNodes) page.keepRecoveryCopy();
+    if (after.dropsNodes || after.dropsText) page.keepRecoveryCopy();
     if (!page.saveLocalDraft(after.draft)) throw new Error('账号写入已回读，但本机副本保存失败，请重新读取方案。');
     page.setStatus(after.dropsNodes ? '方案正文已变化，旧版本机节点已保留在切换前副本，请重新完善节点。' : '');
   }
