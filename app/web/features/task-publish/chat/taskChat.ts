@@ -18,7 +18,7 @@ export interface DraftHolder {
   /** Takes in what has changed elsewhere than in a form. */
   takeIn(changes: Partial<TaskPublishDraft>): void;
   /** Before something takes the place of what is shown. */
-  keepRecoveryCopy(): void;
+  keepRecoveryCopy(draft?: TaskPublishDraft): void;
 }
 
 export interface TaskChatState {
