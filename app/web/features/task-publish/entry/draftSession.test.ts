@@ -154,6 +154,23 @@ test('the recovery copy and the draft change places', async () => {
   expect(shown()).toMatchObject({ draft: { title: '官网改版' }, recoveryCopy: { title: '官网' } });
 });
 
+test('a window finds its own recovery copy again, though another one has left one since', async () => {
+  const enterWindow = createTestWindows();
+  openService(3, { 3: { title: '官网' } });
+  const one = await openView();
+  await one.session.continueDraft();
+  one.page.keepRecoveryCopy();
+  enterWindow('other');
+  const other = await openView();
+  await other.session.restart();
+  other.session.edit({ title: '翻译' });
+  other.page.keepRecoveryCopy();
+  enterWindow('first');
+  expect((await openView()).shown().recoveryCopy?.title).toBe('官网');
+  enterWindow('third');
+  expect((await openView()).shown().recoveryCopy?.title).toBe('翻译');
+});
+
 test('a recovery copy that comes back takes nothing away that the account has got since', async () => {
   const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
   const { session, shown } = await openView();
