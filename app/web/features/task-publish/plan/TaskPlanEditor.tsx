@@ -8,7 +8,7 @@ import type { PlanEditor } from './planEditor.ts';
 
 interface TaskPlanEditorProps {
   readonly draft: TaskPublishDraft;
-  /** Whether the text can be read and changed. */
+  /** Whether the text is being changed. Otherwise it is there to be read. */
   readonly expanded: boolean;
   readonly onChange: (planMarkdown: string) => void;
   readonly onClose: () => void;
@@ -67,6 +67,7 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
           )}
         </details>
       )}
+      {!expanded && <RichText text={draft.planMarkdown} />}
       {expanded && (
         <section id={planTextId} className="tv-stack" aria-label={translate('任务需求与方案')}>
           <p className="tv-well">{draft.goal || translate('任务目标待填写')}</p>

@@ -149,9 +149,9 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
 
     async regenerate() {
       if (!keepCopy()) return;
-      const isDone = await plan.generate(draft.planMarkdown);
+      await plan.generate(draft.planMarkdown);
       setDialog(undefined);
-      if (isDone) setExpanded(true);
+      setExpanded(false);
     },
 
     /** Has the assistant write the plan, in a talk. */
