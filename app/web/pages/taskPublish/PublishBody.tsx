@@ -40,7 +40,7 @@ export function PublishBody({ view }: { readonly view: StepView }) {
     <div ref={body} className="tv-stack">
       <ModeTabs page={page} mode="regular" />
       <StepBar {...step} view={view === 'node' ? 'plan' : view} />
-      <PageNotes page={page} hasStatus={view !== 'regular' && view !== 'materials'} />
+      <PageNotes page={page} hasStatus={view === 'node' || view === 'review'} />
       {view === 'regular' && <RegularView {...step} />}
       {view === 'materials' && <MaterialsStep {...step} />}
       {view === 'plan' && <PlanView {...step} />}

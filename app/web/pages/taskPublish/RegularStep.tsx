@@ -3,10 +3,10 @@ import type { DraftSession } from '#web/features/task-publish/entry/draftSession
 import { type PublishStepProps, unsavedText } from '#web/features/task-publish/entry/publishPage.ts';
 import { TaskForm } from '#web/features/task-publish/form/TaskForm.tsx';
 import { validateTaskPublishForm } from '#web/features/task-publish/form/validateForm.ts';
+import { StepStatus } from '#web/features/task-publish/StepStatus.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { AccountDraftPanel } from './AccountDraftPanel.tsx';
-import { StepStatus } from './StepStatus.tsx';
 
 interface RegularStepProps extends PublishStepProps {
   readonly session: DraftSession;

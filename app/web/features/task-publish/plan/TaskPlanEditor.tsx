@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { isPlanConfirmedIn, planTextOf } from '#web/features/task-publish/publishRecords.ts';
+import { TaskProof } from '#web/features/task-publish/TaskProof.tsx';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { RichText } from '#web/shared/ui/RichText.tsx';
@@ -34,9 +35,9 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
   return (
     <>
       <AccountComparison
-        panel={plan}
+        panel={{ ...plan, notice: '' }}
         reading="正在读取账号方案…"
-        summary={`${translate('账号任务')} ${active?.taskId} / ${translate('会话')} ${active?.sessionId} · ${translate(isUnsaved ? '本机正文尚未保存到账号' : standing)}`}
+        summary={translate(isUnsaved ? '本机正文尚未保存到账号' : standing)}
         readText="重新读取账号方案"
         settleText="重新读取方案写入结果"
         adoptText="保留副本并采用账号正文"
@@ -48,9 +49,7 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
         <details className="tv-more">
           <summary>
             <strong>{translate('查看切换前方案副本')}</strong>
-            <small>
-              {translate('任务')} {recovery.serverTaskId || translate('尚未保存')} · {recovery.title}
-            </small>
+            <small>{recovery.title}</small>
             <ChevronDown className="tv-icon is-small" aria-hidden />
           </summary>
           <RichText text={recovery.planMarkdown || translate('没有方案正文')} />
@@ -117,6 +116,7 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
           </div>
         </section>
       )}
+      <TaskProof draft={draft} track={`${track}.proof`} />
     </>
   );
 }

@@ -23,7 +23,7 @@ export type PlanStepDesk = ReturnType<typeof usePlanStep>;
 
 /** Brings together what the step works on: the draft of this computer, and the account's fields, plan and nodes. */
 export function usePlanStep({ page, goToView, session }: PlanStepProps) {
-  const { draft, recoveryCopy } = useController(page);
+  const { draft, recoveryCopy, status } = useController(page);
   const account = useController(session);
   const [isExpanded, setExpanded] = useState(false);
   const [dialog, setDialog] = useState<'regenerate' | 'confirm'>();
@@ -89,6 +89,7 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
   return {
     draft,
     recoveryCopy,
+    status,
     account,
     plan,
     nodes,
