@@ -53,7 +53,7 @@ journey('a confirmed plan is submitted once, though the answer was lost', async 
   await press(page, '模拟验收当前版本');
   await page.getByText('已完成', { exact: true }).waitFor();
   await press(page, '查看流水');
-  await page.getByText(/林沐 · sim_accept/).waitFor();
+  await page.getByText(/林沐 · 模拟验收当前版本/).waitFor();
   await checkScreen(page, 'workflow-done');
 });
 
