@@ -98,7 +98,7 @@ export function CommunityPostCard({ post, isInFeed, refreshes, onChanged, onRemo
         ) : (
           <small className="tv-muted">{comments}</small>
         )}
-        <small className="tv-muted">{`${translate('帖子')} #${id || '—'}`}</small>
+        {!isInFeed && <small className="tv-muted">{`${translate('帖子')} #${id || '—'}`}</small>}
         {!isInFeed && <OwnerActions post={post} viewerId={viewerId} actions={actions} />}
         {isInFeed && id && canReport && <CommunityReportControl type="post" id={id} onHidden={() => onRemoved(id)} />}
       </footer>
