@@ -45,6 +45,9 @@ const initial = {
 
 export type TaskDeskState = typeof initial;
 
+/** The forms that this window has sent to a session and that had no answer. Each view has a desk of its own, and any of them may see one arrive. */
+const unanswered = new Map<string, Set<TaskForm>>();
+
 /**
  * The account's session of a task with the form over it, for the form and for the talk alike: what is typed in one view is neither
  * lost nor overwritten in the other. Plan, nodes and materials have controllers of their own, which hand over the session that
@@ -75,6 +78,7 @@ export function createTaskDesk(draft: TaskPublishDraft) {
     isUntouched: (session) => !hasPublishSessionContent(session),
     timesSaid: ({ messages }, words) => messages.filter(({ messageRole, content }) => messageRole === 'user' && content === words).length,
     isSame: isSameForm,
+    unanswered: ({ sessionId }) => unanswered.get(sessionId) ?? [],
     writes: {
       save: {
         form: (typed) => {
@@ -87,9 +91,12 @@ export function createTaskDesk(draft: TaskPublishDraft) {
           // First, so that the plan never stands as confirmed for what it was not, whatever becomes of the rest.
           if (isPlanConfirmedIn(session)) await takeConfirmationBack(session, signal);
           const { launch, create } = buildPublishSavePayload(draftOfForm(form), session);
+          const open = unanswered.get(session.sessionId) ?? new Set();
+          unanswered.set(session.sessionId, open.add(form));
           const isLaunched = launchMatches(session, launch) || (await taskPublishApi.putLaunch(session.sessionId, launch, { signal }));
           if (!isLaunched) throw new Error('需求保存回执不完整，请重新读取保存结果。');
           if (!createFormMatches(session, { launch, create })) await taskPublishApi.putCreate(session.sessionId, create, { signal });
+          open.delete(form);
           return readBack(session.sessionId, signal);
         },
         shows: ({ form }, session) =>

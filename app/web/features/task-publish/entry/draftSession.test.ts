@@ -369,6 +369,26 @@ test('a first save whose answer was lost goes on in the session that it has open
   expect(shown()).toMatchObject({ phase: 'ready', isUnsaved: true, draft: { serverSessionId: '1', goal: '写到一半才看见' } });
 });
 
+test('a save that arrives only after a newer one takes nothing away', async () => {
+  const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
+  const { session, shown } = await openView();
+  await session.continueDraft();
+  const saveGoal = (goal: string) => {
+    session.edit({ goal });
+    return session.save();
+  };
+  await saveGoal('第一稿');
+  service.lose.create = { lands: false };
+  expect(await saveGoal('第二稿')).toBe(false);
+  await session.read();
+  expect(await saveGoal('第三稿')).toBe(true);
+  service.write({ createForm: { ...recordOrEmpty(service.sessions.get(3)?.createForm), goal: '第二稿' } });
+  await session.read();
+  expect(shown()).toMatchObject({ phase: 'ready', isUnsaved: true, draft: { goal: '第三稿' } });
+  // The next view begins with what stands here.
+  expect((await openView('plan')).shown()).toMatchObject({ phase: 'ready', isUnsaved: true, draft: { goal: '第三稿' } });
+});
+
 test('a session in which nobody has written takes what was typed here', async () => {
   openService(1, { 1: { priority: 'normal' } });
   saveTaskPublishDraft({ ...createBlankTaskPublishDraft(), title: '翻译' });
