@@ -389,6 +389,24 @@ test('a save that arrives only after a newer one takes nothing away', async () =
   expect((await openView('plan')).shown()).toMatchObject({ phase: 'ready', isUnsaved: true, draft: { goal: '第三稿' } });
 });
 
+test('a save goes on though its view is left, and the next one goes on with what it has written', async () => {
+  const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
+  const { session } = await openView();
+  await session.continueDraft();
+  session.edit({ goal: '官网改版' });
+  const { write } = service;
+  let next: ReturnType<typeof openView> | undefined;
+  service.write = (fields) => {
+    session.stop();
+    next ??= openView('plan');
+    return write(fields);
+  };
+  expect(await session.save()).toBe(false);
+  const { shown } = (await next) ?? (await openView());
+  expect(service.sessions.get(3)?.createForm).toMatchObject({ goal: '官网改版' });
+  expect(shown()).toMatchObject({ phase: 'ready', isUnsaved: false, error: '', draft: { goal: '官网改版' } });
+});
+
 test('a session in which nobody has written takes what was typed here', async () => {
   openService(1, { 1: { priority: 'normal' } });
   saveTaskPublishDraft({ ...createBlankTaskPublishDraft(), title: '翻译' });

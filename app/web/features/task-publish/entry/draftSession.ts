@@ -157,6 +157,7 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
     };
   }
 
+  let visit = {};
   /** The form when page and desk last had the same one. */
   let agreed = desk.getState().form;
   let isAgreeing = false;
@@ -291,8 +292,9 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
     subscribe,
     /** The form and the talk. */
     desk,
-    /** Leaves the page. A save that is on its way is settled by the next reading. */
+    /** Leaves the page. A save that is on its way goes on, and the next reading waits for it. */
     stop() {
+      visit = {};
       panel.stop();
       panel.change({ busy: false });
       desk.stop();
@@ -386,7 +388,10 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
       const { draft } = page.getState();
       panel.change({ notice: '', error: '' });
       page.setStatus('');
+      const own = visit;
       await desk.save(draft.taskMode);
+      // The next view has its own draft by now, with what has been typed since.
+      if (own !== visit) return false;
       const { session, phase, error } = desk.getState();
       const isSaved = phase === 'ready' && error === '';
       if (isSaved) page.takeIn({ serverSavedAt: new Date().toISOString() });
