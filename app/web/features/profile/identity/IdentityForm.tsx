@@ -117,7 +117,8 @@ function IdentityField({ name, entry, disabled, onChange }: IdentityFieldProps) 
         aria-describedby={isFaulty ? `${id}-fault` : undefined}
         data-track={track}
         onChange={({ target }) => onChange({ ...entry, text: read(target.value) })}
-        onBlur={leave}
+        // Sending locks the field that has the focus, which is no leaving.
+        onBlur={({ target }) => target.disabled || leave()}
         onKeyDown={({ key, nativeEvent }) => {
           // Enter submits only what is complete. Whoever presses it before wants to know what is missing.
           if (key === 'Enter' && !nativeEvent.isComposing) leave();
