@@ -15,6 +15,7 @@ import { accountRightsApi, type DataExport, type DataRightsRequest } from './acc
 import { exportReadiness, isWithdrawableRequest } from './dataExports.ts';
 import { createDataRightsDesk, type ExportType, isCopy, opening, withdrawing } from './dataRightsDesk.ts';
 import { ExportResult } from './ExportResult.tsx';
+import { requestStates, requestTypes } from './requestLabels.ts';
 
 const track = 'pages/DataRightsPage';
 
@@ -82,27 +83,6 @@ export default function DataRightsPage() {
   );
 }
 
-const typeLabels = new Map([
-  ['access', '数据查阅'],
-  ['copy', '数据副本'],
-  ['correct', '资料更正'],
-  ['delete', '数据删除'],
-  ['account_close', '账号注销'],
-]);
-
-const states = new Map([
-  ['submitted', { label: '已提交', look: 'is-warning' }],
-  ['prepared', { label: '已备妥', look: 'is-info' }],
-  ['delivered', { label: '已交付', look: 'is-success' }],
-  ['corrected', { label: '已更正', look: 'is-success' }],
-  ['cancelled', { label: '已撤回', look: '' }],
-  ['planned', { label: '已排期', look: 'is-warning' }],
-  ['approved', { label: '已通过', look: 'is-warning' }],
-  ['rejected', { label: '已驳回', look: 'is-error' }],
-  ['executed', { label: '已执行', look: '' }],
-  ['account_closed', { label: '账号已注销', look: '' }],
-]);
-
 const numberText = ({ id, submittedAt }: DataRightsRequest) =>
   [`申请号 ${id}`, submittedAt && `提交于 ${timeText(submittedAt)}`].filter(Boolean).join(' · ');
 
@@ -119,13 +99,13 @@ function RequestRow({
 }: RequestProps & { readonly request: DataRightsRequest; readonly onOpen: (request: DataRightsRequest) => void }) {
   const translate = useTranslate();
   const { requestType, currentStatus } = request;
-  const { label, look } = states.get(currentStatus) ?? { label: currentStatus || '处理中', look: '' };
+  const { label, look } = requestStates.get(currentStatus) ?? { label: currentStatus || '处理中', look: '' };
   const { ready, expired } = exportReadiness(request);
   return (
     <li className="tv-row is-wrapping">
       <div className="tv-row-main">
         <strong>
-          {translate(typeLabels.get(requestType) ?? '数据权利申请')} <span className={`tv-tag ${look}`}>{translate(label)}</span>
+          {translate(requestTypes.get(requestType) ?? '数据权利申请')} <span className={`tv-tag ${look}`}>{translate(label)}</span>
         </strong>
         <small>{numberText(request)}</small>
       </div>
@@ -167,7 +147,7 @@ function ClosureProgress({ requests, busy, onWithdraw }: RequestProps & { readon
     <section className="tv-notice is-warning">
       <Hourglass className="tv-icon" aria-hidden />
       <div>
-        <strong>{`${translate('账号注销进度')} · ${translate(states.get(currentStatus)?.label ?? '处理中')}`}</strong>
+        <strong>{`${translate('账号注销进度')} · ${translate(requestStates.get(currentStatus)?.label ?? '处理中')}`}</strong>
         <p>{numberText(closure)}</p>
         <p>
           {inCoolingPeriod
