@@ -47,7 +47,7 @@ journey('an alarm brings the wearer and her contact to the same alert, until one
   service.control.health.raise(linMu.id);
   await lin.getByRole('button', { name: /^通知/ }).click();
   await lin.getByRole('link', { name: '查看告警' }).click();
-  await lin.getByRole('link', { name: /^1/ }).waitFor();
+  await lin.getByRole('link', { name: /138/ }).waitFor();
   await checkScreen(lin, 'health-alert');
 
   const chen = await openProfile(chenYu).openWindow('/notifications');
@@ -112,7 +112,7 @@ journey(
     await (await staySignedIn(service, linMu))('POST health/emergency-contact', contact);
     const alertId = service.control.health.raise(linMu.id);
     const page = await openProfile(linMu).openWindow(`/health/alerts/${alertId}`);
-    const number = page.getByRole('link', { name: /^138/ });
+    const number = page.getByRole('link', { name: /：138/ });
     await number.waitFor();
     service.control.next({ path: 'contact-view' }, { status: 503, msg: '服务繁忙' });
     await page.getByRole('button', { name: '刷新', exact: true }).click();
