@@ -1,10 +1,11 @@
 import { Hourglass } from 'lucide-react';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ButtonOutcome } from '#web/shared/ui/ButtonOutcome.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -13,7 +14,7 @@ import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { accountRightsApi, type DataExport, type DataRightsRequest } from './accountRightsApi.ts';
 import { exportReadiness, isWithdrawableRequest } from './dataExports.ts';
-import { createDataRightsDesk, type ExportType, isCopy, opening, withdrawing } from './dataRightsDesk.ts';
+import { createDataRightsDesk, type ExportType, isCopy, isWithdrawal, opening, withdrawing } from './dataRightsDesk.ts';
 import { ExportResult } from './ExportResult.tsx';
 import { requestStates, requestTypes } from './requestLabels.ts';
 
@@ -37,6 +38,8 @@ export default function DataRightsPage() {
       onPress={() => desk.ask(type)}
     />
   );
+  /** What became of one of these commands, beside its button. */
+  const outcomeOf = (...names: readonly string[]) => (outcome && names.includes(outcome.of) ? outcome : undefined);
   const readAgain = () => {
     desk.clearOutcome();
     void desk.refresh();
@@ -48,7 +51,8 @@ export default function DataRightsPage() {
         text="你可以查阅平台持有的与你相关的数据，或导出一份副本。申请会当场备妥并发站内通知，在下方「我的申请」里查看或下载；平台不保存导出内容本身，只保留交付回执。"
       />
       <Notice tone="error" text={translate(readError)} />
-      <OutcomeNotice outcome={outcome} />
+      {/* The button may be gone with what was withdrawn. */}
+      <OutcomeNotice outcome={outcome && isWithdrawal(outcome.of) ? outcome : undefined} />
       {(requests || readError) && <ClosureProgress requests={requests} busy={busy} onWithdraw={desk.withdraw} />}
       <div className="tv-panels">
         <section className="tv-panel">
@@ -59,6 +63,7 @@ export default function DataRightsPage() {
           <div className="tv-buttons">
             {askButton('access', '查阅我的数据', 'is-primary', 'submit')}
             {askButton('copy', '获取数据副本', '', 'submit.2')}
+            <ButtonOutcome outcome={outcomeOf('access', 'copy')} />
           </div>
         </section>
         {opened && <ExportResult key={opened.result.receiptHash} {...opened} onClose={() => setOpened(undefined)} />}
@@ -73,7 +78,9 @@ export default function DataRightsPage() {
           {requests && requests.length > 0 && (
             <ul className="tv-rows">
               {requests.map((request) => (
-                <RequestRow key={request.id} request={request} busy={busy} onWithdraw={desk.withdraw} onOpen={open} />
+                <RequestRow key={request.id} request={request} busy={busy} onWithdraw={desk.withdraw} onOpen={open}>
+                  <ButtonOutcome outcome={outcomeOf(opening(request))} />
+                </RequestRow>
               ))}
             </ul>
           )}
@@ -91,12 +98,14 @@ interface RequestProps {
   readonly onWithdraw: (request: DataRightsRequest) => unknown;
 }
 
-function RequestRow({
-  request,
-  busy,
-  onWithdraw,
-  onOpen,
-}: RequestProps & { readonly request: DataRightsRequest; readonly onOpen: (request: DataRightsRequest) => void }) {
+interface RequestRowProps extends RequestProps {
+  readonly request: DataRightsRequest;
+  readonly onOpen: (request: DataRightsRequest) => void;
+  /** What became of its buttons. */
+  readonly children: ReactNode;
+}
+
+function RequestRow({ request, busy, onWithdraw, onOpen, children }: RequestRowProps) {
   const translate = useTranslate();
   const { requestType, currentStatus } = request;
   const { label, look } = requestStates.get(currentStatus) ?? { label: currentStatus || '处理中', look: '' };
@@ -110,10 +119,12 @@ function RequestRow({
         <small>{numberText(request)}</small>
       </div>
       <div className="tv-row-end">
+        {children}
         {isWithdrawableRequest(request) && (
           <CommandButton
             look="is-small"
             text="撤回申请"
+            subject={numberText(request)}
             busyText="撤回中…"
             isBusy={busy === withdrawing(request)}
             disabled={busy !== ''}
@@ -126,6 +137,7 @@ function RequestRow({
             look="is-small"
             text={`${expired ? '重新生成并' : ''}${isCopy(request) ? '下载副本' : '查看数据'}`}
             busyText="读取中…"
+            subject={numberText(request)}
             isBusy={busy === opening(request)}
             disabled={busy !== ''}
             track={`${track}.open`}
