@@ -16,6 +16,7 @@ journey('the people to tell are added, changed and taken off the list', async ({
   await page.getByLabel('电话').fill('139-00');
   await page.getByRole('button', { name: '添加', exact: true }).click();
   await page.getByText('请填写有效号码').waitFor();
+  await page.getByLabel('电话').and(page.locator(':focus')).waitFor();
   await checkScreen(page, 'health-contacts-form');
   await page.getByLabel('电话').fill(chenYu.mobile);
   await page.keyboard.press('Enter');
