@@ -1,4 +1,5 @@
 import { Phone } from 'lucide-react';
+import { useEffect } from 'react';
 import { Link } from 'react-router';
 import { healthApi } from '#web/features/health/healthApi.ts';
 import type { EmergencyContact, EmergencyReachLog } from '#web/features/health/healthRecords.ts';
@@ -19,6 +20,8 @@ const readContacts = () => healthApi.emergencyContacts().then(enabledContacts);
 export function AlarmContacts({ alarm }: { readonly alarm: ReadAlert | undefined }) {
   const translate = useTranslate();
   const contacts = useHealthRead(readContacts, '紧急联系人读取失败', 'contact');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: numbers that could not be read come with the next reading of the alert
+  useEffect(() => void (contacts.error && contacts.reload()), [alarm?.readAt]);
   const { data: logs } = useLatestRead(healthApi.emergencyReachLogs, [alarm?.readAt], { fallback: '', keepOld: true });
   const tellingOf = (contact: EmergencyContact) => alarm && logs && recordOfTelling(logs, contact, alarm.view.occurredAt);
   const first = contacts.data?.find(({ contactPhone }) => callLink(contactPhone));

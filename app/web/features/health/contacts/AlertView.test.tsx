@@ -51,6 +51,20 @@ test.each([
   expect(screen.queryByRole('button', { name: /安全$/ })).toBeNull();
 });
 
+test('numbers that could not be read come with the next reading of the alert', async () => {
+  let isDown = true;
+  serve(({ path }) => {
+    if (path.endsWith('/contact-view')) return answer({})();
+    if (path.endsWith('/mine/page')) return json({ code: 0, data: { list: [{ id: 5 }] } });
+    return isDown ? json({ code: 500, msg: '服务繁忙' }) : json({ code: 0, data: contacts });
+  });
+  render(<AlertView alertId="5" />, { wrapper: MemoryRouter });
+  await screen.findByText('服务繁忙');
+  isDown = false;
+  await userEvent.click(screen.getByRole('button', { name: '刷新' }));
+  await screen.findByRole('link', { name: /138 0013 8001/ });
+});
+
 test('nobody is said to have been told without a record of it', async () => {
   const added = { id: 2, contactName: '周以宁', contactPhone: '13900139001' };
   const log = { id: 3, contactName: '陈屿', contactPhoneMasked: '138****8001', reachStatus: 'sent', createTime: '2027-01-02 09:05:00' };
