@@ -74,7 +74,6 @@ export function AiConsentSection() {
                     look="is-small"
                     text="撤回授权"
                     subject={purpose.label}
-                    isBusy={false}
                     disabled={revoking !== ''}
                     track="features/messaging/AiConsentSection.setConfirming.2"
                     onPress={() => setConfirming(consentKey(purpose))}

@@ -7,7 +7,7 @@ interface CommandButtonProps {
   readonly busyText?: string;
   /** Which of the rows it is for, where each has one: whoever hears the button alone hears that too. */
   readonly subject?: string;
-  readonly isBusy: boolean;
+  readonly isBusy?: boolean;
   readonly disabled?: boolean;
   readonly track: string;
   /** Without it the button submits its form. */
@@ -20,7 +20,7 @@ export function CommandButton({
   text,
   busyText = '正在提交…',
   subject,
-  isBusy,
+  isBusy = false,
   disabled = false,
   track,
   onPress,

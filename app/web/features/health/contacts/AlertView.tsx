@@ -71,7 +71,7 @@ function AlertSubject({ view, role, children }: ReadAlert & { readonly children:
   );
 }
 
-/** What helps now. Empty where nobody has called for help. */
+/** What helps now. Empty where nobody is known to have called for help. */
 function urgentText(view: RiskAlertView, role: AlertRole | undefined): string {
   if (role === 'contact') return '发生告警时平台已按优先级通知紧急联系人，请尽快直接联系对方。';
   const isOwnAlarm = role === 'wearer' && isAlarm(view);

@@ -59,7 +59,7 @@ export function ProfileForm({ onSaved }: { readonly onSaved: () => Promise<unkno
           <div className="tv-panel">
             <KeptEdits edits={edits} saved={data.profile} names={fieldNames} track={`${track}.dropEdits`} onDrop={write} />
             <AvatarField avatarUrl={data.avatarUrl} busy={busy} name={edited.nickname} onPick={desk.changeAvatar}>
-              <ButtonOutcome outcome={outcome?.of === 'avatar' ? outcome : undefined} />
+              <ButtonOutcome outcome={outcome} of={['avatar']} />
             </AvatarField>
             <ProfileFields
               profile={edited}
@@ -68,7 +68,7 @@ export function ProfileForm({ onSaved }: { readonly onSaved: () => Promise<unkno
               onChange={edit}
             />
             <div className="tv-buttons is-end">
-              <ButtonOutcome outcome={outcome?.of === 'save' ? outcome : undefined} />
+              <ButtonOutcome outcome={outcome} of={['save']} />
               <CommandButton
                 look="is-primary"
                 text="保存资料"

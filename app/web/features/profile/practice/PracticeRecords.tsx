@@ -45,7 +45,7 @@ export function PracticeRecords() {
           <ul className="tv-rows">
             {data.list.map((record) => (
               <PracticeRow key={record.id} record={record} busy={busy} onCertify={() => desk.certify(record)}>
-                <ButtonOutcome outcome={outcome?.of === certifying(record) ? outcome : undefined} />
+                <ButtonOutcome outcome={outcome} of={[certifying(record)]} />
               </PracticeRow>
             ))}
           </ul>

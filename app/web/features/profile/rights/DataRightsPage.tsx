@@ -38,8 +38,6 @@ export default function DataRightsPage() {
       onPress={() => desk.ask(type)}
     />
   );
-  /** What became of one of these commands, beside its button. */
-  const outcomeOf = (...names: readonly string[]) => (outcome && names.includes(outcome.of) ? outcome : undefined);
   const readAgain = () => {
     desk.clearOutcome();
     void desk.refresh();
@@ -63,7 +61,7 @@ export default function DataRightsPage() {
           <div className="tv-buttons">
             {askButton('access', '查阅我的数据', 'is-primary', 'submit')}
             {askButton('copy', '获取数据副本', '', 'submit.2')}
-            <ButtonOutcome outcome={outcomeOf('access', 'copy')} />
+            <ButtonOutcome outcome={outcome} of={['access', 'copy']} />
           </div>
         </section>
         {opened && <ExportResult key={opened.result.receiptHash} {...opened} onClose={() => setOpened(undefined)} />}
@@ -79,7 +77,7 @@ export default function DataRightsPage() {
             <ul className="tv-rows">
               {requests.map((request) => (
                 <RequestRow key={request.id} request={request} busy={busy} onWithdraw={desk.withdraw} onOpen={open}>
-                  <ButtonOutcome outcome={outcomeOf(opening(request))} />
+                  <ButtonOutcome outcome={outcome} of={[opening(request)]} />
                 </RequestRow>
               ))}
             </ul>

@@ -113,7 +113,6 @@ function ActionRow({ action, disabled, onChoose }: ActionRowProps) {
             look="is-small"
             text="申诉"
             subject={`${translate(actionLabel(actionType))} #${actionId}`}
-            isBusy={false}
             disabled={disabled}
             track={`${track}.setActive`}
             onPress={onChoose}

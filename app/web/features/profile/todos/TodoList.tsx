@@ -142,7 +142,6 @@ function TodoRow({ item, isLocked, onAct }: TodoRowProps) {
             look={`is-small ${look}`}
             text={text}
             subject={item.title}
-            isBusy={false}
             disabled={isLocked}
             track={`${track}.${action}`}
             onPress={() => onAct(action)}
