@@ -54,7 +54,8 @@ interface IdentityFormProps {
 export function IdentityForm({ typed, isVerifying, isClosed, onType, onSubmit, children }: IdentityFormProps) {
   const isDisabled = isVerifying || isClosed;
   const { realName, idCard } = typed;
-  const canSubmit = !isDisabled && fields.realName.isValid(realName.text) && fields.idCard.isValid(idCard.text);
+  const missing = Number(!fields.realName.isValid(realName.text)) + Number(!fields.idCard.isValid(idCard.text));
+  const canSubmit = !isDisabled && missing === 0;
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (!canSubmit) return;
@@ -77,7 +78,8 @@ export function IdentityForm({ typed, isVerifying, isClosed, onType, onSubmit, c
       <div className="tv-panel">
         {field('realName')}
         {field('idCard')}
-        <div className="tv-buttons is-end">
+        <div className="tv-formfoot">
+          <p className="tv-hint">{!isDisabled && missing > 0 && `还有 ${missing} 项待填写`}</p>
           {children}
           <CommandButton
             look="is-primary"
