@@ -134,3 +134,30 @@ test('what another window has seen to be done is not done again by the one that 
   await desk.confirm();
   expect([desk.getState().preview, orders.length]).toEqual([undefined, 1]);
 });
+
+test('a purchase that was let go of while it was on its way, and is then made again, is paid once', async () => {
+  let arrive = () => {};
+  let isSlow = true;
+  const { orders } = openService(({ method }, effect) => {
+    if (method === 'GET' || !isSlow) return undefined;
+    arrive = effect;
+    throw new TypeError();
+  });
+  const desk = await openDesk();
+  const buy = async () => {
+    await desk.preview(purchase);
+    await desk.confirm();
+  };
+  await buy();
+  desk.closePreview();
+  const { held } = desk.getState();
+  if (held) await desk.discard(held);
+  expect(desk.getState()).toMatchObject({ held: undefined, notice: '' });
+  isSlow = false;
+  await buy();
+  arrive();
+  expect([desk.getState().notice, orders.length]).toEqual(['套餐已生效。', 1]);
+  // Whoever buys once more after that wants one more.
+  await buy();
+  expect(orders).toHaveLength(2);
+});

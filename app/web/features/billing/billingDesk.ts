@@ -76,6 +76,7 @@ export function createBillingDesk() {
       return pickText(recordOrEmpty(answer), 'message') || '请求已提交，请核对最新状态。';
     },
     readBack: findTrace,
+    wishOf: ({ name, of, fields, accountId }) => ({ name, of, fields, accountId }),
     tell(outcome): Partial<BillingState> {
       if (outcome.kind !== 'done') return { error: faultOf(outcome) };
       const { command: confirmed } = outcome;
