@@ -100,7 +100,7 @@ export function createBillingCourse({ clock, newId, family }: Core) {
       ...{ buyerId: userId, at: clock.now(), purchase, refunded: 0n, status: 'paid' },
     };
     payer.orders.unshift(order);
-    note(payer, recharge ? 'cash_purchase' : 'product_purchase', recharge?.points ?? 0, about.title, cents);
+    if (!recharge) note(payer, 'product_purchase', 0, about.title, cents);
     if (productType === 'card') payer.cards.push({ id: newId(), kind: 'paid', orderId: id });
     if (plan) {
       const last = payer.periods.at(-1);
