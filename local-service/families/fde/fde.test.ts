@@ -109,6 +109,33 @@ test('a need becomes a project, is paid with points after its acceptance, and a 
   expect(sumOfAll()).toBe(0n);
 });
 
+test('who has had their earnings paid out owes what is refunded after that, and pays it back from the wallet', async () => {
+  const id = service.control.fde.post(customer.id, '月报', '每月一张表');
+  const step = stepIn(id);
+  await step('provider', 'claim', {});
+  await step('provider', 'quote', { plan: '方案', acceptance: '正确', servicePoints: 1_000, executionPoints: 0, budgetCap: 1_000 });
+  await step('customer', 'confirm', {});
+  await step('provider', 'deliver');
+  await step('customer', 'trial');
+  await step('provider', 'followup');
+  await step('customer', 'accept');
+  service.control.moveClock(8 * 24 * 3_600_000);
+  await send('provider', 'fde/points/redeem', { points: Number(balanceOf(`earned ${provider.id}`)), policyVersion: '2026-10' });
+  const all = { amount: (Number(balanceOf(`available ${provider.id}`)) / 100).toFixed(2), realName: '周以宁' };
+  const { data } = await send('provider', 'wallet/withdraw/create', all);
+  await step('customer', 'refunds', { points: 1_000, reason: '不能用', remainderSettlementAccepted: true });
+  service.control.fde.decideRefund(id, true, '成立');
+  const owed = async () => ((await ask.provider('GET fde/home')).data as { points: Row }).points;
+  expect(await owed()).toMatchObject({ refund_debt: 800 });
+  // What comes back of a withdrawal is its owner's: they pay when they say so.
+  await send('provider', `wallet/withdraw/${(data as Row).withdrawId}/cancel`);
+  expect(await owed()).toMatchObject({ refund_debt: 800 });
+  await send('provider', 'fde/points/repay', { points: 800 });
+  const { refund_debt, ledger } = await owed();
+  expect([refund_debt, (ledger as Row[])[0]]).toMatchObject([0, { kind: 'refund_debt_repaid', points: 0, cash_amount: '8.00' }]);
+  expect(sumOfAll()).toBe(0n);
+});
+
 test('a new plan frees what the old one had set aside, and a dispute ends with what the service was worth', async () => {
   const id = service.control.fde.post(customer.id, '周报', '每周一张表');
   const read = async () => (await ask.customer(`GET fde/cases/${id}`)).data as Row;
