@@ -104,8 +104,8 @@ export function FdeFundingAccountSelect({ value, disabled, onChange }: FdeFundin
 }
 
 /** What a provider has earned with each case, and what of it can be redeemed. It is read again whenever the points have changed. */
-export function FdeEarningsPanel({ points: { earned, pendingRelease, refundHold } }: { readonly points: FdePoints }) {
-  const { data, loading, error, reload } = useLatestRead(fdeMoneyApi.getSettlements, [earned, pendingRelease, refundHold], {
+export function FdeEarningsPanel({ points: { earned, pendingRelease, refundHold, refundDebt } }: { readonly points: FdePoints }) {
+  const { data, loading, error, reload } = useLatestRead(fdeMoneyApi.getSettlements, [earned, pendingRelease, refundHold, refundDebt], {
     fallback: '收益记录读取失败',
     keepOld: true,
   });
