@@ -92,7 +92,7 @@ test.each([
   act(() => localStorage.clear());
   act(() => void window.dispatchEvent(new StorageEvent('storage')));
   expect(address()).toBe('/login then /me/invite');
-  expect(screen.getByText('登录已过期，请重新登录')).toBeTruthy();
+  expect(screen.getByText('登录已过期，请重新登录').className).toContain('is-warning');
   act(() => signIn(next));
   await waitFor(() => expect(address()).toBe(path));
 });

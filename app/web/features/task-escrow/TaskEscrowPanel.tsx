@@ -6,9 +6,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { NativePayDialog } from '#web/shared/payment/NativePayDialog.tsx';
 import { paymentReadinessText } from '#web/shared/payment/paymentReadiness.ts';
-import { usePayDialogCycle } from '#web/shared/payment/usePayDialogCycle.ts';
 import { OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -16,7 +14,8 @@ import { showToast } from '#web/shared/ui/toasts.ts';
 import type { EscrowOrder } from './escrowApi.ts';
 import { createEscrowController, type EscrowController, type EscrowPanelState } from './escrowController.ts';
 import type { EscrowKind } from './escrowReceipt.ts';
-import { canCancelOrder, escrowOrderStatusLabel } from './escrowStanding.ts';
+import { escrowOrderStatusLabel } from './escrowStanding.ts';
+import { NativePayDialog } from './NativePayDialog.tsx';
 import { TaskFundingFillForm } from './TaskFundingFillForm.tsx';
 
 interface TaskEscrowPanelProps {
@@ -53,8 +52,6 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
 
   const mayAct = !cancelOnly && (isFirst || phase !== 'blocked');
   const isDialogOpen = isPaying && mayAct && (isFirst || phase !== 'complete');
-  const isSettled = phase === 'complete';
-  const seconds = usePayDialogCycle({ desk: escrow.payment, isOpen: isDialogOpen, isSettled, expiresAt: state.payUntil });
   if (cancelOnly && !hadPendingOrder) return null;
 
   const unready = mayAct && readiness && !readiness.nativeReady ? paymentReadinessText(readiness) : '';
@@ -62,7 +59,7 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
   return (
     <section className="tv-panel" aria-label={translate(isFirst ? '任务托管付款' : '补充任务托管')}>
       {heading}
-      <p className="tv-hint">{translate(hintFor(kind, mayAct, order))}</p>
+      <p className="tv-hint">{translate(hintFor(kind, mayAct, state.canCancel))}</p>
       {order && <OrderFacts order={order} />}
       <Notice tone="error" text={translate(state.error)} />
       {held && ['unknown', 'blocked'].includes(phase) ? (
@@ -101,7 +98,7 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
         <button className="tv-button" type="button" disabled={busy} data-track={`${track}.button`} onClick={escrow.refresh}>
           {translate('刷新托管状态')}
         </button>
-        {canCancelOrder(order) && (
+        {state.canCancel && (
           <button
             className="tv-button"
             type="button"
@@ -176,15 +173,7 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
       {question && (
         <EscrowQuestion question={question} taskId={taskId} kind={kind} escrow={escrow} onClose={() => setQuestion(undefined)} />
       )}
-      {isDialogOpen && (
-        <NativePayDialog
-          state={state}
-          seconds={seconds}
-          onClose={() => setPaying(false)}
-          onRefresh={escrow.refresh}
-          onQr={escrow.payment.requestQr}
-        />
-      )}
+      {isDialogOpen && <NativePayDialog escrow={escrow} onClose={() => setPaying(false)} />}
     </section>
   );
 }
@@ -209,10 +198,10 @@ function useOncePaid({ phase, order }: EscrowPanelState, kind: EscrowKind, onPai
   return hadPendingOrder;
 }
 
-function hintFor(kind: EscrowKind, mayAct: boolean, order: EscrowOrder | undefined): string {
+function hintFor(kind: EscrowKind, mayAct: boolean, canCancel: boolean): string {
   if (kind === 'first')
     return '审核通过后，先创建托管订单并扫码付款。订单入账和任务托管状态分别核对，之后按任务池规则开放领取；取消任务会按原支付渠道退回。';
-  if (!mayAct && canCancelOrder(order)) return '任务已离开执行阶段，请取消这张补款单';
+  if (!mayAct && canCancel) return '任务已离开执行阶段，请取消这张补款单';
   return '为已确认的新增计费节点补充托管。支付结果以服务端确认为准。';
 }
 

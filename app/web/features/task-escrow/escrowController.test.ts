@@ -158,10 +158,27 @@ test('what was filled in counts as saved once the task shows it', async () => {
   expect(written()).toEqual([written()[0], written()[0]]);
 });
 
-test('nothing is built on a record that belongs to somebody else', async () => {
-  localStorage.setItem(`telvaro.task-escrow.${user}.${taskId}`, JSON.stringify({ actor: '8', taskId }));
-  const { escrow, written } = open();
+test('a code ends when it was said to, though the service always answers that there is time left', async () => {
+  const { escrow } = open({ order: orderRow({ paySecondsLeft: 65 }) });
+  await escrow.payment.requestQr();
+  const { payUntil } = escrow.getState();
+  vi.spyOn(Date, 'now').mockReturnValue(payUntil - 1);
+  await escrow.payment.refresh();
+  escrow.payment.tick();
+  expect(escrow.getState()).toMatchObject({ phase: 'pending', qr: 'weixin://1', payUntil });
+  vi.spyOn(Date, 'now').mockReturnValue(payUntil);
+  escrow.payment.tick();
+  expect(escrow.getState()).toMatchObject({ phase: 'terminal', qr: '' });
+});
+
+test.each([
+  ['that belongs to somebody else', JSON.stringify({ actor: '8', taskId })],
+  ['of which only a part is left', `{"actor":"${user}"`],
+])('nothing is built on a record %s', async (_which, record) => {
+  localStorage.setItem(`telvaro.task-escrow.${user}.${taskId}`, record);
+  const { escrow, written } = open({ order: orderRow({}) });
   await escrow.create();
-  expect(escrow.getState()).toMatchObject({ phase: 'unknown', error: '本机订单记录与当前账号任务不一致。' });
+  await escrow.cancelOrder();
+  expect(escrow.getState()).toMatchObject({ phase: 'unknown', canCancel: false, error: '本机订单记录与当前账号任务不一致。' });
   expect(written()).toEqual([]);
 });

@@ -40,8 +40,11 @@ export function escrowReceipts(actor: string, taskId: BusinessId, kind: EscrowKi
       ? receipt
       : { actor, taskId, requestId: newRequestId(), orderId: '', uncertain: false, mockAttempted: false };
   };
-  /** It was written for somebody else, or by nobody: nothing is built on it, and it is not written over. */
-  const isBroken = () => stored.read() === 'broken';
+  /** It was written for somebody else, or only half of it is left: nothing is built on it, and it is not written over. */
+  function isBroken(): boolean {
+    const receipt = stored.read();
+    return receipt === 'broken' || (receipt === undefined && hasText(stored.key));
+  }
   const change = (fields: Partial<EscrowReceipt>) => !isBroken() && stored.write({ ...read(), ...fields });
 
   const command: CommandStore<EscrowCommand> = {
@@ -73,6 +76,14 @@ export function escrowReceipts(actor: string, taskId: BusinessId, kind: EscrowKi
 /** Whether this user has asked for an order for later nodes of the task on this computer. */
 export const hasSupplementReceipt = (taskId: BusinessId): boolean =>
   idOrEmpty(escrowReceipts(currentUserId() ?? '', taskId, 'supplement').read().orderId) !== '';
+
+function hasText(key: string): boolean {
+  try {
+    return localStorage.getItem(key) !== null;
+  } catch {
+    return false;
+  }
+}
 
 const receiptKey = (actor: string, taskId: BusinessId, kind: EscrowKind) =>
   `telvaro.task-escrow${kind === 'supplement' ? '-supplement' : ''}.${encodeURIComponent(actor)}.${encodeURIComponent(taskId)}`;

@@ -1,4 +1,5 @@
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
+import { canSupplementEscrow, isAwaitingFirstEscrow, isFirstEscrowConfirmed } from '#web/features/task-lifecycle/taskRules.ts';
 import { parseCents } from '#web/shared/format/money.ts';
 import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import type { EscrowOrder, FundingReadiness } from './escrowApi.ts';
@@ -43,6 +44,8 @@ export interface EscrowStanding {
 }
 
 interface Circumstances {
+  /** What this computer has written down of the order cannot be read: nothing is built on it. */
+  readonly isBroken: boolean;
   readonly kind: EscrowKind;
   /** The order that was asked for and is not seen yet. */
   readonly held: EscrowCommand | undefined;
@@ -55,7 +58,14 @@ const lastMs = 60_000;
 
 const closed = { canCreate: false, payUntil: 0, notice: '', error: '' };
 
-export function standingOf({ detail, order, funding }: EscrowReading, { kind, held, mockAttempted, now }: Circumstances): EscrowStanding {
+/** How things stand, and whether the order can be cancelled. */
+export function standingOf(seen: EscrowReading, circumstances: Circumstances): EscrowStanding & { readonly canCancel: boolean } {
+  if (circumstances.isBroken) return { ...closed, phase: 'unknown', canCancel: false, error: '本机订单记录与当前账号任务不一致。' };
+  const { order } = seen;
+  return { ...paymentStanding(seen, circumstances), canCancel: order?.paymentState === 'pending' && !order.status };
+}
+
+function paymentStanding({ detail, order, funding }: EscrowReading, { kind, held, mockAttempted, now }: Circumstances): EscrowStanding {
   const isFirst = kind === 'first';
   if (order?.paymentState === 'paid') {
     const isProven = order.paymentEvidence === 'wechat_receipt' && !mockAttempted;
@@ -96,24 +106,6 @@ const supplementPaid = (detail: TaskDetail, isProven: boolean): EscrowStanding =
   notice: `服务端已确认本单托管。${isProven ? '' : unproven}`,
 });
 
-export const isAwaitingFirstEscrow = (detail: TaskDetail): boolean =>
-  detail.taskMode === 'market' &&
-  ['pending_payment', 'pending_escrow'].includes(detail.workflowState) &&
-  isReviewed(detail) &&
-  detail.paymentStatus !== 1;
-
-const isFirstEscrowConfirmed = (detail: TaskDetail): boolean =>
-  detail.paymentStatus === 1 &&
-  isReviewed(detail) &&
-  ['escrow_paid', 'in_progress', 'reviewing', 'accepted', 'completed', 'settling'].includes(detail.workflowState);
-
-const isReviewed = ({ publishReviewStatus, reviewVerified }: TaskDetail) => publishReviewStatus === 2 && reviewVerified;
-
-const canSupplementEscrow = ({ taskMode, paymentStatus, taskWorkflowState, workflowState }: TaskDetail): boolean =>
-  taskMode !== 'private_project' &&
-  paymentStatus === 1 &&
-  ['escrow_paid', 'in_progress', 'reviewing'].includes(taskWorkflowState || workflowState);
-
 /** Whether the order is this user's, for this task and of this kind. Another one is neither shown nor paid. */
 export const isOwnOrder = (order: EscrowOrder, actor: string, taskId: string, kind: EscrowKind): boolean =>
   order.id !== '' &&
@@ -122,8 +114,6 @@ export const isOwnOrder = (order: EscrowOrder, actor: string, taskId: string, ki
   order.businessType === (kind === 'supplement' ? 'task_scope_supplement' : '') &&
   Object.hasOwn(orderStateLabels, order.paymentState) &&
   Boolean(parseCents(order.orderAmount));
-
-export const canCancelOrder = (order: EscrowOrder | undefined): boolean => order?.paymentState === 'pending' && !order.status;
 
 export function escrowOrderStatusLabel({ paymentState, statusText }: EscrowOrder): string {
   const label = orderStateLabels[paymentState as keyof typeof orderStateLabels] ?? stateInWords(paymentState);

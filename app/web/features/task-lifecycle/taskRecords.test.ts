@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { isArchivedProject, ownerDraftStage } from '#web/features/task-lifecycle/taskRules.ts';
 import { toTaskDetail, toTaskDetailNode } from './taskRecords.ts';
-import { claimStrategyOf, isArchivedProject, nodeTypeOf, ownerDraftStage } from './taskStates.ts';
+import { claimStrategyOf, nodeTypeOf } from './taskStates.ts';
 
 test('a task is read whatever the service leaves out or writes as text', () => {
   const empty = toTaskDetail({});

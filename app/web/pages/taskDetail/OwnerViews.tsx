@@ -7,7 +7,7 @@ import { payPendingGates, TaskGates } from '#web/features/task-lifecycle/overvie
 import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPage.ts';
 import { TaskPrepayCancelPanel } from '#web/features/task-lifecycle/publisher/TaskPrepayCancelPanel.tsx';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
-import { ownerDraftStage } from '#web/features/task-lifecycle/taskStates.ts';
+import { ownerDraftStage } from '#web/features/task-lifecycle/taskRules.ts';
 import { OwnerDraftPanel } from '#web/features/task-publish/submit/OwnerDraftPanel.tsx';
 import { TaskReviewHistory } from '#web/features/task-publish/submit/TaskReviewHistory.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -69,7 +69,13 @@ export function OwnerDraftView({ taskId, detail, task, feedback }: OwnerViewProp
         amount={detail.budgetAmount}
       />
       <div className="tv-panels">
-        <OwnerDraftPanel taskId={taskId} stage={stage} internalProject={isPrivate} rejectReason={detail.rejectReason} />
+        <OwnerDraftPanel
+          taskId={taskId}
+          stage={stage}
+          internalProject={isPrivate}
+          isPaid={detail.paymentStatus === 1}
+          rejectReason={detail.rejectReason}
+        />
         {!isPrivate && <TaskPrepayCancelPanel taskId={taskId} ownerDetail={detail} />}
       </div>
       {/* Whoever waits for the review may want to take the task back from it. The list may hear of the decision before the page does. */}

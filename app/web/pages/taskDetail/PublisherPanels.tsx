@@ -12,7 +12,7 @@ import { ProjectClosePanel } from '#web/features/task-lifecycle/publisher/Projec
 import { PublisherListingPanel } from '#web/features/task-lifecycle/publisher/PublisherListingPanel.tsx';
 import type { PublisherCommands } from '#web/features/task-lifecycle/publisher/publisherCommands.ts';
 import { TaskPrepayCancelPanel } from '#web/features/task-lifecycle/publisher/TaskPrepayCancelPanel.tsx';
-import { ownerDraftStage } from '#web/features/task-lifecycle/taskStates.ts';
+import { canSupplementEscrow, ownerDraftStage } from '#web/features/task-lifecycle/taskRules.ts';
 import { OwnerDraftPanel } from '#web/features/task-publish/submit/OwnerDraftPanel.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
@@ -34,7 +34,7 @@ export function PublisherPanels({ view, task, claim, publisher }: PublisherPanel
     (!isPrePublish || detail.cancelRefunds) &&
     !endStates.has(state) &&
     (detail.canCancelTask || detail.cancelBlockHint !== '');
-  const canSupplement = detail.paymentStatus === 1 && supplementStates.has(state);
+  const canSupplement = canSupplementEscrow(detail);
 
   async function closeProject() {
     claim.closeDialog();
@@ -49,6 +49,7 @@ export function PublisherPanels({ view, task, claim, publisher }: PublisherPanel
           taskId={taskId}
           stage={ownerDraftStage(detail.workflowState, detail.publishReviewStatus)}
           internalProject={isPrivate}
+          isPaid={detail.paymentStatus === 1}
         />
       )}
       {isPublisher && isPrePublish && !isPrivate && !canCancel && <TaskPrepayCancelPanel taskId={taskId} />}
@@ -81,7 +82,6 @@ export function PublisherPanels({ view, task, claim, publisher }: PublisherPanel
 }
 
 const endStates = new Set(['accepted', 'completed_with_dispute', 'cancelled']);
-const supplementStates = new Set(['escrow_paid', 'in_progress', 'reviewing']);
 
 function ArchivedNotice() {
   const translate = useTranslate();

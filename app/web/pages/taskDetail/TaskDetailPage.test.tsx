@@ -127,9 +127,11 @@ test('a claim that nobody can find can be let go', async () => {
 test('whoever has given a task back has nothing left to confirm, and may claim it again', async () => {
   leaveClaimOpen();
   vi.spyOn(businessDialog, 'confirm').mockResolvedValue(true);
-  await openPage({ '/task-detail': { ...market, claimRelease: { scope: 'by_node', canCancel: true } } });
+  const task: object = { ...market, claimRelease: { scope: 'by_node', canCancel: true } };
+  const giveBack = () => json({ code: 0, data: Object.assign(task, { claimRelease: undefined }) });
+  await openPage({ '/task-detail': task, '/cancel-claim': giveBack });
   await userEvent.click(screen.getByRole('button', { name: '放弃领取' }));
-  expect(document.activeElement?.textContent).toBe('已放弃领取，活已回到任务大厅。');
+  await waitFor(() => expect(document.activeElement?.textContent).toBe('已放弃领取，活已回到任务大厅。'));
   expect(screen.queryByRole('button', { name: '按原请求恢复领取结果' })).toBeNull();
   expect(localStorage.getItem(openClaim)).toBeNull();
 });

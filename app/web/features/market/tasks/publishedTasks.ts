@@ -1,5 +1,7 @@
+import { toTaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
+import { isAwaitingFirstEscrow } from '#web/features/task-lifecycle/taskRules.ts';
 import { liveCatalog } from '#web/live/catalog/liveCatalog.ts';
-import { pickFlag, pickNumber, pickText, type Row } from '#web/shared/api/answerReaders.ts';
+import { pickText, type Row } from '#web/shared/api/answerReaders.ts';
 
 export type PublishedTaskCard = ReturnType<typeof toPublishedTaskCard>;
 
@@ -7,18 +9,10 @@ export type PublishedTaskCard = ReturnType<typeof toPublishedTaskCard>;
 export const toPublishedTaskCard = (row: Row) => ({
   ...liveCatalog.task(row),
   state: taskStatusText(row),
-  awaitsEscrow: isAwaitingEscrow(row),
+  awaitsEscrow: isAwaitingFirstEscrow(toTaskDetail(row)),
 });
 
 const stateOf = (row: Row) => pickText(row, 'workflowState', 'taskWorkflowState');
-
-/** Approved, and waiting only for the money. */
-const isAwaitingEscrow = (row: Row) =>
-  row.taskMode === 'market' &&
-  ['pending_payment', 'pending_escrow'].includes(stateOf(row)) &&
-  pickNumber(row, 'publishReviewStatus') === 2 &&
-  pickFlag(row, 'reviewVerified') === true &&
-  !pickNumber(row, 'paymentStatus');
 
 /** The service's own words hold, except where the state is about money or unknown here. */
 function taskStatusText(row: Row): string {

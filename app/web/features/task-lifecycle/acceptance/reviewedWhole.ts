@@ -1,13 +1,8 @@
-import {
-  isPublisher,
-  loadWholeDeliveryBundle,
-  submissionOf,
-  type WholeDeliveryBundle,
-  workflowStateOf,
-} from '#web/features/task-lifecycle/delivery/wholeBundle.ts';
+import { loadWholeDeliveryBundle, type WholeDeliveryBundle } from '#web/features/task-lifecycle/delivery/wholeBundle.ts';
 import { readAside } from '#web/features/task-lifecycle/readAside.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import { toId } from '#web/features/task-lifecycle/taskRecords.ts';
+import { isWholePublisher, workflowStateOf } from '#web/features/task-lifecycle/taskRules.ts';
 import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 
@@ -16,7 +11,7 @@ export type ReviewedWhole = Awaited<ReturnType<typeof readReviewedWhole>>;
 /** What was delivered for a task without nodes, as its publisher finds it, and once it is accepted where the money went. */
 export async function readReviewedWhole(taskId: string, actor: string, signal: AbortSignal) {
   const bundle = await loadWholeDeliveryBundle(taskId, actor, signal);
-  if (!isPublisher(bundle.task, actor)) throw new RequestError('只有任务发布方可以使用整单验收工作台', { code: 403, httpStatus: 403 });
+  if (!isWholePublisher(bundle.task, actor)) throw new RequestError('只有任务发布方可以使用整单验收工作台', { code: 403, httpStatus: 403 });
   const settlement = isPaid(bundle)
     ? await readAside(signal, async () => toWholeSettlement(await taskApi.getWholeSettlement(taskId, { signal })))
     : undefined;
@@ -37,22 +32,6 @@ export function toWholeSettlement(answer: unknown) {
     releaseLedgerId: toId(row.releaseLedgerId),
     commissionLedgerId: toId(row.commissionLedgerId),
   };
-}
-
-/** A private project stays under way while it is reviewed. */
-const reviewStates = (bundle: WholeDeliveryBundle) => (isPrivate(bundle) ? ['reviewing', 'in_progress'] : ['reviewing']);
-
-export function canReviewWholeDelivery(bundle: WholeDeliveryBundle | undefined, actor: string): boolean {
-  if (!bundle) return false;
-  const { task, whole, version } = bundle;
-  return (
-    isPublisher(task, actor) &&
-    whole.canReview &&
-    whole.state === 'submitted' &&
-    reviewStates(bundle).includes(workflowStateOf(task)) &&
-    task.status !== 4 &&
-    submissionOf(task, version)?.status === 1
-  );
 }
 
 /** Whether the provider can be asked once more. Without a limit, always. */

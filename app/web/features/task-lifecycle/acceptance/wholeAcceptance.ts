@@ -1,20 +1,13 @@
-import { submissionOf, workflowStateOf } from '#web/features/task-lifecycle/delivery/wholeBundle.ts';
 import { createLifecycleDesk, type DeskCommand, type DeskDraft } from '#web/features/task-lifecycle/lifecycleDesk.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import { isVersion, toId } from '#web/features/task-lifecycle/taskRecords.ts';
+import { canReviewWholeDelivery, submissionOf, workflowStateOf } from '#web/features/task-lifecycle/taskRules.ts';
 import { asRecord, pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { longestReason } from './nodeReview.ts';
-import {
-  canReturnWhole,
-  canReviewWholeDelivery,
-  isPrivate,
-  type ReviewedWhole,
-  readReviewedWhole,
-  toWholeSettlement,
-} from './reviewedWhole.ts';
+import { canReturnWhole, isPrivate, type ReviewedWhole, readReviewedWhole, toWholeSettlement } from './reviewedWhole.ts';
 
 export type WholeAcceptanceController = ReturnType<typeof createWholeAcceptanceController>;
 export type WholeReviewAction = keyof typeof wholeDecisionLabels;

@@ -7,11 +7,11 @@ import { DeliveryFilesEditor } from './DeliveryFilesEditor.tsx';
 import type { DeliveredNode } from './deliveredNode.ts';
 import type { DeliveryFiles } from './deliveryFiles.ts';
 import { EvidenceEditor } from './EvidenceEditor.tsx';
-import type { NodeDeliveryDesk } from './nodeDelivery.ts';
+import type { NodeDeliveryController } from './nodeDelivery.ts';
 import { longest, type NodeDeliveryDraft } from './nodeDeliveryDraft.ts';
 
 interface NodeDeliveryFormProps {
-  readonly desk: NodeDeliveryDesk;
+  readonly desk: NodeDeliveryController;
   readonly files: DeliveryFiles;
   readonly data: DeliveredNode;
   readonly draft: NodeDeliveryDraft;

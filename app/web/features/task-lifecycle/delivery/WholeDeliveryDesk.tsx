@@ -1,16 +1,16 @@
-import { Undo2 } from 'lucide-react';
 import { DeskFrame } from '#web/features/task-lifecycle/deskWidgets.tsx';
+import { canSubmitWholeDelivery } from '#web/features/task-lifecycle/taskRules.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { ConfirmedNotice, OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { useDesk } from '#web/shared/ui/useDesk.ts';
+import { ClosedDelivery, ReworkNotice } from './deliveryNotices.tsx';
 import { WholeDeliveryForm } from './WholeDeliveryForm.tsx';
 import { WholeContent, WholeSubject } from './WholeRecord.tsx';
 import { WholeTerms } from './WholeTerms.tsx';
 import { WholeVersions } from './WholeVersions.tsx';
-import { canSubmitWholeDelivery, type WholeDeliveryBundle } from './wholeBundle.ts';
 import { createWholeDeliveryController } from './wholeDelivery.ts';
 
 const track = 'features/task-lifecycle/TaskWholeDelivery';
@@ -22,7 +22,7 @@ export function WholeDeliveryDesk({ taskId }: { readonly taskId: string }) {
   const desk = useDesk(() => createWholeDeliveryController(taskId));
   const state = useController(desk);
   const { data, draft, held, busy, error, notice } = state;
-  const isOpen = canSubmitWholeDelivery(data, viewerId);
+  const isOpen = data !== undefined && canSubmitWholeDelivery(data, viewerId);
   return (
     <DeskFrame
       label="整单交付工作台"
@@ -63,19 +63,19 @@ export function WholeDeliveryDesk({ taskId }: { readonly taskId: string }) {
               )}
             </OpenCommandNotice>
           )}
-          {data.whole.rejectReason && (
-            <section className="tv-notice is-warning" aria-label={translate('返工意见')}>
-              <Undo2 className="tv-icon" aria-hidden />
-              <div>
-                <strong>{translate('发布方返工意见')}</strong>
-                <p className="tv-lines">{data.whole.rejectReason}</p>
-                <p>{translate('核对意见后提交新版本；原版本的记录不会被覆盖。')}</p>
-              </div>
-            </section>
-          )}
+          <ReworkNotice title="发布方返工意见" reason={data.whole.rejectReason} hint="核对意见后提交新版本；原版本的记录不会被覆盖。" />
           <div className="tv-columns">
             <div className="tv-panels">
-              {isOpen ? <WholeDeliveryForm desk={desk} data={data} draft={draft} /> : <ReadOnly data={data} />}
+              {isOpen ? (
+                <WholeDeliveryForm desk={desk} data={data} draft={draft} />
+              ) : (
+                <ClosedDelivery
+                  label="整单交付编辑"
+                  title="交付说明只读"
+                  state={data.whole.state}
+                  reason={data.whole.viewerRole === 'publisher' && '发布方可查看交付记录，不能代替承接方提交。'}
+                />
+              )}
               {(data.version > 0 || !isOpen) && <WholeContent data={data} title="当前正式交付" />}
             </div>
             <aside className="tv-panels tv-side">
@@ -89,24 +89,3 @@ export function WholeDeliveryDesk({ taskId }: { readonly taskId: string }) {
     </DeskFrame>
   );
 }
-
-/** Why nothing can be written now. */
-function ReadOnly({ data: { whole } }: { readonly data: WholeDeliveryBundle }) {
-  const translate = useTranslate();
-  const reason =
-    whole.viewerRole === 'publisher' ? '发布方可查看交付记录，不能代替承接方提交。' : (readOnlyTexts.get(whole.state) ?? closedText);
-  return (
-    <section className="tv-panel" aria-label={translate('整单交付编辑')}>
-      <header className="tv-panel-head">
-        <h2>{translate('交付说明只读')}</h2>
-      </header>
-      <p className="tv-hint">{translate(reason)}</p>
-    </section>
-  );
-}
-
-const closedText = '当前服务端未开放提交，请核对任务、托管、争议和承接状态。';
-const readOnlyTexts = new Map([
-  ['submitted', '当前版本正在等待验收，不能覆盖；被退回后才可提交新版本。'],
-  ['accepted', '整单已验收通过，交付记录不再变化。'],
-]);

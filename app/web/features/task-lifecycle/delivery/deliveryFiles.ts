@@ -5,7 +5,7 @@ import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { shownFileName } from '#web/shared/files/attachments.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { type DeliveryMaterial, deliveryMaterialsApi, materialKey, mostFiles, normaliseMaterials } from './deliveryMaterials.ts';
-import type { NodeDeliveryDesk } from './nodeDelivery.ts';
+import type { NodeDeliveryController } from './nodeDelivery.ts';
 import { adoptAgentRun } from './nodeDeliveryDraft.ts';
 
 interface FilesState {
@@ -18,7 +18,7 @@ interface FilesState {
 export type DeliveryFiles = ReturnType<typeof createDeliveryFiles>;
 
 /** Collects the files of a delivery. They are part of its draft, each as soon as it is there. */
-export function createDeliveryFiles(nodeId: BusinessId, desk: NodeDeliveryDesk) {
+export function createDeliveryFiles(nodeId: BusinessId, desk: NodeDeliveryController) {
   const actor = currentUserId();
   const frame = createControllerFrame<FilesState>({ initial: { busy: false, error: '' }, isCurrent: () => currentUserId() === actor });
   const change = (fields: Partial<FilesState>) => frame.update((state) => ({ ...state, ...fields }));

@@ -2,7 +2,7 @@ import { readAside } from '#web/features/task-lifecycle/readAside.ts';
 import { readTaskDetail } from '#web/features/task-lifecycle/readTaskDetail.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import { isVersion, type TaskDetail, toId } from '#web/features/task-lifecycle/taskRecords.ts';
-import { ClosedDisputeStates } from '#web/features/task-lifecycle/taskStates.ts';
+import { isWholeProvider, isWholePublisher, submissionOf } from '#web/features/task-lifecycle/taskRules.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 
 export type WholeDeliveryBundle = Awaited<ReturnType<typeof loadWholeDeliveryBundle>>;
@@ -18,7 +18,7 @@ export async function loadWholeDeliveryBundle(taskId: string, actor: string, sig
   if (task.taskId !== taskId) throw new Error('任务编号不一致');
   if (hasNodes(task)) throw new Error('此任务按节点履约，请从正式节点提交交付');
   if (!isWholeDeliveryTask(task)) throw new Error('服务端尚未开放整单交付资格，请先核对发布审核、托管与承接状态');
-  if (!isPublisher(task, actor) && !isProvider(task, actor))
+  if (!isWholePublisher(task, actor) && !isWholeProvider(task, actor))
     throw new RequestError('只有任务发布方与当前整单承接方可查看正式交付', { code: 403, httpStatus: 403 });
 
   const version = whole.submitNo ?? 0;
@@ -34,29 +34,4 @@ export async function loadWholeDeliveryBundle(taskId: string, actor: string, sig
 
 const hasNodes = ({ nodeCount = 0, nodes }: TaskDetail) => nodeCount > 0 || nodes.length > 0;
 
-export const isWholeDeliveryTask = (task: TaskDetail): boolean =>
-  task.wholeDelivery.isWholeDelivery && task.nodeCount === 0 && !hasNodes(task);
-
-export const isPublisher = ({ publisherUserId, wholeDelivery: { viewerRole } }: TaskDetail, actor: string): boolean =>
-  viewerRole === 'publisher' && publisherUserId === actor;
-
-const isProvider = ({ wholeDelivery: { viewerRole, providerUserId } }: TaskDetail, actor: string) =>
-  viewerRole === 'provider' && providerUserId === actor;
-
-export const submissionOf = ({ wholeDelivery }: TaskDetail, version: number) =>
-  wholeDelivery.submissions.find(({ submitNo }) => Number(submitNo) === version);
-
-export const workflowStateOf = ({ taskWorkflowState, workflowState }: TaskDetail): string => taskWorkflowState || workflowState;
-
-export function canSubmitWholeDelivery(bundle: WholeDeliveryBundle | undefined, actor: string): boolean {
-  if (!bundle) return false;
-  const { task, whole } = bundle;
-  return (
-    isProvider(task, actor) &&
-    whole.canSubmit &&
-    whole.state === 'claimed' &&
-    ['in_progress', 'escrow_paid'].includes(workflowStateOf(task)) &&
-    task.status !== 4 &&
-    (!whole.disputeState || ClosedDisputeStates.has(whole.disputeState))
-  );
-}
+const isWholeDeliveryTask = (task: TaskDetail): boolean => task.wholeDelivery.isWholeDelivery && task.nodeCount === 0 && !hasNodes(task);

@@ -1,11 +1,12 @@
 import { createLifecycleDesk, type DeskCommand, type DeskDraft } from '#web/features/task-lifecycle/lifecycleDesk.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import { isVersion, toId } from '#web/features/task-lifecycle/taskRecords.ts';
+import { canSubmitWholeDelivery, submissionOf } from '#web/features/task-lifecycle/taskRules.ts';
 import { asRecord, pickNumber, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
-import { canSubmitWholeDelivery, loadWholeDeliveryBundle, longestContent, submissionOf, type WholeDeliveryBundle } from './wholeBundle.ts';
+import { loadWholeDeliveryBundle, longestContent, type WholeDeliveryBundle } from './wholeBundle.ts';
 
 export interface WholeDeliveryDraft extends DeskDraft<WholeDeliveryPayload, WholeDeliveryReceipt> {
   /** The formal version that it is based on; 0 before the first one. */

@@ -2,6 +2,7 @@ import { Link, useNavigate } from 'react-router';
 import { ClosureFrame, ClosureNotices, ClosureResponsibilities, ClosureSubject } from '#web/features/task-lifecycle/closurePage.tsx';
 import { TaskClosureHeading, TaskLifecycleStrip, TaskWorkflowNotice } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { pathPart } from '#web/shared/api/apiPath.ts';
+import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { moneyText } from '#web/shared/format/text.ts';
@@ -31,6 +32,7 @@ const track = 'pages/TaskDisputePage';
 /** Where one side of a task asks the platform to decide. */
 export function DisputeForm({ taskId, nodeId }: DisputeFormProps) {
   const navigate = useNavigate();
+  const isShown = useIsShown();
   const desk = useDesk(() => createDisputeCreation(taskId, nodeId));
   const state = useController(desk);
   const [reason = '', writeReason, forgetReason] = useKeptText(`dispute-reason:${taskId}:${nodeId}`);
@@ -50,7 +52,7 @@ export function DisputeForm({ taskId, nodeId }: DisputeFormProps) {
     if (!disputeId) return;
     forgetReason();
     forgetRemark();
-    navigate(`/disputes/${pathPart(disputeId)}`, { replace: true });
+    if (isShown.current) navigate(`/disputes/${pathPart(disputeId)}`, { replace: true });
   };
 
   return (

@@ -1,7 +1,8 @@
-import { scanNodeMine } from '#web/features/task-lifecycle/nodes/scanNodeMine.ts';
+import { findNodeMine } from '#web/features/task-lifecycle/nodes/scanNodeMine.ts';
 import { readTaskDetail } from '#web/features/task-lifecycle/readTaskDetail.ts';
+import type { NodeGroup } from '#web/features/task-lifecycle/taskApi.ts';
 import type { FormalNode, TaskDetail, TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
-import { ClosedDisputeStates } from '#web/features/task-lifecycle/taskStates.ts';
+import { ClosedDisputeStates, DisputableStates } from '#web/features/task-lifecycle/taskRules.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { disputeApi, disputeIdOf } from '#web/shared/api/disputeApi.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
@@ -63,9 +64,9 @@ async function readDisputedWork(taskId: BusinessId, nodeId: BusinessId | '', sig
   if (!taskId) throw new Error(nodeId ? '任务或节点 ID 缺失，无法创建争议。' : '任务 ID 缺失，无法申请平台介入。');
   if (!nodeId) return { task: await readTaskDetail(taskId, { signal }) };
 
-  const find = (group?: 'owner_review' | 'owner_review_done') =>
+  const find = (group?: NodeGroup) =>
     // A list that cannot be read leaves the other ones, and the market's view.
-    scanNodeMine({ group, signal }, (node) => (node.id === nodeId && node.taskId === taskId ? node : undefined)).catch(() => undefined);
+    findNodeMine(taskId, nodeId, { group, signal }).catch(() => undefined);
   const [task, ...found] = await Promise.all([readTaskDetail(taskId, { signal }), find(), find('owner_review'), find('owner_review_done')]);
   return { task, planned: task.decomposeDraftNodes.find(({ key }) => key === nodeId), formal: found.find(Boolean) };
 }
@@ -75,7 +76,7 @@ export const nodeStateOf = ({ formal, planned }: DisputedWork): string => formal
 /** Only delivered work can be disputed, and only before it is paid. */
 export const isDisputable = (work: DisputedWork, nodeId: string): boolean =>
   nodeId
-    ? disputableStates.has(nodeStateOf(work)) && !isNodePaid(work)
+    ? DisputableStates.has(nodeStateOf(work)) && !isNodePaid(work)
     : work.task.wholeDelivery.isWholeDelivery && work.task.wholeDelivery.canDispute;
 
 /** The dispute that is open about this work already. Whoever has opened it may never have got the answer. */
@@ -84,8 +85,6 @@ export function openDisputeOf({ task: { wholeDelivery }, formal, planned }: Disp
   const { disputeId, disputeState } = wholeDelivery;
   return disputeState && !ClosedDisputeStates.has(disputeState) ? disputeId : '';
 }
-
-const disputableStates = new Set(['submitted', 'revision_requested', 'pending_human_review']);
 
 export function isNodePaid({ formal, planned }: DisputedWork): boolean {
   const records = [formal?.settlement, planned?.settlement];

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Link } from 'react-router';
+import { confirmShown } from '#web/features/task-lifecycle/confirmShown.ts';
 import { lostAnswerText, publisherCommandJournalFor } from '#web/features/task-lifecycle/publisher/publisherJournal.ts';
 import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -8,10 +9,15 @@ import { failureText } from '#web/shared/commands/failure.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { type NodeWithdrawReceipt, withdrawCommandSpec, withdrawConfirmText, withdrawResultText } from './nodeWithdrawals.ts';
+import {
+  type NodeWithdrawReceipt,
+  readWithdrawRefund,
+  withdrawCommandSpec,
+  withdrawConfirmText,
+  withdrawResultText,
+} from './nodeWithdrawals.ts';
 
 interface NodeWithdrawActionProps {
   readonly taskId: BusinessId;
@@ -34,7 +40,13 @@ export function NodeWithdrawAction({ taskId, node, onChanged }: NodeWithdrawActi
 
   async function withdraw() {
     const isCurrent = captureSession();
-    if (!(await businessDialog.confirm(withdrawConfirmText(withdrawRefundAmount), '撤回并退款'))) return;
+    const isAgreed = await confirmShown({
+      seen: withdrawRefundAmount,
+      read: () => readWithdrawRefund(taskId, appNodeId),
+      question: withdrawConfirmText,
+      act: () => '撤回并退款',
+    });
+    if (!isAgreed) return;
     setBusy(true);
     setError('');
     const spec = withdrawCommandSpec(taskId, appNodeId);

@@ -35,7 +35,7 @@ export function TaskNodes({ view, busy, wholeClaimError, onClaimNode, onClaimWho
       {isWhole && (
         <WholeDeliveryBlock taskId={taskId} delivery={detail.wholeDelivery} busy={busy} error={wholeClaimError} onClaim={onClaimWhole} />
       )}
-      {isPublisher && !isPrivate && <NodeWithdrawalList taskId={taskId} nodes={nodes} />}
+      {isPublisher && !isPrivate && <NodeWithdrawalList taskId={taskId} nodes={detail.decomposeDraftNodes} />}
     </section>
   );
 }

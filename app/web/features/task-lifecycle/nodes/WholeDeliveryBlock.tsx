@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Link } from 'react-router';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { WholeDelivery } from '#web/features/task-lifecycle/taskRecords.ts';
-import { ClosedDisputeStates } from '#web/features/task-lifecycle/taskStates.ts';
+import { ClosedDisputeStates } from '#web/features/task-lifecycle/taskRules.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';

@@ -1,6 +1,7 @@
 import { isSettled, settlementLabel, settlementState } from '#web/features/task-lifecycle/closure.ts';
-import { deliverableStates, type TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
+import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
 import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
+import { DeliverableStates, DisputableStates } from '#web/features/task-lifecycle/taskRules.ts';
 import { type ClaimStrategy, nodeStateLabel, nodeTypeOf } from '#web/features/task-lifecycle/taskStates.ts';
 
 /** The one thing that the viewer can do with a node, or what it waits for. */
@@ -16,16 +17,11 @@ export type NodeAction = (
 /** The first rule that applies holds. */
 export function nodeNextAction(node: TaskDetailNode, view: TaskView): NodeAction | undefined {
   const { taskId, isPublisher, strategy } = view;
-  const own = view.ownNodes.find(({ id }) => id === node.appNodeId);
-  const review = view.reviewNodes.find(({ id }) => id === node.appNodeId);
-  const isOwner = !isPublisher && Boolean(own?.ownerUserId);
-  const ownState = isOwner && own ? own.workflowState : '';
-  const state = review?.workflowState || own?.workflowState || node.workflowState;
-  const disputeId = review?.activeDisputeId || own?.activeDisputeId || node.activeDisputeId;
-  const settlement = review?.settlement ?? own?.settlement ?? node.settlement;
+  const { workflowState: state, activeDisputeId: disputeId, settlement } = node;
+  const isOwner = !isPublisher && view.ownNodes.includes(node);
 
   const pageOf = (name: string) => `/tasks/${encodeURIComponent(taskId)}/nodes/${encodeURIComponent(node.appNodeId)}/${name}`;
-  const isDisputable = node.appNodeId && (isPublisher || isOwner) && !isSettled(settlement) && waitingTexts.has(state);
+  const isDisputable = node.appNodeId && (isPublisher || isOwner) && !isSettled(settlement) && DisputableStates.has(state);
   const disputeTo = isDisputable ? pageOf('dispute') : undefined;
 
   if (state === 'arbitration') {
@@ -33,7 +29,7 @@ export function nodeNextAction(node: TaskDetailNode, view: TaskView): NodeAction
     return { kind: 'link', text: '查看争议证据室', to: `/disputes/${encodeURIComponent(disputeId)}`, track: 'pages/TaskDetailPage.Link.8' };
   }
   if (view.hasEnded && state !== 'completed') return undefined;
-  if (isPublisher && review?.workflowState === 'submitted') {
+  if (isPublisher && node.appNodeId && state === 'submitted') {
     return { kind: 'link', text: '验收本次提交', to: pageOf('accept'), track: 'pages/TaskDetailPage.Link.9', disputeTo };
   }
   if (state === 'completed' && node.appNodeId) {
@@ -43,14 +39,14 @@ export function nodeNextAction(node: TaskDetailNode, view: TaskView): NodeAction
     const text = isDanger ? '查看结算异常' : `查看${settlementLabel(word)}`;
     return { kind: 'link', text, to: pageOf('settlement'), track: 'pages/TaskDetailPage.Link.10', isDanger };
   }
-  if (deliverableStates.has(ownState)) {
-    const text = ownState === 'revision_requested' ? '按反馈重新提交' : '进入执行并提交';
+  if (isOwner && DeliverableStates.has(state)) {
+    const text = state === 'revision_requested' ? '按反馈重新提交' : '进入执行并提交';
     return { kind: 'link', text, to: pageOf('deliver'), track: 'pages/TaskDetailPage.Link.11', disputeTo };
   }
-  if (ownState === 'submitted') return { kind: 'notice', text: '已提交，等待发布方验收', disputeTo };
+  if (isOwner && state === 'submitted') return { kind: 'notice', text: '已提交，等待发布方验收', disputeTo };
   if (disputeTo) return { kind: 'notice', text: waitingTexts.get(state) ?? '', disputeTo };
-  if (isPublisher) return { kind: 'notice', text: nodeWaitingText(node.workflowState), isDone: node.workflowState === 'completed' };
-  if (isOwner) return { kind: 'notice', text: ownState === 'completed' ? '节点已完成' : nodeStateLabel(ownState) };
+  if (isPublisher) return { kind: 'notice', text: nodeWaitingText(state), isDone: state === 'completed' };
+  if (isOwner) return { kind: 'notice', text: state === 'completed' ? '节点已完成' : nodeStateLabel(state) };
   if (strategy !== 'by_node' && !node.singleNodeClaimable) return undefined;
   if (!isNodeClaimable(node, view)) return { kind: 'claim', text: nodeUnclaimableText(node, strategy), isClaimable: false };
   return { kind: 'claim', text: node.requiresAgent ? '用智能体接单' : '确认领取此节点', isClaimable: true };
@@ -68,7 +64,7 @@ export function nodeUnclaimableText(node: TaskDetailNode, strategy: ClaimStrateg
 
 const disputedText = '争议处理中，验收与结算已暂停';
 
-/** In these states a node can be disputed. */
+/** What can be disputed is waiting for somebody. */
 const waitingTexts = new Map([
   ['submitted', '节点等待发布方验收'],
   ['revision_requested', '节点已进入返工'],

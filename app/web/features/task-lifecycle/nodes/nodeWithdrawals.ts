@@ -1,4 +1,5 @@
 import type { CommandSpec } from '#web/features/task-lifecycle/publisher/publisherJournal.ts';
+import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import { pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -53,6 +54,10 @@ export const withdrawCommandSpec = (taskId: BusinessId, nodeId: BusinessId): Com
     return { receipt: found && toReceipt(found), allowed: true };
   },
 });
+
+/** What the publisher gets back for the node now. */
+export const readWithdrawRefund = async (taskId: BusinessId, nodeId: BusinessId): Promise<string> =>
+  (await taskApi.getTaskDetail(taskId)).decomposeDraftNodes.find(({ appNodeId }) => appNodeId === nodeId)?.withdrawRefundAmount ?? '';
 
 export function withdrawConfirmText(amount: string): string {
   const money = amount ? `托管的 ${moneyText(amount)}` : '该节点托管的报酬';

@@ -4,13 +4,14 @@ import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { payloadSignature } from '#web/shared/commands/requestKeys.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 
 interface SolutionPlanPanelProps {
   readonly taskId: BusinessId;
-  /** What was read of the task last. The plan is read again with it, for it names the same nodes. */
+  /** What was read of the task last. The plan is read again once the task has changed, for it names the same nodes. */
   readonly task?: TaskDetail;
 }
 
@@ -22,7 +23,7 @@ export function SolutionPlanPanel({ taskId, task }: SolutionPlanPanelProps) {
     error,
     loading,
     reload,
-  } = useLatestRead((signal) => readPlan(taskId, signal), [taskId, task], { fallback: '方案读取失败', keepOld: true });
+  } = useLatestRead((signal) => readPlan(taskId, signal), [taskId, payloadSignature(task)], { fallback: '方案读取失败', keepOld: true });
   return (
     <section className="tv-panels">
       <div className="tv-panel">

@@ -90,7 +90,7 @@ export function deadlineOf({ nextStep, terms, toDeliver, toReview, detail }: Tas
   const delivers = nextStep === 'deliver' || detail.wholeDelivery.canSubmit;
   const reviews = nextStep === 'review' || detail.wholeDelivery.canReview;
   if (!terms || (!delivers && !reviews)) return undefined;
-  const ids = new Set<string>([...toDeliver, ...toReview].map(({ id }) => id));
+  const ids = new Set<string>([...toDeliver, ...toReview].map(({ appNodeId }) => appNodeId));
   const progress = [terms.whole, ...terms.nodes.filter(({ nodeId }) => ids.has(nodeId))];
   const [time] = progress
     .map((row) => (delivers ? row?.dueAt : row?.autoAcceptAt) ?? '')

@@ -1,12 +1,14 @@
 import { isFinalConfirmable } from '#web/features/task-lifecycle/closure.ts';
+import type { FormalNode, TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
 import {
-  type ClaimStrategy,
-  claimStrategyOf,
+  DeliverableStates,
   EndedStates,
   FundedStates,
   isArchivedProject,
   PrePublishStates,
-} from '#web/features/task-lifecycle/taskStates.ts';
+  workflowStateOf,
+} from '#web/features/task-lifecycle/taskRules.ts';
+import { type ClaimStrategy, claimStrategyOf } from '#web/features/task-lifecycle/taskStates.ts';
 import { pickNumber } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import type { MarketPage } from './taskPage.ts';
@@ -18,19 +20,16 @@ export type TaskView = Readonly<ReturnType<typeof viewTask>>;
 
 /** What follows from the service's records for this viewer. */
 export function viewTask(taskId: BusinessId, { detail, mineNodes, reviewNodes, finalGate, terms }: MarketPage, viewerId: string) {
-  const state = detail.taskWorkflowState || detail.workflowState;
+  const state = workflowStateOf(detail);
   const isPublisher = viewerId !== '' && viewerId === detail.publisherUserId;
   const isPrivate = detail.taskMode === 'private_project';
   const hasEnded = EndedStates.has(state);
   const strategy = claimStrategyOf(detail.claimStrategy);
-  const nodes = detail.decomposeDraftNodes;
-  const formalNodeIds = new Set<string>(nodes.map(({ appNodeId }) => appNodeId).filter(Boolean));
-  const ofThisTask = (node: { taskId: string; id: string }) => node.taskId === taskId && formalNodeIds.has(node.id);
-
-  const ownNodes = mineNodes.filter(ofThisTask);
-  const toDeliver = isPublisher || hasEnded ? [] : ownNodes.filter(({ workflowState }) => deliverableStates.has(workflowState));
-  const reviews = reviewNodes.filter(ofThisTask);
-  const toReview = isPublisher && !hasEnded ? reviews.filter(({ workflowState }) => workflowState === 'submitted') : [];
+  const nodes = detail.decomposeDraftNodes.map((node) => withRows(node, rowOf(taskId, node, reviewNodes), rowOf(taskId, node, mineNodes)));
+  const ownNodes = nodes.filter((node) => rowOf(taskId, node, mineNodes));
+  const toDeliver = isPublisher || hasEnded ? [] : ownNodes.filter(({ workflowState }) => DeliverableStates.has(workflowState));
+  const toReview =
+    isPublisher && !hasEnded ? nodes.filter(({ appNodeId, workflowState }) => appNodeId && workflowState === 'submitted') : [];
   const participates = isPublisher || detail.wholeDelivery.viewerRole === 'provider' || ownNodes.length > 0;
 
   function nextStep(): NextStep {
@@ -53,7 +52,6 @@ export function viewTask(taskId: BusinessId, { detail, mineNodes, reviewNodes, f
     strategy,
     nodes,
     ownNodes,
-    reviewNodes: reviews,
     toDeliver,
     toReview,
     claimableCount: nodes.filter(({ nodeClaimable, appNodeId }) => nodeClaimable && appNodeId).length,
@@ -72,5 +70,13 @@ export function viewTask(taskId: BusinessId, { detail, mineNodes, reviewNodes, f
   };
 }
 
-/** In these states a node waits for its owner. */
-export const deliverableStates: ReadonlySet<string> = new Set(['pending', 'running', 'revision_requested']);
+const rowOf = (taskId: BusinessId, { appNodeId }: TaskDetailNode, rows: readonly FormalNode[]) =>
+  rows.find((row) => row.taskId === taskId && row.id !== '' && row.id === appNodeId);
+
+/** What the viewer's own lists tell of a node holds before what the task does. */
+const withRows = (node: TaskDetailNode, review: FormalNode | undefined, own: FormalNode | undefined): TaskDetailNode => ({
+  ...node,
+  workflowState: review?.workflowState || own?.workflowState || node.workflowState,
+  activeDisputeId: review?.activeDisputeId || own?.activeDisputeId || node.activeDisputeId,
+  settlement: review?.settlement ?? own?.settlement ?? node.settlement,
+});

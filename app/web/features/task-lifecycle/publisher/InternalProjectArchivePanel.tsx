@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
@@ -49,13 +50,17 @@ export function InternalProjectArchivePanel({ taskId, archived, onArchived }: In
     setBusy(true);
     setFault('');
     try {
-      await internalArchiveApi.complete(taskId, note.trim());
+      await confirmWrite({
+        send: () => internalArchiveApi.complete(taskId, note.trim()),
+        readBack: () => readCompletion(taskId, false),
+        confirms: (seen) => seen.archived,
+        mismatchText: '归档结果尚未确认，请重新核对',
+      });
       forgetNote();
     } catch (failure) {
       setFault(failureText(failure, '完成归档失败，请重试'));
     }
     setBusy(false);
-    // Whatever was answered: the records say whether the project is archived.
     if (isCurrent()) reload();
   }
 

@@ -1,18 +1,19 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { confirmShown } from '#web/features/task-lifecycle/confirmShown.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
-import { PrePublishStates } from '#web/features/task-lifecycle/taskStates.ts';
+import { PrePublishStates, UnpaidStates } from '#web/features/task-lifecycle/taskRules.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { showToast } from '#web/shared/ui/toasts.ts';
 import { EndTaskSection } from './EndTaskSection.tsx';
 import { commandResultText } from './publisherCommands.ts';
 import { lostAnswerText, publisherCommandJournalFor } from './publisherJournal.ts';
-import { cancelCommandSpec, cancelledText } from './publisherSpecs.ts';
+import { cancelCommandSpec, cancelledText, readCancelRefunds } from './publisherSpecs.ts';
 
 interface TaskPrepayCancelPanelProps {
   readonly taskId: BusinessId;
@@ -21,8 +22,7 @@ interface TaskPrepayCancelPanelProps {
   readonly onChanged?: () => void;
 }
 
-const unpaidStates = ['pending_payment', 'pending_escrow'];
-const PrepayCancelStates = new Set([...PrePublishStates, ...unpaidStates]);
+const PrepayCancelStates = new Set([...PrePublishStates, ...UnpaidStates]);
 
 /** Lets its publisher cancel a task that does not run yet. */
 export function TaskPrepayCancelPanel({ taskId, ownerDetail, onChanged }: TaskPrepayCancelPanelProps) {
@@ -49,16 +49,23 @@ interface PrepayCancelSectionProps {
 function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionProps) {
   const translate = useTranslate();
   const navigate = useNavigate();
+  const isShown = useIsShown();
   const [journal] = useState(() => publisherCommandJournalFor(taskId));
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState('');
   const { cancelRefunds: refunds, pendingPaymentCloseHours: hours = 0 } = detail;
   const spec = cancelCommandSpec(taskId, 'market');
-  const title = refunds ? '取消并退款' : '取消任务';
+  const title = titleOf(refunds);
 
   async function cancel() {
     const isCurrent = captureSession();
-    if (!(await businessDialog.confirm(refunds ? questionWithRefund : question, title))) return;
+    const isAgreed = await confirmShown({
+      seen: refunds,
+      read: () => readCancelRefunds(taskId),
+      question: (isPaid) => (isPaid ? questionWithRefund : question),
+      act: titleOf,
+    });
+    if (!isAgreed) return;
     setBusy(true);
     setError('');
     const outcome = await journal.run(spec, () => setError(lostAnswerText(spec.label)));
@@ -67,7 +74,7 @@ function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionP
     if (outcome.status === 'done') {
       // The page goes, and nothing on the next one speaks of this task.
       showToast(translate(cancelledText(outcome.receipt)), 'success');
-      return navigate('/tasks', { replace: true });
+      return void (isShown.current && navigate('/tasks', { replace: true }));
     }
     setError(commandResultText(outcome, spec.label));
     if (outcome.status !== 'pending') onChanged();
@@ -90,9 +97,7 @@ function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionP
       track="features/catalog/TaskPrepayCancelPanel.cancel"
       onEnd={cancel}
     >
-      {unpaidStates.includes(stateOf(detail)) && hours > 0 && (
-        <p className="tv-hint">超过 {hours} 小时未付款，系统会先提醒再自动关闭任务。</p>
-      )}
+      {UnpaidStates.has(stateOf(detail)) && hours > 0 && <p className="tv-hint">超过 {hours} 小时未付款，系统会先提醒再自动关闭任务。</p>}
       {!error && !busy && journal.pending(spec) && (
         <p className="tv-hint" role="status">
           {translate('上次取消任务的结果待确认。再次提交会沿用同一操作编号，不会重复执行。')}
@@ -104,6 +109,7 @@ function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionP
 
 const stateOf = ({ workflowState, taskWorkflowState }: TaskDetail) => workflowState || taskWorkflowState;
 
+const titleOf = (refunds: boolean) => (refunds ? '取消并退款' : '取消任务');
 const questionWithRefund =
   '取消后任务不再发布，不可恢复。已托管的报酬会按原支付渠道原路退回到你付款时使用的账户（微信支付原路退回，通常 1–3 个工作日到账）；还没付款的托管单一并作废。确定取消并退款？';
 const question = '取消后任务不再发布，不可恢复。还没付款的托管单一并作废，不产生任何扣款。确定取消任务？';

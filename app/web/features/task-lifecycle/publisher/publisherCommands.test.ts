@@ -127,7 +127,7 @@ test('changed words stay in their form until the service has them, also when the
     service.workflowState = 'pending_publish_review';
   });
   await page.submitEdit();
-  expect(page.getState()).toMatchObject({ words: undefined, error: '', notice: expect.stringContaining('修改已提交') });
+  expect(page.getState()).toMatchObject({ words: undefined, error: '', notice: '' });
   expect(writes()).toEqual([writes()[0], writes()[0]]);
   expect(titleIn(openPage(), {})).toBe('旧标题');
 });

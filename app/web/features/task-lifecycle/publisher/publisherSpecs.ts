@@ -11,6 +11,9 @@ export interface CancelReceipt {
 
 export const cancelledText = ({ refunded }: CancelReceipt): string => (refunded ? '任务已取消，退款已发起' : '任务已取消');
 
+/** Whether anything would be paid back if the task were cancelled now. */
+export const readCancelRefunds = async (taskId: BusinessId): Promise<boolean> => (await taskApi.getOwnerTaskDetail(taskId)).cancelRefunds;
+
 /** Ends a task of the market, or a private project. */
 export function cancelCommandSpec(taskId: BusinessId, mode: 'market' | 'internal'): CommandSpec<CancelReceipt> {
   const isMarket = mode === 'market';

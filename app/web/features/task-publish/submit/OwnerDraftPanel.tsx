@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
-import type { OwnerDraftStage } from '#web/features/task-lifecycle/taskStates.ts';
+import type { OwnerDraftStage } from '#web/features/task-lifecycle/taskRules.ts';
 import { taskPublishEntryState } from '#web/features/task-publish/publishEntry.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -12,6 +12,8 @@ interface OwnerDraftPanelProps {
   readonly taskId: BusinessId;
   readonly stage: OwnerDraftStage;
   readonly internalProject: boolean;
+  /** The reward is in escrow: only the wording was changed. */
+  readonly isPaid: boolean;
   readonly rejectReason?: string;
 }
 
@@ -35,10 +37,11 @@ const stages: Readonly<Record<OwnerDraftStage, StageTexts>> = {
   },
   draft: unsent,
 };
+const paidReview = '修改已提交，任务进入人工审核。审核通过后会自动回到可领取状态，托管资金不受影响。';
 const unsentProject: StageTexts = { ...unsent, text: '内容已经存下来了，回发布页把它提交一下，项目群和成员邀请才会开。' };
 
 /** How a task stands that is not public yet, and the way back to where it is written. */
-export function OwnerDraftPanel({ taskId, stage, internalProject, rejectReason }: OwnerDraftPanelProps) {
+export function OwnerDraftPanel({ taskId, stage, internalProject, isPaid, rejectReason }: OwnerDraftPanelProps) {
   const translate = useTranslate();
   const navigate = useNavigate();
   const [journal] = useState(() => createPublishCommandJournal(taskId));
@@ -60,7 +63,7 @@ export function OwnerDraftPanel({ taskId, stage, internalProject, rejectReason }
       <header className="tv-panel-head">
         <h3>{translate(title)}</h3>
       </header>
-      <p>{translate(text)}</p>
+      <p>{translate(stage === 'reviewing' && isPaid ? paidReview : text)}</p>
       {stage === 'rejected' && rejectReason && <Notice tone="warning" text={`${translate('驳回原因：')}${rejectReason}`} />}
       <Notice tone="error" text={translate(message)} />
       {action && (

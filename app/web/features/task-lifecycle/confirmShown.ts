@@ -1,0 +1,26 @@
+import { failureText } from '#web/shared/commands/failure.ts';
+import { captureSession } from '#web/shared/session/sessionStore.ts';
+import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+
+interface Asked<Seen> {
+  /** What is on the screen, and how it is read again. */
+  readonly seen: Seen;
+  readonly read: () => Promise<Seen>;
+  readonly question: (seen: Seen) => string;
+  /** How the question's title and its button call what is done for good. */
+  readonly act: (seen: Seen) => string;
+}
+
+/** Asks before something is done for good. While the question stands there it may become untrue: then the user is asked the new one. */
+export async function confirmShown<Seen>({ seen, read, question, act }: Asked<Seen>): Promise<boolean> {
+  const isCurrent = captureSession();
+  if (!(await businessDialog.confirm(question(seen), act(seen)))) return false;
+  try {
+    const now = await read();
+    if (!isCurrent()) return false;
+    return question(now) === question(seen) || (await confirmShown({ seen: now, read, question, act }));
+  } catch (failure) {
+    if (isCurrent()) await businessDialog.alert(failureText(failure, '状态核对失败，请重试'));
+    return false;
+  }
+}

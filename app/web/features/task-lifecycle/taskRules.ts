@@ -1,0 +1,137 @@
+import type { FormalNode, TaskDetail } from './taskRecords.ts';
+
+/**
+ * What a task and its nodes allow as they stand: when the reward is paid, when work is delivered, reviewed and disputed, and when it is all
+ * over. `taskStates.ts` has the names that these states have on the screen.
+ */
+
+/** How a task stands for those who work on it. While it is reviewed once more, `workflowState` alone tells so. */
+export const workflowStateOf = ({ taskWorkflowState, workflowState }: TaskDetail): string => taskWorkflowState || workflowState;
+
+// Until it is approved.
+
+export const PrePublishStates: ReadonlySet<string> = new Set([
+  'draft',
+  'human_planning',
+  'ai_decomposing',
+  'decompose_ready',
+  'human_editing',
+  'pending_publish_review',
+]);
+
+export const DraftStates: ReadonlySet<string> = new Set([...PrePublishStates, 'validating']);
+
+export type OwnerDraftStage = 'draft' | 'reviewing' | 'rejected';
+
+export function ownerDraftStage(state: string, reviewStatus: number | undefined): OwnerDraftStage {
+  if (state === 'pending_publish_review') return 'reviewing';
+  return reviewStatus === 3 ? 'rejected' : 'draft';
+}
+
+// Its reward.
+
+export const UnpaidStates: ReadonlySet<string> = new Set(['pending_payment', 'pending_escrow']);
+
+/** Paid, and still open: nodes that are added now are paid by an order of their own. */
+const openStates = ['escrow_paid', 'in_progress', 'reviewing'];
+
+/** The reward is in escrow, whatever the payment status says. */
+export const FundedStates: ReadonlySet<string> = new Set([
+  ...openStates,
+  'pending_acceptance',
+  'accepted',
+  'arbitration',
+  'completed_with_dispute',
+]);
+
+/** In these states a task shows that its first order was booked. */
+const bookedStates: ReadonlySet<string> = new Set([...openStates, 'settling', 'accepted', 'completed']);
+
+/** Approved, and waiting for its reward. */
+export const isAwaitingPayment = ({
+  taskMode,
+  workflowState,
+  taskWorkflowState,
+  publishReviewStatus,
+  paymentStatus,
+}: TaskDetail): boolean =>
+  taskMode !== 'private_project' &&
+  UnpaidStates.has(workflowState || taskWorkflowState) &&
+  publishReviewStatus === 2 &&
+  paymentStatus !== 1;
+
+/** The reward can be paid: the review has been verified, too. */
+export const isAwaitingFirstEscrow = (task: TaskDetail): boolean =>
+  isAwaitingPayment(task) && task.taskMode === 'market' && task.reviewVerified;
+
+export const isFirstEscrowConfirmed = ({ paymentStatus, publishReviewStatus, reviewVerified, workflowState }: TaskDetail): boolean =>
+  paymentStatus === 1 && publishReviewStatus === 2 && reviewVerified && bookedStates.has(workflowState);
+
+export const canSupplementEscrow = (task: TaskDetail): boolean =>
+  !isPrivate(task) && task.paymentStatus === 1 && openStates.includes(workflowStateOf(task));
+
+// Its nodes.
+
+/** In these states a node waits for its owner. */
+export const DeliverableStates: ReadonlySet<string> = new Set(['pending', 'running', 'revision_requested']);
+
+/** Only delivered work can be disputed, and only before it is paid. */
+export const DisputableStates: ReadonlySet<string> = new Set(['submitted', 'revision_requested', 'pending_human_review']);
+
+interface WorkedNode {
+  readonly task: TaskDetail;
+  readonly node: FormalNode;
+}
+
+export const canDeliverNode = ({ task, node }: WorkedNode, actor: string): boolean =>
+  node.ownerUserId === actor && task.publisherUserId !== actor && DeliverableStates.has(node.workflowState) && isUnderWay(task);
+
+export const canReviewNode = ({ task, node }: WorkedNode, actor: string): boolean =>
+  task.publisherUserId === actor && node.workflowState === 'submitted' && !node.activeDisputeId && isUnderWay(task);
+
+/** Whether its nodes are delivered and reviewed now. A private project has neither review nor escrow. */
+function isUnderWay(task: TaskDetail): boolean {
+  const isPublished = isPrivate(task) || (task.publishReviewStatus === 2 && task.paymentStatus === 1);
+  return isPublished && isOpen(task, ['in_progress', 'reviewing']);
+}
+
+// A task without nodes, which one provider delivers whole.
+
+interface WholeTask {
+  readonly task: TaskDetail;
+}
+
+export const isWholePublisher = ({ publisherUserId, wholeDelivery: { viewerRole } }: TaskDetail, actor: string): boolean =>
+  viewerRole === 'publisher' && publisherUserId === actor;
+
+export const isWholeProvider = ({ wholeDelivery: { viewerRole, providerUserId } }: TaskDetail, actor: string): boolean =>
+  viewerRole === 'provider' && providerUserId === actor;
+
+export function canSubmitWholeDelivery({ task }: WholeTask, actor: string): boolean {
+  const { canSubmit, state, disputeState } = task.wholeDelivery;
+  const isDisputed = disputeState !== '' && !ClosedDisputeStates.has(disputeState);
+  return isWholeProvider(task, actor) && canSubmit && state === 'claimed' && !isDisputed && isOpen(task, ['escrow_paid', 'in_progress']);
+}
+
+export function canReviewWholeDelivery({ task }: WholeTask, actor: string): boolean {
+  const { canReview, state, submitNo = 0 } = task.wholeDelivery;
+  const isWaiting = canReview && state === 'submitted' && submissionOf(task, submitNo)?.status === 1;
+  // A private project stays under way while it is reviewed.
+  return isWholePublisher(task, actor) && isWaiting && isOpen(task, isPrivate(task) ? ['in_progress', 'reviewing'] : ['reviewing']);
+}
+
+export const submissionOf = ({ wholeDelivery }: TaskDetail, version: number) =>
+  wholeDelivery.submissions.find(({ submitNo }) => Number(submitNo) === version);
+
+// Its end.
+
+/** The task ended before it was done: nobody works on it any more. */
+export const EndedStates: ReadonlySet<string> = new Set(['cancelled', 'closed', 'expired']);
+
+export const ClosedDisputeStates: ReadonlySet<string> = new Set(['resolved', 'withdrawn']);
+
+export const isArchivedProject = (mode: string, state: string): boolean => mode === 'private_project' && state === 'internal_completed';
+
+const isPrivate = ({ taskMode }: TaskDetail) => taskMode === 'private_project';
+
+const isOpen = (task: TaskDetail, states: readonly string[]) => task.status !== 4 && states.includes(workflowStateOf(task));
