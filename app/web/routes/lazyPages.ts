@@ -14,16 +14,16 @@ export const lazyPages = {
   workflow: pageUnit(() => import('#web/features/task-publish/portable/PortableWorkflowPage.tsx')),
 
   capabilities: pageUnit(() => import('#web/pages/CapabilitiesPage.tsx')),
-  capability: pageUnit(() => import('#web/pages/CapabilityDetailPage.tsx')),
-  booking: pageUnit(() => import('#web/pages/CapabilityAppointmentCreatePage.tsx')),
-  appointments: pageUnit(() => import('#web/pages/CapabilityAppointmentsPage.tsx')),
+  capability: pageUnit(() => import('#web/features/capability-appointment/detail/CapabilityDetail.tsx')),
+  booking: pageUnit(() => import('#web/features/capability-appointment/booking/CapabilityBooking.tsx')),
+  appointments: pageUnit(() => import('#web/features/capability-appointment/list/AppointmentLists.tsx')),
   appointment: pageUnit(() => import('#web/pages/CapabilityAppointmentDetailPage.tsx')),
-  appointmentRefund: pageUnit(() => import('#web/pages/CapabilityAppointmentRefundPage.tsx')),
-  appointmentDispute: pageUnit(() => import('#web/pages/CapabilityAppointmentDisputePage.tsx')),
+  appointmentRefund: pageUnit(() => import('#web/features/capability-appointment/refund/RefundTracking.tsx')),
+  appointmentDispute: pageUnit(() => import('#web/features/capability-appointment/dispute/AppointmentDisputeForm.tsx')),
 
   agents: pageUnit(() => import('#web/pages/AgentsPage.tsx')),
-  service: pageUnit(() => import('#web/pages/AgentServiceDetailPage.tsx')),
-  orders: pageUnit(() => import('#web/pages/AgentServiceOrdersPage.tsx')),
+  service: pageUnit(() => import('#web/features/service-orders/listing/ServiceListingDetail.tsx')),
+  orders: pageUnit(() => import('#web/features/service-orders/order/ServiceOrderPage.tsx')),
 
   community: pageUnit(() => import('#web/pages/CommunityPage.tsx')),
 
