@@ -38,7 +38,7 @@ export function JobsView(props: BillingViewProps) {
     },
     { name: '最高预算', isNumber: true, cell: ({ maxPoints }: BillingJob) => pointsText(maxPoints) },
     { name: '实际扣点', isNumber: true, cell: ({ actualPoints }: BillingJob) => pointsText(actualPoints) },
-    { name: '创建时间', cell: ({ createdAt }: BillingJob) => timeText(createdAt) },
+    { name: '创建时间', isUnbroken: true, cell: ({ createdAt }: BillingJob) => timeText(createdAt) },
     { name: '操作', cell: (job: BillingJob) => <JobActions job={job} onShow={() => setShown(job)} {...props} /> },
   ];
   return (

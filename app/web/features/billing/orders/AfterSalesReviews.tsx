@@ -45,5 +45,5 @@ const reviewColumns = [
   { name: '状态', cell: ({ status }: BillingReview) => <StatusTag status={status} /> },
   { name: '退款口径', isNumber: true, cell: ({ refundYuan }: BillingReview) => moneyText(refundYuan, '—') },
   { name: '处理说明', cell: ({ reviewReason }: BillingReview) => reviewReason || '等待平台核验，尚未据此确认退款。' },
-  { name: '申请时间', cell: ({ createdAt }: BillingReview) => timeText(createdAt) },
+  { name: '申请时间', isUnbroken: true, cell: ({ createdAt }: BillingReview) => timeText(createdAt) },
 ];

@@ -27,7 +27,7 @@ export function OrdersView(props: BillingViewProps) {
     { name: '实付', isNumber: true, cell: ({ amountYuan }: BillingOrder) => moneyText(amountYuan, '—') },
     { name: '状态', cell: ({ status }: BillingOrder) => <StatusTag status={status} /> },
     { name: '已退', isNumber: true, cell: ({ refundedYuan }: BillingOrder) => moneyText(refundedYuan, '—') },
-    { name: '时间', cell: ({ createdAt }: BillingOrder) => timeText(createdAt) },
+    { name: '时间', isUnbroken: true, cell: ({ createdAt }: BillingOrder) => timeText(createdAt) },
     { name: '操作', cell: (order: BillingOrder) => <OrderActions order={order} onShow={() => setShown(order)} {...props} /> },
   ];
   return (
@@ -119,5 +119,5 @@ const entryColumns = [
   { name: '关联点数', isNumber: true, cell: ({ points }: Entry) => pointsText(points) },
   { name: '人民币口径', isNumber: true, cell: ({ cashCents }: Entry) => moneyText(cashCents === undefined ? '' : cashCents / 100, '—') },
   { name: '关联记录', cell: ({ bizRef }: Entry) => bizRef || '—' },
-  { name: '时间', cell: ({ createdAt }: Entry) => timeText(createdAt) },
+  { name: '时间', isUnbroken: true, cell: ({ createdAt }: Entry) => timeText(createdAt) },
 ];

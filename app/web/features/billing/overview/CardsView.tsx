@@ -80,6 +80,6 @@ const cardColumns = [
   { name: '卡', cell: () => '5小时重置卡' },
   { name: '来源', cell: sourceOf },
   { name: '状态', cell: ({ status }: Card) => <StatusTag status={status} /> },
-  { name: '有效期', cell: ({ expiresAt }: Card) => (expiresAt ? timeText(expiresAt) : '购买卡不设有效期') },
-  { name: '使用时间', cell: ({ usedAt }: Card) => timeText(usedAt) },
+  { name: '有效期', isUnbroken: true, cell: ({ expiresAt }: Card) => (expiresAt ? timeText(expiresAt) : '购买卡不设有效期') },
+  { name: '使用时间', isUnbroken: true, cell: ({ usedAt }: Card) => timeText(usedAt) },
 ];

@@ -18,8 +18,8 @@ export function TeamView(props: BillingViewProps) {
             {team.members.length}／3 席 · {billingLabel(selectedAccount.role)}
           </p>
         </div>
-        <ProofDetails items={[{ label: '团队编号', value: team.id }]} track={`${code}.proof`} />
         <p className="tv-hint">套餐、窗口、并发和卡共享。普通成员只在管理员设置的额度内执行；不能购买、退款或确认FDE付款。</p>
+        <ProofDetails items={[{ label: '团队编号', value: team.id }]} track={`${code}.proof`} />
       </BillingSection>
       <TeamMembers team={team} {...props} />
     </div>

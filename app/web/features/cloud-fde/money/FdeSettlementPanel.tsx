@@ -163,5 +163,5 @@ const caseColumns = [
   { name: '待释放', isNumber: true, cell: ({ providerPending }: SettledCase) => pointsText(providerPending) },
   { name: '可用', isNumber: true, cell: ({ providerAvailable }: SettledCase) => pointsText(providerAvailable) },
   { name: '平台净额', isNumber: true, cell: ({ platformNet }: SettledCase) => pointsText(platformNet) },
-  { name: '释放时间', cell: ({ releaseAt }: SettledCase) => releaseText(releaseAt) },
+  { name: '释放时间', isUnbroken: true, cell: ({ releaseAt }: SettledCase) => releaseText(releaseAt) },
 ];
