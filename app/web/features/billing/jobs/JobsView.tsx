@@ -64,11 +64,12 @@ interface JobActionsProps extends BillingViewProps {
 }
 
 function JobActions({ job, desk, state, onShow }: JobActionsProps) {
+  const subject = job.instruction.slice(0, 20);
   async function cancel() {
-    const isMeant = await businessDialog.confirm('取消当前任务？已经发生的可计费用量将按开始前确认的规则处理，未使用的预占会释放。');
+    const rules = '已经发生的可计费用量将按开始前确认的规则处理，未使用的预占会释放。';
+    const isMeant = await businessDialog.confirm(`取消当前任务「${subject}」？${rules}`);
     if (isMeant) await desk.perform({ name: 'cancelJob', of: [job.id] });
   }
-  const subject = job.instruction.slice(0, 20);
   return (
     <div className="tv-buttons">
       <ActButton look={inRow} subject={subject} track="setDetail" act={onShow}>

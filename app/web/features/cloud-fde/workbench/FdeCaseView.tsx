@@ -86,7 +86,10 @@ function CaseDetails({ desk, seen, onLeave }: CaseDetailsProps) {
         text={seen.providerName ? `负责人：${seen.providerName}` : '等待合格云 FDE 承接'}
         figures={figures.filter(({ value }) => value)}
         next={caseStepOf(seen)}
-        proof={[{ label: '服务编号', value: seen.id }]}
+        proof={[
+          { label: '服务编号', value: seen.id },
+          { label: '私有项目草稿', value: seen.taskId },
+        ]}
         track={track}
       >
         <CaseOutcome seen={seen} />
