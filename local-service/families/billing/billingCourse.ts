@@ -18,7 +18,7 @@ function titleOf({ productType, sku }: { readonly productType: string; readonly 
   const plan = plans.find(({ code }) => code === sku);
   return `购买${productType === 'plan' ? `「${plan?.name}」套餐` : productType === 'recharge' ? '积分' : '重置卡'}`;
 }
-const titleOfJob = ({ instruction }: Job) => `任务「${instruction.slice(0, 20)}」`;
+const titleOfJob = ({ instruction }: Job) => `任务「${instruction.slice(0, 20)}${instruction.length > 20 ? '…' : ''}」`;
 
 /** What happens to an account that pays for AI work: purchases and refunds, plans, cards, and jobs with their budgets. */
 export function createBillingCourse({ clock, newId, family }: Core) {
