@@ -142,8 +142,14 @@ export function createBillingCourse({ clock, newId, family }: Core) {
     order.status = order.refunded === order.cents || order.productType !== 'recharge' ? 'refunded' : 'partially_refunded';
     const period = payer.periods.find(({ orderId }) => orderId === order.id);
     if (period) {
+      const isCurrent = period === periodOf(payer);
       if (period.startsAt <= clock.now()) lapse(payer);
       payer.periods = payer.periods.filter((one) => one !== period);
+      // What was to follow it ends with it, and is paid back whole.
+      for (const next of isCurrent ? payer.periods.filter(({ startsAt }) => startsAt > clock.now()) : []) {
+        const renewal = payer.orders.find(({ id }) => id === next.orderId);
+        if (renewal) refund(payer, renewal, renewal.cents - renewal.refunded);
+      }
     }
     payer.cards.splice(0, payer.cards.length, ...payer.cards.filter((card) => card.orderId !== order.id || card.usedAt));
     note(payer, 'product_refund', 0, titleOf(order), cents);
