@@ -143,7 +143,7 @@ test('a purchase that was let go of while it was on its way, and is then made ag
     arrive = effect;
     throw new TypeError();
   });
-  const desk = await openDesk();
+  let desk = await openDesk();
   const buy = async () => {
     await desk.preview(purchase);
     await desk.confirm();
@@ -153,6 +153,8 @@ test('a purchase that was let go of while it was on its way, and is then made ag
   const { held } = desk.getState();
   if (held) await desk.discard(held);
   expect(desk.getState()).toMatchObject({ held: undefined, notice: '' });
+  // The window may have been reloaded meanwhile.
+  desk = await openDesk();
   isSlow = false;
   await buy();
   arrive();
