@@ -82,7 +82,8 @@ journey('what is done leaves the to-dos, and what was taken back can return', as
   await checkScreen(page, 'todos');
   await pages.getByRole('button', { name: '完成' }).click();
   await page.getByRole('status').getByText('已完成').waitFor();
-  await expect.poll(() => rows.count()).toBe(1);
+  await page.getByRole('heading', { name: '确认看板配色' }).and(page.locator(':focus')).waitFor();
+  expect(await rows.count()).toBe(1);
 
   await colours.getByRole('button', { name: '撤销' }).click();
   await page.getByRole('dialog', { name: '撤销待办' }).getByRole('button', { name: '确认撤销' }).click();
