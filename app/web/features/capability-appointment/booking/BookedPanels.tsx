@@ -36,7 +36,7 @@ export function BookedPanels({ desk, booked, payment, price }: BookedPanelsProps
           <PanelHead eyebrow="预约单已创建" title={title} />
           <p>{translate(text)}</p>
           {isAgreed(booked) ? (
-            <CapabilityNativePayPanel payment={payment} fallbackHint="也可以按右侧步骤在微信小程序内完成支付。" />
+            <CapabilityNativePayPanel payment={payment} price={price} fallbackHint="也可以按右侧步骤在微信小程序内完成支付。" />
           ) : (
             <Notice
               tone="warning"

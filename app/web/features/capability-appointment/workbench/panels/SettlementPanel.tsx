@@ -17,19 +17,24 @@ export function SettlementPanel({ view }: WorkbenchPieceProps) {
   if (!settlement && !allowed.has('view_settlement')) return null;
   return (
     <section className="tv-panel" aria-label="结算凭证">
-      <PanelHead eyebrow="资金闭环" title="结算凭证" aside={settlement ? '服务端已回读' : '等待读取'} />
-      {settlement ? <Settlement settlement={settlement} amount={amount} /> : <p>预约已进入可查看结算阶段，点击下方按钮读取最新凭证。</p>}
-      <ActionButton view={view} action="view_settlement">
-        刷新结算凭证
-      </ActionButton>
+      <PanelHead eyebrow="资金闭环" title="结算凭证" />
+      {settlement ? (
+        <Settlement settlement={settlement} amount={amount} />
+      ) : (
+        <>
+          <p>预约已进入可查看结算阶段，点击下方按钮读取最新凭证。</p>
+          <ActionButton view={view} action="view_settlement">
+            刷新结算凭证
+          </ActionButton>
+        </>
+      )}
     </section>
   );
 }
 
 function Settlement({ settlement, amount }: { readonly settlement: AppointmentSettlement; readonly amount: string }) {
-  const { originalAmount, providerAmount, commissionAmount, refundAmount, status, type, commissionRate, hash } = settlement;
+  const { originalAmount, providerAmount, commissionAmount, refundAmount, status, type, commissionRate } = settlement;
   const isNegotiated = isNegotiatedSettlement(settlement);
-  const ledgerText = (id: string) => (id ? `LEDGER-${id}` : '待回读');
   return (
     <>
       <Figures
@@ -50,10 +55,7 @@ function Settlement({ settlement, amount }: { readonly settlement: AppointmentSe
           { label: '结算方式', value: settlementTypeLabel(type) },
           ...(isNegotiated ? [{ label: '协商退款', value: moneyText(refundAmount) }] : []),
           { label: '佣金比例', value: commissionRateText(commissionRate) },
-          { label: '服务者流水', value: ledgerText(settlement.providerLedgerId) },
-          { label: '平台流水', value: ledgerText(settlement.commissionLedgerId) },
           { label: '结算时间', value: settlement.settledTime || '待回读' },
-          { label: '凭证哈希', value: hash || '服务端未返回凭证哈希', isWide: true },
         ]}
       />
       <p className="tv-hint">{settlementTypeNote(type)}</p>
