@@ -10,7 +10,7 @@ import { ExternalExecutionPanel } from './execution/ExternalExecutionPanel.tsx';
 import type { Fulfilment } from './fulfilment.ts';
 import { isOverdue, type OrderReading } from './orderRecord.ts';
 import type { ServiceOrder } from './serviceOrderRecords.ts';
-import { isUntouched } from './serviceOrderRules.ts';
+import { isDecided } from './serviceOrderRules.ts';
 import { ServiceOrderSettlementPanel } from './settlement/SettlementPanel.tsx';
 
 interface OrderFulfilmentProps {
@@ -55,7 +55,6 @@ const isRefundNext = (reading: OrderReading) =>
 /** What belongs beside it. */
 export function OrderFulfilmentAside({ order, fulfilment: { record } }: OrderFulfilmentProps) {
   const { data: reading } = useController(record);
-  const isSettling =
-    reading && (reading.settlement.status === 'rejected' || reading.settlement.value.receipt || !isUntouched(reading.order));
+  const isSettling = reading && (reading.settlement.status === 'rejected' || reading.settlement.value.receipt || isDecided(reading.order));
   return order.status === 'paid' && isSettling && <ServiceOrderSettlementPanel record={record} />;
 }

@@ -93,6 +93,17 @@ test('a dialog keeps what was typed until it is sent, and tries the same request
   expect(ids()[1]).toBe(ids()[0]);
 });
 
+test('what was done is said no longer once the other side disputes it', async () => {
+  const { service } = await openPage({ id: 1024, status: 'confirmed', allowedActions: ['deliver'] });
+  fill(/交付说明/, '第一版');
+  press('提交交付');
+  const done = await screen.findByText('首版交付已写入服务端，等待需求方验收。');
+  service.detail = { id: 1024, status: 'confirmed', allowedActions: ['view_dispute'], disputeState: 'evidence_collecting' };
+  await act(async () => void window.dispatchEvent(new Event('focus')));
+  await screen.findByText('预约已进入争议流程');
+  expect(done.isConnected).toBe(false);
+});
+
 test('who has looked through one delivery has not looked through the next', async () => {
   const delivered = { id: 1024, status: 'delivered', allowedActions: ['accept'] };
   const { service } = await openPage({ ...delivered, currentDeliveryVersion: 1 });

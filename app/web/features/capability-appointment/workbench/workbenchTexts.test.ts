@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { toAppointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { negotiationSplitText, refundProposalHint } from './refundProposals.ts';
-import { appointmentRefundWord, commissionRateText, refundStatusText, workbenchFundText } from './workbenchTexts.ts';
+import { appointmentRefundWord, commissionRateText, refundStatusText } from './workbenchTexts.ts';
 
 test.each([
   [{ paidAmountFen: 10_000, refundAmountFen: '2550' }, undefined, '退还需求方 ¥25.50、结算给服务者 ¥74.50'],
@@ -35,9 +35,6 @@ test.each([
   expect(refundStatusText(appointmentRefundWord(toAppointment(row)))).toBe(text);
 });
 
-test('money that is stuck is not simply under way', () => {
-  const refunding = { paymentStatus: 2, paymentAmount: 80 };
-  const texts = ['manual-review', 'processing'].map((refundStatus) => workbenchFundText(toAppointment({ ...refunding, refundStatus })));
-  expect(texts).toEqual(['¥80 退款待人工核对', '¥80 退款中']);
+test('a rate is a fraction or percent', () => {
   expect([0.05, 12, undefined].map(commissionRateText)).toEqual(['5%', '12%', '待回读']);
 });

@@ -1,12 +1,11 @@
 import { labelIn } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
-import { appointmentFundText } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment, AppointmentSettlement } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { refundWords } from '#web/features/capability-appointment/refund/refundWords.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';
-import { moneyText, statusWord, textOr } from '#web/shared/format/text.ts';
+import { statusWord, textOr } from '#web/shared/format/text.ts';
 import { negotiationSplitText } from './refundProposals.ts';
 
 /** How the workbench says what the service means. */
@@ -65,14 +64,6 @@ const refundTexts: readonly (readonly [words: ReadonlySet<string>, text: string]
   [refundWords.stuck, '退款待人工核对'],
 ];
 export const refundStatusText = (word: string): string => refundTexts.find(([words]) => words.has(word))?.[1] ?? textOr(word, '等待读取');
-
-/** Where the money is; a refund that needs people is not simply under way. */
-export function workbenchFundText(appointment: Appointment): string {
-  const { amount, paymentStatus, settlementStatus } = appointment;
-  const isRefunding = paymentStatus === '2' || settlementStatus === 'refunding';
-  const isStuck = ['failed', 'human_review', 'manual_review'].includes(appointmentRefundWord(appointment));
-  return isRefunding && isStuck ? `${moneyText(amount)} 退款待人工核对` : appointmentFundText(appointment, amount);
-}
 
 /** What an early end means for the money. */
 export function terminationDetailText(appointment: Appointment): string {

@@ -9,9 +9,9 @@ import type { SettlementView } from './settlementReceipt.ts';
 /** What the seller has got. Nothing is shown of a record whose sums do not add up. */
 export const ServiceOrderSettlementPanel = ({ record }: { readonly record: OrderRecord }) => (
   <OrderPanel name="结算记录" desk={record} isWhole readingText="正在读取结算记录…">
-    {({ order, settlement }) =>
+    {({ settlement }) =>
       settlement.status === 'fulfilled' ? (
-        <Settlement view={settlement.value} isDecided={order.settlementStatus === 'dispute_settled'} />
+        <Settlement view={settlement.value} />
       ) : (
         <Notice tone="error" text={`结算状态待确认：${failureText(settlement.reason, '结算记录读取失败')}`} />
       )
@@ -19,13 +19,7 @@ export const ServiceOrderSettlementPanel = ({ record }: { readonly record: Order
   </OrderPanel>
 );
 
-interface SettlementProps {
-  readonly view: SettlementView;
-  /** By the platform, after a dispute: then nobody has accepted anything. */
-  readonly isDecided: boolean;
-}
-
-function Settlement({ view: { receipt, isAvailable }, isDecided }: SettlementProps) {
+function Settlement({ view: { receipt, isAvailable } }: { readonly view: SettlementView }) {
   return (
     <>
       {receipt ? (
@@ -43,7 +37,7 @@ function Settlement({ view: { receipt, isAvailable }, isDecided }: SettlementPro
           <p className="tv-hint">本次为钱包结算，未转账到外部账户。</p>
         </>
       ) : (
-        <p className="tv-muted">{isDecided ? '已按裁决结算' : '尚无结算记录。'}</p>
+        <p className="tv-muted">已按裁决结算</p>
       )}
       {!isAvailable && <p className="tv-hint">新结算暂未开放，历史记录仍可查看。</p>}
     </>
