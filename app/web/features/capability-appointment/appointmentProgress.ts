@@ -91,6 +91,20 @@ const responsibilities = new Map([
 export const stateUnderProposal = ({ state, rescheduleFromStatus }: Pick<Appointment, 'state' | 'rescheduleFromStatus'>): string =>
   (state === 'reschedule_proposed' && rescheduleFromStatus) || state;
 
+/** What waits for the viewer, by the action that does it. The first that is allowed. */
+const ownSteps: readonly (readonly [action: AppointmentAction, title: string])[] = [
+  ['pay', '请扫码付款'],
+  ['accept_refund_proposal', '请答复对方的协商退款方案'],
+  ['confirm', '请核对预约，决定是否接单'],
+  ['accept_reschedule', '请答复服务者提出的新时间'],
+  ['overdue_cancel', '服务者已超期，你可以取消并全额退款'],
+  ['deliver', '请提交交付'],
+  ['accept', '请验收当前交付'],
+  ['review', '请评价本次服务'],
+];
+export const ownStepOf = ({ allowed }: Pick<Appointment, 'allowed'>): string | undefined =>
+  ownSteps.find(([action]) => allowed.has(action))?.[1];
+
 /** What the viewer may do, though nobody waits for it. */
 const waysOut: ReadonlySet<string> = new Set<AppointmentAction>([
   'cancel',

@@ -227,9 +227,9 @@ test.each([
   serve(() => json({ code: 0, data: { list, total } }));
   show('/agents', <ServiceOrderList viewerId={seller} labels={new Map([['7', '待报价']])} onRefresh={() => {}} />);
   const [first, second] = await screen.findAllByRole('link', { name: /^订单 #/ });
-  expect(first?.textContent).toContain('我提供的 · 订单 #7');
+  expect(first?.textContent).toContain('我提供的');
   expect(first?.textContent).toContain('待报价');
-  expect(second?.textContent).toContain('我购买的 · 订单 #8 · 卖家已婉拒');
+  expect(second?.textContent).toContain('我购买的 · 卖家已婉拒');
   expect(screen.queryByText(/^当前第/)?.textContent ?? null).toBe(text);
 });
 
