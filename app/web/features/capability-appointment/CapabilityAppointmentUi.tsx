@@ -4,7 +4,7 @@ import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
-import { type Fact, Facts } from '#web/shared/ui/Facts.tsx';
+import { Facts } from '#web/shared/ui/Facts.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 import { StepList } from '#web/shared/ui/StepList.tsx';
 import { type AppointmentCourse, appointmentProgressSteps } from './appointmentProgress.ts';
@@ -76,15 +76,6 @@ export function AppointmentLifecycleStepper(course: AppointmentCourse) {
     <nav className="tv-panel" aria-label={translate('能力预约生命周期')}>
       <StepList steps={appointmentProgressSteps(course)} />
     </nav>
-  );
-}
-
-export function AppointmentResponsibilityStrip({ items }: { readonly items: readonly Fact[] }) {
-  const translate = useTranslate();
-  return (
-    <section className="tv-panel" aria-label={translate('预约责任和资金状态')}>
-      <Facts items={items} />
-    </section>
   );
 }
 
