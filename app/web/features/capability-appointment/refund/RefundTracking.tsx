@@ -65,7 +65,7 @@ export function RefundTracking({ appointmentId }: { readonly appointmentId: stri
           { label: '退款金额', value: moneyText(refund.amount) },
           { label: '原支付金额', value: paid },
         ]}
-        next={isFinal ? undefined : { title: refundNextResponsibility(refund, progress), isLate: isStuck }}
+        next={isFinal ? undefined : { title: `等待${refundNextResponsibility(refund, progress)}`, isLate: isStuck }}
         proof={[
           { label: '预约单', value: `AP-${appointment?.id || appointmentId}` },
           { label: '原支付单', value: refund.paymentOrderId || appointment?.paymentOrderId || '' },
