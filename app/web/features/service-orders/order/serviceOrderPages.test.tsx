@@ -113,6 +113,17 @@ test('whoever presses twice sends one quote, and may send another one', async ()
   await waitFor(() => expect(writes()).toHaveLength(2));
 });
 
+test('whoever withdraws an order that was paid meanwhile hears that it still stands', async () => {
+  vi.spyOn(businessDialog, 'confirm').mockResolvedValue(true);
+  const { service } = openOrder(buyer, { status: 'awaiting_payment' }, { code: 409, msg: '订单已付款，不能撤回' });
+  await screen.findByRole('button', { name: '撤回委托' });
+  service.order = { ...service.order, status: 'paid', version: 4 };
+  await press('撤回委托');
+  await screen.findByText('刚才的操作没有生效');
+  screen.getByText('订单已付款，不能撤回');
+  expect(screen.queryByRole('button', { name: '撤回委托' })).toBeNull();
+});
+
 test('a quote that is being written waits for its seller, though the page was left', async () => {
   openOrder(seller, {});
   await userEvent.type(await screen.findByRole('textbox', { name: '验收要求' }), '逐条有位置');
