@@ -2,7 +2,6 @@ import { remainingText, useAppointmentCountdown } from '#web/features/capability
 import { isTerminalAppointmentState } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { nextResponsibilityText, ownStepOf } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
-import { timeText } from '#web/shared/format/serviceTime.ts';
 import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
 
 /** Who has to act next on an appointment, and until when. Nothing once it is over. */
@@ -14,7 +13,7 @@ export function useNextStep(appointment: Appointment): RecordStep | undefined {
   const title = own ?? nextResponsibilityText(appointment);
   if (!deadline) return { title };
   const isLate = deadline.isOverdue || seconds === 0;
-  const limit = [`截止 ${timeText(deadline.at)}`, deadline.consequence].filter(Boolean).join(' · ');
+  const limit = [`截止 ${deadline.at}`, deadline.consequence].filter(Boolean).join(' · ');
   return {
     title,
     text: allowed.has('extend_accept') ? `${limit}还没验收也不用急：验收期可延长一次，最多再加 ${extraDays} 天。` : limit,

@@ -1,6 +1,5 @@
 import { InputText } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
 import { rejectReasonOptions, terminateReasonOptions } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
-import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ActionDialog, type ActionDialogProps, Agreement, ReasonCode } from './ActionDialog.tsx';
@@ -62,7 +61,7 @@ export function CancelDialog({ view, onClose }: ActionDialogProps) {
 
 export function OverdueCancelDialog({ view, onClose }: ActionDialogProps) {
   const { amount, deadline } = view.appointment;
-  const missed = deadline?.isOverdue ? `${deadline.limit}为 ${timeText(deadline.at)}，已超期。` : '';
+  const missed = deadline?.isOverdue ? `${deadline.limit}为 ${deadline.at}，已超期。` : '';
   return (
     <ActionDialog
       view={view}

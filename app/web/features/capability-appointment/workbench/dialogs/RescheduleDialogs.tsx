@@ -1,7 +1,6 @@
 import { stateBeforeReschedule } from '#web/features/capability-appointment/workbench/appointmentActions.ts';
 import { InputText, track } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
 import { agreedTimeText, proposedTimeText, rescheduleMinimumTime } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
-import { timeText } from '#web/shared/format/serviceTime.ts';
 import { ActionDialog, type ActionDialogProps, Snapshot } from './ActionDialog.tsx';
 
 /** Another time for the appointment, or more time for its acceptance. */
@@ -106,7 +105,7 @@ export function ExtendAcceptDialog({ view, onClose }: ActionDialogProps) {
       description="每单只能延长一次，延长后本单不能再申请。到期仍未处理时，系统会代为验收并向服务者放款。"
       buttons={['暂不延长', `延长 ${extraDays} 天`]}
     >
-      <Snapshot items={[['当前自动验收时间', timeText(deadline?.at, '待服务端回读')]]} />
+      <Snapshot items={[['当前自动验收时间', deadline?.at ?? '待服务端回读']]} />
       <p className="tv-hint">延长只影响自动验收时间，不改变交付版本、资金状态和可执行动作；新的自动验收时间以延长后的服务端回读为准。</p>
     </ActionDialog>
   );
