@@ -114,10 +114,8 @@ export function Closure({ view: { appointment } }: WorkbenchPieceProps) {
   if (state !== 'completed' || !reviewTime) return null;
   const said = [reviewRating && `${reviewRating} 分`, reviewContent || '需求方未填写文字评价。'];
   return (
-    <section className="tv-empty">
-      <CircleCheck className="tv-icon" aria-hidden />
-      <small>业务闭环完成</small>
-      <h3>本次预约已验收、结算并评价</h3>
+    <section className="tv-panel">
+      <PanelHead icon={CircleCheck} eyebrow="业务闭环完成" title="本次预约已验收、结算并评价" />
       <p className="tv-lines">{said.filter(Boolean).join(' · ')}</p>
     </section>
   );
