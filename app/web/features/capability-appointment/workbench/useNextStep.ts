@@ -16,7 +16,10 @@ export function useNextStep(appointment: Appointment): RecordStep | undefined {
   const limit = [`截止 ${deadline.at}`, deadline.consequence].filter(Boolean).join(' · ');
   return {
     title,
-    text: allowed.has('extend_accept') ? `${limit}还没验收也不用急：验收期可延长一次，最多再加 ${extraDays} 天。` : limit,
+    text:
+      deadline.kind === 'auto_accept' && allowed.has('extend_accept')
+        ? `${limit}还没验收也不用急：验收期可延长一次，最多再加 ${extraDays} 天。`
+        : limit,
     left: { text: remainingText(deadline, seconds), isOver: isLate },
     isLate,
   };

@@ -61,7 +61,7 @@ export function Acceptance({ view }: WorkbenchPieceProps) {
   if (!allowed.has('accept') && !allowed.has('extend_accept')) return null;
   const isChecked = inputs.checkedVersion === deliveryVersion;
   return (
-    <NextAction hint={`验收后 ${moneyText(amount)} 结算给服务者，不可再次要求补充。`}>
+    <NextAction hint={allowed.has('accept') ? `验收后 ${moneyText(amount)} 结算给服务者，不可再次要求补充。` : ''}>
       {allowed.has('accept') && (
         <InputTick view={view} isTicked={isChecked} onTick={(isOn) => bench.edit({ checkedVersion: isOn ? deliveryVersion : undefined })}>
           我已核对交付说明与成果

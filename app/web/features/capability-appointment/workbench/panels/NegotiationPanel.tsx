@@ -32,6 +32,8 @@ const StatusTag = ({ status }: Pick<RefundNegotiation, 'status'>) => (
   <span className={`tv-tag ${negotiationStatusTone(status)}`}>{negotiationStatusLabel(status)}</span>
 );
 
+const answers = ['accept_refund_proposal', 'reject_refund_proposal'];
+
 function CurrentProposal({ view, negotiation }: WorkbenchPieceProps & { readonly negotiation: RefundNegotiation }) {
   const { appointment } = view;
   const { status, reason, createTime, expiresAt, decidedTime, decisionReason } = negotiation;
@@ -52,7 +54,7 @@ function CurrentProposal({ view, negotiation }: WorkbenchPieceProps & { readonly
       <p className="tv-lines">{reason || '提议人未填写理由'}</p>
       <p className="tv-hint">{status === 'pending' ? `答复期至 ${expiresAt || '待回读'}，逾期未答复视为放弃本次协商。` : decision}</p>
       {status === 'accepted' && <p className="tv-hint">结算给服务者的是含平台佣金的结算基数，服务者实得以结算凭证为准。</p>}
-      {appointment.allowed.has('accept_refund_proposal') && (
+      {answers.some((action) => appointment.allowed.has(action)) && (
         <NextAction hint={`${negotiationSplitText(negotiation, appointment)}。`}>
           <ActionButton view={view} action="reject_refund_proposal">
             不同意
