@@ -94,6 +94,18 @@ test('a quote whose answer was lost goes out again word for word; a refused one 
   expect(third).toMatchObject({ expectedVersion: 4, amount: '500', requestId: expect.not.stringMatching(first.requestId) });
 });
 
+test('an unfinished quote leads to the first field that is wrong', async () => {
+  const { writes } = openOrder(seller, {});
+  await userEvent.type(await screen.findByRole('textbox', { name: '报价金额（元）' }), '500');
+  await userEvent.clear(screen.getByRole('textbox', { name: '交付天数' }));
+  await press('提交报价');
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('textbox', { name: '交付天数' })));
+  expect([screen.getAllByRole('alert').map(({ textContent }) => textContent), writes()]).toEqual([
+    expect.arrayContaining(['请填写 1–365 天', '请填写验收要求']),
+    [],
+  ]);
+});
+
 test('whoever presses twice sends one quote, and may send another one', async () => {
   const { service, writes } = openOrder(seller, {});
   await userEvent.type(await screen.findByRole('textbox', { name: '报价金额（元）' }), '500');
