@@ -99,7 +99,7 @@ export function createRegistryFrame() {
       const before = getState();
       // Nobody here has done anything since: what was said of an agent may have ended in another window.
       const isOutdated = data && before.agents && !before.isReading && !before.operation && standingOf(data) !== standingOf(before.agents);
-      change({ isReading, readError, ...(data && { agents: data }), ...(isOutdated && { notice: '' }) });
+      change({ isReading, readError, ...(data && { agents: data }), ...(isOutdated && { notice: '', error: '' }) });
     },
   });
   /** Reads all again without a sign. A failure stands in the state. */
