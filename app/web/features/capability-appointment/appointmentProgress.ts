@@ -40,9 +40,15 @@ const stepOfState = new Map([
   ['completed', mainSteps.length],
 ]);
 
-export type AppointmentCourse = Pick<Appointment, 'state'> & Partial<Pick<Appointment, 'terminationType' | 'rescheduleFromStatus'>>;
+export type AppointmentCourse = Pick<Appointment, 'state'> &
+  Partial<Pick<Appointment, 'terminationType' | 'rescheduleFromStatus' | 'disputeState'>>;
 
-export function appointmentProgressSteps({ state, terminationType = '', rescheduleFromStatus }: AppointmentCourse): readonly Step[] {
+export function appointmentProgressSteps({
+  state,
+  terminationType = '',
+  rescheduleFromStatus,
+  disputeState = '',
+}: AppointmentCourse): readonly Step[] {
   const done = (key: string, label: string): Step => ({ key, label, status: 'complete' });
   const end = (key: string, label: string): Step => ({ key, label, status: 'terminated' });
   // A proposal for another time leaves the appointment where it was.
@@ -61,7 +67,7 @@ export function appointmentProgressSteps({ state, terminationType = '', reschedu
     case 'partially_refunded':
       return [
         done('payment', '付款'),
-        done('negotiated', '协商达成'),
+        done('negotiated', isDecided(disputeState) ? '平台裁决' : '协商达成'),
         { key: 'refunding', label: '部分退款', status: isRefunded ? 'complete' : 'active' },
         { key: 'settlement', label: '余额结算', status: isRefunded ? 'complete' : 'upcoming' },
       ];
@@ -130,10 +136,13 @@ export function currentActionText(appointment: Appointment): string {
   return isWaiting ? nextResponsibilityText(appointment) : appointmentActionLabel(first);
 }
 
+/** Not the two sides have agreed on where the money goes, but the platform has said so. */
+export const isDecided = (disputeState: string): boolean => disputeState.startsWith('resolved');
+
 /** Whether a dispute holds the appointment up, or has been decided. One that was taken back does neither. */
 export function disputeStandingOf({ allowed, disputeState }: Appointment): 'running' | 'resolved' | undefined {
   if (!allowed.has('view_dispute') || disputeState === 'withdrawn') return undefined;
-  return disputeState.startsWith('resolved') ? 'resolved' : 'running';
+  return isDecided(disputeState) ? 'resolved' : 'running';
 }
 
 /** Who has to act next, and how. */

@@ -65,6 +65,14 @@ test('an early end and a dispute say what they know', async () => {
   expect(screen.queryByText('预约群与成员邀请')).toBeNull();
 });
 
+test('what the platform has decided is not said to have been agreed on', async () => {
+  const settlement = { originalAmount: 400, providerAmount: 380, refundAmount: 200, settlementType: 'negotiated' };
+  await openPage({ id: 1024, status: 'partially_refunded', paymentAmount: 600, disputeState: 'resolved_split', settlement });
+  screen.getByText('平台裁决');
+  screen.getByText(/^本单按平台裁决结算：实付 ¥600，退还需求方 ¥200/);
+  expect(screen.queryByText(/协商/)).toBeNull();
+});
+
 test('a dialog keeps what was typed until it is sent, and tries the same request again', async () => {
   const { service, ids } = await openPage({ id: 1024, paymentAmount: 100, allowedActions: ['terminate'] });
   service.writing = { code: 503, msg: '服务暂不可用' };

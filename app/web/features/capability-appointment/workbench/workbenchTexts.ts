@@ -31,14 +31,16 @@ export const disputeStateText = labelIn(
   () => '处理中',
 );
 
-export const settlementTypeLabel = labelIn({ accept: '需求方验收', auto_accept: '系统代验收', negotiated: '协商退款结算' }, (word) =>
-  textOr(word, '待回读'),
+export const settlementTypeLabel = labelIn(
+  { accept: '需求方验收', auto_accept: '系统代验收', negotiated: '协商退款结算', decided: '平台裁决结算' },
+  (word) => textOr(word, '待回读'),
 );
 export const settlementTypeNote = labelIn(
   {
     accept: '需求方确认验收后触发结算。',
     auto_accept: '验收期到期未处理，由系统代为验收并向服务者放款。',
     negotiated: '双方协商退款达成一致，按实付扣除退款后的余额结算。',
+    decided: '平台已裁决争议，按实付扣除裁决退款后的余额结算。',
   },
   () => '结算方式以服务端回读为准。',
 );
