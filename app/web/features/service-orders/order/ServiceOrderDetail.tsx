@@ -152,8 +152,10 @@ function OrderPage({ desk, order, viewerId, fulfilment, reading, next }: OrderPa
 
 function proofOf(order: ServiceOrder, reading: OrderReading | undefined) {
   const receipt = reading?.settlement.status === 'fulfilled' ? reading.settlement.value.receipt : undefined;
+  const refund = reading?.refund.status === 'fulfilled' ? reading.refund.value.refund : undefined;
   return [
     { label: '订单编号', value: order.id },
+    { label: '退款单号', value: refund?.outRefundNo ?? '' },
     { label: '结算记录', value: receipt?.settlementId ?? '' },
     { label: '验收记录', value: receipt?.acceptanceId ?? '' },
   ];
