@@ -94,7 +94,7 @@ function CloudBinding({ agent: { id, bindingId } }: { readonly agent: OwnAgent }
   const translate = useTranslate();
   return (
     <div className="agent-card-binding">
-      <span>{bindingId ? `${translate('绑定配置 #')}${bindingId}` : translate('尚未绑定')}</span>
+      <span>{translate(bindingId ? '已绑定配置' : '尚未绑定')}</span>
       <Link to={`/agents/${id}/test`} data-track={`${code}.Link`}>
         {translate('业务试运行')}
       </Link>
