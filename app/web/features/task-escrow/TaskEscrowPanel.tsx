@@ -61,7 +61,13 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
       {heading}
       <p className="tv-hint">{translate(hintFor(kind, mayAct, state.canCancel))}</p>
       {order && <OrderFacts order={order} />}
-      <Notice tone="error" text={translate(state.error)} />
+      <Notice tone="error" text={translate(state.error)}>
+        {phase === 'unknown' && !held && (
+          <button className="tv-button" type="button" disabled={busy} data-track={`${track}.trustService`} onClick={escrow.trustService}>
+            {translate('按服务端订单继续')}
+          </button>
+        )}
+      </Notice>
       {held && ['unknown', 'blocked'].includes(phase) ? (
         <OpenCommandNotice
           label="建单结果未确认"
