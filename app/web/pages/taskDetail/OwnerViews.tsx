@@ -69,7 +69,13 @@ export function OwnerDraftView({ taskId, detail, task, feedback }: OwnerViewProp
         amount={detail.budgetAmount}
       />
       <div className="tv-panels">
-        <OwnerDraftPanel taskId={taskId} stage={stage} internalProject={isPrivate} rejectReason={detail.rejectReason} />
+        <OwnerDraftPanel
+          taskId={taskId}
+          stage={stage}
+          internalProject={isPrivate}
+          isPaid={detail.paymentStatus === 1}
+          rejectReason={detail.rejectReason}
+        />
         {!isPrivate && <TaskPrepayCancelPanel taskId={taskId} ownerDetail={detail} />}
       </div>
       {/* Whoever waits for the review may want to take the task back from it. The list may hear of the decision before the page does. */}
