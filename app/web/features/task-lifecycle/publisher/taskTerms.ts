@@ -4,6 +4,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 
 /** What was agreed on one piece of work. */
 export interface TermsRow {
@@ -27,18 +28,18 @@ export function progressLines({ deliveryDays, revisionUsed, revisionLimit, autoA
   const isTracked = revisionUsed !== undefined;
   return [
     deliveryDays === undefined ? '交付时限未约定' : `领取后 ${deliveryDays} 天内交付`,
-    isTracked && progress.dueAt !== '' && !progress.overdue && `交付截止：${progress.dueAt}`,
+    isTracked && progress.dueAt !== '' && !progress.overdue && `交付截止：${timeText(progress.dueAt)}`,
     isTracked && revisionLimit !== undefined && `返工：已用 ${revisionUsed} / 共 ${revisionLimit} 次`,
-    autoAcceptAt !== '' && `未处理将于 ${autoAcceptAt} 自动验收通过`,
+    autoAcceptAt !== '' && `未处理将于 ${timeText(autoAcceptAt)} 自动验收通过`,
   ].filter((line) => line !== false);
 }
 
 /** What needs somebody's attention. */
 export function warningLines({ revisionUsed, overdue, dueAt, reclaim }: TermsProgress): readonly string[] {
-  const when = reclaim?.effectiveAt || '异议期满后';
+  const when = timeText(reclaim?.effectiveAt, '异议期满后');
   const isObjected = reclaim?.status === 'objected';
   return [
-    revisionUsed !== undefined && dueAt !== '' && overdue && `已逾期 · 截止 ${dueAt}`,
+    revisionUsed !== undefined && dueAt !== '' && overdue && `已逾期 · 截止 ${timeText(dueAt)}`,
     isObjected && `发布方不撤回的话，${when} 按约定收回；期间提交交付仍会自动撤销`,
     reclaim !== undefined && !isObjected && `发布方已申请收回，${when} 生效；期间提交交付会自动撤销`,
     Boolean(reclaim?.reason) && `收回原因：${reclaim?.reason}`,
