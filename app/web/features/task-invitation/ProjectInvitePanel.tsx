@@ -7,7 +7,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { type ProjectPeople, projectInviteStatusLabel } from './projectInvite.ts';
+import { invitableFriends, type ProjectPeople, projectInviteStatusLabel } from './projectInvite.ts';
 import { createProjectInviteController } from './projectInviteController.ts';
 
 interface ProjectInvitePanelProps {
@@ -28,8 +28,8 @@ function Panel({ taskId, heading }: ProjectInvitePanelProps) {
   useEffect(() => void controller.refresh(), [controller]);
   useOnceOnline(readError !== '', () => void controller.refresh());
 
-  const friends = data?.friends ?? [];
-  // Whoever is no friend any more cannot be chosen either.
+  const friends = data ? invitableFriends(data) : [];
+  // Whoever is no friend any more, or was invited meanwhile, cannot be chosen either.
   const selected = chosen.filter((id) => friends.some(({ key }) => key === id));
   const isLocked = busy || held !== undefined || readError !== '';
   const toggle = (id: BusinessId) => choose(selected.includes(id) ? selected.filter((one) => one !== id) : [...selected, id]);
@@ -72,7 +72,11 @@ function Panel({ taskId, heading }: ProjectInvitePanelProps) {
           ))}
         </div>
       )}
-      {data && friends.length === 0 && <p className="tv-hint">{translate('还没有可邀请的好友，请先在消息「联系人」中添加好友。')}</p>}
+      {data && friends.length === 0 && (
+        <p className="tv-hint">
+          {translate(data.friends.length > 0 ? '好友都已加入或收到邀请。' : '还没有可邀请的好友，请先在消息「联系人」中添加好友。')}
+        </p>
+      )}
       <div className="tv-buttons">
         <button
           className="tv-button is-primary"
