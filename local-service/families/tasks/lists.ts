@@ -3,7 +3,7 @@ import type { Fields } from '#local-service/core/fields.ts';
 import { refuse } from '#local-service/core/refusal.ts';
 import { amountOf, day, daysOf, isOpen, nodesOf, type PieceOfTask, placeOf, stateOf, type Task, workerOf } from './records.ts';
 import { isInvited, isPublisher, ownPieces } from './rights.ts';
-import { nodeRow, takenRow } from './rows.ts';
+import { nodeRow, publisherTurn, takenRow } from './rows.ts';
 
 /** What the market offers: tasks of which something can still be taken. */
 export const offeredTasks = (tasks: readonly Task[], userId: bigint, query: Fields) =>
@@ -27,10 +27,14 @@ function groupOf(task: Task): string {
   return finished.includes(stateOf(task)) ? 'done' : 'progress';
 }
 
-export const publishedTasks = (tasks: readonly Task[], userId: bigint, query: Fields) =>
-  tasks
+/** Whoever asks for no other order finds first what waits for them. */
+export function publishedTasks(tasks: readonly Task[], userId: bigint, query: Fields) {
+  const own = tasks
     .filter((task) => isPublisher(task, userId) && hasWord(query, task.title) && is(query, 'mineGroup', groupOf(task)))
     .sort(orderIn(query));
+  if (query.text('sort', 'newest') !== 'newest') return own;
+  return [...own.filter(publisherTurn), ...own.filter((task) => !publisherTurn(task))];
+}
 
 /** What a user has taken, the newest first, with the size of each group. */
 export function takenPage(tasks: readonly Task[], userId: bigint, query: Fields) {
