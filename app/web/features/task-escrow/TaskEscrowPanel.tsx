@@ -177,7 +177,14 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
         />
       )}
       {question && (
-        <EscrowQuestion question={question} taskId={taskId} kind={kind} escrow={escrow} onClose={() => setQuestion(undefined)} />
+        <EscrowQuestion
+          question={question}
+          taskId={taskId}
+          kind={kind}
+          escrow={escrow}
+          onClose={() => setQuestion(undefined)}
+          onOrdered={() => setPaying(true)}
+        />
       )}
       {isDialogOpen && <NativePayDialog escrow={escrow} onClose={() => setPaying(false)} />}
     </section>
@@ -251,22 +258,34 @@ interface EscrowQuestionProps {
   readonly kind: EscrowKind;
   readonly escrow: EscrowController;
   readonly onClose: () => void;
+  /** The order waits for its payment. */
+  readonly onOrdered: () => void;
 }
 
-function EscrowQuestion({ question, taskId, kind, escrow, onClose }: EscrowQuestionProps) {
+function EscrowQuestion({ question, taskId, kind, escrow, onClose, onOrdered }: EscrowQuestionProps) {
   const translate = useTranslate();
   const { busy, detail, order } = useController(escrow);
   const { title, text, act } = questions[question];
+  const confirm = async () => {
+    await escrow[act]();
+    onClose();
+    if (question === 'create' && escrow.getState().phase === 'pending') onOrdered();
+  };
   return (
     <PublishResumeDialog
       title={question === 'create' && kind === 'supplement' ? '确认创建补款单' : title}
       busy={busy}
       onCancel={onClose}
-      onConfirm={() => escrow[act]().finally(onClose)}
+      onConfirm={confirm}
     >
       <p>
         {translate('任务')} {taskId} · {detail?.title || translate('待核对')}
       </p>
+      {question === 'create' && kind === 'first' && detail && (
+        <p>
+          {translate('托管金额')} <strong className="tv-money">{moneyText(detail.budgetAmount || detail.rewardAmount)}</strong>
+        </p>
+      )}
       {question === 'cancel' && order && (
         <p>
           {translate('订单')} {order.id} · {translate('托管金额')} {moneyText(order.orderAmount)}

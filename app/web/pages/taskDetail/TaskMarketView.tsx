@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { ClaimConfirmDialog, WorkloadConfirmDialog } from '#web/features/task-lifecycle/claim/ClaimDialogs.tsx';
+import { ClaimConfirmDialog, WholeDeliveryDialog, WorkloadConfirmDialog } from '#web/features/task-lifecycle/claim/ClaimDialogs.tsx';
 import { ClaimPanel } from '#web/features/task-lifecycle/claim/ClaimPanel.tsx';
 import type { ClaimController } from '#web/features/task-lifecycle/claim/claimController.ts';
 import type { PlainClaims } from '#web/features/task-lifecycle/claim/plainClaims.ts';
@@ -61,7 +61,7 @@ export function TaskMarketView({
           busy={busy || plain.busy === 'claim'}
           wholeClaimError={plain.claimError}
           onClaimNode={claim.askForNode}
-          onClaimWhole={() => plainClaims.claimWholeDelivery()}
+          onClaimWhole={plainClaims.askForWhole}
           onChanged={task.reload}
         />
       }
@@ -77,7 +77,7 @@ export function TaskMarketView({
           {!isArchived && <ClaimPanel view={view} plainClaims={plain} onRelease={() => plainClaims.release(detail.claimRelease)} />}
         </aside>
       }
-      overlays={!isArchived && <ClaimOverlays claim={claim} plainClaims={plainClaims} />}
+      overlays={!isArchived && <ClaimOverlays claim={claim} plainClaims={plainClaims} view={view} />}
     >
       <TaskSubject
         taskId={taskId}
@@ -93,6 +93,7 @@ export function TaskMarketView({
           view={view}
           busy={busy}
           onClaimTask={() => claim.askForTask(nodes.some(({ requiresAgent }) => requiresAgent))}
+          onClaimWhole={plainClaims.askForWhole}
           onOpenNodes={() => onTabChange(1)}
         />
       )}
@@ -124,15 +125,20 @@ function TermsPanel({ view, onChanged }: { readonly view: TaskView; readonly onC
 }
 
 /** The questions before a claim. */
-export function ClaimOverlays({ claim, plainClaims }: Pick<TaskMarketViewProps, 'claim' | 'plainClaims'>) {
+export function ClaimOverlays({
+  claim,
+  plainClaims,
+  view,
+}: Pick<TaskMarketViewProps, 'claim' | 'plainClaims'> & { readonly view?: TaskView }) {
   const { dialog, held, busy } = useController(claim);
-  const { workload, busy: plainBusy } = useController(plainClaims);
+  const { isAsked, workload, busy: plainBusy } = useController(plainClaims);
   return (
     <>
       {dialog?.kind === 'confirm' && (
         <ClaimConfirmDialog
           key={dialog.target.requestId}
           target={dialog.target}
+          view={view}
           held={held}
           busy={busy}
           onCancel={claim.closeDialog}
@@ -147,11 +153,19 @@ export function ClaimOverlays({ claim, plainClaims }: Pick<TaskMarketViewProps, 
           onConfirm={() => claim.claimAcknowledged(dialog.target, dialog.agentId)}
         />
       )}
+      {isAsked && view && (
+        <WholeDeliveryDialog
+          view={view}
+          busy={plainBusy === 'claim'}
+          onCancel={plainClaims.closeQuestion}
+          onConfirm={() => plainClaims.claimWholeDelivery()}
+        />
+      )}
       {workload !== undefined && (
         <WorkloadConfirmDialog
           message={workload}
           busy={plainBusy === 'claim'}
-          onCancel={plainClaims.closeWorkload}
+          onCancel={plainClaims.closeQuestion}
           onConfirm={() => plainClaims.claimWholeDelivery(true)}
         />
       )}

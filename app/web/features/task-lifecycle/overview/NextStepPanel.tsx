@@ -1,5 +1,7 @@
 import { ArrowRight } from 'lucide-react';
 import { Link } from 'react-router';
+import { nodeNextAction } from '#web/features/task-lifecycle/nodes/nodeAction.ts';
+import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { claimBlockText, deadlineOf, stepTexts, timeLeftText } from './nextStep.ts';
@@ -11,22 +13,23 @@ interface NextStepPanelProps {
   /** A claim runs. */
   readonly busy: boolean;
   readonly onClaimTask: () => void;
+  /** For a task without nodes. */
+  readonly onClaimWhole: () => void;
   readonly onOpenNodes: () => void;
 }
 
 /** Who has to do what until when, and the one button for it. */
-export function NextStepPanel({ view, busy, onClaimTask, onOpenNodes }: NextStepPanelProps) {
+export function NextStepPanel(props: NextStepPanelProps) {
+  const { view } = props;
   const translate = useTranslate();
   const { title, text, status, isReady } = stepTexts[view.nextStep](view);
   const deadline = deadlineOf(view, serviceNow());
-  const isOwnTurn = view.nextStep !== view.strategy;
+  const isOwnTurn = view.nextStep !== view.strategy && view.nextStep !== 'waiting';
+  const heading = isOwnTurn ? '当前账号下一步' : view.nextStep === 'waiting' ? '任务进展' : '领取方式';
   return (
-    <section
-      className={`task-next ${isReady || isOwnTurn ? 'is-open' : ''}`}
-      aria-label={translate(isOwnTurn ? '当前账号下一步' : '领取方式')}
-    >
+    <section className={`task-next ${isReady || isOwnTurn ? 'is-open' : ''}`} aria-label={translate(heading)}>
       <div>
-        <small>{translate(isOwnTurn ? '当前账号下一步' : '领取方式')}</small>
+        <small>{translate(heading)}</small>
         <h3>{translate(title)}</h3>
         {deadline && (
           <p className="task-next-deadline">
@@ -38,15 +41,15 @@ export function NextStepPanel({ view, busy, onClaimTask, onOpenNodes }: NextStep
         <p className="tv-hint">{translate(text)}</p>
       </div>
       <div className="tv-buttons">
-        <StepAction view={view} busy={busy} onClaimTask={onClaimTask} onOpenNodes={onOpenNodes} />
+        <StepAction {...props} />
       </div>
     </section>
   );
 }
 
-function StepAction({ view, busy, onClaimTask, onOpenNodes }: NextStepPanelProps) {
+function StepAction({ view, busy, onClaimTask, onClaimWhole, onOpenNodes }: NextStepPanelProps) {
   const translate = useTranslate();
-  const { nextStep, taskId, finalReady, claimableCount, wholeTaskClaimable, wholeTaskSplit } = view;
+  const { nextStep, taskId, finalReady, claimableCount, wholeTaskClaimable, wholeTaskSplit, toDeliver, toReview } = view;
   const pageOf = (name: string) => `/tasks/${encodeURIComponent(taskId)}/${name}`;
   const nodesText = claimableCount > 0 ? '选择可领取节点' : '查看节点状态';
   const nodesButton = (text: string, track: string, isPrimary = true) => (
@@ -70,11 +73,26 @@ function StepAction({ view, busy, onClaimTask, onOpenNodes }: NextStepPanelProps
         </Link>
       );
     case 'deliver':
-      return nodesButton('查看待执行节点', 'pages/TaskDetailPage.setDetailTab.2');
+      if (toDeliver.length > 1) return nodesButton('查看待执行节点', 'pages/TaskDetailPage.setDetailTab.2');
+      return <WorkLink view={view} node={toDeliver[0]} whole={{ text: '提交整单交付', page: 'whole-delivery' }} />;
     case 'review':
-      return nodesButton('查看待验收节点', 'pages/TaskDetailPage.setDetailTab.3');
+      if (toReview.length > 1) return nodesButton('查看待验收节点', 'pages/TaskDetailPage.setDetailTab.3');
+      return <WorkLink view={view} node={toReview[0]} whole={{ text: '核对整单交付并验收', page: 'whole-acceptance' }} />;
+    case 'waiting':
+      return nodesButton(view.nodes.length > 0 ? '查看节点状态' : '查看整单交付', 'pages/TaskDetailPage.setDetailTab', false);
     case 'whole_delivery':
-      return nodesButton('查看整单交付', 'pages/TaskDetailPage.setDetailTab.5');
+      if (!view.detail.wholeDelivery.canClaim) return nodesButton('查看整单交付', 'pages/TaskDetailPage.setDetailTab.5', false);
+      return (
+        <button
+          className="tv-button is-primary"
+          type="button"
+          disabled={busy}
+          data-track="pages/TaskDetailPage.claimWholeTask.2"
+          onClick={onClaimWhole}
+        >
+          {translate('领取整单')}
+        </button>
+      );
     case 'by_node':
       return nodesButton(nodesText, 'pages/TaskDetailPage.setDetailTab', claimableCount > 0);
     case 'whole_task':
@@ -93,4 +111,27 @@ function StepAction({ view, busy, onClaimTask, onOpenNodes }: NextStepPanelProps
         </>
       );
   }
+}
+
+interface WorkLinkProps {
+  readonly view: TaskView;
+  /** Missing where the task is one piece. */
+  readonly node: TaskDetailNode | undefined;
+  readonly whole: { readonly text: string; readonly page: string };
+}
+
+/** Where only one thing waits, the way leads straight to it. */
+function WorkLink({ view, node, whole }: WorkLinkProps) {
+  const translate = useTranslate();
+  const action = node && nodeNextAction(node, view);
+  const { text, to, track } =
+    action?.kind === 'link'
+      ? action
+      : { text: whole.text, to: `/tasks/${encodeURIComponent(view.taskId)}/${whole.page}`, track: `pages/TaskDetailPage.${whole.page}` };
+  return (
+    <Link className="tv-button is-primary" to={to} data-track={track}>
+      {translate(text)}
+      <ArrowRight className="tv-icon is-small" aria-hidden />
+    </Link>
+  );
 }

@@ -1,5 +1,7 @@
+import { DeliverableStates } from '#web/features/task-lifecycle/taskRules.ts';
 import { claimStrategyLabels } from '#web/features/task-lifecycle/taskStates.ts';
 import { parseServiceTime, timeText } from '#web/shared/format/serviceTime.ts';
+import { taskStatusLabel } from '#web/shared/format/statusLabels.ts';
 import type { NextStep, TaskView } from './taskView.ts';
 
 export interface StepTexts {
@@ -28,16 +30,17 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
       isReady: true,
     };
   },
-  deliver: ({ toDeliver }) => ({
+  deliver: ({ toDeliver, detail }) => ({
     title: '负责人执行与提交',
-    text: '当前账号已是节点负责人，请从「节点拆分情况」中的每个节点的唯一按钮进入执行提交；已提交节点会自动切换为等待发布方验收。',
-    status: `有 ${toDeliver.length} 个节点等待执行或重新提交`,
+    text: '提交后由发布方验收；被退回时可按意见重新提交。',
+    status: toDeliver.length > 0 ? `有 ${toDeliver.length} 个节点等待执行或重新提交` : detail.wholeDelivery.stateText,
   }),
-  review: ({ toReview }) => ({
+  review: ({ toReview, detail }) => ({
     title: '发布方验收',
-    text: '当前账号是任务发布方，请从「节点拆分情况」中的待验收节点进入交付快照；可通过并结算当前节点、要求补证、退回返工或进入独立争议确认。',
-    status: `有 ${toReview.length} 个节点等待验收`,
+    text: '可以通过并结算，也可以要求补证、退回返工或发起争议。',
+    status: toReview.length > 0 ? `有 ${toReview.length} 个节点等待验收` : detail.wholeDelivery.stateText,
   }),
+  waiting: waitingTexts,
   whole_task: ({ nodes, wholeTaskClaimable, wholeTaskSplit, claimableCount }) => ({
     title: claimStrategyLabels.whole_task,
     text: nodes.some(({ requiresAgent }) => requiresAgent)
@@ -48,7 +51,7 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
   }),
   whole_delivery: ({ detail }) => ({
     title: claimStrategyLabels.whole_delivery,
-    text: '这条任务不拆节点，整体交付。领取、提交与验收都在「节点拆分情况」的「整单交付」里完成。',
+    text: '这条任务不拆节点，由一个人整体完成并交付。',
     status: detail.wholeDelivery.stateText || '整单交付',
     isReady: detail.wholeDelivery.canClaim,
   }),
@@ -63,6 +66,29 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
 };
 
 const endedText = '任务已结束，不再开放领取';
+
+/** Whom the viewer waits for. */
+function waitingTexts({ nodes, isPublisher, hasEnded, state, detail: { wholeDelivery, paymentStatus, poolListed } }: TaskView): StepTexts {
+  if (hasEnded) {
+    const isRefunded = isPublisher && state === 'cancelled' && paymentStatus === 1;
+    return {
+      title: taskStatusLabel(state),
+      text: isRefunded
+        ? '已托管的报酬按原支付渠道原路退回你的付款账户，到账时间以微信退款为准。'
+        : '各节点的记录可在「节点拆分情况」中回看。',
+      status: endedText,
+    };
+  }
+  if (!isPublisher) return { title: '等待验收', text: '发布方验收后会通知你。', status: wholeDelivery.stateText };
+  const free = nodes.filter(({ workflowState, withdrawn }) => workflowState === 'open_pool' && !withdrawn).length;
+  const isFree = nodes.length > 0 ? free > 0 : !wholeDelivery.providerUserId;
+  if (isFree && poolListed === 0 && free === nodes.length)
+    return { title: '任务已下架', text: '重新上架后，服务者才能看到并领取。', status: '' };
+  if (isFree) return { title: '等待领取', text: '有人领取时会通知你。', status: free > 0 ? `有 ${free} 个节点还没有人领取` : '' };
+  if (nodes.some(({ workflowState }) => DeliverableStates.has(workflowState)) || nodes.length === 0)
+    return { title: '等待交付', text: '交付后会通知你验收。', status: wholeDelivery.stateText };
+  return { title: taskStatusLabel(state), text: '各节点的进展可在「节点拆分情况」中查看。', status: '' };
+}
 
 const splitText = (claimableCount: number) =>
   claimableCount > 0

@@ -13,8 +13,8 @@ import { pickNumber } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import type { MarketPage } from './taskPage.ts';
 
-/** What the viewer has to do next; without anything to do, the way in which the task is taken. */
-export type NextStep = 'final' | 'rating' | 'deliver' | 'review' | ClaimStrategy;
+/** What the viewer has to do next, or that others have to; for everybody else the way in which the task is taken. */
+export type NextStep = 'final' | 'rating' | 'deliver' | 'review' | 'waiting' | ClaimStrategy;
 
 export type TaskView = Readonly<ReturnType<typeof viewTask>>;
 
@@ -35,9 +35,9 @@ export function viewTask(taskId: BusinessId, { detail, mineNodes, reviewNodes, f
   function nextStep(): NextStep {
     if (isPublisher && !isPrivate && state === 'pending_acceptance') return 'final';
     if (participates && (state === 'accepted' || state === 'completed_with_dispute')) return 'rating';
-    if (toDeliver.length > 0) return 'deliver';
-    if (toReview.length > 0) return 'review';
-    return strategy;
+    if (toDeliver.length > 0 || detail.wholeDelivery.canSubmit) return 'deliver';
+    if (toReview.length > 0 || detail.wholeDelivery.canReview) return 'review';
+    return isPublisher || detail.wholeDelivery.viewerRole === 'provider' ? 'waiting' : strategy;
   }
 
   return {
