@@ -17,7 +17,7 @@ const bookingsOf = ({ state }: LocalService, capabilityId: bigint) =>
   state.appointments.appointments.filter(({ capability, requesterId }) => capability.id === capabilityId && requesterId === linMu.id);
 
 journey(
-  'a capability is booked once, though the answer is lost and the window reloaded, and paid by QR code',
+  'a capability is booked once, though requests and answers are lost and the window reloaded, and paid by QR code',
   async ({ service, openProfile, allowError }) => {
     allowError(/ERR_EMPTY_RESPONSE/);
     const card = cardOfChenYu(service);
@@ -31,12 +31,13 @@ journey(
     await page.getByLabel('期望服务时间').fill('2030-01-07T14:00');
     await page.getByLabel('需求说明（可选）').fill('收纳类目 200 条，英文用美式拼写。');
     await checkScreen(page, 'booking');
-    service.control.next({ method: 'POST', path: '/appointment/create' }, { lose: 'answer' });
+    service.control.next({ method: 'POST', path: '/appointment/create' }, { lose: 'request' });
     await page.getByRole('button', { name: '创建预约单' }).click();
-    await page.getByText('将复用同一请求键避免重复预约').waitFor();
+    await page.getByText('上次预约的结果未确认').waitFor();
     await checkScreen(page, 'booking-open');
     await page.reload();
-    await page.getByRole('button', { name: '创建预约单' }).click();
+    service.control.next({ method: 'POST', path: '/appointment/create' }, { lose: 'answer' });
+    await page.getByRole('button', { name: '按原内容继续提交' }).click();
     await page.getByRole('img', { name: '微信支付二维码' }).waitFor();
     await checkScreen(page, 'booking-code');
 
@@ -72,6 +73,19 @@ journey('a visitor reads a capability, and signs in to book it once that is poss
   await page.reload();
   await page.getByRole('link', { name: '发起预约' }).click();
   await page.waitForURL(/\/login/);
+});
+
+journey('who books a card that has become dearer meanwhile is asked again before they can pay', async ({ service, openProfile }) => {
+  const card = cardOfChenYu(service);
+  const page = await openProfile(linMu).openWindow(`/capabilities/${card.id}/appointment`);
+  await page.getByLabel('期望服务时间').fill('2030-01-07T14:00');
+  card.snapshot = { ...card.snapshot, servicePackage: { ...card.snapshot.servicePackage, priceAmount: '2600' } };
+  await page.getByRole('button', { name: '创建预约单' }).click();
+  await page.getByText('你提交时看到的是 ¥1,800，本单需付 ¥2,600。').waitFor();
+  await checkScreen(page, 'booking-dearer');
+  expect(await page.getByRole('img', { name: '微信支付二维码' }).count()).toBe(0);
+  await page.getByRole('button', { name: '接受新价格，支付 ¥2,600' }).click();
+  await page.getByRole('img', { name: '微信支付二维码' }).waitFor();
 });
 
 journey('a booking that nobody pays in time ends while its code is shown', async ({ service, openProfile, allowError }) => {

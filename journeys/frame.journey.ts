@@ -28,8 +28,12 @@ journey('the frame leads everywhere by keyboard', async ({ openProfile }) => {
 
   await page.getByRole('button', { name: '云 FDE' }).press('Enter');
   await page.waitForURL('/cloud-fde');
-  await page.keyboard.press('Shift+Tab');
-  await page.keyboard.press('Enter');
+  // The heading tells of the new page, and Tab leads from there into it.
+  await page.locator('h1:focus').getByText('云 FDE').waitFor();
+  expect(await page.title()).toBe('云 FDE · Telvaro管家');
+  await page.keyboard.press('Tab');
+  await page.getByRole('main').locator(':focus').waitFor();
+  await page.getByRole('button', { name: 'Telvaro社区' }).press('Enter');
   await page.waitForURL('/community');
 
   await page.keyboard.press('Control+k');

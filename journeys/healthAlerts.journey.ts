@@ -5,7 +5,7 @@ import { staySignedIn } from '#local-service/testClient.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
 
-const { linMu, chenYu } = demoUsers;
+const { linMu, chenYu, wangLan } = demoUsers;
 const contact = { contactName: '陈屿', contactPhone: chenYu.mobile, relationship: '朋友', priority: 1, status: 1 };
 
 journey('the people to tell are added, changed and taken off the list', async ({ service, openProfile }) => {
@@ -132,6 +132,37 @@ journey(
     await page.getByText('告警已结束，可能已由紧急联系人确认安全。').waitFor();
     const [first, second] = service.control.requests({ path: 'confirm-safe' }).filter(({ userId }) => userId === linMu.id);
     expect(second?.headers['x-request-id']).toBe(first?.headers['x-request-id']);
+  },
+);
+
+journey(
+  'of two contacts both come to help, and whoever was added later is not said to have been told',
+  async ({ service, openProfile }) => {
+    const client = await staySignedIn(service, linMu);
+    await client('POST health/emergency-contact', contact);
+    await client('POST health/emergency-contact', { ...contact, contactName: '王岚', contactPhone: wangLan.mobile, priority: 2 });
+    const alertId = service.control.health.raise(linMu.id);
+    await client('POST health/emergency-contact', { ...contact, contactName: '许诺', contactPhone: '13612341234', priority: 3 });
+
+    const lin = await openProfile(linMu).openWindow(`/health/alerts/${alertId}`);
+    const rowOf = (name: string) => lin.getByRole('listitem').filter({ hasText: name });
+    await rowOf('王岚')
+      .getByText(/^已送达/)
+      .waitFor();
+    await rowOf('许诺').getByText('没有提醒记录，请直接拨打电话').waitFor();
+    await rowOf('急救电话').getByRole('link', { name: '拨打 120' }).waitFor();
+
+    const [chen, wang] = [await openProfile(chenYu).openWindow('/notifications'), await openProfile(wangLan).openWindow('/notifications')];
+    for (const page of [chen, wang]) {
+      await page.getByRole('link', { name: '查看告警' }).first().click();
+      await page.getByRole('button', { name: '我已联系对方，确认安全' }).click();
+    }
+    await confirm(wang);
+    await wang.getByText('已确认对方安全，告警已结束。').waitFor();
+    await confirm(chen);
+    await chen.getByText('告警已结束，可能已由对方或其他紧急联系人确认安全。').waitFor();
+    await comeBackTo(lin);
+    await lin.getByText(/^已确认安全 · /).waitFor();
   },
 );
 

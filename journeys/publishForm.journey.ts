@@ -112,3 +112,34 @@ journey('whoever wants to publish says first which task it is about', async ({ o
   await page.getByRole('button', { name: '发布任务' }).first().click();
   await page.waitForURL('**/tasks/publish/chat');
 });
+
+journey('two tasks are written in two windows, and each text goes on with its own', async ({ openProfile }) => {
+  const { openWindow } = openProfile(linMu);
+  const nameIn = (page: Page) => page.getByRole('textbox', { name: '任务名称' });
+  const save = async (page: Page) => {
+    await press(page, '保存草稿');
+    await page.getByText('草稿已保存到账号，已重新读取确认。任务尚未发布。').waitFor();
+  };
+  const page = await openWindow('/tasks/publish/regular');
+  await nameIn(page).fill('第一件');
+  await save(page);
+  await nameIn(page).fill('第一件，改过');
+  const other = await openWindow('/tasks/publish/regular');
+  await press(other, '重新发起');
+  await confirm(other);
+  await expect.poll(() => nameIn(other).inputValue()).toBe('');
+  await nameIn(other).fill('第二件');
+
+  await page.reload();
+  await page.getByRole('link', { name: '继续下方任务' }).click();
+  await press(page, '恢复指定任务');
+  await page.getByText('保存后可在此账号继续填写。').waitFor();
+  expect(await nameIn(page).inputValue()).toBe('第一件，改过');
+  await save(page);
+
+  await other.reload();
+  await press(other, '用下方内容发起');
+  await other.getByText('保存后可在此账号继续填写。').waitFor();
+  expect(await nameIn(other).inputValue()).toBe('第二件');
+  await save(other);
+});

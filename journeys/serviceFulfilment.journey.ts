@@ -34,7 +34,7 @@ journey('a paid order is run, delivered and accepted, and its seller is paid onc
   await selling.getByRole('button', { name: '启动商业执行' }).click();
   await selling.getByText('第 1 次执行申请已受理，请以执行记录为准。').waitFor();
   service.control.moveClock(3_000);
-  await selling.getByRole('button', { name: '刷新执行记录' }).click();
+  await selling.getByRole('button', { name: '刷新订单状态' }).click();
   await selling.getByText('结果已生成，待正式交付').waitFor();
   await selling.getByRole('checkbox').first().check();
   await selling.getByRole('textbox', { name: '交付说明' }).fill('共 12 条问题，按严重程度排好。\n登录按钮的对比度最先改。');

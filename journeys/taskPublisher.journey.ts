@@ -31,6 +31,10 @@ journey('a publisher takes a task off the market and back, changes it, and has i
   await page.getByRole('button', { name: '保存并重新送审' }).click();
   await page.getByRole('heading', { name: '已提交，等待平台审核' }).waitFor();
   expect(task).toMatchObject({ title: '评价归类（修订）', stage: 'pending_publish_review' });
+  await page.getByText('托管资金不受影响').waitFor();
+  service.control.reviews.approve('task', task.id);
+  await page.getByRole('button', { name: '下架任务' }).waitFor();
+  expect(await page.getByText('修改已提交').count()).toBe(0);
 });
 
 journey(

@@ -12,6 +12,7 @@ import { AnalyticsAutoCapture } from './shared/analytics/AnalyticsAutoCapture.ts
 import { BusinessDialogHost } from './shared/ui/dialogs/BusinessDialogHost.tsx';
 import { KeptFocus } from './shared/ui/KeptFocus.tsx';
 import { ErrorBoundary } from './shared/ui/loading/ErrorBoundary.tsx';
+import { PasteWatch } from './shared/ui/PasteWatch.tsx';
 import { ToastHost } from './shared/ui/ToastHost.tsx';
 
 /** All layers of the window, outermost first. Only a window without a frame of its own passes controls for one. */
@@ -24,6 +25,7 @@ export const AppRoot = ({ windowControls }: { readonly windowControls?: WindowCo
         <AgreementGateHost />
         <AnalyticsAutoCapture />
         <KeptFocus />
+        <PasteWatch />
         <CommandPalette />
         <AppRoutes />
         <div className="tv-port tv-dialog-host">

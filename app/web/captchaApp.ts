@@ -21,7 +21,8 @@ window.addEventListener('hashchange', () => location.reload());
 
 const startButton = document.querySelector('#start');
 const allowStart = (allowed: boolean) => startButton?.toggleAttribute('disabled', !allowed);
-const say = (text: string) => document.querySelector('#message')?.replaceChildren(text);
+const message = document.querySelector<HTMLElement>('#message');
+const say = (text: string) => message?.replaceChildren(text);
 
 prepare().then(
   () => allowStart(true),
@@ -38,6 +39,8 @@ startButton?.addEventListener('click', async () => {
     say(failureText(failure, '验证加载失败，请重试。'));
     allowStart(true);
   }
+  // The vendor's dialog gives the focus back to a button that is locked.
+  message?.focus();
 });
 
 async function prepare(): Promise<void> {

@@ -64,6 +64,8 @@ export async function checkScreen(page: Page, name: string): Promise<void> {
     await resize(size);
     noteInBoth(await faultsOfFocus(page, inspector, faults.size === 0), size);
   }
+  // Behind its last control a page hands the focus to the browser, and the next click would first bring the window to the front.
+  if (!(await page.evaluate(() => document.hasFocus()))) await page.keyboard.press('Tab');
   if (faults.size > 0) throw new Error([`The screen "${name}" has faults:`, ...[...faults].map(inWords)].join('\n'));
 
   // The story goes on in the window as it was.

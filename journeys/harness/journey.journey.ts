@@ -30,3 +30,17 @@ journey('windows of a profile share their storage, and another profile has its o
   expect(await second.evaluate(readName)).toBe('林沐');
   expect(await stranger.evaluate(readName)).toBeNull();
 });
+
+journey('a dialog that leaves the focus nowhere is noticed', async ({ openWindow, allowError }) => {
+  allowError(/end of the dialog "退款" nothing has the focus/);
+  const page = await openWindow('/login');
+  const noticed = page.waitForEvent('console', (message) => message.text().includes('nothing has the focus'));
+  await page.evaluate(() => {
+    const dialog = document.body.appendChild(document.createElement('dialog'));
+    dialog.ariaLabel = '退款';
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    dialog.showModal();
+    dialog.close();
+  });
+  await noticed;
+});

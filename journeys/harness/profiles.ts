@@ -7,6 +7,7 @@ import type { User } from '#local-service/core/users.ts';
 import type { LocalService } from '#local-service/server.ts';
 import { signIn } from '#local-service/testClient.ts';
 import { sessionKeys } from '#web/shared/session/sessionStore.ts';
+import { watchFocus } from './watchFocus.ts';
 
 interface Profile {
   /** Opens a page of the window app in a window of its own. */
@@ -32,6 +33,7 @@ export function createProfiles(browser: Browser, service: LocalService) {
     });
     // A busy machine is slow, not wrong.
     context.setDefaultTimeout(30_000);
+    await context.addInitScript(watchFocus);
     context.on('console', (message) => {
       const text = `${message.type()}: ${message.text()} (${message.location().url})`;
       messages.push({ text, isError: message.type() === 'error' });

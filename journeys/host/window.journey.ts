@@ -128,6 +128,7 @@ hostJourney('the window stays on its own pages', async ({ startHost, service, op
 hostJourney('the keys of a browser open no second window, and close this one as its button does', async ({ startHost }) => {
   const page = await startHost([market]).openPage();
   await page.waitForURL('**/capabilities');
+  await page.getByRole('main').waitFor();
   await page.evaluate(() => {
     addEventListener('keydown', ({ key, defaultPrevented }) => {
       document.title += `${key} ${defaultPrevented};`;

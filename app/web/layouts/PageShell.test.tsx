@@ -5,6 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { setDisplayLanguage } from '#web/shared/i18n/displayLanguage.ts';
+import { goTo } from '#web/shared/navigation/sections.ts';
 import { announceUnreadChanged } from '#web/shared/navigation/unreadChanged.ts';
 import { clearSession, currentUserId, saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -70,9 +71,27 @@ test.each<[path: string, ShellProps, className: string, kind: string | undefined
   ['/tasks/publish/plan', { page: 'tasks', variant: 'task-plan' }, 'task-plan-secondary', 'task-form', false],
 ])('%s is marked for styles', async (path, props, className, kind, isList) => {
   await open(path, props);
-  const { classList, dataset } = screen.getByRole('main');
+  const { classList, dataset } = document.querySelector<HTMLElement>('.workbench') as HTMLElement;
   expect([classList.contains('workbench'), className === '' || classList.contains(className)]).toEqual([true, true]);
   expect([dataset.restoredUi, 'listPage' in dataset]).toEqual([kind, isList]);
+});
+
+test('a change of page is heard: the window is called like it, and its heading has the focus', async () => {
+  await open('/tasks', { page: 'tasks' });
+  await press('能力市场');
+  const heading = screen.getByRole('heading', { level: 1 });
+  expect([document.title, document.activeElement]).toEqual(['任务市场 · Telvaro管家', heading]);
+
+  // Its own frame comes a moment after the one that held its place.
+  cleanup();
+  await open('/capabilities', { page: 'capabilities', title: '能力服务详情' }, <input aria-label="搜索" />);
+  expect([document.title, document.activeElement?.textContent]).toEqual(['能力服务详情 · Telvaro管家', '能力服务详情']);
+
+  screen.getByRole('textbox').focus();
+  act(() => goTo('/capabilities/5'));
+  expect(document.activeElement).toBe(screen.getByRole('textbox'));
+  await press('跳到正文');
+  expect(document.activeElement).toBe(screen.getByRole('heading', { level: 1 }));
 });
 
 test("a page's own way back stands in the top bar", async () => {

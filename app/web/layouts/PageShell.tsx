@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -35,13 +35,15 @@ export function PageShell({ page, title, backTo, variant, onPreview, children }:
   const { pathname, search } = useLocation();
   const navigate = useNavigate();
   const [backSlot, setBackSlot] = useState<HTMLElement | null>(null);
-  const frame = useKeptFocus();
-  const content = useRef<HTMLDivElement>(null);
+  const name = translate(title ?? defaultTitle(page));
+  const heading = useRef<HTMLHeadingElement>(null);
+  const content = useRef<HTMLElement>(null);
   useStandingRealtime();
   useKeptOpener();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top, though the frame stays.
   useLayoutEffect(() => void content.current?.scrollTo(0, 0), [pathname]);
+  useToldPage(name, heading, content);
 
   const go = (section: NavSection) => {
     if (variant) navigate(`/${section}${keptQuery(variant, search)}`);
@@ -51,18 +53,20 @@ export function PageShell({ page, title, backTo, variant, onPreview, children }:
   const current = page === 'themes' ? 'profile' : page;
   const back = backTo ?? (variant ? '/tasks' : defaultBack(page, pathname));
   return (
-    <main
-      ref={frame}
+    <div
       className={['workbench main-pages-shell', pageClasses[page], variant && variantClasses[variant]].filter(Boolean).join(' ')}
       data-list-page={isListPage(pathname, search) || undefined}
       data-restored-ui={restoredUiKind(pathname) ?? (isContacts(page, search) ? 'contacts' : undefined)}
     >
+      {/* The heading stands last in the top bar, so that Tab leads from it into the page. */}
+      <button className="tv-button tv-skip" type="button" data-track="layouts/PageShell.skip" onClick={() => heading.current?.focus()}>
+        {translate('跳到正文')}
+      </button>
       <Sidebar current={current} onGo={go} plain={variant !== undefined} />
       <header className="tv-topbar">
         {!variant && <MobileNavigationToggle />}
         <span ref={setBackSlot} className="page-back-slot" />
         {back && <PageBack to={back} />}
-        <h1>{translate(title ?? defaultTitle(page))}</h1>
         {variant ? (
           <button
             className="tv-button is-quiet tv-account"
@@ -76,14 +80,17 @@ export function PageShell({ page, title, backTo, variant, onPreview, children }:
         ) : (
           <TopbarTools onPreview={onPreview} />
         )}
+        <h1 ref={heading} tabIndex={-1}>
+          {name}
+        </h1>
       </header>
       <OfflineNote />
       <MobileNavigation current={current} onGo={go} />
       <FrameSlot />
-      <div ref={content} className="tv-page">
+      <main ref={content} className="tv-page">
         <PageBackSlotContext value={backSlot}>{children}</PageBackSlotContext>
-      </div>
-    </main>
+      </main>
+    </div>
   );
 }
 
@@ -102,20 +109,33 @@ function useKeptOpener() {
   }, [pathname, here]);
 }
 
-/** Which control of the frame had the focus when the last frame went. */
-let focusedControl = -1;
+/** Which page was told of last, and whether the focus was still on its heading when its frame went. */
+const told = { pathname: '', isFocused: false };
+/** Before the user has done anything, the focus is where every document begins. */
+const hasBegun = () => navigator.userActivation?.hasBeenActive !== false;
 
-/** Pages of different kinds bring frames of their own. Whoever goes through them by keyboard stays on the same control. */
-function useKeptFocus() {
-  const frame = useRef<HTMLElement>(null);
+/**
+ * A change of page would be silent: the window is called like the page, and its heading takes the focus, unless the page has already put
+ * that where one goes on. A page may bring a frame of its own a moment later, whose heading then follows.
+ */
+function useToldPage(name: string, heading: RefObject<HTMLElement | null>, content: RefObject<HTMLElement | null>) {
+  const { pathname } = useLocation();
+  useEffect(() => {
+    document.title = [name, 'Telvaro管家'].filter(Boolean).join(' · ');
+  }, [name]);
   useLayoutEffect(() => {
-    const controls = [...(frame.current?.querySelectorAll<HTMLElement>(':is(.tv-sidebar, .tv-topbar) > button') ?? [])];
-    controls[focusedControl]?.focus();
+    const title = heading.current;
+    const isChange = told.pathname !== pathname && hasBegun() && !content.current?.contains(document.activeElement);
+    if (isChange || told.isFocused) {
+      // A heading that has the focus already would not be read again.
+      title?.blur();
+      title?.focus({ preventScroll: true });
+    }
+    told.pathname = pathname;
     return () => {
-      focusedControl = controls.findIndex((control) => control.matches(':focus'));
+      told.isFocused = title?.matches(':focus') ?? false;
     };
-  }, []);
-  return frame;
+  }, [pathname, heading, content]);
 }
 
 function keptQuery(variant: PageShellProps['variant'], search: string): string {

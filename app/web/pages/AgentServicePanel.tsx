@@ -1,4 +1,4 @@
-import { PackageOpen, RefreshCw } from 'lucide-react';
+import { PackageOpen } from 'lucide-react';
 import { useState } from 'react';
 import { Link } from 'react-router';
 import { appointmentStateLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
@@ -11,6 +11,7 @@ import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 
 const track = 'pages/AgentServicePanel';
@@ -59,10 +60,7 @@ export function AgentServicePanel({ onMarket }: { readonly onMarket: () => void 
       <header className="tv-panel-head">
         <h2>{translate('已选购服务')}</h2>
         <p>{data ? `${total} ${translate('项服务')}` : standing}</p>
-        <button className="tv-button" type="button" aria-busy={loading} disabled={loading} data-track={`${track}.reload`} onClick={reload}>
-          <RefreshCw className="tv-icon is-small" aria-hidden />
-          {translate('刷新')}
-        </button>
+        <RefreshButton look="" isReading={loading} track={`${track}.reload`} onPress={reload} />
       </header>
       <Notice tone="error" text={error && `${translate(error)}${translate('，请点击刷新重试。')}`} />
       {loading && <LoadingSkeleton count={3} text="正在读取服务…" />}

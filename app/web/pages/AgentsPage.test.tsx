@@ -1,9 +1,11 @@
-import { render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { MemoryRouter, useLocation } from 'react-router';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { serveConnector, serveEvents } from '#web/shared/connector/testConnector.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { onToast } from '#web/shared/ui/toasts.ts';
+import { json } from '#web/testService.ts';
 import AgentsPage from './AgentsPage.tsx';
 
 const list = '/app-api/vizid/app/aiagent/agent/page';
@@ -38,6 +40,38 @@ test.each([
   openPage(search);
   await screen.findByRole('tab', { name: '服务订单3' });
   expect(chosen().join(' ')).toBe(tabs);
+});
+
+test('the number of orders that wait follows them while their page stands open', async () => {
+  serveConnector({ [list]: [{ code: 0, data: { list: [], total: 0 } }], [todo]: [3, 4].map((total) => ({ code: 0, data: { total } })) });
+  openPage('?view=orders');
+  await screen.findByRole('tab', { name: '服务订单3' });
+  act(() => void window.dispatchEvent(new Event('focus')));
+  await screen.findByRole('tab', { name: '服务订单4' });
+});
+
+test('what was pressed is carried out though the page is left, and its user hears what became of it', async () => {
+  const agent = { id: '11', displayName: '写手', agentStatus: 1, listingId: '5', listingReviewStatus: 2, listingState: 'listed' };
+  let answer = (_response: Response) => {};
+  const held = new Promise<Response>((arrive) => {
+    answer = arrive;
+  });
+  serveConnector({
+    [list]: [{ code: 0, data: { list: [agent], total: 1 } }],
+    [todo]: [{ code: 0, data: {} }],
+    '/app-api/vizid/app/aiagent/listing/5/delist': [() => held],
+  });
+  const told: string[] = [];
+  onTestFinished(onToast(({ message }) => void told.push(message)));
+  openPage('?view=mine&source=local');
+  await userEvent.click(await screen.findByRole('button', { name: '下架' }));
+  cleanup();
+  // Whoever comes back finds it still at work.
+  openPage('?view=mine&source=local');
+  expect(await screen.findByRole('button', { name: '下架' })).toHaveProperty('disabled', true);
+  cleanup();
+  answer(json({ code: 0 }));
+  await waitFor(() => expect(told).toEqual(['已下架，已有服务订单不受影响。']));
 });
 
 test('what the page before has to say is said once, until another tab is opened', async () => {

@@ -5,6 +5,7 @@ import { ServiceOrderList } from '#web/features/service-orders/order/ServiceOrde
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { sectionTabKey, sectionTabLabels } from '#web/shared/navigation/sections.ts';
 import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
@@ -24,7 +25,8 @@ export default function AgentsPage() {
   const { pathname, search } = useLocation();
   const viewerId = useCurrentUserId() ?? '';
   const [notice, forgetNotice] = useHandedNotice();
-  const { data: todo } = useLatestRead((signal) => serviceOrderApi.todo(signal), [], { fallback: '' });
+  const { data: todo, loading, reload } = useLatestRead((signal) => serviceOrderApi.todo(signal), [], { fallback: '', keepOld: true });
+  useKeptFresh(reload, () => !loading);
 
   const query = new URLSearchParams(search);
   const tab = query.get('view') === 'orders' ? tabs.orders : tabs.mine;
@@ -57,7 +59,7 @@ export default function AgentsPage() {
       </div>
       <div className="tv-stack" role="tabpanel" id="agents-view" aria-labelledby="agents-view-tab">
         {tab === tabs.orders ? (
-          <ServiceOrderList viewerId={viewerId} />
+          <ServiceOrderList viewerId={viewerId} labels={todo?.labels} onRefresh={reload} />
         ) : (
           <>
             <CatalogTabs

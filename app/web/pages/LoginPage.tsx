@@ -58,7 +58,7 @@ export default function LoginPage({ mode }: { readonly mode: SignInMode }) {
     return <Navigate to={safeReturnPath(isOwnWay && from)} replace />;
   }
 
-  const { method, running, notice } = form;
+  const { method, running, notice, isWarning } = form;
   const { eyebrow, title } = headings[mode];
   const isDesktop = Boolean(desktopBridge());
   const isLogin = mode === 'login';
@@ -71,7 +71,7 @@ export default function LoginPage({ mode }: { readonly mode: SignInMode }) {
           <small className="tv-muted">{translate(eyebrow)}</small>
           <h1>{translate(title)}</h1>
           <p className="tv-muted">{translate(subtitles[isLogin ? method : mode])}</p>
-          <p className="login-notice" role="status">
+          <p className={`login-notice ${isWarning ? 'is-warning' : ''}`} role="status">
             {translate(notice)}
           </p>
         </header>

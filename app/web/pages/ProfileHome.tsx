@@ -1,7 +1,7 @@
 import { useSearchParams } from 'react-router';
 import { AgencySharingPrompt } from '#web/features/agency/sharing/AgencySharingPrompt.tsx';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
-import { readAccountOverview, sampleAccount } from '#web/features/profile/home/accountOverview.ts';
+import { type AccountOverview, readAccountOverview, sampleAccount } from '#web/features/profile/home/accountOverview.ts';
 import { ProfileHeader } from '#web/features/profile/home/ProfileHeader.tsx';
 import { EntryPanel, PracticePanel, ThemePanel } from '#web/features/profile/home/ProfilePanels.tsx';
 import { profileMenuEntries } from '#web/features/profile/home/profileMenuEntries.ts';
@@ -17,10 +17,11 @@ export default function ProfileHome({ appearance }: { readonly appearance: Appea
   const { status, profile, logout } = useAuth();
   const [query] = useSearchParams();
   const isSample = query.get('ui-preview') === '1';
-  const { data, reload } = useLatestRead(async (signal) => (isSample ? undefined : readAccountOverview(signal)), [isSample], {
-    fallback: '',
-    keepOld: true,
-  });
+  const { data, reload } = useLatestRead<AccountOverview | undefined>(
+    async (signal, known) => (isSample ? undefined : readAccountOverview(signal, known)),
+    [isSample],
+    { fallback: '', keepOld: true },
+  );
   // Others accept work and pay for it while somebody looks at their figures.
   useKeptFresh(reload, () => !isSample);
   // What could not be read is left out, and fails nothing.

@@ -10,8 +10,8 @@ export function RequireSignIn() {
   const { pathname, search } = useLocation();
   if (status === 'checking') return <AuthSessionLoading />;
   if (status === 'anonymous' && !isPublicPage(pathname, search)) {
-    const notice = lastUserId && !hasUserLeft() ? '登录已过期，请重新登录' : '';
-    return <Redirect to="/login" state={{ from: pathname + search, fromUserId: lastUserId, notice }} />;
+    const warning = lastUserId && !hasUserLeft() ? '登录已过期，请重新登录' : '';
+    return <Redirect to="/login" state={{ from: pathname + search, fromUserId: lastUserId, warning }} />;
   }
   return <Outlet />;
 }

@@ -1,11 +1,14 @@
 import { act, render, screen, waitFor } from '@testing-library/react';
-import { MemoryRouter, useLocation } from 'react-router';
+import { isValidElement } from 'react';
+import { MemoryRouter, Navigate, type RouteObject, useLocation } from 'react-router';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
 import { pageCodeRoutes } from '#web/shared/analytics/pageCodes.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { AppRoutes, openRoutes } from './AppRoutes.tsx';
+import { Redirect } from './Redirect.tsx';
+import { LegacyRedirect, LegacyTaskDetailRedirect, PublishModeRedirect } from './redirects.tsx';
 import { routeTable } from './routeTable.tsx';
 
 beforeEach(() => {
@@ -92,12 +95,14 @@ test.each([
   act(() => localStorage.clear());
   act(() => void window.dispatchEvent(new StorageEvent('storage')));
   expect(address()).toBe('/login then /me/invite');
-  expect(screen.getByText('登录已过期，请重新登录')).toBeTruthy();
+  expect(screen.getByText('登录已过期，请重新登录').className).toContain('is-warning');
   act(() => signIn(next));
   await waitFor(() => expect(address()).toBe(path));
 });
 
-test('every page that analytics knows has a route', () => {
-  const paths = [...openRoutes, ...routeTable].map(({ path }) => path);
-  expect(pageCodeRoutes.filter((path) => !paths.includes(path))).toEqual([]);
+test('analytics knows every page, and no other', () => {
+  const redirects: unknown[] = [Navigate, Redirect, LegacyRedirect, LegacyTaskDetailRedirect, PublishModeRedirect];
+  const isPage = ({ path, element }: RouteObject) => path && path !== '*' && isValidElement(element) && !redirects.includes(element.type);
+  const pages = [...openRoutes, ...routeTable].filter(isPage).map(({ path }) => path);
+  expect([...pageCodeRoutes].sort()).toEqual(pages.sort());
 });

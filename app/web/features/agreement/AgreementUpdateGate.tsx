@@ -1,10 +1,9 @@
 import { type ComponentProps, useId, useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { useKeyedText } from '#web/shared/i18n/keyedText.ts';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import type { AgreementGate, AgreementGateState } from './agreementGate.ts';
 import { agreementTextToPlain } from './agreementText.ts';
-import { type AgreementPolicy, agreementGateTitleKey } from './pendingAgreements.ts';
+import { type AgreementPolicy, agreementGateTitle } from './pendingAgreements.ts';
 import './agreements.css';
 
 interface AgreementUpdateGateProps {
@@ -15,6 +14,8 @@ interface AgreementUpdateGateProps {
 const agreementGateMessages = {
   changes: '本次变更',
   retry: '重新读取状态',
+  refreshed: '协议内容已有更新，请阅读后重新确认。',
+  acceptFailed: '同意未能提交，请稍后重试。',
   unconfirmed: '同意结果尚未确认，请重新读取协议状态后继续。',
   statusFailed: '无法读取最新协议状态，本次未提交同意，请重新读取后重试。',
   versionMismatch: '协议全文版本已变化，请重新读取并阅读当前版本。',
@@ -23,12 +24,11 @@ const agreementGateMessages = {
 
 export default function AgreementUpdateGate({ gate, state }: AgreementUpdateGateProps) {
   const translate = useTranslate();
-  const text = useKeyedText();
   const heading = useRef<HTMLHeadingElement>(null);
   const introId = useId();
   const { pending, busy, reading, error, versionBlocked } = state;
   const waiting = Boolean(busy) || reading;
-  const title = text(agreementGateTitleKey(pending));
+  const title = translate(agreementGateTitle(pending));
   return (
     <ModalDialog
       open
@@ -44,36 +44,36 @@ export default function AgreementUpdateGate({ gate, state }: AgreementUpdateGate
         <h2 ref={heading} tabIndex={-1}>
           {title}
         </h2>
-        <p id={introId}>{text('agreement.gate.intro')}</p>
+        <p id={introId}>{translate('为继续为你提供服务，请阅读以下变更并同意新版本。不同意将退出登录。')}</p>
       </header>
       <div className="tv-dialog-body">
         {pending.map((policy) => (
           <PendingAgreement key={policy.type} policy={policy} gate={gate} state={state} />
         ))}
-        <p className="tv-hint">{text('agreement.gate.sharingNote')}</p>
+        <p className="tv-hint">
+          {translate('是否向区域代理商共享你的信息，会另行单独征求你的同意；同意本次更新不代表同意共享，不同意共享也不影响使用。')}
+        </p>
       </div>
       <footer className="tv-dialog-foot">
         {error && (
           <>
             <p className="tv-error" role="alert">
-              {error === 'refreshed' || error === 'acceptFailed'
-                ? text(`agreement.gate.${error}`)
-                : translate(agreementGateMessages[error])}
+              {translate(agreementGateMessages[error])}
             </p>
             <Action name="onRefresh" className="tv-button is-quiet" disabled={waiting} onClick={gate.refresh}>
               {translate(agreementGateMessages.retry)}
             </Action>
             <Action name="onDefer" className="tv-button is-quiet" disabled={waiting} onClick={gate.defer}>
-              {text('agreement.gate.later')}
+              {translate('稍后再说')}
             </Action>
           </>
         )}
         <Action name="onDecline" className="tv-button" disabled={Boolean(busy)} onClick={gate.decline}>
-          {text(busy === 'decline' ? 'agreement.gate.declining' : 'agreement.gate.decline')}
+          {translate(busy === 'decline' ? '正在退出' : '不同意并退出登录')}
         </Action>
         <Action name="onAccept" className="tv-button is-primary" disabled={waiting || versionBlocked} onClick={gate.accept}>
           {busy === 'accept' && <span className="tv-spinner" aria-hidden="true" />}
-          {text(busy === 'accept' ? 'agreement.gate.accepting' : 'agreement.gate.accept')}
+          {translate(busy === 'accept' ? '正在提交' : '同意并继续')}
         </Action>
       </footer>
     </ModalDialog>
@@ -89,7 +89,6 @@ const stay = () => undefined;
 
 function PendingAgreement({ policy, gate, state }: AgreementUpdateGateProps & { readonly policy: AgreementPolicy }) {
   const translate = useTranslate();
-  const text = useKeyedText();
   const { type, version, title, changeSummary } = policy;
   const isOpen = state.expanded[type] ?? false;
   return (
@@ -97,12 +96,12 @@ function PendingAgreement({ policy, gate, state }: AgreementUpdateGateProps & { 
       <header>
         <h3>{title || type}</h3>
         <small className="tv-muted">
-          {text('agreement.gate.version')} {version}
+          {translate('版本')} {version}
         </small>
       </header>
       <div>
         <strong className="tv-label">{translate(agreementGateMessages.changes)}</strong>
-        <p>{changeSummary || text('agreement.gate.changeFallback')}</p>
+        <p>{changeSummary || translate('本次更新未附变更说明，请查看全文了解详情。')}</p>
       </div>
       <Action
         name="onFull"
@@ -111,7 +110,7 @@ function PendingAgreement({ policy, gate, state }: AgreementUpdateGateProps & { 
         disabled={Boolean(state.busy)}
         onClick={() => gate.toggleFull(type)}
       >
-        {text(isOpen ? 'agreement.gate.hideFull' : 'agreement.gate.viewFull')}
+        {translate(isOpen ? '收起全文' : '查看全文')}
       </Action>
       {isOpen && <FullText text={state.fullTexts[type]} />}
     </section>
@@ -119,8 +118,8 @@ function PendingAgreement({ policy, gate, state }: AgreementUpdateGateProps & { 
 }
 
 function FullText({ text: fullText }: { readonly text: AgreementGateState['fullTexts'][string] | undefined }) {
-  const text = useKeyedText();
-  if (fullText === 'loading') return <p role="status">{text('agreement.gate.loadingFull')}</p>;
-  if (!fullText || fullText === 'failed') return <p role="alert">{text('agreement.gate.fullFailed')}</p>;
-  return <p className="agreement-text">{agreementTextToPlain(fullText.content) || text('agreement.gate.fullEmpty')}</p>;
+  const translate = useTranslate();
+  if (fullText === 'loading') return <p role="status">{translate('正在加载全文')}</p>;
+  if (!fullText || fullText === 'failed') return <p role="alert">{translate('全文读取失败，请稍后重试。')}</p>;
+  return <p className="agreement-text">{agreementTextToPlain(fullText.content) || translate('暂无协议正文。')}</p>;
 }

@@ -1,5 +1,4 @@
 import { pickFlag, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
-import type { TextKey } from '#web/shared/i18n/keyedText.ts';
 
 export interface AgreementPolicy {
   readonly type: string;
@@ -36,10 +35,10 @@ export const pendingAgreementSignature = (policies: readonly AgreementPolicy[]):
 /** The same for each attempt of one account, so that accepting twice counts once. */
 export const reacceptRequestKey = (type: string, version: string, actor: string): string => `reaccept-${type}-${version}-${actor}`;
 
-export function agreementGateTitleKey(pending: readonly AgreementPolicy[]): TextKey {
+export function agreementGateTitle(pending: readonly AgreementPolicy[]): string {
   const [service, privacy] = agreementTypes.map((type) => pending.some((policy) => policy.type === type));
-  if (service && privacy) return 'agreement.gate.title.both';
-  return service ? 'agreement.gate.title.service' : 'agreement.gate.title.privacy';
+  if (service && privacy) return '用户服务协议与隐私政策已更新';
+  return service ? '用户服务协议已更新' : '隐私政策已更新';
 }
 
 function typesToAccept(answer: unknown): string[] {

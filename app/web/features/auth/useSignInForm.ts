@@ -30,7 +30,7 @@ export function useSignInForm(mode: SignInMode) {
   const route = recordOrEmpty(useLocation().state);
   const { running, fault, setFault, call } = useFormCalls<'submit' | 'sendCode', CredentialField>();
   const [method, setMethod] = useState<LoginMethod>('password');
-  const [notice, setNotice] = useState(mode === 'login' ? pickText(route, 'notice') : '');
+  const [notice, setNotice] = useState(mode === 'login' ? pickText(route, 'notice', 'warning') : '');
   const [resendAt, setResendAt] = useState(0);
 
   const chooseMethod = (chosen: LoginMethod) => {
@@ -77,7 +77,7 @@ export function useSignInForm(mode: SignInMode) {
     navigate('/login', { replace: true, state: { ...route, notice: doneNotices[mode] } });
   }
 
-  return { method, running, fault, notice, resendAt, chooseMethod, sendCode, submit };
+  return { method, running, fault, notice, isWarning: notice === route.warning, resendAt, chooseMethod, sendCode, submit };
 }
 
 function fieldOf(form: HTMLFormElement, name?: CredentialField): HTMLElement | null {

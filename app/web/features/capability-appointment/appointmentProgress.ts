@@ -116,14 +116,18 @@ export function currentActionText(appointment: Appointment): string {
   return isWaiting ? nextResponsibilityText(appointment) : appointmentActionLabel(first);
 }
 
+/** Whether a dispute holds the appointment up, or has been decided. One that was taken back does neither. */
+export function disputeStandingOf({ allowed, disputeState }: Appointment): 'running' | 'resolved' | undefined {
+  if (!allowed.has('view_dispute') || disputeState === 'withdrawn') return undefined;
+  return disputeState.startsWith('resolved') ? 'resolved' : 'running';
+}
+
 /** Who has to act next, and how. */
-export function nextResponsibilityText({
-  state,
-  negotiation,
-  reviewTime,
-  nextAction,
-}: Pick<Appointment, 'state' | 'negotiation' | 'reviewTime' | 'nextAction'>): string {
+export function nextResponsibilityText(appointment: Appointment): string {
+  const { state, negotiation, reviewTime, nextAction, deadline } = appointment;
+  if (disputeStandingOf(appointment) === 'running') return '平台裁决预约争议';
   if (negotiation?.status === 'pending') return negotiation.isMine ? '等待对方答复协商退款方案' : '答复对方的协商退款方案';
   if (state === 'completed') return reviewTime ? '业务已闭环' : '需求方评价';
-  return responsibilities.get(state) ?? (nextAction || '等待服务端更新责任人');
+  const text = responsibilities.get(state) ?? (nextAction || '等待服务端更新责任人');
+  return deadline?.isOverdue ? `${text}，已超期` : text;
 }

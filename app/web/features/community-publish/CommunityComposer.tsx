@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react';
+import { UnreadDraft } from '#web/features/ai-publish/UnreadDraft.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
-import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { AssistantMode } from './AssistantMode.tsx';
 import type { CommunityMyPostRow, ReferenceKind } from './communityPublishApi.ts';
 import type { ComposerTools } from './composerTools.ts';
@@ -40,7 +40,7 @@ const acceptedFiles = 'image/jpeg,image/png,image/gif,image/webp,image/bmp,video
 export function CommunityComposer({ postId, mode, onMode, onOtherPost }: CommunityComposerProps) {
   const translate = useTranslate();
   const desk = useCommunityPublish(postId);
-  const { phase, session, error, busy, askedPostId } = useController(desk);
+  const { phase, session, prompt, error, busy, askedPostId } = useController(desk);
   const [opened, open] = useState<OpenDialog>();
   const fileInput = useRef<HTMLInputElement>(null);
   const close = () => {
@@ -80,8 +80,8 @@ export function CommunityComposer({ postId, mode, onMode, onOtherPost }: Communi
     addFiles: () => fileInput.current?.click(),
   };
   const question = opened?.kind === 'question' ? opened.question : askedPostId && phase !== 'unread' ? goOnWith(askedPostId) : undefined;
-  const isRead = phase !== 'unread' || session !== undefined || error !== '';
-  if (!isRead) return <LoadingSkeleton variant="detail" text={translate('正在读取发布进度…')} />;
+  const hasText = session !== undefined || desk.isEdited() || prompt !== '';
+  if (phase === 'unread' && !hasText) return <UnreadDraft error={error} track={`${track}.reload`} onRead={desk.reload} />;
   return (
     <>
       {mode === 'ai' ? <AssistantMode {...tools} /> : <PlainMode {...tools} onAssistant={() => onMode('ai')} />}

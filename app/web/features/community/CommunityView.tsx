@@ -5,6 +5,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onLeaving } from '#web/shared/navigation/onLeaving.ts';
 import { useLeftPage } from '#web/shared/navigation/useLeftPage.ts';
+import { isFocusIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { CommunityPostCard } from './CommunityPostCard.tsx';
@@ -154,7 +155,7 @@ function useOpenedEntry(rows: readonly { readonly id: string }[], openedId: RefO
     shown.current = rows;
     if (rows.length === 0) return;
     const entry = entries.current?.children[rows.findIndex(({ id }) => id !== '' && id === openedId.current)];
-    if (document.activeElement === document.body) entry?.querySelector('a')?.focus();
+    if (isFocusIdle()) entry?.querySelector('a')?.focus();
     openedId.current = '';
   }, [rows, openedId]);
   useLayoutEffect(

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isKnownClientError } from '#web/features/health/healthSupport.ts';
+import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { json, serve } from '#web/testService.ts';
 import { healthApi, keepLargeIntegersAsText } from './healthApi.ts';
 
@@ -29,7 +29,7 @@ test.each([
   serve(() => json(body, body ? 403 : 200));
   const failure = await healthApi.deleteEmergencyContact('5').catch((reason: unknown) => reason);
   expect(failure).toMatchObject({ message: '网络连接失败，请检查网络后重试', code: undefined });
-  expect(isKnownClientError(failure)).toBe(false);
+  expect(outcomeOf(failure)).toBe('unconfirmed');
 });
 
 test('a check-in names long ids exactly, and itself', async () => {

@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { RequestError, staleSessionError } from '#web/shared/api/requestError.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
-import { createHealthSlot, isKnownClientError } from './healthSupport.ts';
+import { createHealthSlot, onHealthWriteEnd } from './healthSupport.ts';
 
 const signIn = (userId: string) => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId });
 beforeEach(() => {
@@ -10,11 +10,11 @@ beforeEach(() => {
   signIn('7');
 });
 
-const texts = { done: '操作已完成', failed: '回执未确认' };
+const texts = { failed: '回执未确认' };
 const refused = new RequestError('设备不存在', { code: 404, httpStatus: 200 });
 const lost = new RequestError('网络连接失败');
 const consent = { kind: 'consent', id: '5' };
-const succeed = async () => undefined;
+const succeed = async () => '操作已完成';
 const fail = (failure: unknown) => async () => {
   throw failure;
 };
@@ -28,50 +28,62 @@ function open(slot: Parameters<typeof createHealthSlot>[0] = 'device') {
 
 test.each([
   ['a refusal', refused, true],
-  ['a code that came as text', { code: '404' }, true],
+  ["one of the service's own reasons", new RequestError('最多添加 10 位', { code: 1_014_000_003, httpStatus: 200 }), true],
   ['a conflict', new RequestError('已被占用', { code: 409, httpStatus: 200 }), true],
   ["the client's own stale session", staleSessionError(), false],
   ['a failure of the service', new RequestError('服务异常', { code: 500, httpStatus: 500 }), false],
   ['a time-out of the service', new RequestError('超时', { code: 408, httpStatus: 408 }), false],
   ['a lost answer', lost, false],
-])('%s says for certain that nothing was done: %s', (_name, failure, isKnown) => {
-  expect(isKnownClientError(failure)).toBe(isKnown);
+])('after %s the next write may go out: %s', async (_name, failure, isOver) => {
+  const writes = open();
+  await writes.guardedSlotWrite(consent, fail(failure), texts);
+  expect(writes.getState().held === undefined).toBe(isOver);
+});
+
+test('whatever became of a write, those who show its records read them again', async () => {
+  const readAgain = vi.fn();
+  onTestFinished(onHealthWriteEnd('plaza', readAgain));
+  const writes = open('plaza');
+  await writes.guardedSlotWrite(consent, fail(refused), texts);
+  await writes.provenWrite(succeed, '');
+  await writes.guardedSlotWrite(consent, fail(lost), texts);
+  expect(readAgain).toHaveBeenCalledTimes(3);
 });
 
 test('an open write holds back every other one, after a restart too, but not those of another user', async () => {
   const writes = open();
   expect(await writes.guardedSlotWrite(consent, fail(refused), texts)).toBe(false);
-  expect(writes.getState()).toMatchObject({ isBusy: false, open: undefined, error: '设备不存在' });
+  expect(writes.getState()).toMatchObject({ busy: false, held: undefined, error: '设备不存在' });
   await writes.guardedSlotWrite(consent, fail(lost), texts);
-  expect(writes.getState()).toMatchObject({ isBusy: false, open: consent, error: '网络连接失败' });
+  expect(writes.getState()).toMatchObject({ busy: false, held: consent, error: '网络连接失败' });
 
   const restarted = open();
   const call = vi.fn(succeed);
   expect(await restarted.guardedSlotWrite(consent, call, texts)).toBe(false);
-  expect([restarted.getState().open, call.mock.calls.length]).toMatchObject([consent, 0]);
-  expect(open('contact').getState().open).toBeUndefined();
+  expect([restarted.getState().held, call.mock.calls.length]).toMatchObject([consent, 0]);
+  expect(open('contact').getState().held).toBeUndefined();
   signIn('8');
   expect(await open().guardedSlotWrite(consent, succeed, texts)).toBe(true);
 });
 
 test('an open write that is sent again as it was ends with its answer', async () => {
   const plaza = open('plaza');
-  const body = { requestKey: 'health-plaza-1', templateCode: 'walk' };
+  const body = { requestId: 'health-plaza-1', templateCode: 'walk' };
   await plaza.guardedSlotWrite(body, fail(lost), texts);
-  expect(plaza.getState().open).toEqual(body);
-  expect(await plaza.plainWrite(succeed, { ...texts, done: '已撤回' })).toBe(true);
-  expect(plaza.getState()).toMatchObject({ open: body, notice: '已撤回' });
-  expect(await plaza.guardedSlotWrite(body, async () => 3, { ...texts, done: (count) => `第 ${count} 条` })).toBe(true);
-  expect(plaza.getState()).toMatchObject({ open: undefined, notice: '第 3 条', error: '' });
+  expect(plaza.getState().held).toEqual(body);
+  await plaza.provenWrite(async () => '已撤回', '');
+  expect(plaza.getState()).toMatchObject({ held: body, notice: '已撤回' });
+  expect(await plaza.guardedSlotWrite(body, async () => '第 3 条', texts)).toBe(true);
+  expect(plaza.getState()).toMatchObject({ held: undefined, notice: '第 3 条', error: '' });
 });
 
 test('a failed write whose undoing the records show is no open one', async () => {
   const writes = open('plaza');
   const unreadable = fail(new Error('读取失败'));
   await writes.guardedSlotWrite(consent, fail(lost), { ...texts, isUndone: async (failure) => failure === lost });
-  expect(writes.getState()).toMatchObject({ open: undefined, error: '网络连接失败' });
+  expect(writes.getState()).toMatchObject({ held: undefined, error: '网络连接失败' });
   await writes.guardedSlotWrite(consent, fail(lost), { ...texts, isUndone: async () => Boolean(await unreadable()) });
-  expect(writes.getState()).toMatchObject({ open: consent, error: '网络连接失败' });
+  expect(writes.getState()).toMatchObject({ held: consent, error: '网络连接失败' });
 });
 
 test('the user is asked only after the records were read, and then lets go of the open write', async () => {
@@ -81,30 +93,36 @@ test('the user is asked only after the records were read, and then lets go of th
   expect(await writes.acknowledgeSlot(async () => false, '请核对')).toBe(false);
   expect(confirm).not.toHaveBeenCalled();
   expect(await writes.acknowledgeSlot(async () => true, '请核对')).toBe(false);
-  expect(writes.getState().open).toMatchObject(consent);
+  expect(writes.getState().held).toMatchObject(consent);
   const otherWindow = open();
   expect(await otherWindow.acknowledgeSlot(async () => true, '请核对')).toBe(true);
-  expect(writes.getState()).toMatchObject({ open: undefined, error: '' });
+  expect(writes.getState()).toMatchObject({ held: undefined, error: '' });
   expect(await writes.guardedSlotWrite(consent, succeed, texts)).toBe(true);
 });
 
 test('a window leaves alone what another one has written down', async () => {
   const [mine, other] = [open(), open()];
   const key = 'telvaro-health-support:7:device';
-  const theirs = { ...consent, requestKey: 'theirs' };
-  expect(await mine.guardedSlotWrite(consent, async () => localStorage.setItem(key, JSON.stringify(theirs)), texts)).toBe(true);
+  const theirs = { ...consent, requestId: 'theirs' };
+  const beginElsewhere = async () => {
+    localStorage.setItem(key, JSON.stringify(theirs));
+    window.dispatchEvent(new StorageEvent('storage', { key }));
+    return '操作已完成';
+  };
+  expect(await mine.guardedSlotWrite(consent, beginElsewhere, texts)).toBe(true);
   expect(JSON.parse(localStorage.getItem(key) ?? '')).toEqual(theirs);
-  expect([mine.getState().open, other.getState().open]).toEqual([theirs, theirs]);
+  expect([mine.getState().held, other.getState().held]).toEqual([theirs, theirs]);
 });
 
 test('a page that was left and opened again during a write is free once the answer is there', async () => {
   const reopened: ReturnType<typeof open>[] = [];
   const call = async () => {
     reopened.push(open());
-    expect(reopened[0]?.getState().open).toMatchObject(consent);
+    expect(reopened[0]?.getState().held).toMatchObject(consent);
+    return '操作已完成';
   };
   expect(await open().guardedSlotWrite(consent, call, texts)).toBe(true);
-  expect(reopened[0]?.getState().open).toBeUndefined();
+  expect(reopened[0]?.getState().held).toBeUndefined();
 });
 
 test('what cannot be written down is not sent, and the answer for another account changes nothing', async () => {
@@ -114,12 +132,16 @@ test('what cannot be written down is not sent, and the answer for another accoun
   });
   const writes = open();
   await writes.guardedSlotWrite(consent, call, texts);
-  expect([call.mock.calls.length, writes.getState().isBusy]).toEqual([0, false]);
+  expect([call.mock.calls.length, writes.getState().busy]).toEqual([0, false]);
   expect(writes.getState().error).toContain('尚未提交');
   setItem.mockRestore();
 
-  await writes.guardedSlotWrite(consent, async () => signIn('8'), texts);
+  const signInElsewhere = async () => {
+    signIn('8');
+    return '操作已完成';
+  };
+  await writes.guardedSlotWrite(consent, signInElsewhere, texts);
   expect(writes.getState().notice).toBe('');
   signIn('7');
-  expect(open().getState().open).toMatchObject(consent);
+  expect(open().getState().held).toMatchObject(consent);
 });

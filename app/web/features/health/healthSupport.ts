@@ -1,11 +1,18 @@
 import { useState } from 'react';
-import { asRecord, type Row } from '#web/shared/api/answerReaders.ts';
-import { createControllerFrame, useController } from '#web/shared/commands/controllerFrame.ts';
-import { isStaleSession } from '#web/shared/commands/failure.ts';
-import { createOperations } from '#web/shared/commands/runOperation.ts';
+import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import {
+  type CommandOutcome,
+  type CommandState,
+  type CommandStore,
+  createDurableCommand,
+  type KeptCommand,
+} from '#web/shared/commands/durableCommand.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { useAccountGate } from '#web/shared/session/accountGate.ts';
-import { captureSession, currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
+import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 
 /** Binds a page to the account that opened it. `onSwitch` gets what the page then says. */
@@ -13,23 +20,19 @@ export function useHealthOwner(onSwitch: (text: string) => void) {
   return useAccountGate(() => onSwitch('账号已切换，请重新进入'));
 }
 
-/** Whether the service has certainly not carried out a write. */
-export const isKnownClientError = (failure: unknown) =>
-  !isStaleSession(failure) && [400, 403, 404, 409].includes(Number(asRecord(failure)?.code));
-
 /** The writes of which at most one may be open. */
 export type HealthSupportSlot = 'device' | 'contact' | 'plaza';
 
-export interface HealthSlotState {
-  readonly isBusy: boolean;
-  /** What was sent and nobody knows the outcome of. Until it is settled nothing else can be sent. */
-  readonly open: Row | undefined;
-  readonly error: string;
+/** What was sent. Its receipt is what its user is told then. */
+export interface HealthWrite extends KeptCommand<string> {
+  readonly [field: string]: unknown;
+}
+
+export interface HealthSlotState extends CommandState<HealthWrite> {
   readonly notice: string;
 }
 
-interface WriteTexts<Answer> {
-  readonly done: string | ((answer: Answer) => string);
+interface WriteTexts {
   /** For a failure that brings no text. */
   readonly failed: string;
   /** Whether what the service holds shows that a write which failed was not carried out, though its answer does not say so. */
@@ -37,82 +40,114 @@ interface WriteTexts<Answer> {
 }
 
 /**
- * The writes of a health page. The service does not know them again when they are sent twice. So each is noted down before it leaves, and
- * the note stays until the outcome is certain, though the window is closed.
+ * The writes of a health page. The service does not know them again when they are sent twice, but for those of the plaza. So what was left
+ * open is not sent again: its user looks at the records, and lets go of it.
  */
 export function createHealthSlot(slot: HealthSupportSlot) {
-  const stored = storedRecord('local', `telvaro-health-support:${currentUserId()}:${slot}`, asRecord);
-  const { getState, subscribe, update, run } = createControllerFrame<HealthSlotState>({
-    initial: { isBusy: false, open: stored.read(), error: '', notice: '' },
-    isCurrent: captureSession(),
-    watch: () => stored.watch(follow),
+  const actor = currentUserId();
+  let begun: { readonly requestId: string; readonly send: () => Promise<string>; readonly failed: string } | undefined;
+  const command = createDurableCommand<HealthSlotState, HealthWrite, string>({
+    initial: { busy: false, error: '', notice: '' },
+    stored: () => followedNote(keyOf(slot), toHealthWrite),
+    async send({ requestId }) {
+      if (begun?.requestId !== requestId) throw new Error('上次操作回执未确认。');
+      return begun.send();
+    },
+    readBack: async ({ receipt }) => receipt,
+    tell: (outcome) => toldOf(outcome, begun?.failed ?? ''),
+    // The lists hear of other windows by themselves.
+    reload: async (outcome) => outcome && tellOfEnd(slot),
   });
-  /** Once another window has settled the open write, it does not matter any more why its outcome was unknown. */
-  const follow = () =>
-    update((state) => {
-      const open = stored.read();
-      return { ...state, open, error: state.open && !open ? '' : state.error };
-    });
-  const change = (fields: Partial<HealthSlotState>) => update((state) => ({ ...state, ...fields }));
-  const operate = createOperations(run, { setRunning: (isBusy) => change({ isBusy }), setError: (error) => change({ error, notice: '' }) });
-
-  /** Another window may have written down something of its own meanwhile: that stays. */
-  function settle(record: Row) {
-    if (stored.read()?.requestKey === record.requestKey) stored.remove();
-    change({ open: stored.read() });
-    // The browser tells only the other windows. In this one the page may have been left and opened again.
-    window.dispatchEvent(new StorageEvent('storage', { key: stored.key }));
-  }
-
-  /** Gives whether the write was carried out. */
-  async function send<Answer>(call: () => Promise<Answer>, { done, failed, isUndone }: WriteTexts<Answer>, record?: Row): Promise<boolean> {
-    let isDone = false;
-    await operate(async (_signal, alive) => {
-      const open = stored.read();
-      if (record && open && open.requestKey !== record.requestKey) return change({ open });
-      if (record && !stored.write(record)) throw new Error('本机无法保存操作记录，尚未提交，请检查浏览器存储设置');
-      try {
-        const answer = await call();
-        // The note of another account stays for its owner.
-        if (!alive()) return;
-        if (record) settle(record);
-        change({ notice: typeof done === 'string' ? done : done(answer) });
-        isDone = true;
-      } catch (failure) {
-        if (!record || !alive()) throw failure;
-        const isOver = isKnownClientError(failure) || (await isUndone?.(failure).catch(() => false));
-        if (alive()) isOver ? settle(record) : change({ open: record });
-        throw failure;
-      }
-    }, failed);
-    return isDone;
-  }
+  const { getState, subscribe, change } = command;
 
   return {
     getState,
     subscribe,
     /** Sends a write, unless the outcome of another one is open. To send the open one again, hand in its own record. */
-    guardedSlotWrite: <Answer>(record: object, call: () => Promise<Answer>, texts: WriteTexts<Answer>) =>
-      send(call, texts, { requestKey: newRequestId(), ...record }),
-    /** For a write that does no harm when it is sent twice. */
-    plainWrite: <Answer>(call: () => Promise<Answer>, texts: WriteTexts<Answer>) => send(call, texts),
+    async guardedSlotWrite(record: object, send: () => Promise<string>, { failed, isUndone }: WriteTexts): Promise<boolean> {
+      const write: HealthWrite = { requestId: newRequestId(), ...record };
+      const { busy, held } = getState();
+      if (busy || (held && held.requestId !== write.requestId)) return false;
+      begun = { requestId: write.requestId, send, failed };
+      change({ notice: '' });
+      const outcome = await command.carryOut(write);
+      if (outcome.kind === 'open' && outcome.failure && (await isUndone?.(outcome.failure).catch(() => false))) {
+        await command.discard(write);
+        change({ error: failureText(outcome.failure, failed) });
+      }
+      return outcome.kind === 'done';
+    },
+    /** For a write that a look at the records proves. */
+    async provenWrite(send: () => Promise<string>, failed: string): Promise<void> {
+      if (getState().busy) return;
+      await runOperation(async () => change({ notice: await send() }), {
+        setRunning: (busy) => change({ busy }),
+        setError: (error) => change({ error, notice: '' }),
+        fallback: failed,
+        isCurrent: () => currentUserId() === actor,
+      });
+      tellOfEnd(slot);
+    },
     /** Lets go of the open write once the user has seen what the service holds. Nothing is sent again. Gives whether it was let go. */
     async acknowledgeSlot(reload: () => Promise<boolean>, question: string): Promise<boolean> {
-      let isSettled = false;
-      await run(async (_signal, alive) => {
-        const { open } = getState();
-        if (!open || !(await reload()) || !alive()) return;
-        if (!(await businessDialog.confirm(question)) || !alive()) return;
-        settle(open);
-        change({ error: '', notice: '已核对，可以开始新的操作' });
-        isSettled = true;
-      });
-      return isSettled;
+      const { held } = getState();
+      if (!held || !(await reload()) || !(await businessDialog.confirm(question))) return false;
+      if ((await command.discard(held)).kind === 'open') return false;
+      change({ notice: '已核对，可以开始新的操作' });
+      return true;
     },
     /** Says what is wrong with what the user wants, before anything is sent; without a text, takes back what was said. */
     object: (error: string) => change({ error, notice: '' }),
   };
 }
+
+function toldOf(outcome: CommandOutcome<HealthWrite, string>, failed: string): Partial<HealthSlotState> {
+  switch (outcome.kind) {
+    case 'done':
+      return { notice: outcome.proof };
+    case 'gone':
+      return {};
+    case 'unsaved':
+      return { error: '本机无法保存操作记录，尚未提交，请检查浏览器存储设置' };
+    case 'refused':
+      return { error: failureText(outcome.failure, failed) };
+    case 'open':
+      return { error: outcome.failure ? failureText(outcome.failure, failed) : '上次操作仍在进行，请稍后再核对' };
+  }
+}
+
+const keyOf = (slot: HealthSupportSlot) => `telvaro-health-support:${currentUserId()}:${slot}`;
+
+function toHealthWrite(value: unknown): HealthWrite {
+  const row = recordOrEmpty(value);
+  return { ...row, requestId: pickText(row, 'requestId', 'requestKey'), receipt: pickText(row, 'receipt') || undefined };
+}
+
+/** What was sent, until its outcome is known. The page may have been left and opened again: of its end this window hears as others do. */
+export function followedNote<Command>(key: string, parse: (value: unknown) => Command | undefined): CommandStore<Command> {
+  const stored = storedRecord('local', key, parse);
+  const remove = () => {
+    const isRemoved = stored.remove();
+    tellThisWindow(key);
+    return isRemoved;
+  };
+  return { ...stored, remove };
+}
+
+/** Changes whenever a write of the slot has ended. */
+const endOf = (slot: HealthSupportSlot) => storedRecord('local', `${keyOf(slot)}:ended`, String);
+
+/** Calls when a write has ended, in whichever window: what is on the page may be older than it. Returns its stop. */
+export const onHealthWriteEnd = (slot: HealthSupportSlot, listener: () => void) => endOf(slot).watch(listener);
+
+function tellOfEnd(slot: HealthSupportSlot): void {
+  const end = endOf(slot);
+  end.write(newRequestId());
+  tellThisWindow(end.key);
+}
+
+/** The browser tells only the other windows. */
+const tellThisWindow = (key: string) => window.dispatchEvent(new StorageEvent('storage', { key }));
 
 export function useHealthSlot(slot: HealthSupportSlot) {
   const [writes] = useState(() => createHealthSlot(slot));

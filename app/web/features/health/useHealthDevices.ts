@@ -1,4 +1,3 @@
-import { useMemo } from 'react';
 import { healthApi } from './healthApi.ts';
 import type { HealthDevice } from './healthRecords.ts';
 import { useHealthRead } from './useHealthRead.ts';
@@ -11,10 +10,10 @@ export interface HealthDeviceTruth {
 
 const readDevices = () => healthApi.devicePage().then(({ list }) => list);
 
-/** What the user wears. `devices` and `truth` are undefined until they were read. */
+/** What the user wears. `devices` are undefined until they were read, `truth` also while a write may have changed it. */
 export function useHealthDevices() {
-  const { data: devices, ...reading } = useHealthRead(readDevices, '设备状态读取失败');
-  const truth = useMemo(() => devices && truthOf(devices), [devices]);
+  const { data: devices, ...reading } = useHealthRead(readDevices, '设备状态读取失败', 'device');
+  const truth = devices && !reading.isOutdated ? truthOf(devices) : undefined;
   return { ...reading, devices, truth };
 }
 

@@ -1,11 +1,15 @@
 import { useEffect, useState } from 'react';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { createRecordReader, type SeenRecord } from '#web/shared/commands/recordReader.ts';
-import { useHealthOwner } from './healthSupport.ts';
+import { type HealthSupportSlot, onHealthWriteEnd, useHealthOwner } from './healthSupport.ts';
 
 export interface HealthRead<Data> {
   /** Undefined until a reading succeeds: only then may a page say that there is nothing. */
   readonly data: Data | undefined;
+  /** When that was read, in milliseconds. */
+  readonly readAt: number | undefined;
+  /** A write has ended since then, and nobody knows yet what it has changed. */
+  readonly isOutdated: boolean;
   readonly loading: boolean;
   /** Why the last reading failed. What was read before stays. */
   readonly error: string;
@@ -17,22 +21,40 @@ export interface HealthRead<Data> {
   readonly show: (data: Data) => void;
 }
 
-/** What a health page shows, read when it opens. The function of the first drawing is the one that reads. */
-export function useHealthRead<Data>(read: () => Promise<Data>, unread: string): HealthRead<Data> {
-  const [seen, setSeen] = useState<SeenRecord<Data>>({ isReading: true, readError: '' });
+interface Seen<Data> extends SeenRecord<Data> {
+  readonly readAt?: number;
+  readonly isOutdated?: boolean;
+}
+
+/**
+ * What a health page shows, read when it opens, and again whenever one of the writes that `changedBy` names has ended. The function of the
+ * first drawing is the one that reads.
+ */
+export function useHealthRead<Data>(read: () => Promise<Data>, unread: string, changedBy?: HealthSupportSlot): HealthRead<Data> {
+  const [seen, setSeen] = useState<Seen<Data>>({ isReading: true, readError: '' });
   const { current } = useHealthOwner((readError) => setSeen({ isReading: false, readError }));
-  const [{ readAgain, reload }] = useState(() => {
-    const show = (part: Partial<SeenRecord<Data>>) => setSeen((known) => ({ ...known, ...part }));
+  const [{ show, readAgain, reload }] = useState(() => {
+    const show = (part: Partial<SeenRecord<Data>>) =>
+      setSeen((known) => ({ ...known, ...part, ...('data' in part && { readAt: Date.now(), isOutdated: false }) }));
     const readAgain = createRecordReader({ read, unread, isCurrent: current, show });
     const reload = () =>
       readAgain().then(
         () => true,
         () => false,
       );
-    return { readAgain, reload };
+    return { show, readAgain, reload };
   });
   useEffect(() => void reload(), [reload]);
+  useEffect(
+    () =>
+      changedBy &&
+      onHealthWriteEnd(changedBy, () => {
+        setSeen((known) => ({ ...known, isOutdated: true }));
+        void reload();
+      }),
+    [changedBy, reload],
+  );
   useOnceOnline(seen.readError !== '', reload);
-  const show = (data: Data) => setSeen((known) => ({ ...known, data }));
-  return { data: seen.data, loading: seen.isReading, error: seen.readError, reload, readAgain, show };
+  const { data, readAt, isOutdated = false, isReading: loading, readError: error } = seen;
+  return { data, readAt, isOutdated, loading, error, reload, readAgain, show: (answer) => show({ data: answer }) };
 }

@@ -2,6 +2,7 @@ import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } fr
 import { LiveCatalogStatus } from '#web/live/catalog/LiveCatalogStatus.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onLeaving } from '#web/shared/navigation/onLeaving.ts';
+import { isFocusIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { FilterPanel, FilterToggle, MarketPager, MarketSearchBar } from './marketControls.tsx';
 import { type MarketListState, marketPageSize } from './useMarketList.ts';
@@ -104,7 +105,7 @@ export function MarketListView({
 function useOpenedControl(results: RefObject<HTMLElement | null>, openedFrom: RefObject<number>, isRead: boolean) {
   useLayoutEffect(() => {
     if (!isRead) return;
-    if (document.activeElement === document.body) controlsIn(results.current)[openedFrom.current]?.focus();
+    if (isFocusIdle()) controlsIn(results.current)[openedFrom.current]?.focus();
     openedFrom.current = -1;
   }, [results, openedFrom, isRead]);
   useLayoutEffect(

@@ -6,7 +6,7 @@ import { createFulfilment } from './fulfilment.ts';
 import { OrderFulfilment, OrderFulfilmentAside } from './OrderFulfilment.tsx';
 import { paidStepOf } from './order/paidProgress.ts';
 import { createOrderRecord } from './orderRecord.ts';
-import { buyerId, delivered, paidOrder, sellerId, serveOrder } from './testOrder.ts';
+import { buyerId, delivered, delivery, paidOrder, sellerId, serveOrder } from './testOrder.ts';
 
 async function show(userId: string, records: typeof paidOrder) {
   saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId });
@@ -60,16 +60,34 @@ test('a delivery waits for its buyer only while they can accept it', async () =>
   await panel('正式交付与验收').findByText('平台裁决中');
 });
 
-test('nobody is told to try a run again that has failed as often as it may', async () => {
-  const failedRun = (technicalAttempt: number) => ({ executionId: '301', attempt: 4, technicalAttempt, status: 'failed' });
-  const stepAfter = async (technicalAttempt: number) => {
-    const execution = { ...paidOrder.execution, list: [failedRun(technicalAttempt)] };
-    const { record } = await show(sellerId, { ...paidOrder, execution });
-    const { data } = record.getState();
-    return data && paidStepOf(data)?.title;
+const failedRun = (technicalAttempt: number) => ({
+  execution: { ...paidOrder.execution, list: [{ executionId: '301', attempt: 4, technicalAttempt, status: 'failed' }] },
+});
+const accepted = { latestDeliveryVersion: 1, list: [{ ...delivery, status: 'accepted_pending_settlement', acceptanceId: '2206' }] };
+const asked = { revisionId: '601', round: 1, deliveryVersion: 1, deliveryId: '501', instruction: '补一页', status: 'requested' };
+const revising = { revisions: { ...paidOrder.revisions, usedRevisions: 1, remainingRevisions: 1, list: [asked] } };
+test.each([
+  ['a run failed for the second time', { ...paidOrder, ...failedRun(2) }, '请重试失败的执行', '等待卖家重试失败的执行'],
+  ['it failed as often as it may', { ...paidOrder, ...failedRun(3) }, /^技术重试次数已用完/, '执行没有完成，等待卖家处理'],
+  ['a result waits', paidOrder, '请提交正式交付', '等待卖家正式交付'],
+  [
+    'it is late',
+    { ...paidOrder, refund: { deliveryDeadlineAt: 1_600_000_000 } },
+    /^请提交正式交付已超过交付截止.*，请尽快交付。$/,
+    '等待卖家正式交付',
+  ],
+  ['it was delivered', delivered, '等待买家验收', '请验收最新交付'],
+  ['a revision was asked for', { ...delivered, ...revising }, '请启动买家申请的修订', '等待卖家启动修订'],
+  ['the delivery was accepted', { ...delivered, deliveries: accepted }, /^买家已验收，等待结算$/, '已验收，等待结算给卖家'],
+  ['the platform decides', { ...delivered, order: { ...delivered.order, disputeStatus: 'pending' } }, /^$/, ''],
+])('whoever opens an order is told what its panels offer: %s', async (_name, records, forSeller, forBuyer) => {
+  const toldTo = async (userId: string) => {
+    const { data } = (await show(userId, records)).record.getState();
+    const step = data && paidStepOf(data);
+    return (step?.title ?? '') + (step?.text ?? '');
   };
-  expect(await stepAfter(2)).toBe('请重试失败的执行');
-  expect(await stepAfter(3)).toBe('技术重试次数已用完，请联系平台处理后续履约。');
+  expect(await toldTo(sellerId)).toMatch(forSeller);
+  expect(await toldTo(buyerId)).toBe(forBuyer);
 });
 
 test.each([

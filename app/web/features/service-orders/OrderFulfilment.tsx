@@ -10,6 +10,7 @@ import { ExternalExecutionPanel } from './execution/ExternalExecutionPanel.tsx';
 import type { Fulfilment } from './fulfilment.ts';
 import { isOverdue, type OrderReading } from './orderRecord.ts';
 import type { ServiceOrder } from './serviceOrderRecords.ts';
+import { isUntouched } from './serviceOrderRules.ts';
 import { ServiceOrderSettlementPanel } from './settlement/SettlementPanel.tsx';
 
 interface OrderFulfilmentProps {
@@ -21,33 +22,40 @@ interface OrderFulfilmentProps {
 export function OrderFulfilment({ order, fulfilment }: OrderFulfilmentProps) {
   const { record, execution, delivery, revisions, cases, refund, dispute } = fulfilment;
   const { data: reading } = useController(record);
-  const isPaid = order.status === 'paid';
+  if (order.status !== 'paid' || !reading) return null;
+  const isDelivered = hasDelivery(reading);
+  const isRefundFirst = isRefundNext(reading);
   // By their keys they keep what is typed in them when they change places.
-  const works = [
-    <ServiceOrderExecutionPanel key="execution" desk={execution} />,
-    <ServiceOrderDeliveryPanel key="delivery" desk={delivery} />,
-    isPaid && <ServiceOrderRevisionPanel key="revisions" desk={revisions} />,
-  ];
-  const refunds = isPaid && <ServiceOrderRefundPanel key="refund" desk={refund} />;
-  const isRefundFirst = reading !== undefined && isRefundNext(reading);
+  const runs = <ServiceOrderExecutionPanel key="execution" desk={execution} />;
+  const refunds = <ServiceOrderRefundPanel key="refund" desk={refund} />;
   return (
     <SeparateParts>
-      {isPaid && <ServiceOrderDisputePanel desk={dispute} />}
+      <ServiceOrderDisputePanel desk={dispute} />
       {[
         isRefundFirst && refunds,
-        ...(reading && hasDelivery(reading) ? [...works.slice(1), works[0]] : works),
+        !isDelivered && runs,
+        (isDelivered || hasResult(reading)) && <ServiceOrderDeliveryPanel key="delivery" desk={delivery} />,
+        isDelivered && <ServiceOrderRevisionPanel key="revisions" desk={revisions} />,
+        isDelivered && runs,
         <ExternalExecutionPanel key="outside" order={order} />,
         !isRefundFirst && refunds,
       ]}
-      {isPaid && <ServiceOrderCasesPanel orderId={order.id} desk={cases} />}
+      {isDelivered && <ServiceOrderCasesPanel orderId={order.id} desk={cases} />}
     </SeparateParts>
   );
 }
 
-const hasDelivery = ({ deliveries }: OrderReading) => deliveries.status === 'fulfilled' && deliveries.value.list.length > 0;
+/** What cannot be read says so in its panel. */
+const hasDelivery = ({ deliveries }: OrderReading) => deliveries.status === 'rejected' || deliveries.value.list.length > 0;
+const hasResult = ({ executions }: OrderReading) =>
+  executions.status === 'rejected' || executions.value.list.some(({ status }) => status === 'result_ready');
 const isRefundNext = (reading: OrderReading) =>
   isOverdue(reading) || (reading.refund.status === 'fulfilled' && reading.refund.value.refund !== undefined);
 
 /** What belongs beside it. */
-export const OrderFulfilmentAside = ({ order, fulfilment }: OrderFulfilmentProps) =>
-  order.status === 'paid' && <ServiceOrderSettlementPanel record={fulfilment.record} />;
+export function OrderFulfilmentAside({ order, fulfilment: { record } }: OrderFulfilmentProps) {
+  const { data: reading } = useController(record);
+  const isSettling =
+    reading && (reading.settlement.status === 'rejected' || reading.settlement.value.receipt || !isUntouched(reading.order));
+  return order.status === 'paid' && isSettling && <ServiceOrderSettlementPanel record={record} />;
+}

@@ -1,8 +1,7 @@
-import type { ComponentProps, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
-import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
 /** What the panels of an order share. */
@@ -15,45 +14,30 @@ export interface PanelState extends SeenRecord<unknown> {
 }
 
 interface OrderPanelProps<Data> {
-  /** Where the page leads to when this is what comes next. */
-  readonly id?: string;
   readonly name: string;
   /** What one should know before using it. */
   readonly note?: string;
   readonly desk: {
-    getState(): SeenRecord<Data> & Pick<Partial<PanelState>, 'busy'>;
+    getState(): SeenRecord<Data>;
     subscribe(listener: () => void): () => void;
-    refresh(): Promise<unknown>;
   };
   /** It stands on the whole order, and the page says why that cannot be read. */
   readonly isWhole?: boolean;
-  readonly texts: { readonly reread: string; readonly reading: string };
-  /** The panel's name in the element codes. */
-  readonly track: string;
+  readonly readingText: string;
   readonly children: (data: Data) => ReactNode;
 }
 
 /** One matter of an order. What it shows stays while it is read again. */
-export function OrderPanel<Data>({ id, name, note, desk, isWhole, texts, track, children }: OrderPanelProps<Data>) {
-  const { data, isReading, readError, busy } = useController(desk);
+export function OrderPanel<Data>({ name, note, desk, isWhole, readingText, children }: OrderPanelProps<Data>) {
+  const { data, readError } = useController(desk);
   return (
-    <section className="tv-panel" id={id} aria-label={name}>
+    <section className="tv-panel" aria-label={name}>
       <header className="tv-panel-head">
         <h2>{name}</h2>
-        <button
-          className="tv-button is-link is-small"
-          type="button"
-          aria-busy={isReading}
-          disabled={busy !== undefined}
-          data-track={`${track}.refresh`}
-          onClick={desk.refresh}
-        >
-          {texts.reread}
-        </button>
         {note && <small>{note}</small>}
       </header>
       {!isWhole && <Notice tone="error" text={readError} />}
-      {data === undefined ? !readError && <p role="status">{texts.reading}</p> : children(data)}
+      {data === undefined ? !readError && <p role="status">{readingText}</p> : children(data)}
     </section>
   );
 }
@@ -92,52 +76,3 @@ export function MovedNotice({ state: { moved, busy }, texts, track, onAdopt }: M
     </Notice>
   );
 }
-
-interface PanelButtonProps {
-  readonly text: string;
-  readonly busyText?: string;
-  readonly isBusy: boolean;
-  readonly disabled?: boolean;
-  /** The next step of the order. */
-  readonly isNext?: boolean;
-  readonly track: string;
-  readonly onPress: () => unknown;
-}
-
-export const PanelButton = ({ text, busyText = '正在提交…', isBusy, disabled = false, isNext, track, onPress }: PanelButtonProps) => (
-  <button
-    className={`tv-button ${isNext ? 'is-primary' : ''}`}
-    type="button"
-    aria-busy={isBusy}
-    disabled={isBusy || disabled}
-    data-track={track}
-    onClick={onPress}
-  >
-    {isBusy && <span className="tv-spinner" aria-hidden />}
-    {isBusy ? busyText : text}
-  </button>
-);
-
-interface PanelTextProps extends Pick<ComponentProps<'textarea'>, 'rows' | 'placeholder' | 'disabled' | 'required'> {
-  readonly title: string;
-  /** Where the title alone does not tell it from others. */
-  readonly name?: string;
-  readonly longest: number;
-  readonly value: string;
-  readonly track: string;
-  readonly onChange: (typed: string) => void;
-}
-
-export const PanelText = ({ title, name, longest, required, value, track, onChange, ...field }: PanelTextProps) => (
-  <FormField title={title} required={required} count={`${value.length}/${longest}`}>
-    <textarea
-      {...field}
-      className="tv-input"
-      aria-label={name}
-      maxLength={longest}
-      value={value}
-      data-track={track}
-      onChange={({ target }) => onChange(target.value)}
-    />
-  </FormField>
-);

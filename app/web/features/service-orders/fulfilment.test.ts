@@ -114,6 +114,18 @@ test.each([
   expect(writes().map((body) => body.fileUrl)).toEqual(sent === undefined ? [] : [sent]);
 });
 
+test('evidence that arrived, though its answer was lost, is not sent again after a reload', async () => {
+  const statement = '口径说明第 2 页已写明';
+  const disputed = {
+    ...delivered,
+    dispute: { exists: true, canSubmitEvidence: true, evidence: [{ evidenceId: '1', description: statement }] },
+  };
+  const { panels, writes } = await open(sellerId, disputed, { code: 0 });
+  panels.dispute.edit({ statement });
+  expect([await panels.dispute.perform('addEvidence'), panels.dispute.getState().error]).toEqual([false, '这份证据已经提交']);
+  expect(writes()).toEqual([]);
+});
+
 test('records that contradict themselves are not shown, and stop only what rests on them', async () => {
   const { panels, service } = await open(buyerId, delivered);
   service.revisions = { ...service.revisions, usedRevisions: 1 };

@@ -29,6 +29,7 @@ export function toServiceOrder(answer: unknown) {
     closeNote: pickText(row, 'closeNote'),
     buyerUserId: pickText(row, 'buyerUserId'),
     sellerUserId: pickText(row, 'sellerUserId'),
+    listingId: pickText(row, 'listingId'),
     title: pickText(row, 'title'),
     requirement: pickText(row, 'requirement'),
     executionType: pickText(row, 'executionType'),

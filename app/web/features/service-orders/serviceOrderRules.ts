@@ -17,10 +17,10 @@ import type {
 /** Neither settled, nor disputed, nor on its way back. */
 export const isUntouched = ({ refundStatus, disputeStatus, settlementStatus }: ServiceOrder) =>
   [refundStatus, disputeStatus, settlementStatus].every((status) => status === 'none');
-const isUnderWay = (order: ServiceOrder) => order.status === 'paid' && order.isPaid && order.version >= 0 && isUntouched(order);
+export const isUnderWay = (order: ServiceOrder) => order.status === 'paid' && order.isPaid && order.version >= 0 && isUntouched(order);
 const isReadWith = ({ id, version }: ServiceOrder, { serviceOrderId, orderVersion }: ServiceOrderDeliveries) =>
   id === serviceOrderId && version === orderVersion;
-const hasAccepted = ({ list }: ServiceOrderDeliveries) => list.some(({ status }) => status === 'accepted_pending_settlement');
+export const hasAccepted = ({ list }: ServiceOrderDeliveries) => list.some(({ status }) => status === 'accepted_pending_settlement');
 
 /** Who is both sides of an order acts as its seller. */
 export function sideOf({ sellerUserId, buyerUserId }: ServiceOrder, viewerId: BusinessId): 'seller' | 'buyer' | undefined {
@@ -50,6 +50,16 @@ export function revisionDeliveryGate({ list: [newest] }: ServiceOrderRevisions, 
 export const resultReadyExecution = ({ serviceOrderId, list: [newest] }: ServiceOrderExecutions, orderId: BusinessId) =>
   serviceOrderId === orderId && newest?.status === 'result_ready' ? newest : undefined;
 
+/** What one side can do about the delivery now. */
+export function deliveryRights({ order, deliveries, executions, revisions }: AllRecords, viewerId: BusinessId) {
+  const actions = deliveryActions(order, deliveries, viewerId);
+  const gate = revisionDeliveryGate(revisions, executions);
+  return {
+    submit: actions.submit && gate.submit && resultReadyExecution(executions, order.id) !== undefined,
+    accept: actions.accept && gate.accept && latestDelivery(deliveries)?.status === 'submitted',
+  };
+}
+
 const mostTechnicalAttempts = 3;
 /** A run that has failed as often as it may is not tried again. */
 export const isUsedUp = ({ status, technicalAttempt }: ServiceExecution) =>
@@ -72,6 +82,9 @@ interface OrderRecords {
   readonly order: ServiceOrder;
   readonly deliveries: ServiceOrderDeliveries;
   readonly executions: ServiceOrderExecutions;
+}
+interface AllRecords extends OrderRecords {
+  readonly revisions: ServiceOrderRevisions;
 }
 
 export function revisionAction(

@@ -131,6 +131,8 @@ test('evidence of another case is refused, and a file is only what was frozen', 
   await expect(download('\u0001\u0002\u0004')).rejects.toThrow('证据文件完整性校验失败');
   await expect(download('\u0001\u0002')).rejects.toThrow('证据文件大小校验失败');
   await expect(download('\u0001\u0002\u0003', 'text/html')).rejects.toThrow('证据文件响应无效');
+  serve(() => Promise.reject(new TypeError('Failed to fetch')));
+  await expect(downloadCaseEvidenceFile('7001', '801', file, signal)).rejects.toThrow('网络连接失败，请检查网络后重试');
 });
 
 const order = toServiceOrder({

@@ -1,9 +1,13 @@
-import { asRecord } from '#web/shared/api/answerReaders.ts';
-import { storedRecord } from '#web/shared/commands/storedRecord.ts';
+import { asRecord, readList } from '#web/shared/api/answerReaders.ts';
+import { type StoredRecord, storedRecord, storedText } from '#web/shared/commands/storedRecord.ts';
+import { isEqual } from '#web/shared/publish/mergeEdits.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
-import { createBlankTaskPublishDraft, type TaskPublishDraft } from './taskDraft.ts';
+import { createBlankTaskPublishDraft, type TaskPublishDraft, writtenIn } from './taskDraft.ts';
 
-/** The one draft of the signed-in user. Take the key when a page opens, and write under it: then nothing reaches another account's draft. */
+/**
+ * The draft on which the signed-in user has written last. Take the key when a page opens, and write under it: then nothing reaches another
+ * account's draft.
+ */
 export const taskPublishDraftKey = (): string =>
   `telvaro.task-publish.local-draft.v1.${encodeURIComponent(currentUserId() ?? 'anonymous')}`;
 
@@ -11,12 +15,28 @@ export const taskPublishDraftKey = (): string =>
 export const publishCommandKey = (command: 'node-confirm' | 'async-submit', taskId: string, sessionId: string): string =>
   `${taskPublishDraftKey()}.${command}.${encodeURIComponent(taskId)}.${encodeURIComponent(sessionId)}`;
 
-export const loadTaskPublishDraft = (): TaskPublishDraft => draftRecord(taskPublishDraftKey()).read() ?? createBlankTaskPublishDraft();
-
-/** Gives the draft as it was stored. */
-export function saveTaskPublishDraft(draft: TaskPublishDraft, key = taskPublishDraftKey()): TaskPublishDraft {
-  return write(key, key, { ...draft, savedAt: new Date().toISOString() });
+/** The draft on which this window goes on. In another one the user may have begun another task since. */
+export function loadTaskPublishDraft(): TaskPublishDraft {
+  const key = taskPublishDraftKey();
+  const latest = draftRecord(key).read() ?? createBlankTaskPublishDraft();
+  const shown = shownSession(key).read() ?? sessionOf(latest);
+  return (shown !== sessionOf(latest) && loadDraftAside(shown, key)) || latest;
 }
+
+/** Gives the draft as it was stored. The text of another task that stands in its place is put aside. */
+export function saveTaskPublishDraft(draft: TaskPublishDraft, key = taskPublishDraftKey()): TaskPublishDraft {
+  const there = draftRecord(key).read();
+  if (there && sessionOf(there) !== sessionOf(draft) && !isEqual(writtenIn(there), writtenIn(draft))) {
+    const others = draftsAside(key).filter((other) => sessionOf(other) !== sessionOf(there));
+    write(key, asideRecord(key), [there, ...others].slice(0, mostAside));
+  }
+  shownSession(key).write(sessionOf(draft));
+  return write(key, draftRecord(key), { ...draft, savedAt: new Date().toISOString() });
+}
+
+/** What was written in a session until another task took its place. */
+export const loadDraftAside = (sessionId: string, key: string): TaskPublishDraft | undefined =>
+  draftsAside(key).find((draft) => sessionOf(draft) === sessionId);
 
 /** Hands over the draft when another window has stored it. Returns its stop. */
 export function watchTaskPublishDraft(key: string, follow: (draft: TaskPublishDraft) => void): () => void {
@@ -32,17 +52,26 @@ export const loadTaskPublishDraftBackup = (key = taskPublishDraftKey()): TaskPub
   key === taskPublishDraftKey() ? draftRecord(backupKey(key)).read() : undefined;
 
 export const saveTaskPublishDraftBackup = (draft: TaskPublishDraft, key = taskPublishDraftKey()): TaskPublishDraft =>
-  write(key, backupKey(key), draft);
+  write(key, draftRecord(backupKey(key)), draft);
 
 const backupKey = (key: string) => `${key}.recovery-backup`;
 
-function write(owner: string, key: string, draft: TaskPublishDraft): TaskPublishDraft {
+function write<Value>(owner: string, record: StoredRecord<Value>, value: Value): Value {
   if (owner !== taskPublishDraftKey()) throw new Error('账号已变化，请刷新页面后再继续编辑。');
-  if (!draftRecord(key).write(draft)) throw new Error('本机草稿保存失败，请检查浏览器存储设置。');
-  return draft;
+  if (!record.write(value)) throw new Error('本机草稿保存失败，请检查浏览器存储设置。');
+  return value;
 }
 
 const draftRecord = (key: string) => storedRecord('local', key, readDraft);
+
+const mostAside = 5;
+const asideRecord = (key: string) => storedRecord('local', `${key}.aside`, (list) => readList(list).flatMap((row) => readDraft(row) ?? []));
+const draftsAside = (key: string) => asideRecord(key).read() ?? [];
+
+/** Empty for a task that the account does not know yet. */
+const sessionOf = ({ serverSessionId = '' }: TaskPublishDraft): string => serverSessionId;
+/** The session on whose draft this window has written last. */
+const shownSession = (key: string) => storedText(`${key}.shown`);
 
 /** An earlier release may have stored fewer fields. */
 function readDraft(value: unknown): TaskPublishDraft | undefined {

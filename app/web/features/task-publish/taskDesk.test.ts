@@ -150,10 +150,26 @@ test('a plan is no longer confirmed once a taker could rely on something else, a
   service.understood = { budget: '900' };
   service.fail.confirm = { answer: lost };
   await desk.sendTurn('预算：900元');
-  await desk.load();
-  expect([desk.getState().session?.solutionPlan?.humanConfirmationStatus, isPlanConfirmed(desk.getState())]).toEqual(['confirmed', false]);
+  expect(service).toMatchObject({ session: { solutionPlan: confirmed } });
+  expect(isPlanConfirmed(desk.getState())).toBe(false);
+  // Also by a page that is opened anew.
+  await openDesk({ ...createBlankTaskPublishDraft(), ...draftOfDesk(desk.getState()) });
+  expect(service).toMatchObject({ session: { solutionPlan: { humanConfirmationStatus: 'revision_requested' } } });
+});
+
+test('a plan is taken back before the form that it was not confirmed for is saved', async () => {
+  const service = openService({ solutionPlan: confirmed, createForm: { title: '翻译', goal: '目标', criteria: '抽检' } });
+  const desk = await openDesk();
+  desk.edit({ criteria: '逐条检查' });
+  service.fail.confirm = { answer: lost };
   await desk.save('market');
-  expect(desk.getState().session?.solutionPlan?.humanConfirmationStatus).toBe('revision_requested');
+  expect(service.session).toMatchObject({ solutionPlan: confirmed, createForm: { criteria: '抽检' } });
+  await desk.load();
+  await desk.save('market');
+  expect([desk.getState().error, service.session]).toMatchObject([
+    '',
+    { solutionPlan: { humanConfirmationStatus: 'revision_requested' }, createForm: { criteria: '逐条检查' } },
+  ]);
 });
 
 const notFound = () => json({ code: 404, msg: '接口不存在' });

@@ -30,6 +30,9 @@ export const formOfDraft = (draft: TaskPublishDraft) => ({
   skippedFields: draft.skippedFields,
 });
 
+/** What the account held when the draft was last compared with it. */
+export const seenForm = ({ serverForm }: TaskPublishDraft): TaskForm => formOfDraft({ ...createBlankTaskPublishDraft(), ...serverForm });
+
 /** The form as the account holds it. What an older service does not tell is taken from `assumed`. */
 export const formOfSession = (session: PublishSession, assumed: TaskForm): TaskForm =>
   formOfDraft(draftFromPublishSession(session, { ...draftOfForm(assumed), serverSessionId: session.sessionId }, { task: undefined }));

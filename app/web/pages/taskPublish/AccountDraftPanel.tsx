@@ -3,10 +3,12 @@ import { useState } from 'react';
 import { Link } from 'react-router';
 import type { DraftSession, DraftSessionState } from '#web/features/task-publish/entry/draftSession.ts';
 import type { PublishPage } from '#web/features/task-publish/entry/publishPage.ts';
+import { hasDraftContent } from '#web/features/task-publish/taskDraft.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { type SessionAction, SessionActionDialog } from './SessionActionDialog.tsx';
+import { SmallButton } from './SmallButton.tsx';
 
 interface AccountDraftProps {
   readonly page: PublishPage;
@@ -36,15 +38,12 @@ export function AccountDraftPanel({ page, session, maySkip }: AccountDraftProps 
           {isSettled && <LeavingButtons {...parts} />}
           {(phase === 'choice' || phase === 'blocked') && <ChoiceButtons {...parts} />}
           {(phase !== 'loading' || error) && (
-            <button
-              className="tv-button is-small"
-              type="button"
+            <SmallButton
+              text={phase === 'unknown' ? '重新读取保存结果' : '重新读取账号草稿'}
+              track="button.3"
               disabled={busy}
-              data-track="pages/TaskPublishPages.button.3"
-              onClick={session.read}
-            >
-              {translate(phase === 'unknown' ? '重新读取保存结果' : '重新读取账号草稿')}
-            </button>
+              onPress={session.read}
+            />
           )}
         </div>
       </div>
@@ -102,30 +101,11 @@ interface ActionButtonsProps extends AccountDraftProps {
 }
 
 function LeavingButtons({ session, onAction }: ActionButtonsProps) {
-  const translate = useTranslate();
   const { busy, session: active } = useController(session);
   return (
     <>
-      <button
-        className="tv-button is-small"
-        type="button"
-        disabled={busy}
-        data-track="pages/TaskPublishPages.setSessionAction.2"
-        onClick={() => onAction('restart')}
-      >
-        {translate('重新发起')}
-      </button>
-      {active?.taskId && (
-        <button
-          className="tv-button is-small"
-          type="button"
-          disabled={busy}
-          data-track="pages/TaskPublishPages.setSessionAction.3"
-          onClick={() => onAction('abandon')}
-        >
-          {translate('放弃当前会话')}
-        </button>
-      )}
+      <SmallButton text="重新发起" track="setSessionAction.2" disabled={busy} onPress={() => onAction('restart')} />
+      {active?.taskId && <SmallButton text="放弃当前会话" track="setSessionAction.3" disabled={busy} onPress={() => onAction('abandon')} />}
     </>
   );
 }
@@ -139,44 +119,46 @@ function ChoiceButtons({ page, session, onAction }: ActionButtonsProps) {
   const closedTask = closedTaskOf(state);
   const isChoice = phase === 'choice';
   const isOwnInput = !active || draft.serverSessionId === active.sessionId;
+  /** The account has gone on to another task, in another window or on another computer. */
+  const isElsewhere = isChoice && !isOwnInput && !target && hasDraftContent(draft);
   return (
     <>
       {isChoice && (active || target) && (
-        <button
-          className="tv-button is-small is-primary"
-          type="button"
+        <SmallButton
+          text={target ? '恢复指定任务' : '继续上次'}
+          track="button"
+          look="is-primary"
           disabled={busy}
-          data-track="pages/TaskPublishPages.button"
-          onClick={() => session.continueDraft()}
-        >
-          {translate(target ? '恢复指定任务' : '继续上次')}
-        </button>
+          onPress={() => session.continueDraft()}
+        />
       )}
       {isChoice && isOwnInput && !target && draft.savedAt && (
-        <button
+        <SmallButton text="恢复本机副本" track="button.2" disabled={busy} onPress={() => session.continueDraft(true)} />
+      )}
+      {isElsewhere && draft.serverTaskId && (
+        <Link
           className="tv-button is-small"
-          type="button"
-          disabled={busy}
-          data-track="pages/TaskPublishPages.button.2"
-          onClick={() => session.continueDraft(true)}
+          to={`/tasks/publish/regular?resumeTaskId=${encodeURIComponent(draft.serverTaskId)}`}
+          data-track="pages/TaskPublishPages.Link.4"
         >
-          {translate('恢复本机副本')}
-        </button>
+          {translate('继续下方任务')}
+        </Link>
+      )}
+      {isElsewhere && !draft.serverTaskId && (
+        <SmallButton text="用下方内容发起" track="restart" disabled={busy} onPress={session.restartWithText} />
       )}
       {closedTask && (
         <Link className="tv-button is-small" to={`/tasks/${encodeURIComponent(closedTask)}`} data-track="pages/TaskPublishPages.Link">
           {translate('查看任务详情')}
         </Link>
       )}
-      <button
-        className={`tv-button is-small ${isChoice ? '' : 'is-primary'}`}
-        type="button"
+      <SmallButton
+        text="重新发起"
+        track="setSessionAction"
+        look={isChoice ? '' : 'is-primary'}
         disabled={busy || target !== undefined}
-        data-track="pages/TaskPublishPages.setSessionAction"
-        onClick={() => onAction('restart')}
-      >
-        {translate('重新发起')}
-      </button>
+        onPress={() => onAction('restart')}
+      />
       <Link className="tv-button is-small" to="/tasks?view=mine" data-track="pages/TaskPublishPages.Link.2">
         {translate('查看我的任务')}
       </Link>
@@ -212,15 +194,7 @@ function RecoveryCopy({ page, session }: AccountDraftProps) {
           </ul>
         )}
         {phase === 'ready' && active && copy.serverSessionId === active.sessionId && (
-          <button
-            className="tv-button is-small"
-            type="button"
-            disabled={busy}
-            data-track="pages/TaskPublishPages.restoreRecoveryBackup"
-            onClick={session.restoreCopy}
-          >
-            {translate('恢复切换前本机副本')}
-          </button>
+          <SmallButton text="恢复切换前本机副本" track="restoreRecoveryBackup" disabled={busy} onPress={session.restoreCopy} />
         )}
       </div>
     </details>

@@ -12,6 +12,7 @@ import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { closedTaskOf } from './AccountDraftPanel.tsx';
 import { type SessionAction, SessionActionDialog } from './SessionActionDialog.tsx';
+import { SmallButton } from './SmallButton.tsx';
 
 interface ChatStepProps extends PublishStepProps {
   readonly session: DraftSession;
@@ -77,14 +78,7 @@ function ChatGate({ page, session, tabs, notes, isReading }: ChatStepProps & { r
             {!isReading && (
               <div className="tv-buttons">
                 {phase === 'choice' && (active || resumeTaskId) && (
-                  <button
-                    className="tv-button is-small is-soft"
-                    type="button"
-                    data-track="pages/TaskPublishPages.button.4"
-                    onClick={() => session.continueDraft()}
-                  >
-                    {translate('继续原任务')}
-                  </button>
+                  <SmallButton text="继续原任务" track="button.4" look="is-soft" onPress={() => session.continueDraft()} />
                 )}
                 {closedTask && (
                   <Link
@@ -95,24 +89,8 @@ function ChatGate({ page, session, tabs, notes, isReading }: ChatStepProps & { r
                     {translate('查看任务详情')}
                   </Link>
                 )}
-                {!resumeTaskId && (
-                  <button
-                    className="tv-button is-small"
-                    type="button"
-                    data-track="pages/TaskPublishPages.setSessionAction.4"
-                    onClick={() => setAction('restart')}
-                  >
-                    {translate('重新发起')}
-                  </button>
-                )}
-                <button
-                  className="tv-button is-small is-quiet"
-                  type="button"
-                  data-track="pages/TaskPublishPages.button.5"
-                  onClick={session.read}
-                >
-                  {translate('重新读取')}
-                </button>
+                {!resumeTaskId && <SmallButton text="重新发起" track="setSessionAction.4" onPress={() => setAction('restart')} />}
+                <SmallButton text="重新读取" track="button.5" look="is-quiet" onPress={session.read} />
               </div>
             )}
           </TalkMessage>

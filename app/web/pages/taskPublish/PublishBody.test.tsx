@@ -7,7 +7,7 @@ import { filledDraft } from '#web/features/task-publish/testPublish.ts';
 import { json } from '#web/testService.ts';
 import { PublishBody } from './PublishBody.tsx';
 
-const views = ['regular', 'chat', 'plan'] as const;
+const views = ['regular', 'chat', 'plan', 'review'] as const;
 
 const open = (view: string) =>
   render(
@@ -56,4 +56,23 @@ test('a plan that is confirmed while its nodes are still being read can be split
   await screen.findByText('账号方案已确认，可拆分或手工完善节点；任务尚未发布。');
   answerNodes(json({ code: 0, data: [] }));
   await waitFor(() => expect(button('按已确认方案拆节点').disabled).toBe(false));
+});
+
+test('once a task is decided, the history beside its submission says the same at once', async () => {
+  const account = openAccount({ createForm: { title: filledDraft.title } });
+  saveTaskPublishDraft({ ...filledDraft, serverSessionId: '5', serverTaskId: '20' });
+  const review = (reviewStatus: number) => {
+    const latestReview = { id: 3, taskId: 20, submitNo: 1, reviewStatus };
+    Object.assign(account.task, { publishReviewStatus: reviewStatus, latestReview, reviewHistory: [latestReview] });
+    account.faults['GET history'] = Array.from({ length: 9 }, () => ({ answer: () => json({ code: 0, data: [latestReview] }) }));
+  };
+  Object.assign(account, { taskState: 'pending_publish_review', task: { taskMode: 'market', publishGeneration: { state: 'completed' } } });
+  review(1);
+  open('review');
+  await screen.findByText('第 1 次提交 · 待审核');
+  account.taskState = 'human_editing';
+  review(3);
+  fireEvent.click(await screen.findByRole('button', { name: '重新读取生成进度' }));
+  await screen.findByRole('button', { name: '提交审核并后台生成' });
+  await screen.findByText('第 1 次提交 · 已驳回');
 });

@@ -30,8 +30,8 @@ export function ReviewStep({ page }: PublishStepProps) {
   const branch = chosen ?? (account.loading ? undefined : usual);
   /** After a withdrawal everything begins anew. */
   const [round, setRound] = useState(0);
-  const [submissions, setSubmissions] = useState(0);
-  const panel = { draft, update: page.applyDraftEdit, onSubmitted: () => setSubmissions((count) => count + 1) };
+  const [standing, setStanding] = useState<string>();
+  const panel = { draft, update: page.applyDraftEdit, onStanding: setStanding };
   return (
     <>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would bring its own frame. */}
@@ -51,9 +51,7 @@ export function ReviewStep({ page }: PublishStepProps) {
       {!branch && <LoadingSkeleton variant="detail" text="正在读取账号草稿…" />}
       {branch === 'async' && <TaskSubmissionStatus key={round} {...panel} beforeSubmit={page.keepRecoveryCopy} />}
       {branch === 'nodes' && <TaskPublishReviewPanel key={round} {...panel} beforeConfirm={page.keepRecoveryCopy} />}
-      {draft.serverTaskId && (
-        <TaskReviewHistory taskId={draft.serverTaskId} submissions={submissions} onWithdrawn={() => setRound(round + 1)} />
-      )}
+      {draft.serverTaskId && <TaskReviewHistory taskId={draft.serverTaskId} standing={standing} onWithdrawn={() => setRound(round + 1)} />}
     </>
   );
 }

@@ -9,7 +9,7 @@ const page = (pageNo: number, pageSize: number) => ({ params: { pageNo, pageSize
 /** The signed-in user's own account. */
 export const userApi = {
   getIdentityStatus: (signal?: AbortSignal) => httpClient.get(`${base}/identity/status`, { signal }),
-  submitIdentityVerify: (form: object, signal?: AbortSignal) => httpClient.post(`${base}/identity/verify`, form, { signal }),
+  submitIdentityVerify: (form: object) => httpClient.post(`${base}/identity/verify`, form),
   getProfile: () => httpClient.get(`${base}/user/profile`).then(recordOrEmpty),
   updateProfile: (fields: Row) => httpClient.put(`${base}/user/profile`, fields),
   uploadAvatar: (file: File) => httpClient.post(`${base}/file/upload`, avatarForm(file)).then(recordOrEmpty),

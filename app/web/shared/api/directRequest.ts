@@ -3,6 +3,7 @@ import { captureSession, imDeviceId, newRequestId, readAccessToken, readRefreshT
 import { envelopeCode } from './envelope.ts';
 import { staleSessionError } from './requestError.ts';
 import { refreshAccessToken } from './tokenRefresh.ts';
+import { TransportError } from './transport.ts';
 
 /** For transfers that need progress or bytes and so go past `httpClient`. */
 
@@ -45,12 +46,17 @@ export async function fetchBytes(
   redirect?: RequestRedirect,
 ): Promise<Blob> {
   const isCurrent = captureSession();
-  const answer = await sendDirect((headers) => fetch(serviceAddress(path), { headers, signal, redirect }), hasExpired);
+  const answer = await sendDirect((headers) => fetch(serviceAddress(path), { headers, signal, redirect }), hasExpired).catch(inOwnWords);
   const refusal = await refusalOf(answer);
   if (refusal) throw refusal;
-  const bytes = await answer.blob();
+  const bytes = await answer.blob().catch(inOwnWords);
   if (!isCurrent()) throw staleSessionError();
   return bytes;
+}
+
+/** A lost connection fails with a TypeError in the browser's words. */
+function inOwnWords(failure: unknown): never {
+  throw failure instanceof TypeError ? new TransportError('network') : failure;
 }
 
 /** The service also refuses with a success status and an envelope in place of the file. */

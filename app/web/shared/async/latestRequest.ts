@@ -50,7 +50,8 @@ interface Outcome<T> {
  * What was read for others is never shown, not even for a moment.
  */
 export function useLatestRead<T>(
-  read: (signal: AbortSignal) => Promise<T>,
+  /** `known`: what was read before, if it stays. */
+  read: (signal: AbortSignal, known: T | undefined) => Promise<T>,
   deps: DependencyList,
   options: {
     readonly fallback: string;
@@ -68,7 +69,7 @@ export function useLatestRead<T>(
   const start = useEffectEvent(() => {
     const actor = currentUserId();
     void run(
-      read,
+      (signal) => read(signal, keptFrom(outcome)),
       () => currentUserId() === actor,
       (data) => setOutcome({ asked, data, error: '' }),
       (failure) => setOutcome((old) => ({ asked, data: keptFrom(old), error: failureText(failure, options.fallback) })),

@@ -1,19 +1,18 @@
 import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, expect, test, vi } from 'vitest';
-import { setDisplayLanguage, translate } from './displayLanguage.ts';
-import { useKeyedText } from './keyedText.ts';
+import { setDisplayLanguage, translate, useTranslate } from './displayLanguage.ts';
 import { LanguageSelect } from './LanguageSelect.tsx';
 import { readDisplayLanguage } from './storedLanguage.ts';
 
 const storeKey = 'telvaro-display-language';
 
 function Page() {
-  const text = useKeyedText();
+  const text = useTranslate();
   return (
     <main>
-      <h1>{text('page.me')}</h1>
-      <p>{text('me.eyebrow')}</p>
+      <h1>{text('个人中心')}</h1>
+      <p>{text('账户概览')}</p>
       <textarea aria-label="draft" />
       <LanguageSelect />
     </main>

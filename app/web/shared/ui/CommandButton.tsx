@@ -4,7 +4,7 @@ interface CommandButtonProps {
   /** As `is-primary` or `is-small`. */
   readonly look?: string;
   readonly text: string;
-  readonly busyText: string;
+  readonly busyText?: string;
   readonly isBusy: boolean;
   readonly disabled?: boolean;
   readonly track: string;
@@ -13,7 +13,7 @@ interface CommandButtonProps {
 }
 
 /** A button that says what runs once it was pressed. */
-export function CommandButton({ look = '', text, busyText, isBusy, disabled = false, track, onPress }: CommandButtonProps) {
+export function CommandButton({ look = '', text, busyText = '正在提交…', isBusy, disabled = false, track, onPress }: CommandButtonProps) {
   const translate = useTranslate();
   return (
     <button

@@ -1,38 +1,49 @@
 import { useEffect } from 'react';
-import { focusWhenIdle } from './focusWhenIdle.ts';
+import { type FocusPlace, focusNear, focusPlaceOf, focusWhenIdle, isFocusIdle } from './focusWhenIdle.ts';
 
 /**
- * What is locked while an action runs loses the focus. Here it gets it back once it is free again, so that whoever works by keyboard
- * stays there.
+ * Keeps whoever works by keyboard where they are. What is locked while an action runs loses the focus, and gets it back here once it is
+ * free again. When it is gone for good, the focus stays near.
  */
 export function KeptFocus() {
   useEffect(() => {
     const ending = new AbortController();
     const { signal } = ending;
     let last: HTMLElement | undefined;
+    let isLocked = false;
+    let place: FocusPlace = [];
     const remember = ({ target }: FocusEvent) => {
       last = target instanceof HTMLElement ? target : undefined;
+      isLocked = false;
+      place = focusPlaceOf(last ?? null);
     };
     const forget = () => {
       if (!last?.matches(':disabled')) last = undefined;
     };
     /** Whoever clicks elsewhere meanwhile has gone on. */
-    const goOn = () => {
+    const goOn = ({ target }: PointerEvent) => {
       if (last?.matches(':disabled')) last = undefined;
+      if (!place[0]?.[0].contains(target as Node)) place = [];
     };
     /** A key that is still held would press again what comes back under it. */
     const pressOnce = (event: KeyboardEvent) => {
       if (event.repeat && event.key === 'Enter' && !(event.target instanceof HTMLTextAreaElement)) event.preventDefault();
     };
     const observer = new MutationObserver(() => {
+      const wasLocked = isLocked;
+      isLocked = last?.matches(':disabled') === true;
       // A frame later: an action that leads the user elsewhere comes first.
-      if (last && !last.matches(':disabled')) requestAnimationFrame(() => focusWhenIdle(last));
+      if (wasLocked && !isLocked) requestAnimationFrame(() => last?.isConnected && focusWhenIdle(last));
+      if (place[0]?.[0].isConnected === false && isFocusIdle()) {
+        focusNear(place);
+        place = [];
+      }
     });
     document.addEventListener('focusin', remember, { signal });
     document.addEventListener('focusout', forget, { signal });
     document.addEventListener('pointerdown', goOn, { signal, capture: true });
     document.addEventListener('keydown', pressOnce, { signal, capture: true });
-    observer.observe(document, { subtree: true, attributeFilter: ['disabled'] });
+    observer.observe(document, { subtree: true, childList: true, attributeFilter: ['disabled'] });
     return () => {
       ending.abort();
       observer.disconnect();

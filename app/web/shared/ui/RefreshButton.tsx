@@ -2,18 +2,22 @@ import { RefreshCw } from 'lucide-react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface RefreshButtonProps {
+  readonly label?: string;
+  readonly look?: string;
   readonly isReading: boolean;
   readonly track: string;
   readonly onPress: () => unknown;
 }
 
-/** Reads a panel again, from the end of its head. */
-export function RefreshButton({ isReading, track, onPress }: RefreshButtonProps) {
+/**
+ * Reads again what stands below it. It works while it reads, as a disabled button would lose the focus: of two readings the newer one counts.
+ */
+export function RefreshButton({ label = '刷新', look = 'is-quiet is-small', isReading, track, onPress }: RefreshButtonProps) {
   const translate = useTranslate();
   return (
-    <button className="tv-button is-quiet is-small" type="button" disabled={isReading} data-track={track} onClick={onPress}>
-      <RefreshCw className="tv-icon is-small" aria-hidden />
-      {translate('刷新')}
+    <button className={`tv-button ${look}`} type="button" aria-busy={isReading} data-track={track} onClick={() => onPress()}>
+      {isReading ? <span className="tv-spinner tv-icon is-small" aria-hidden /> : <RefreshCw className="tv-icon is-small" aria-hidden />}
+      {translate(label)}
     </button>
   );
 }

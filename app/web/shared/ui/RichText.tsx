@@ -1,18 +1,32 @@
 import { type ComponentProps, useEffect, useState } from 'react';
+import './RichText.css';
 
+type RichTextProps = ComponentProps<typeof import('./MarkdownText.tsx').default>;
+
+/** Set once the module has arrived. */
 let loaded: typeof import('./MarkdownText.tsx').default | undefined;
 
-/** Text with Markdown in it, as rich text; plain while the module for it is fetched, and when it cannot be. */
-export function RichText(props: ComponentProps<NonNullable<typeof loaded>>) {
-  const [MarkdownText, setMarkdownText] = useState(() => loaded);
+/** Characters by which Markdown sets a text. Without them it looks the same either way. */
+const marks = /[*_`#>|[\]~]|^\s*(?:[-+]|\d+[.)])\s/m;
+
+/** Text with Markdown in it, as rich text. While the module for it is fetched its place is kept, and when it cannot be, it stands as it was written. */
+export function RichText(props: RichTextProps) {
+  const [drawn, setDrawn] = useState<{ readonly with?: typeof loaded } | undefined>(() => loaded && { with: loaded });
   useEffect(() => {
     import('./MarkdownText.tsx').then(
       (module) => {
         loaded = module.default;
-        setMarkdownText(() => loaded);
+        setDrawn({ with: loaded });
       },
-      () => undefined,
+      () => setDrawn({}),
     );
   }, []);
-  return MarkdownText ? <MarkdownText {...props} /> : <p className="tv-prose tv-lines">{props.text}</p>;
+  const MarkdownText = drawn?.with;
+  if (MarkdownText) return <MarkdownText {...props} />;
+  const isComing = !drawn && marks.test(props.text);
+  return (
+    <p className="tv-prose tv-lines" aria-busy={isComing}>
+      {isComing ? <span className="rich-text-coming">{props.text}</span> : props.text}
+    </p>
+  );
 }

@@ -1,5 +1,7 @@
 import { CircleCheck, History, TriangleAlert } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import type { NewRecord } from '#web/shared/commands/newRecord.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useFocusOnceShown } from './useFocusOnceShown.ts';
 
@@ -44,6 +46,35 @@ export function OpenCommandNotice({ label, error, copy, busy, actions, children 
         </div>
       </div>
     </section>
+  );
+}
+
+interface OpenNewRecordProps {
+  readonly command: NewRecord<unknown>;
+  readonly label: string;
+  readonly track: string;
+}
+
+/** Tells of an order or a booking of which nobody knows whether it was made, also after a reload. */
+export function OpenNewRecord({ command, label, track }: OpenNewRecordProps) {
+  const { held, busy, error } = useController(command);
+  useEffect(() => {
+    if (command.getState().held) void command.check();
+    else command.forgetError();
+  }, [command]);
+  if (!held) return null;
+  return (
+    <OpenCommandNotice
+      label={label}
+      error={error}
+      copy="页面不会自动重发。请先核对记录，再决定继续还是放弃；放弃后填写的内容仍保留。"
+      busy={busy}
+      actions={[
+        { label: '核对记录', track: `${track}.check`, act: command.check },
+        { label: '按原内容继续提交', track: `${track}.resume`, act: command.resume },
+        { label: '已核对，放弃本次提交', track: `${track}.discard`, act: () => command.discard(held) },
+      ]}
+    />
   );
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { focusWhenIdle } from './focusWhenIdle.ts';
+import { focusNear, focusPlaceOf, focusWhenIdle } from './focusWhenIdle.ts';
 
 test('the focus returns to the button unless the user has moved on', async () => {
   document.body.innerHTML = '<button></button><input>';
@@ -16,4 +16,21 @@ test('the focus returns to the button unless the user has moved on', async () =>
   input?.blur();
   button?.remove();
   expect(await focusedAfter()).toBe(document.body);
+});
+
+test('the focus of what is gone stays near: at its row, else at the one beside it', async () => {
+  const row = (name: string) => `<li><h3>${name}</h3><button>标为已读</button></li>`;
+  document.body.innerHTML = `<h1>通知中心</h1><section><h2>未读</h2><ul>${['一', '二', '三'].map(row).join('')}</ul></section>`;
+  const focusedWithout = async (part: 'button' | 'li') => {
+    const button = document.querySelector('button');
+    const place = focusPlaceOf(button);
+    button?.focus();
+    button?.closest(part)?.remove();
+    focusNear(place);
+    await new Promise(requestAnimationFrame);
+    const { activeElement } = document;
+    if (activeElement instanceof HTMLElement) activeElement.blur();
+    return activeElement?.textContent;
+  };
+  expect([await focusedWithout('button'), await focusedWithout('li'), await focusedWithout('li')]).toEqual(['一', '三', '一']);
 });

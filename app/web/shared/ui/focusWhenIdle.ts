@@ -1,7 +1,52 @@
-/** Gives the focus back after a failed action, unless the user has moved on in the meantime. */
-export function focusWhenIdle(element: HTMLElement | null | undefined): void {
+import { topDialog } from './dialogs/topDialog.ts';
+
+type Found = HTMLElement | null | undefined;
+
+const headings = 'h1, h2, h3, h4';
+
+/** Whether the user is nowhere: on nothing at all, on what is locked, or on a heading, which has the focus only while nothing else does. */
+export const isFocusIdle = (): boolean => document.activeElement?.matches(`body, :disabled, ${headings}`) ?? true;
+
+/** Gives the focus to an element, unless the user has moved on in the meantime. */
+export function focusWhenIdle(element: Found | (() => Found)): void {
   requestAnimationFrame(() => {
-    const idle = document.activeElement === document.body && document.visibilityState === 'visible';
-    if (idle && element?.isConnected) element.focus({ preventScroll: true });
+    if (!isFocusIdle() || document.visibilityState !== 'visible') return;
+    (typeof element === 'function' ? element() : element)?.focus({ preventScroll: true });
   });
+}
+
+/** An element and all that hold it, from the inside outwards, each with what stands beside it. */
+export type FocusPlace = readonly (readonly [holder: Element, ...neighbours: (Element | null)[]])[];
+
+export function focusPlaceOf(element: Element | null): FocusPlace {
+  const place: FocusPlace[number][] = [];
+  for (let holder = element; holder; holder = holder.parentElement) {
+    place.push([holder, holder.nextElementSibling, holder.previousElementSibling]);
+  }
+  return place;
+}
+
+/**
+ * What had the focus may be gone, as after a deletion, or locked, and the focus would fall to the top of the window. It goes to the next
+ * heading, which says where one is and does nothing when a key is pressed once more.
+ */
+export function focusNear(place: FocusPlace): void {
+  focusWhenIdle(() => {
+    const [[element] = []] = place;
+    if (document.activeElement?.matches(headings) || (element?.isConnected && !element.matches(':disabled'))) return undefined;
+    const heading = place
+      .flatMap(([holder, ...neighbours]) => (holder.isConnected ? [holder] : neighbours))
+      .map(shownHeadingOf)
+      .find((found) => found !== undefined);
+    if (heading) heading.tabIndex = -1;
+    return heading;
+  });
+}
+
+/** Behind a dialog nothing can have the focus. */
+function shownHeadingOf(part: Element | null): HTMLElement | undefined {
+  if (!part?.isConnected) return undefined;
+  const found = part.matches(headings) ? [part as HTMLElement] : [...part.querySelectorAll<HTMLElement>(headings)];
+  const dialog = topDialog();
+  return found.find((heading) => heading.checkVisibility() && (!dialog || dialog.contains(heading)));
 }

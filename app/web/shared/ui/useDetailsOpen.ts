@@ -2,13 +2,14 @@ import { useCallback, useEffect, useState } from 'react';
 
 /** Where the details stand beside the talk. On narrower windows they cover it. */
 const wideWindow = '(min-width: 1281px)';
+export const haveDetailsRoom = (): boolean => window.matchMedia(wideWindow).matches;
 
 /**
  * Whether the details beside a talk are open: at first where they cover nothing. Who closes them from inside finds the focus on the
  * button that controls the element with this id.
  */
 export function useDetailsOpen(id: string) {
-  const [isOpen, setOpen] = useState(() => window.matchMedia(wideWindow).matches);
+  const [isOpen, setOpen] = useState(haveDetailsRoom);
 
   useEffect(() => {
     const media = window.matchMedia(wideWindow);

@@ -5,6 +5,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
+import { useTopDialog } from '#web/shared/ui/dialogs/topDialog.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { agencySharingChoiceText, sharingTermsOf } from './sharingConsent.ts';
@@ -25,7 +26,8 @@ export function AgencySharingPrompt({ userId }: { readonly userId: string }) {
   const translate = useTranslate();
   const [desk] = useState(createSharingDesk);
   const { data: consent, busy, outcome } = useController(desk);
-  const [isOpen, setOpen] = useState(false);
+  const [phase, setPhase] = useState<'quiet' | 'due' | 'open'>('quiet');
+  const otherDialog = useTopDialog();
   const heading = useRef<HTMLHeadingElement>(null);
 
   useEffect(() => {
@@ -34,23 +36,26 @@ export function AgencySharingPrompt({ userId }: { readonly userId: string }) {
     void desk.refresh().then((read) => {
       if (!isShown || !read?.needsPrompt) return;
       agencySharingPromptAsked = userId;
-      setOpen(true);
+      setPhase('due');
     });
     return () => {
       isShown = false;
     };
   }, [desk, userId]);
 
+  // Agreements that everybody must accept come first.
+  if (phase === 'due' && !otherDialog) setPhase('open');
+
   /** Whoever has not chosen is asked again at the next visit. */
   const dismiss = () => {
     agencySharingPromptAsked = '';
-    setOpen(false);
+    setPhase('quiet');
   };
   const choose = async (choice: keyof typeof texts) => {
-    if (await desk.choose(choice, texts[choice])) setOpen(false);
+    if (await desk.choose(choice, texts[choice])) setPhase('quiet');
   };
 
-  if (!isOpen || !consent) return <Notice tone="success" text={outcome?.isError ? '' : translate(outcome?.text ?? '')} />;
+  if (phase !== 'open' || !consent) return <Notice tone="success" text={outcome?.isError ? '' : translate(outcome?.text ?? '')} />;
   return (
     <ModalDialog open label={translate('区域代理商信息共享')} initialFocus={heading} busy={busy !== ''} onCancel={dismiss}>
       <header className="tv-dialog-head">

@@ -1,8 +1,8 @@
-import { RefreshCw } from 'lucide-react';
 import { Link } from 'react-router';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { IntegrationTitle } from './IntegrationPresentation.tsx';
 import { IntegrationEmptyState, IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
 import { assistantApi } from './integrationApi.ts';
@@ -21,10 +21,7 @@ export function AssistantInstallationList() {
         title="外部助手连接"
         actions={
           <>
-            <button className="tv-button" type="button" disabled={loading} data-track={`${code}.reload.2`} onClick={reload}>
-              <RefreshCw className="tv-icon is-small" aria-hidden />
-              {translate('刷新')}
-            </button>
+            <RefreshButton look="" isReading={loading} track={`${code}.reload.2`} onPress={reload} />
             <Link
               className={installations.length > 0 ? 'tv-button is-primary' : 'tv-button'}
               to="/agents/integrations/new"

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Link, useNavigate } from 'react-router';
+import { Link } from 'react-router';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
@@ -19,7 +19,6 @@ const code = 'features/agent-integration/IntegrationPages';
 /** Places the order that an outside assistant has prepared, or drops it. */
 export function ExternalIntentConfirm({ id }: { readonly id: BusinessId }) {
   const translate = useTranslate();
-  const navigate = useNavigate();
   const read = useLatestRead((signal) => assistantApi.intent(id, signal), [id], { fallback: '委托读取失败', keepOld: true });
   const action = useIntegrationAction();
   const [isSure, setSure] = useState(false);
@@ -30,7 +29,7 @@ export function ExternalIntentConfirm({ id }: { readonly id: BusinessId }) {
   const confirm = () =>
     action.run(
       () => assistantApi.confirm(id),
-      (orderId) => navigate(`/agents/orders/${encodeURIComponent(orderId)}`, { replace: true }),
+      (orderId) => action.goOn(`/agents/orders/${encodeURIComponent(orderId)}`, { replace: true }),
       reload,
     );
   return (

@@ -1,8 +1,8 @@
-import { RefreshCw } from 'lucide-react';
 import { Link } from 'react-router';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { IntegrationTitle } from './IntegrationPresentation.tsx';
 import { IntegrationEmptyState, IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
 import { connectionApi } from './integrationApi.ts';
@@ -30,10 +30,7 @@ export function IntegrationConnectionList() {
         title="第三方连接"
         actions={
           <>
-            <button className="tv-button" type="button" disabled={loading} data-track={`${code}.reload`} onClick={reload}>
-              <RefreshCw className="tv-icon is-small" aria-hidden />
-              {translate('刷新')}
-            </button>
+            <RefreshButton look="" isReading={loading} track={`${code}.reload`} onPress={reload} />
             <Link
               className={connections.length > 0 ? 'tv-button is-primary' : 'tv-button'}
               to="/agents/connections/new"

@@ -1,4 +1,3 @@
-import { RefreshCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { Link } from 'react-router';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -9,6 +8,7 @@ import { useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
 import { IntegrationTitle } from './IntegrationPresentation.tsx';
 import { IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
@@ -81,12 +81,7 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
         disabled={isClosed || !isConsenting || !isConfigured}
         busy={action.busy}
         track={`${code}.startTest`}
-        actions={
-          <button className="tv-button" type="button" disabled={runs.loading} data-track={`${code}.reloadRuns`} onClick={reload}>
-            <RefreshCw className="tv-icon is-small" aria-hidden />
-            {translate('查询进度')}
-          </button>
-        }
+        actions={<RefreshButton label="查询进度" look="" isReading={runs.loading} track={`${code}.reloadRuns`} onPress={reload} />}
         onSubmit={start}
       >
         <fieldset className="tv-panel" disabled={isClosed}>

@@ -1,53 +1,46 @@
-import { useEffect, useState } from 'react';
-import { createControllerFrame, useController } from '#web/shared/commands/controllerFrame.ts';
-import { createOperations } from '#web/shared/commands/runOperation.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { useState } from 'react';
+import { type NavigateOptions, useNavigate } from 'react-router';
+import { useIsShown } from '#web/shared/async/useIsShown.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
 
-export interface IntegrationActionState {
-  readonly busy: boolean;
-  readonly error: string;
-  readonly notice: string;
-}
+export type IntegrationActionState = Readonly<Record<'error' | 'notice', string>> & { readonly busy: boolean };
 
-const idle: IntegrationActionState = { busy: false, error: '', notice: '' };
-
-/** The writes of one view: one at a time, and what comes for another account or after the view was left changes nothing. */
+/** The writes of one view, one at a time. The view reads its own record. */
 export function useIntegrationAction(fallback = '操作失败，请刷新核对后重试') {
-  const [action] = useState(() => createIntegrationAction(fallback));
-  useEffect(() => action.stop, [action]);
-  return { ...useController(action), run: action.run };
-}
+  const isShown = useIsShown();
+  const navigate = useNavigate();
+  const [desk] = useState(() => createRecordDesk({ read: async () => undefined, unread: fallback }));
+  const [actor] = useState(currentUserId);
+  const { busy, outcome } = useController(desk);
 
-function createIntegrationAction(fallback: string) {
-  const actor = currentUserId();
-  const isCurrent = () => currentUserId() === actor;
-  const frame = createControllerFrame<IntegrationActionState>({ initial: idle, isCurrent });
-  const change = (fields: Partial<IntegrationActionState>) => frame.update((state) => ({ ...state, ...fields }));
-  const perform = createOperations(frame.run, {
-    setRunning: (busy) => change(busy ? { busy, notice: '' } : { busy }),
-    setError: (error) => change({ error }),
-  });
-
+  async function run<Answer>(
+    operation: (requestId: string) => Promise<Answer>,
+    onDone: (answer: Answer) => void = () => undefined,
+    /** Whoever is refused may have been looking at an old record. */
+    onFailed: () => void = () => undefined,
+    /** The same again, while its outcome is open, goes out under the same request id. */
+    content: unknown = newRequestId(),
+  ): Promise<void> {
+    if (currentUserId() !== actor) return desk.object('write', '账号已变化，请返回重新打开');
+    const done = await desk.perform({
+      name: 'write',
+      content,
+      send: async (requestId) => ({ answer: await operation(requestId) }),
+      done: () => '服务端已确认保存',
+      refused: fallback,
+      rereads: [],
+    });
+    if (done) onDone(done.answer);
+    else onFailed();
+  }
   return {
-    ...frame,
-    run<Answer>(
-      operation: () => Promise<Answer>,
-      onDone: (answer: Answer) => void = () => undefined,
-      /** Whoever is refused may have been looking at an old record. */
-      onFailed: () => void = () => undefined,
-    ) {
-      if (!isCurrent()) change({ error: '账号已变化，请返回重新打开' });
-      return perform(async (_signal, alive) => {
-        try {
-          const answer = await operation();
-          if (!alive()) return;
-          change({ notice: '服务端已确认保存' });
-          onDone(answer);
-        } catch (failure) {
-          if (alive()) onFailed();
-          throw failure;
-        }
-      }, fallback);
-    },
+    busy: busy !== '',
+    error: outcome?.isError ? outcome.text : '',
+    notice: outcome && !outcome.isError ? outcome.text : '',
+    run,
+    /** Leads on from what was done, unless its user has left the view meanwhile. */
+    goOn: (to: string, options?: NavigateOptions) => void (isShown.current && navigate(to, options)),
   };
 }

@@ -1,5 +1,5 @@
 import { type FormEvent, useState } from 'react';
-import { Link, useNavigate } from 'react-router';
+import { Link } from 'react-router';
 import { AgentSetupGuide, AgentSetupSteps, ownAgentsPath } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
 import { IntegrationStatusLine } from '#web/features/agents/integrations/IntegrationStatus.tsx';
 import { useIntegrationAction } from '#web/features/agents/integrations/useIntegrationAction.ts';
@@ -36,7 +36,6 @@ const submittedListing = (agentId: BusinessId) =>
 /** Offers the work of an agent in the market, once the platform has reviewed it. */
 export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }) {
   const translate = useTranslate();
-  const navigate = useNavigate();
   const read = useLatestRead((signal) => agentListingApi.agent(agentId, signal), [agentId], { fallback: '智能体读取失败' });
   const { data: agent } = read;
   const action = useIntegrationAction('保存失败，请返回刷新核对');
@@ -56,7 +55,7 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
   const edit = (fields: Partial<AgentListingForm>) => write({ ...typed, ...fields });
   const mayOffer = agent !== undefined && ['create', 'resubmit'].includes(agentListingAction(agent).kind);
   const isOpen = mayOffer && !busy;
-  const leave = (notice?: string) => navigate(ownAgentsPath, { replace: true, state: notice && { notice } });
+  const leave = (notice?: string) => action.goOn(ownAgentsPath, { replace: true, state: notice && { notice } });
 
   const apply = ({ title, summary }: AgentFlowGuideReply['fields']) => edit({ ...(title && { title }), ...(summary && { summary }) });
 

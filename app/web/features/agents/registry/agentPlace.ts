@@ -49,4 +49,4 @@ export function agentHostingText({ hostedDevices }: OwnAgent, { isCommercial, is
   return others.length > 0 ? `远程在线（${namesOf(others)}）` : '未开启';
 }
 
-const namesOf = (devices: readonly HostedDevice[]) => devices.map(({ machineName, deviceId }) => machineName || deviceId).join('、');
+export const namesOf = (devices: readonly HostedDevice[]) => devices.map(({ machineName, deviceId }) => machineName || deviceId).join('、');

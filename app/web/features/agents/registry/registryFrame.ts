@@ -8,6 +8,7 @@ import { localConnectorStateOf } from '#web/shared/connector/useLocalConnectorSt
 import { createAccountGate } from '#web/shared/session/accountGate.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { showToast } from '#web/shared/ui/toasts.ts';
 import { type OwnAgent, ownAgentsApi } from './ownAgents.ts';
 
 export interface RegistryState {
@@ -57,19 +58,21 @@ export type RegistryFrame = ReturnType<typeof createRegistryFrame>;
 /** What the operations on the user's agents stand on: the list, this computer, and one operation at a time. */
 export function createRegistryFrame() {
   const owner = currentUserId();
-  let isLost = !owner;
   const userId = owner ?? '';
-  const isCurrent = () => !isLost && currentUserId() === owner;
+  const isCurrent = () => owner !== null && currentUserId() === owner;
   const computer = () => localConnectorStateOf(userId);
+  let isWatched = false;
 
   const { getState, subscribe, update, run, stop } = createControllerFrame<RegistryState>({
     initial,
     isCurrent,
     watch() {
+      isWatched = true;
       const { dispose } = createAccountGate(leave, owner);
       const mayRun = () => isCurrent() && !getState().operation;
       const stopPolling = pollWhileVisible({ everyMs: 15_000, tick: readAgain, mayRun });
       return () => {
+        isWatched = false;
         dispose();
         stopPolling();
       };
@@ -79,7 +82,6 @@ export function createRegistryFrame() {
 
   /** Another account has the window. */
   function leave() {
-    isLost = true;
     stop();
     update(() => ({ ...initial, isReading: false, error: '登录账号已变化，请重新进入智能体页面。' }));
   }
@@ -113,9 +115,17 @@ export function createRegistryFrame() {
       } catch (failure) {
         if (alive()) change({ error: failureText(failure, fallback) });
       } finally {
-        if (alive()) change({ operation: undefined });
+        if (alive() && !isWatched && getState().operation === 'working') tellLeaver();
+        change({ operation: undefined });
       }
     });
+
+  /** The page that would say what became of the operation has been left. */
+  function tellLeaver() {
+    const { error, rowError, notice } = getState();
+    const fault = error || rowError?.text;
+    showToast(fault || notice, fault ? 'error' : 'success');
+  }
 
   return {
     userId,

@@ -1,7 +1,7 @@
 import { disconnectHostedSession, disconnectLocalSession } from '#web/shared/connector/localSessions.ts';
 import { agentStatus, type OwnAgent, ownAgentsApi } from './ownAgents.ts';
 import type { OperationScope, RegistryFrame } from './registryFrame.ts';
-import { agentDeleteBlock } from './registryRules.ts';
+import { agentDeleteBlock, disableQuestion } from './registryRules.ts';
 
 /** What the owner does with an agent's record and with its listing. */
 export function registryOperations({ userId, computer, readAgain, refresh, operate, change }: RegistryFrame) {
@@ -17,10 +17,10 @@ export function registryOperations({ userId, computer, readAgain, refresh, opera
       const { id } = agent;
       if (!id) return;
       const isEnabled = agent.agentStatus === agentStatus.enabled;
-      const endsRun = isEnabled && computer().localRunningIds.has(id);
+      const question = isEnabled ? disableQuestion(agent, computer().localRunningIds) : '';
       await operate({
         fallback: '操作失败',
-        ...(endsRun && { question: '当前电脑正在运行该智能体任务，停用将立即中止运行。确认停用？', finalAct: '停用' }),
+        ...(question && { question, finalAct: '停用' }),
         async act(scope) {
           await scope.done(isEnabled ? ownAgentsApi.disable(id) : ownAgentsApi.enable(id));
           if (isEnabled) await letGoHere(agent, scope);

@@ -2,7 +2,14 @@ import { expect, test } from 'vitest';
 import type { Row } from '#web/shared/api/answerReaders.ts';
 import { agentHostingText, agentPlaceText, placeOf, type ThisComputer } from './agentPlace.ts';
 import { toOwnAgent } from './ownAgents.ts';
-import { agentDeleteBlock, agentFilterCounts, agentFilterNames, registryListingAction, registryListingLabel } from './registryRules.ts';
+import {
+  agentDeleteBlock,
+  agentFilterCounts,
+  agentFilterNames,
+  disableQuestion,
+  registryListingAction,
+  registryListingLabel,
+} from './registryRules.ts';
 
 const agentOf = (row: Row = {}) => toOwnAgent({ id: '7', agentStatus: 1, ...row });
 const listing = (listingReviewStatus?: number, listingState?: string) => ({ listingId: '9', listingReviewStatus, listingState });
@@ -60,6 +67,15 @@ test.each([
 ])('an agent hosted on %j', (hostedDevices, text) => {
   const agent = agentOf({ hostedDevices });
   expect(agentHostingText(agent, placeOf(agent, computer), 'pc-1')).toBe(text);
+});
+
+test.each([
+  [[], none, ''],
+  [[nameless], none, ''],
+  [[here, office], none, '该智能体正在承接商业订单（书房、办公室），停用后将停止接单。确认停用？'],
+  [[office], new Set(['7']), '当前电脑正在运行该智能体任务，停用将立即中止运行。确认停用？'],
+])('before an agent is disabled that is hosted on %j and runs here as %s, its owner is asked: %s', (hostedDevices, running, question) => {
+  expect(disableQuestion(agentOf({ hostedDevices }), running)).toBe(question);
 });
 
 test('of an agent that runs elsewhere, nothing on this computer is told', () => {

@@ -1,4 +1,5 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { namesOf } from './agentPlace.ts';
 import { agentStatus, type OwnAgent } from './ownAgents.ts';
 
 const { draft, enabled, disabled, disabledByPlatform } = agentStatus;
@@ -71,6 +72,13 @@ export function registryListingLabel({ listingState, listingReviewStatus = 0 }: 
   if (listingState === 'suspended') return '平台停用';
   if (listingReviewStatus !== approved) return reviewLabels.get(listingReviewStatus) ?? '待提交审核';
   return approvedLabels.get(listingState) ?? '审核通过 · 待上架';
+}
+
+/** What its owner has to agree to before an agent is disabled; empty when nothing ends with it. */
+export function disableQuestion({ id, hostedDevices }: OwnAgent, runningIds: ReadonlySet<BusinessId>): string {
+  if (id && runningIds.has(id)) return '当前电脑正在运行该智能体任务，停用将立即中止运行。确认停用？';
+  const atWork = hostedDevices.filter(({ allowCommercial }) => allowCommercial);
+  return atWork.length > 0 ? `该智能体正在承接商业订单（${namesOf(atWork)}），停用后将停止接单。确认停用？` : '';
 }
 
 /** Why an agent cannot be deleted now; empty when it can. */

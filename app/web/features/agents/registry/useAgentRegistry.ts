@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { useNavigate } from 'react-router';
 import { localOperations } from '#web/features/agents/local/localOperations.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { keptDesks } from '#web/shared/commands/keptDesks.ts';
 import type { OwnAgent } from './ownAgents.ts';
 import { createRegistryFrame } from './registryFrame.ts';
 import { registryOperations } from './registryOperations.ts';
@@ -16,14 +17,18 @@ export function createAgentRegistry() {
 
 type ListingKind = NonNullable<ReturnType<typeof registryListingAction>>['kind'];
 
+/** What was pressed is carried out though the page is left. Whoever comes back meanwhile finds it at work. */
+const agentRegistryOf = keptDesks(createAgentRegistry);
+
 /** The user's agents, with what can be done with each. Some of it has a page of its own. */
 export function useAgentRegistry() {
   const navigate = useNavigate();
-  const [registry] = useState(createAgentRegistry);
+  const registry = agentRegistryOf();
   const state = useController(registry);
   useEffect(() => {
     void registry.refresh();
-    return registry.stop;
+    // What was typed there stays, but nobody comes back to an open dialog.
+    return () => void (registry.getState().operation || registry.closeSetup());
   }, [registry]);
   return {
     ...registry,

@@ -5,15 +5,18 @@ import {
   type CapabilityNativePayState,
   capabilityPayClosedMessages,
 } from '#web/features/capability-appointment/payment/useCapabilityNativePay.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
-import type { BookedAppointment } from './bookingDesk.ts';
+import { type BookedAppointment, type BookingDesk, isAgreed } from './bookingDesk.ts';
 
 const track = 'pages/CapabilityAppointmentCreatePage';
 
 interface BookedPanelsProps {
+  readonly desk: BookingDesk;
   readonly booked: BookedAppointment;
   readonly payment: CapabilityNativePayState;
   /** What is to be paid, in words. */
@@ -21,7 +24,7 @@ interface BookedPanelsProps {
 }
 
 /** The appointment has been made, and is to be paid. Only the service says when it is. */
-export function BookedPanels({ booked, payment, price }: BookedPanelsProps) {
+export function BookedPanels({ desk, booked, payment, price }: BookedPanelsProps) {
   const translate = useTranslate();
   const { appointmentId, orderId, requestId } = booked;
   const { title, text, state } = standingOf(payment);
@@ -32,7 +35,19 @@ export function BookedPanels({ booked, payment, price }: BookedPanelsProps) {
         <section className="tv-panel" aria-live="polite">
           <PanelHead eyebrow="预约单已创建" title={title} />
           <p>{translate(text)}</p>
-          <CapabilityNativePayPanel payment={payment} fallbackHint="也可以按右侧步骤在微信小程序内完成支付。" />
+          {isAgreed(booked) ? (
+            <CapabilityNativePayPanel payment={payment} fallbackHint="也可以按右侧步骤在微信小程序内完成支付。" />
+          ) : (
+            <Notice
+              tone="warning"
+              title="价格已有变化，请重新确认"
+              text={`你提交时看到的是 ${moneyText(booked.agreedPrice)}，本单需付 ${price}。不接受就不要付款，未付款的预约可以在详情里取消。`}
+            >
+              <button className="tv-button is-primary" type="button" data-track={`${track}.agree`} onClick={desk.agree}>
+                {`${translate('接受新价格，支付')} ${price}`}
+              </button>
+            </Notice>
+          )}
         </section>
         <section className="tv-panel">
           <Facts

@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useState } from 'react';
+import { useId, useState } from 'react';
 import { ServiceTermsPanel, TermItems } from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
 import type { CapabilityOffer, PublicCapability } from '#web/features/capability-appointment/publicCapability.ts';
 import { deliveryDaysText, revisionLimitText } from '#web/features/capability-appointment/serviceTerms.ts';
@@ -7,8 +7,10 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 import type { BookingDesk } from './bookingDesk.ts';
 import { type BookingForm, missingIn, serviceModes } from './bookingForm.ts';
 
@@ -68,7 +70,8 @@ const usualChecks = ['交付内容与预约目标一致', '必要附件和验证
 
 function BookingRequest({ desk, capability, offer }: Omit<BookingPanelsProps, 'name'>) {
   const translate = useTranslate();
-  const { form, busy } = useController(desk);
+  const { form } = useController(desk);
+  const { busy } = useController(desk.command);
   const missing = missingIn(form);
   return (
     <form
@@ -111,41 +114,35 @@ function BookingFields({ form, edit }: { readonly form: BookingForm; readonly ed
   return (
     <>
       <div className="tv-pair">
-        <Field label="联系人" isRequired>
-          <input
-            className="tv-input"
-            required
-            maxLength={64}
-            placeholder={translate('请输入真实联系人')}
-            value={form.contactName}
-            data-track={`${track}.setContactName`}
-            onChange={({ target }) => edit({ contactName: target.value })}
-          />
-        </Field>
-        <Field label="联系电话" isRequired>
-          <input
-            className="tv-input"
-            required
-            type="tel"
-            maxLength={32}
-            placeholder={translate('用于服务确认和履约联系')}
-            value={form.contactMobile}
-            data-track={`${track}.setContactMobile`}
-            onChange={({ target }) => edit({ contactMobile: target.value })}
-          />
-        </Field>
-        <Field label="期望服务时间" isRequired>
-          <input
-            className="tv-input"
-            required
-            type="datetime-local"
-            min={earliest}
-            max="9999-12-31T23:59"
-            value={form.expectedTime}
-            data-track={`${track}.setExpectedTime`}
-            onChange={({ target }) => edit({ expectedTime: target.value })}
-          />
-        </Field>
+        <TextField
+          title="联系人"
+          required
+          maxLength={64}
+          placeholder="请输入真实联系人"
+          value={form.contactName}
+          track={`${track}.setContactName`}
+          onChange={(contactName) => edit({ contactName })}
+        />
+        <TextField
+          title="联系电话"
+          required
+          type="tel"
+          maxLength={32}
+          placeholder="用于服务确认和履约联系"
+          value={form.contactMobile}
+          track={`${track}.setContactMobile`}
+          onChange={(contactMobile) => edit({ contactMobile })}
+        />
+        <TextField
+          title="期望服务时间"
+          required
+          type="datetime-local"
+          min={earliest}
+          max="9999-12-31T23:59"
+          value={form.expectedTime}
+          track={`${track}.setExpectedTime`}
+          onChange={(expectedTime) => edit({ expectedTime })}
+        />
         <div className="tv-field">
           <span className="tv-label" id={modeId}>
             {translate('服务方式')}
@@ -166,40 +163,16 @@ function BookingFields({ form, edit }: { readonly form: BookingForm; readonly ed
           </div>
         </div>
       </div>
-      <Field label="需求说明（可选）">
-        <textarea
-          className="tv-input"
-          rows={4}
-          maxLength={longestMessage}
-          placeholder={translate('补充业务目标、现状、交付偏好和需要服务者提前了解的信息。')}
-          value={form.message}
-          data-track={`${track}.setMessage`}
-          onChange={({ target }) => edit({ message: target.value })}
-        />
-        <span className="tv-field-foot">
-          <span className="tv-count">{`${form.message.trim().length} / ${longestMessage}`}</span>
-        </span>
-      </Field>
+      <DeskText
+        label="需求说明（可选）"
+        rows={4}
+        longest={longestMessage}
+        count={`${form.message.trim().length} / ${longestMessage}`}
+        placeholder="补充业务目标、现状、交付偏好和需要服务者提前了解的信息。"
+        value={form.message}
+        track={`${track}.setMessage`}
+        onChange={(message) => edit({ message })}
+      />
     </>
-  );
-}
-
-interface FieldProps {
-  readonly label: string;
-  readonly isRequired?: boolean;
-  readonly children: ReactNode;
-}
-
-function Field({ label, isRequired, children }: FieldProps) {
-  const translate = useTranslate();
-  return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the control is its child.
-    <label className="tv-field">
-      <span className="tv-label">
-        {translate(label)}
-        {isRequired && <i aria-hidden>*</i>}
-      </span>
-      {children}
-    </label>
   );
 }

@@ -1,5 +1,5 @@
 import { ArrowRight, BadgeCheck } from 'lucide-react';
-import { Link } from 'react-router';
+import { Link, useParams } from 'react-router';
 import { bookingPath, ownCapabilitiesPath } from '#web/features/capability-appointment/appointmentLinks.ts';
 import { TermItems } from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
 import { type PublicCapability, priceUnitLabel, readPublicCapability } from '#web/features/capability-appointment/publicCapability.ts';
@@ -16,6 +16,11 @@ import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import './capabilityDetail.css';
 
 const track = 'pages/CapabilityDetailPage';
+
+export default function CapabilityDetailPage() {
+  const { capabilityId = '' } = useParams();
+  return <CapabilityDetail capabilityId={capabilityId} />;
+}
 
 /** What a capability offers, at which price and by whom, for everybody who thinks about booking it. */
 export function CapabilityDetail({ capabilityId }: { readonly capabilityId: BusinessId }) {

@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react';
-import { Link, useNavigate } from 'react-router';
+import { Link, useNavigate, useParams } from 'react-router';
 import { appointmentStateLabel, viewerRoleLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
@@ -22,6 +22,11 @@ import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { createAppointmentDispute, isComplete, isDisputeAddress, longest, shortestReason } from './appointmentDispute.ts';
 
 const track = 'pages/CapabilityAppointmentDisputePage';
+
+export default function AppointmentDisputePage() {
+  const { appointmentId = '' } = useParams();
+  return <AppointmentDisputeForm appointmentId={appointmentId} />;
+}
 
 /** Where one side of an appointment asks the platform to decide. */
 export function AppointmentDisputeForm({ appointmentId }: { readonly appointmentId: string }) {

@@ -8,7 +8,7 @@ import type { AppointmentInvitation } from '#web/features/capability-appointment
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
-import type { createInvitationDesk, InvitationAnswer } from './invitationDesk.ts';
+import { answerName, type createInvitationDesk, type InvitationAnswer } from './invitationDesk.ts';
 import './appointmentCards.css';
 
 const track = 'pages/CapabilityAppointmentsPage';
@@ -74,17 +74,17 @@ const offered = new Map<string, readonly InvitationAnswer[]>([
 function InvitationActions({ invitation, desk, onAnswer }: InvitationCardProps) {
   const translate = useTranslate();
   const { busy } = useController(desk);
-  const { appointmentId, status, conversationId } = invitation;
+  const { status, conversationId } = invitation;
   return (
     <div className="tv-buttons">
       {offered.get(status)?.map((action) => {
-        const isSending = busy?.appointmentId === appointmentId && busy.action === action;
+        const isSending = busy === answerName(invitation, action);
         return (
           <button
             key={action}
             className={`tv-button ${actions[action].look}`}
             type="button"
-            disabled={busy !== undefined}
+            disabled={busy !== ''}
             aria-busy={isSending}
             data-track={`${track}.${action}`}
             onClick={() => onAnswer(invitation, action)}

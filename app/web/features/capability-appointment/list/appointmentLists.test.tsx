@@ -6,7 +6,7 @@ import { toAppointment, toInvitation } from '#web/features/capability-appointmen
 import { returnPointOf } from '#web/shared/navigation/returnPoint.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
-import { AppointmentLists } from './AppointmentLists.tsx';
+import AppointmentLists from './AppointmentLists.tsx';
 import { shownAppointments, shownInvitations, whyNoAppointments, whyNoInvitations } from './appointmentFilters.ts';
 
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
@@ -41,11 +41,13 @@ test('an empty list says why', () => {
 
 test('each role has its list, and an invitation that could not be answered stays in it', async () => {
   const refusals = ['邀请状态已变化，请刷新'];
+  let inviteStatus = 'PENDING';
   const rows = [{ id: '1', providerName: '王岚', requesterName: '林沐', allowedActions: 'Open-Dispute,accept' }];
   const calls = serve(({ method, path, query }) => {
-    if (method === 'POST') return json(refusals.length > 0 ? { code: 409, msg: refusals.shift() } : { code: 0 });
+    if (method === 'POST' && refusals.length > 0) return json({ code: 409, msg: refusals.shift() });
+    if (method === 'POST') inviteStatus = 'REJECTED';
     if (path.endsWith('/invitations/mine'))
-      return json({ code: 0, data: query.get('status') ? [{ id: '8', appointmentId: '5', inviteStatus: 'PENDING' }] : [] });
+      return json({ code: 0, data: query.get('status') ? [{ id: '8', appointmentId: '5', inviteStatus }] : [] });
     return json({ code: 0, data: { list: path.endsWith('/mine') ? rows : [{ ...rows[0], viewerRole: 'provider' }], total: 150 } });
   });
   render(<AppointmentLists />, { wrapper: MemoryRouter });

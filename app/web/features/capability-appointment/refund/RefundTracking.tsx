@@ -1,4 +1,5 @@
 import { CircleAlert, CircleCheck, Clock, Dot, RefreshCw } from 'lucide-react';
+import { useParams } from 'react-router';
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { AppointmentResponsibilityStrip } from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
@@ -23,6 +24,11 @@ import { useRefund } from './useRefund.ts';
 import './RefundTracking.css';
 
 const track = 'pages/CapabilityAppointmentRefundPage';
+
+export default function RefundTrackingPage() {
+  const { appointmentId = '' } = useParams();
+  return <RefundTracking appointmentId={appointmentId} />;
+}
 
 /** Follows the money of an appointment on its way back: to the channel, through it, and in the platform's own accounts. */
 export function RefundTracking({ appointmentId }: { readonly appointmentId: string }) {

@@ -1,9 +1,9 @@
-import { RefreshCw } from 'lucide-react';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { CapabilityNativePayPanel } from '#web/features/capability-appointment/payment/CapabilityNativePay.tsx';
 import { useCapabilityNativePay } from '#web/features/capability-appointment/payment/useCapabilityNativePay.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { panelId, track } from './workbenchParts.tsx';
 
 interface AppointmentPaySectionProps {
@@ -38,10 +38,7 @@ export function AppointmentPaySection({ appointment, isReading, onRefresh }: App
         {paymentOrderId && <CapabilityNativePayPanel payment={payment} />}
         <div className="tv-formfoot">
           <p className="tv-hint">已经在其他设备付过款？刷新后以服务端回读的支付状态为准。</p>
-          <button className="tv-button" type="button" aria-busy={isReading} data-track={`${track}.refreshPayment`} onClick={onRefresh}>
-            {isReading ? <span className="tv-spinner" aria-hidden /> : <RefreshCw className="tv-icon is-small" aria-hidden />}
-            我已支付，刷新
-          </button>
+          <RefreshButton label="我已支付，刷新" look="" isReading={isReading} track={`${track}.refreshPayment`} onPress={onRefresh} />
         </div>
       </div>
     </section>

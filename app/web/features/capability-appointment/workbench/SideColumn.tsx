@@ -7,6 +7,7 @@ import {
   appointmentSettlementStatusLabel,
   viewerRoleLabel,
 } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { disputeStandingOf } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { firstCharacter, moneyText } from '#web/shared/format/text.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
@@ -122,7 +123,7 @@ const AllowedActions = ({ appointment: { allowed } }: AppointmentProps) => (
 
 function DisputeCard({ appointment }: AppointmentProps) {
   const { allowed, state } = appointment;
-  const isDisputed = allowed.has('view_dispute');
+  const isDisputed = disputeStandingOf(appointment) !== undefined;
   if (!isDisputed && !allowed.has('open_dispute')) return null;
   const question = state === 'confirmed' ? '协商退款没谈拢？' : '对交付结果有争议？';
   return (

@@ -31,7 +31,6 @@ export const disputeStateText = labelIn(
   { resolved_full_refund: '已裁决 · 全额退款', resolved_split: '已裁决 · 按裁决结算' },
   () => '处理中',
 );
-export const isDisputeResolved = ({ disputeState }: Appointment): boolean => disputeState.startsWith('resolved');
 
 export const settlementTypeLabel = labelIn({ accept: '需求方验收', auto_accept: '系统代验收', negotiated: '协商退款结算' }, (word) =>
   textOr(word, '待回读'),

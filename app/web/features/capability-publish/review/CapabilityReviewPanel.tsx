@@ -35,6 +35,9 @@ export function CapabilityReviewPanel({ desk, onRepair }: CapabilityReviewPanelP
           { label: '主服务包', value: reviewText(pack) },
         ]}
       />
+      {standing.rejected && standing.inReview && (
+        <p className="tv-hint">{translate('退回的内容要等其余部分审完才能修改；撤回待审对象后可以马上修改。')}</p>
+      )}
       <div className="tv-buttons">
         <button
           className="tv-button is-small"
@@ -56,7 +59,7 @@ export function CapabilityReviewPanel({ desk, onRepair }: CapabilityReviewPanelP
             {translate('撤回待审对象')}
           </button>
         )}
-        {onRepair && standing.rejected && (standing.cardEditable || standing.packageEditable) && (
+        {onRepair && standing.rejected && standing.workspaceEditable && (
           <button className="tv-button is-small" type="button" disabled={isBlocked} data-track={`${track}.openForm`} onClick={onRepair}>
             {translate(standing.packageOnly ? '修改主服务包' : '修改退回内容')}
           </button>

@@ -33,14 +33,16 @@ export const reviewActions: Readonly<Record<ReviewAction, ReviewStep>> = {
   withdraw: {
     busy: '正在撤回审核…',
     isOpen: ({ inReview }) => inReview,
-    question: (_form, { cardInReview }) =>
-      cardInReview
-        ? '撤回会同时撤回能力卡与待审主服务包，保留审核历史并恢复可编辑状态。确认撤回吗？'
-        : '本次只撤回主服务包审核，已通过审核的能力卡保持不变。确认撤回吗？',
-    done: (_form, { cardInReview }) =>
-      cardInReview
-        ? '审核已撤回；能力卡与待审主服务包恢复草稿，审核轮次仍保留。'
-        : '主服务包审核已撤回并恢复可编辑；能力卡审核凭证保持不变。',
+    question: (_form, { cardInReview, rejected }) => {
+      if (cardInReview) return '撤回会同时撤回能力卡与待审主服务包，保留审核历史并恢复可编辑状态。确认撤回吗？';
+      return rejected
+        ? '本次只撤回主服务包审核，之后可以修改退回的能力卡并一起重新送审。确认撤回吗？'
+        : '本次只撤回主服务包审核，已通过审核的能力卡保持不变。确认撤回吗？';
+    },
+    done: (_form, { cardInReview, rejected }) => {
+      if (cardInReview) return '审核已撤回；能力卡与待审主服务包恢复草稿，审核轮次仍保留。';
+      return rejected ? '主服务包审核已撤回，现在可以修改退回的内容。' : '主服务包审核已撤回并恢复可编辑；能力卡审核凭证保持不变。';
+    },
   },
   publish: {
     busy: '正在上架能力卡…',

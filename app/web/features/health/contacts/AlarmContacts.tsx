@@ -1,30 +1,36 @@
 import { Phone } from 'lucide-react';
 import { Link } from 'react-router';
 import { healthApi } from '#web/features/health/healthApi.ts';
-import type { EmergencyContact } from '#web/features/health/healthRecords.ts';
+import type { EmergencyContact, EmergencyReachLog } from '#web/features/health/healthRecords.ts';
+import { ReadFailure } from '#web/features/health/ReadFailure.tsx';
 import { useHealthRead } from '#web/features/health/useHealthRead.ts';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { callLink, enabledContacts, spokenPhone } from './alertRules.ts';
+import type { ReadAlert } from './alertDesk.ts';
+import { callLink, enabledContacts, recordOfTelling, spokenPhone } from './alertRules.ts';
 import { NoContacts } from './NoContacts.tsx';
-import { ReadFailure } from './ReadFailure.tsx';
 
 const track = 'pages/HealthContactAlertPage';
 
-const readContacts = async () => ({ contacts: enabledContacts(await healthApi.emergencyContacts()), readAt: Date.now() });
+const readContacts = () => healthApi.emergencyContacts().then(enabledContacts);
 
-/** Whom the wearer can call now. */
-export function AlarmContacts() {
+/** Whom the wearer can call now, whatever is known of the alarm, and who of them was told of it. */
+export function AlarmContacts({ alarm }: { readonly alarm: ReadAlert | undefined }) {
   const translate = useTranslate();
-  const { data, loading, error, reload } = useHealthRead(readContacts, '紧急联系人读取失败');
+  const contacts = useHealthRead(readContacts, '紧急联系人读取失败', 'contact');
+  const { data: logs } = useLatestRead(healthApi.emergencyReachLogs, [alarm?.readAt], { fallback: '', keepOld: true });
+  const tellingOf = (contact: EmergencyContact) => alarm && logs && recordOfTelling(logs, contact, alarm.view.occurredAt);
+  const areAllTold = contacts.data?.every(tellingOf) && contacts.data.length > 0;
   return (
     <section className="tv-panel">
       <header className="tv-panel-head">
         <h2>{translate('紧急联系人')}</h2>
-        {data?.contacts.length !== 0 && <p>{translate('发生告警时平台已按优先级通知紧急联系人。')}</p>}
+        {areAllTold && <p>{translate('发生告警时平台已按优先级通知紧急联系人。')}</p>}
       </header>
-      {error && <ReadFailure error={error} readAt={data?.readAt} isReading={loading} track={`${track}.loadContacts`} onRetry={reload} />}
-      {!data && loading && <p className="tv-hint">{translate('正在读取联系人')}</p>}
-      {data?.contacts.length === 0 && (
+      <ReadFailure read={contacts} track={`${track}.loadContacts`} />
+      {!contacts.data && contacts.loading && <p className="tv-hint">{translate('正在读取联系人')}</p>}
+      {contacts.data?.length === 0 && !contacts.isOutdated && (
         <>
           <NoContacts />
           <Link className="tv-button" to="/health/emergency-contacts" data-track={`${track}.Link.2`}>
@@ -33,32 +39,49 @@ export function AlarmContacts() {
         </>
       )}
       <ul className="tv-rows">
-        {data?.contacts.map((contact) => (
-          <ContactToCall key={contact.id} contact={contact} />
+        {contacts.data?.map((contact) => (
+          <ContactToCall key={contact.id} contact={contact} telling={tellingOf(contact)} isTellingKnown={Boolean(alarm && logs)} />
         ))}
+        <li className="tv-row">
+          <strong className="tv-row-main">{translate('急救电话')}</strong>
+          <span className="tv-row-end">
+            <CallLink href="tel:120" text={`${translate('拨打')} 120`} />
+          </span>
+        </li>
       </ul>
     </section>
   );
 }
 
-function ContactToCall({ contact: { contactName, contactPhone, relationship } }: { readonly contact: EmergencyContact }) {
+interface ContactToCallProps {
+  readonly contact: EmergencyContact;
+  readonly telling: EmergencyReachLog | undefined;
+  readonly isTellingKnown: boolean;
+}
+
+function ContactToCall({ contact, telling, isTellingKnown }: ContactToCallProps) {
+  const { contactName, contactPhone, relationship } = contact;
   const translate = useTranslate();
   const link = callLink(contactPhone);
   return (
     <li className="tv-row">
       <div className="tv-row-main">
         <strong>{[contactName || translate('未命名联系人'), relationship].filter(Boolean).join(' · ')}</strong>
+        {telling && (
+          <small>{[telling.reachStatusText || translate('已发送'), telling.channelText, timeText(telling.createTime)].join(' · ')}</small>
+        )}
+        {isTellingKnown && !telling && <small>{translate('没有提醒记录，请直接拨打电话')}</small>}
       </div>
       <span className="tv-row-end">
-        {link ? (
-          <a className="tv-button is-large" href={link} data-track={`${track}.a`}>
-            <Phone className="tv-icon" aria-hidden />
-            {spokenPhone(contactPhone)}
-          </a>
-        ) : (
-          contactPhone || translate('号码待回读')
-        )}
+        {link ? <CallLink href={link} text={spokenPhone(contactPhone)} /> : contactPhone || translate('号码待回读')}
       </span>
     </li>
   );
 }
+
+const CallLink = ({ href, text }: { readonly href: string; readonly text: string }) => (
+  <a className="tv-button is-large" href={href} data-track={`${track}.a`}>
+    <Phone className="tv-icon" aria-hidden />
+    {text}
+  </a>
+);

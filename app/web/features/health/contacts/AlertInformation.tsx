@@ -12,7 +12,8 @@ const track = 'pages/HealthContactAlertPage';
 
 interface AlertInformationProps {
   readonly view: RiskAlertView;
-  readonly role: AlertRole;
+  /** Undefined while nobody knows. */
+  readonly role: AlertRole | undefined;
   readonly outcome: CommandOutcome | undefined;
   readonly isConfirming: boolean;
   readonly onConfirm: () => unknown;
@@ -21,7 +22,7 @@ interface AlertInformationProps {
 /** What has happened, and the word that ends it. */
 export function AlertInformation({ view, role, outcome, isConfirming, onConfirm }: AlertInformationProps) {
   const translate = useTranslate();
-  const isWearer = role === 'wearer';
+  const [isWearer, isContact] = [role === 'wearer', role === 'contact'];
   const { wearerNickname, title, riskCode, occurredAt, summary } = view;
   const happened = [
     { label: '告警类型', value: title || riskCode || '—' },
@@ -32,7 +33,7 @@ export function AlertInformation({ view, role, outcome, isConfirming, onConfirm 
     <section className="tv-panel">
       <header className="tv-panel-head">
         <h2>{translate('告警信息')}</h2>
-        {!isWearer && <p>{translate('发生告警时平台已按优先级通知紧急联系人，请尽快直接联系对方。')}</p>}
+        {isContact && <p>{translate('发生告警时平台已按优先级通知紧急联系人，请尽快直接联系对方。')}</p>}
       </header>
       {isWearer ? (
         <>
@@ -50,7 +51,7 @@ export function AlertInformation({ view, role, outcome, isConfirming, onConfirm 
       )}
       {/* Why a confirmation failed matters no more once somebody else has ended the alert. */}
       <OutcomeNotice outcome={hasEnded(view) && outcome?.isError ? undefined : outcome} />
-      {mayConfirm(view, role) ? (
+      {role && mayConfirm(view, role) ? (
         <div className="tv-buttons is-end">
           <CommandButton
             look={`is-primary is-large ${isWearer ? 'is-block' : ''}`}
@@ -62,8 +63,9 @@ export function AlertInformation({ view, role, outcome, isConfirming, onConfirm 
           />
         </div>
       ) : (
-        !isWearer && !hasEnded(view) && <p className="tv-hint">{translate('你暂时不能结束这条告警，请直接联系对方或其他紧急联系人。')}</p>
+        isContact && !hasEnded(view) && <p className="tv-hint">{translate('你暂时不能结束这条告警，请直接联系对方或其他紧急联系人。')}</p>
       )}
+      {!role && !hasEnded(view) && <p className="tv-hint">{translate('暂时无法核对这是不是你本人的告警，请刷新后再确认安全。')}</p>}
       {isWearer && !isAlarm(view) && (
         <Link className="tv-button" to="/health" data-track={`${track}.Link`}>
           {translate('去健康中心')}

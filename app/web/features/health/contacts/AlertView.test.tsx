@@ -36,6 +36,40 @@ test('a failed reading leaves the numbers to call; only a denial takes them away
   expect(screen.queryByRole('link', { name: '138 0013 8001' })).toBeNull();
 });
 
+test.each([
+  ['the alert itself', 'contact-view', '服务繁忙'],
+  ['whose alert it is', 'mine/page', '暂时无法核对这是不是你本人的告警，请刷新后再确认安全。'],
+])('numbers to call are there although nobody can read %s', async (_name, failing, reason) => {
+  serve(({ path }) => {
+    if (path.endsWith(failing)) return json({ code: 500, msg: '服务繁忙' });
+    return json({ code: 0, data: path.endsWith('/contact-view') ? alarm : contacts });
+  });
+  render(<AlertView alertId="5" />, { wrapper: MemoryRouter });
+  await screen.findByText(reason);
+  await screen.findByRole('link', { name: '138 0013 8001' });
+  expect(screen.getByRole('link', { name: '拨打 120' }).getAttribute('href')).toBe('tel:120');
+  expect(screen.queryByRole('button', { name: /安全$/ })).toBeNull();
+});
+
+test('nobody is said to have been told without a record of it', async () => {
+  const added = { id: 2, contactName: '周以宁', contactPhone: '13900139001' };
+  const log = { id: 3, contactName: '陈屿', contactPhoneMasked: '138****8001', reachStatus: 'sent', createTime: '2027-01-02 09:05:00' };
+  let listed = [...contacts, added];
+  serve(({ path }) => {
+    if (path.endsWith('/contact-view')) return json({ code: 0, data: { ...alarm, occurredAt: '2027-01-02 09:05:00' } });
+    if (path.endsWith('/mine/page')) return json({ code: 0, data: { list: [{ id: 5 }] } });
+    return json({ code: 0, data: path.endsWith('/reach-logs') ? [log] : listed });
+  });
+  const { unmount } = render(<AlertView alertId="5" />, { wrapper: MemoryRouter });
+  await screen.findByText(/^已发送/);
+  expect(screen.getByText('没有提醒记录，请直接拨打电话').closest('li')?.textContent).toContain('周以宁');
+  expect(screen.queryByText(/^发生告警时平台已按优先级通知/)).toBeNull();
+  unmount();
+  listed = contacts;
+  render(<AlertView alertId="5" />, { wrapper: MemoryRouter });
+  await screen.findByText(/^发生告警时平台已按优先级通知/);
+});
+
 test('an alert that is no alarm ends by itself, and nobody has to be called', async () => {
   const calls = open(answer({ riskCode: 'SEDENTARY' }));
   await screen.findByRole('link', { name: '去健康中心' });

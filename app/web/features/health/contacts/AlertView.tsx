@@ -1,6 +1,8 @@
 import { type ReactNode, useEffect } from 'react';
+import { ReadFailure } from '#web/features/health/ReadFailure.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
+import { useIsLate } from '#web/shared/async/useIsLate.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -10,60 +12,67 @@ import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { AlarmContacts } from './AlarmContacts.tsx';
 import { AlertInformation } from './AlertInformation.tsx';
-import { createAlertDesk } from './alertDesk.ts';
+import { createAlertDesk, type ReadAlert } from './alertDesk.ts';
 import { hasEnded, isAlarm } from './alertRules.ts';
-import { ReadFailure } from './ReadFailure.tsx';
 
 const track = 'pages/HealthContactAlertPage';
 
 /** An alert as its wearer sees it, or somebody who has to look after them. */
 export function AlertView({ alertId }: { readonly alertId: BusinessId | '' }) {
-  const translate = useTranslate();
   const desk = useRecordDesk(() => createAlertDesk(alertId));
   const { data, isReading, readError, busy, outcome } = useController(desk);
+  const isLate = useIsLate(2_000);
   // Others may end the alert meanwhile, and no hint tells of it.
   useEffect(() => pollWhileVisible({ tick: desk.refresh, mayRun: () => !desk.getState().busy, onFocus: true }), [desk]);
 
   const refresh = <RefreshButton isReading={isReading || busy !== ''} track={`${track}.load`} onPress={desk.refresh} />;
   if (data && 'denial' in data) return <Denial reason={data.denial} action={refresh} />;
-  const failure = readError && (
-    <ReadFailure error={readError} readAt={data?.readAt} isReading={isReading} track={`${track}.load.2`} onRetry={desk.refresh} />
-  );
-  if (!data) return failure || <PageState loading title="正在读取告警" detail="通过告警接口读取最新状态。" />;
+  const loading = <PageState loading title="正在读取告警" detail="通过告警接口读取最新状态。" />;
+  if (!data && !readError && !isLate) return loading;
 
-  const { view, role } = data;
-  const information = <AlertInformation {...data} outcome={outcome} isConfirming={busy !== ''} onConfirm={desk.confirmSafe} />;
+  // Whoever has called for help must find whom to call, also while nobody can tell whose alert it is.
+  const mayBeAlarm = data?.role !== 'contact' && (!data || isAlarm(data.view));
+  const information = data && <AlertInformation {...data} outcome={outcome} isConfirming={busy !== ''} onConfirm={desk.confirmSafe} />;
   return (
     <div className="tv-stack">
-      <PageSubject title={view.title || '紧急告警'} {...subjects[role]}>
-        <span className="tv-buttons">
-          <span className={`tv-tag ${hasEnded(view) ? 'is-success' : 'is-error'}`}>
-            {translate(hasEnded(view) ? '已确认安全' : '告警中')}
-          </span>
-          {refresh}
-        </span>
-      </PageSubject>
-      {failure}
-      {role === 'wearer' && isAlarm(view) ? (
-        <>
-          {!hasEnded(view) && (
-            <Notice
-              tone="error"
-              title={translate('告警中，待确认安全')}
-              text={translate('确认后这条紧急告警会结束。如果仍需要帮助，请不要确认，并尽快联系紧急联系人或拨打 120。')}
-            />
-          )}
-          <div className="tv-columns">
-            <div className="tv-panels">
-              <AlarmContacts />
-            </div>
-            <aside className="tv-panels">{information}</aside>
+      {data && <AlertSubject {...data}>{refresh}</AlertSubject>}
+      <ReadFailure read={{ error: readError, readAt: data?.readAt, loading: isReading, reload: desk.refresh }} track={`${track}.load.2`} />
+      {!data && !readError && loading}
+      {mayBeAlarm ? (
+        <div className="tv-columns">
+          <div className="tv-panels">
+            <AlarmContacts alarm={data} />
           </div>
-        </>
+          {information && <aside className="tv-panels">{information}</aside>}
+        </div>
       ) : (
         <div className="tv-panels">{information}</div>
       )}
     </div>
+  );
+}
+
+/** What it is about, how it stands, and what its wearer must know before anything else. */
+function AlertSubject({ view, role, children }: ReadAlert & { readonly children: ReactNode }) {
+  const translate = useTranslate();
+  return (
+    <>
+      <PageSubject title={view.title || '紧急告警'} {...subjects[role ?? 'wearer']}>
+        <span className="tv-buttons">
+          <span className={`tv-tag ${hasEnded(view) ? 'is-success' : 'is-error'}`}>
+            {translate(hasEnded(view) ? '已确认安全' : '告警中')}
+          </span>
+          {children}
+        </span>
+      </PageSubject>
+      {role === 'wearer' && isAlarm(view) && !hasEnded(view) && (
+        <Notice
+          tone="error"
+          title={translate('告警中，待确认安全')}
+          text={translate('确认后这条紧急告警会结束。如果仍需要帮助，请不要确认，并尽快联系紧急联系人或拨打 120。')}
+        />
+      )}
+    </>
   );
 }
 

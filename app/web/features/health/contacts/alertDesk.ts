@@ -8,7 +8,8 @@ import { type AlertRole, hasEnded, isDenial, mayConfirm, resolveAlertRole } from
 
 export interface ReadAlert {
   readonly view: RiskAlertView;
-  readonly role: AlertRole;
+  /** Undefined while it could not be found out. Whom to call must not wait for it. */
+  readonly role: AlertRole | undefined;
   /** In milliseconds. */
   readonly readAt: number;
 }
@@ -36,7 +37,7 @@ export function createAlertDesk(alertId: BusinessId | '') {
     try {
       const view = await healthApi.contactAlertView(alertId);
       if (view.eventId !== alertId) throw new Error('告警回读不一致，请刷新重试');
-      role ??= await resolveAlertRole(alertId, healthApi.myRiskEvents);
+      role ??= await resolveAlertRole(alertId, healthApi.myRiskEvents).catch(() => undefined);
       return { view, role, readAt: Date.now() };
     } catch (failure) {
       if (isDenial(failure)) return { denial: failureText(failure, '') };
@@ -53,7 +54,7 @@ export function createAlertDesk(alertId: BusinessId | '') {
     ...desk,
     async confirmSafe(): Promise<void> {
       const { data } = desk.getState();
-      if (!alertId || !data || 'denial' in data || !mayConfirm(data.view, data.role)) return;
+      if (!alertId || !data || 'denial' in data || !data.role || !mayConfirm(data.view, data.role)) return;
       const ending = endings[data.role];
       if (!(await businessDialog.confirm(questions[data.role](data.view.wearerNickname)))) return;
       await desk.perform({

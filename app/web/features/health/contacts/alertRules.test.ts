@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { toEmergencyContact } from '#web/features/health/healthRecords.ts';
+import { toEmergencyContact, toReachLog } from '#web/features/health/healthRecords.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
-import { callLink, enabledContacts, isDenial, resolveAlertRole } from './alertRules.ts';
+import { callLink, enabledContacts, isDenial, recordOfTelling, resolveAlertRole } from './alertRules.ts';
 
 const alertId = '9007199254740993';
 const older = ['9007199254740992', '9007199254740990'];
@@ -47,4 +47,19 @@ test.each([
   ['a lost answer, whatever it says', new RequestError('域名不存在'), false],
 ])('%s takes the alert away: %s', (_name, failure, isOver) => {
   expect(isDenial(failure)).toBe(isOver);
+});
+
+const told = { reachStatus: 'sent', contactName: '陈屿', contactPhoneMasked: '138****8001', createTime: '2027-01-02 09:05:40' };
+
+test.each([
+  ['the alarm has reached them', {}, true],
+  ['its time is kept to the minute', { createTime: '2027-01-02 09:05' }, true],
+  ['it did not get through', { reachStatus: 'failed' }, false],
+  ['it went to a number of before', { contactPhoneMasked: '139****8001' }, false],
+  ['it went to somebody else on that number', { contactName: '周以宁' }, false],
+  ['they were told of an earlier alarm', { createTime: '2027-01-01 09:05:40' }, false],
+  ['they were added after it, and told of the next one', { createTime: '2027-01-02 11:20:00' }, false],
+])('a record of telling a contact: %s', (_name, change, isTold) => {
+  const contact = toEmergencyContact({ id: 1, contactName: '陈屿', contactPhone: '13800138001' });
+  expect(recordOfTelling([toReachLog({ ...told, ...change })], contact, '2027-01-02T09:05:30') !== undefined).toBe(isTold);
 });

@@ -1,8 +1,8 @@
 import type { healthApi } from '#web/features/health/healthApi.ts';
-import type { EmergencyContact, RiskAlertView } from '#web/features/health/healthRecords.ts';
+import type { EmergencyContact, EmergencyReachLog, RiskAlertView } from '#web/features/health/healthRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
-import { timeText } from '#web/shared/format/serviceTime.ts';
+import { parseServiceTime, timeText } from '#web/shared/format/serviceTime.ts';
 
 /** Whose alert it is: the user's own, or that of somebody who has named the user as a contact. */
 export type AlertRole = 'wearer' | 'contact';
@@ -51,6 +51,27 @@ export const enabledContacts = (contacts: readonly EmergencyContact[]): readonly
   contacts.filter(({ status }) => status !== 0).toSorted((one, other) => rankOf(one) - rankOf(other));
 
 const rankOf = ({ priority = Number.MAX_SAFE_INTEGER }: EmergencyContact) => priority;
+
+/** Within this time an alarm has reached everybody. What comes later tells of another one. */
+const tellingMs = 3_600_000;
+/** Some times of the service end with the minute. */
+const minuteMs = 60_000;
+
+/**
+ * The record that a contact was told of an alarm. There is none for whoever was added after it, and for a number that was changed: the list
+ * is the one of today.
+ */
+export const recordOfTelling = (logs: readonly EmergencyReachLog[], { contactName, contactPhone }: EmergencyContact, occurredAt: string) =>
+  logs.find((log) => {
+    const delay = parseServiceTime(log.createTime) - parseServiceTime(occurredAt);
+    const isOfAlarm = delay > -minuteMs && delay < tellingMs;
+    return isOfAlarm && log.reachStatus === 'sent' && log.contactName === contactName && isMaskOf(log.contactPhoneMasked, contactPhone);
+  });
+
+function isMaskOf(masked: string, phone: string): boolean {
+  const [start = '', end = ''] = masked.split(/\*+/);
+  return phone.startsWith(start) && phone.endsWith(end);
+}
 
 /** The link that calls a number; undefined for what is none. */
 export function callLink(phone: string): string | undefined {

@@ -9,29 +9,22 @@ import { type ContactForm, contactBody, formOf } from './contactForm.ts';
 
 /** Who is told in an emergency, how that went the last times, and the writes that change the list. */
 export function useContactList() {
-  const contacts = useHealthRead(healthApi.emergencyContacts, '紧急联系人读取失败');
-  const logs = useHealthRead(healthApi.emergencyReachLogs, '告警触达记录读取失败');
-  const { guardedSlotWrite, acknowledgeSlot, object, isBusy, open, error, notice } = useHealthSlot('contact');
+  const contacts = useHealthRead(healthApi.emergencyContacts, '紧急联系人读取失败', 'contact');
+  const logs = useHealthRead(healthApi.emergencyReachLogs, '告警触达记录读取失败', 'contact');
+  const { guardedSlotWrite, acknowledgeSlot, object, busy, held, error, notice } = useHealthSlot('contact');
   const [isSave, setSave] = useState(false);
 
   const reload = () => {
     void logs.reload();
     return contacts.reload();
   };
-  const write = async (...parts: Parameters<typeof guardedSlotWrite>) => {
-    const isDone = await guardedSlotWrite(...parts);
-    if (isDone) void reload();
-    return isDone;
-  };
   return {
-    contacts: contacts.data,
-    isReading: contacts.loading,
-    readError: contacts.error,
+    reading: { ...contacts, reload },
     logs,
-    isBusy,
+    isBusy: busy,
     /** Whether the last write was one of the form; otherwise somebody was to be taken off the list. */
     isSave,
-    isOpen: open !== undefined,
+    isOpen: held !== undefined && !busy,
     error,
     notice,
     reload,
@@ -43,7 +36,7 @@ export function useContactList() {
       const failed = '保存回执未确认，请刷新名单核对';
       if (!id) {
         const payload = contactBody(form);
-        return write({ payload }, () => healthApi.createEmergencyContact(payload), { done: '联系人已添加', failed });
+        return guardedSlotWrite({ payload }, () => healthApi.createEmergencyContact(payload).then(() => '联系人已添加'), { failed });
       }
       // All is sent, but what another window has changed meanwhile must not be undone.
       const listed = await contacts.readAgain().catch(() => undefined);
@@ -53,19 +46,16 @@ export function useContactList() {
       }
       const held = listed.find((contact) => contact.id === id);
       const payload = contactBody(held ? mergeEdits(opened, form, formOf(held)) : form);
-      return write({ id, payload }, () => healthApi.updateEmergencyContact(id, payload), { done: '联系人已更新', failed });
+      return guardedSlotWrite({ id, payload }, () => healthApi.updateEmergencyContact(id, payload).then(() => '联系人已更新'), { failed });
     },
     /** Tells whether the contact is off the list. */
     async remove({ id, contactName }: EmergencyContact): Promise<boolean> {
       if (!(await businessDialog.confirm(`确认删除 ${contactName || '该联系人'}？`, '删除联系人'))) return false;
       setSave(false);
-      const isRemoved = await write({ action: 'remove', id }, () => healthApi.deleteEmergencyContact(id), {
-        done: `已删除联系人「${contactName || id}」`,
+      const done = `已删除联系人「${contactName || id}」`;
+      return guardedSlotWrite({ action: 'remove', id }, () => healthApi.deleteEmergencyContact(id).then(() => done), {
         failed: '删除回执未确认，请刷新核对',
       });
-      // They may have been taken off in another window.
-      if (!isRemoved) void reload();
-      return isRemoved;
     },
     /** Tells whether the user has looked at the list and may change it again. */
     startAnew: () => acknowledgeSlot(reload, '请核对联系人名单。开始新操作不会重放上次请求。'),

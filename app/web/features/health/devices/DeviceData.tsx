@@ -18,11 +18,13 @@ const deviceMetricRows = [
 
 interface DeviceDataProps {
   readonly device: HealthDevice;
+  /** Whether its wearer agrees may have changed since. */
+  readonly isOutdated: boolean;
   readonly writes: DeviceWrites;
 }
 
 /** What a watch measured last, if its wearer lets the service read it, and what they can change about that. */
-export function DeviceData({ device, writes }: DeviceDataProps) {
+export function DeviceData({ device, isOutdated, writes }: DeviceDataProps) {
   const translate = useTranslate();
   const { id, consentGranted, lastTelemetryAt } = device;
   return (
@@ -31,7 +33,9 @@ export function DeviceData({ device, writes }: DeviceDataProps) {
         <h2>{translate('最新设备数据')}</h2>
         <p>{translate('未授权或无遥测时明确显示空态。')}</p>
       </header>
-      {consentGranted ? <Measured device={device} /> : <HealthNothing title="设备尚未授权" text="未读取任何健康指标。" />}
+      {isOutdated && <HealthNothing title="授权状态待回读" text="读取成功后，这里会显示设备是否已授权。" />}
+      {!isOutdated && consentGranted && <Measured device={device} />}
+      {!isOutdated && !consentGranted && <HealthNothing title="设备尚未授权" text="未读取任何健康指标。" />}
       <div className="tv-formfoot">
         <p className="tv-hint">{`${translate('最后同步：')}${timeText(lastTelemetryAt, translate('尚未同步'))}`}</p>
         {id && (
@@ -47,7 +51,7 @@ export function DeviceData({ device, writes }: DeviceDataProps) {
             <button
               className={`tv-button ${consentGranted ? '' : 'is-primary'}`}
               type="button"
-              disabled={writes.isLocked}
+              disabled={writes.isLocked || isOutdated}
               data-track={`${track}.changeConsent`}
               onClick={() => writes.changeConsent(device)}
             >

@@ -9,7 +9,7 @@ import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 
-const texts = { done: '操作已完成，状态来自服务端', failed: '回执未确认，请刷新设备记录核对' };
+const [done, failed] = ['操作已完成，状态来自服务端', '回执未确认，请刷新设备记录核对'];
 const questions = {
   replace: '更换后当前设备将被解绑，是否继续绑定新设备？',
   grant: '授权读取心率、血氧、步数和睡眠，仅用于健康支持，可随时撤回。是否同意？',
@@ -22,17 +22,14 @@ export type DeviceWrites = ReturnType<typeof useDeviceWrites>;
 
 /** What the user does with their watch. Each step asks first where something would be lost or given away. */
 export function useDeviceWrites({ readAgain, reload }: Pick<HealthRead<readonly HealthDevice[]>, 'readAgain' | 'reload'>) {
-  const { isBusy, open, error, notice, object, guardedSlotWrite, acknowledgeSlot } = useHealthSlot('device');
+  const { busy, held, error, notice, object, guardedSlotWrite, acknowledgeSlot } = useHealthSlot('device');
   const [sent, setSent] = useState('');
   // Before it asks, a bind reads the devices. A second press meanwhile must not ask a second time.
   const [binding] = useState(() => createControllerFrame({ initial: undefined, isCurrent: captureSession() }));
 
-  async function write(kind: 'bind' | 'consent' | 'unbind', id: BusinessId | undefined, call: () => Promise<unknown>): Promise<boolean> {
+  function write(kind: 'bind' | 'consent' | 'unbind', id: BusinessId | undefined, call: () => Promise<unknown>): Promise<boolean> {
     setSent(kind);
-    const isDone = await guardedSlotWrite({ kind, id }, call, texts);
-    // A refusal may come from a change that was made elsewhere.
-    await reload();
-    return isDone;
+    return guardedSlotWrite({ kind, id }, () => call().then(() => done), { failed });
   }
 
   return {
@@ -40,9 +37,9 @@ export function useDeviceWrites({ readAgain, reload }: Pick<HealthRead<readonly 
     notice,
     object,
     /** Another write is under way, or nobody knows what became of it. */
-    isLocked: isBusy || open !== undefined,
-    isOpen: open !== undefined,
-    isUnbinding: isBusy && sent === 'unbind',
+    isLocked: busy || held !== undefined,
+    isOpen: held !== undefined && !busy,
+    isUnbinding: busy && sent === 'unbind',
     acknowledge: () => acknowledgeSlot(reload, questions.acknowledge),
 
     bind: (typed: string, onBound: () => void) =>

@@ -39,7 +39,7 @@ export function CheckinForm({ plan, count, readAgain }: CheckinFormProps) {
         <h2>{`第 ${count + 1} 次健康打卡`}</h2>
         <p>{translate('勾选本次真正完成的项目，可以不勾选直接记录状态。')}</p>
       </header>
-      <fieldset className="tv-stack" disabled={isBusy}>
+      <fieldset className="tv-stack" disabled={isBusy || isOpen}>
         <div className="tv-pair">
           {plan.items.map((item) => (
             <label key={item.id || item.key} className="tv-check">

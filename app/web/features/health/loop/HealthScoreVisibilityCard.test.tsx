@@ -56,3 +56,20 @@ test('a change that was made though its answer failed is no failure', async () =
   await screen.findByText('对外只展示综合分和它的记录日期，不含睡眠、压力等分项；随时可以关闭。');
   expect([screen.getByRole('switch'), screen.queryByRole('alert')]).toMatchObject([{ checked: true }, null]);
 });
+
+test('while a change is on its way nobody is said to be kept out', async () => {
+  let answer = () => {};
+  serve(({ method }) => {
+    if (method === 'GET') return json({ code: 0, data: { healthScorePublic: 1 } });
+    return new Promise((resolve) => {
+      answer = () => resolve(json({ code: 400, msg: '暂时不能修改' }));
+    });
+  });
+  render(<HealthScoreVisibilityCard />);
+  await userEvent.click(await screen.findByRole('switch'));
+  await screen.findByText('正在保存…');
+  expect([screen.getByRole('switch'), screen.queryByText(/^已关闭|^已开启/)]).toMatchObject([{ checked: false }, null]);
+  answer();
+  await screen.findByText('暂时不能修改');
+  expect([screen.getByRole('switch'), screen.queryByText(/^已开启/)]).toMatchObject([{ checked: true }, {}]);
+});

@@ -1,7 +1,9 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { HealthErrorLine } from '#web/features/health/HealthUi.tsx';
 import { healthApi } from '#web/features/health/healthApi.ts';
 import { useHealthRead } from '#web/features/health/useHealthRead.ts';
+import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
+import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import './healthScoreVisibilityCard.css';
@@ -9,27 +11,28 @@ import './healthScoreVisibilityCard.css';
 const unreadText = '展示设置读取失败，刷新页面后再试。';
 const unsavedText = '保存失败，请稍后重试。';
 
-/** Decides whether everybody sees the user's health score. What nobody has read since the last change is not claimed. */
+/** Decides whether everybody sees the user's health score. Only what the service was seen to hold is said of that. */
 export function HealthScoreVisibilityCard() {
   const translate = useTranslate();
-  const { data, error: readError, reload } = useHealthRead(healthApi.scoreVisibility, unreadText);
+  const { data, error: readError, reload, readAgain } = useHealthRead(healthApi.scoreVisibility, unreadText);
   const [wanted, setWanted] = useState<boolean>();
   const [isSaving, setSaving] = useState(false);
   const [saveError, setSaveError] = useState('');
-  const isPublic = isSaving ? wanted : readError ? undefined : data;
-  const isUnsaved = !isSaving && wanted !== undefined && isPublic === !wanted;
+  const isPublic = readError || isSaving ? undefined : data;
+  const position = isSaving ? wanted : isPublic;
+  // It may have been changed in another window.
+  useEffect(() => pollWhileVisible({ tick: reload, onFocus: true }), [reload]);
 
-  async function save(next: boolean) {
+  function save(next: boolean) {
     setWanted(next);
-    setSaving(true);
-    await runOperation(() => healthApi.saveScoreVisibility(next), {
-      setRunning: () => undefined,
-      setError: setSaveError,
-      fallback: unsavedText,
-    });
-    // Whatever became of the answer: what everybody sees is what the service holds.
-    await reload();
-    setSaving(false);
+    const write = () =>
+      confirmWrite({
+        send: () => healthApi.saveScoreVisibility(next),
+        readBack: readAgain,
+        confirms: (seen) => seen === next,
+        mismatchText: unsavedText,
+      });
+    return runOperation(write, { setRunning: setSaving, setError: setSaveError, fallback: unsavedText });
   }
 
   return (
@@ -41,13 +44,13 @@ export function HealthScoreVisibilityCard() {
       <label className="tv-check">
         <input
           ref={(box) => {
-            if (box) box.indeterminate = isPublic === undefined;
+            if (box) box.indeterminate = position === undefined;
           }}
           className="tv-switch health-score-switch"
           type="checkbox"
-          role={isPublic === undefined ? undefined : 'switch'}
-          checked={isPublic ?? false}
-          disabled={isPublic === undefined || isSaving}
+          role={position === undefined ? undefined : 'switch'}
+          checked={position ?? false}
+          disabled={isPublic === undefined}
           data-track="features/health/HealthScoreVisibilityCard.input"
           onChange={({ target }) => save(target.checked)}
         />
@@ -56,10 +59,7 @@ export function HealthScoreVisibilityCard() {
           <small>{translate(visibilityText(isPublic))}</small>
         </span>
       </label>
-      <HealthErrorLine
-        message={readError ? unreadText : isUnsaved ? saveError || unsavedText : ''}
-        onRetry={readError ? reload : undefined}
-      />
+      <HealthErrorLine message={readError ? unreadText : isPublic === wanted ? '' : saveError} onRetry={readError ? reload : undefined} />
       <p className="tv-hint">
         {translate(isSaving ? '正在保存…' : '对外只展示综合分和它的记录日期，不含睡眠、压力等分项；随时可以关闭。')}
       </p>

@@ -12,7 +12,7 @@ interface OwnSummariesProps extends SummaryListProps {
 }
 
 /** What the user has made public, and the way to take it back. */
-export function OwnSummaries({ first, isReading, isBusy, onRevoke }: OwnSummariesProps) {
+export function OwnSummaries({ first, isReading, isOutdated, isBusy, onRevoke }: OwnSummariesProps) {
   const translate = useTranslate();
   const pages = useSummaryPages(first, healthApi.myPlazaSummaries);
   return (
@@ -22,7 +22,7 @@ export function OwnSummaries({ first, isReading, isBusy, onRevoke }: OwnSummarie
         <p>{translate('撤回后立即从公开动态移除。')}</p>
       </header>
       {pages.rows.length === 0 ? (
-        <HealthNothing title="暂无公开记录" text="身份信息和健康原始数据始终留在广场之外。" />
+        !isOutdated && <HealthNothing title="暂无公开记录" text="身份信息和健康原始数据始终留在广场之外。" />
       ) : (
         <ul className="tv-rows">
           {pages.rows.map(({ summaryId, publishedAt, title, publishStatus }) => (
@@ -36,7 +36,7 @@ export function OwnSummaries({ first, isReading, isBusy, onRevoke }: OwnSummarie
                   <button
                     className="tv-button is-small is-danger"
                     type="button"
-                    disabled={isBusy}
+                    disabled={isBusy || isOutdated}
                     data-track="pages/HealthPlazaPage.revoke"
                     onClick={() => onRevoke(summaryId)}
                   >

@@ -6,7 +6,7 @@ import { useSummaryPages } from './summaryPages.ts';
 import { MoreSummaries, type SummaryListProps } from './summaryParts.tsx';
 
 /** What people have made public, the newest first. */
-export function SummaryFeed({ first, isReading }: SummaryListProps) {
+export function SummaryFeed({ first, isReading, isOutdated }: SummaryListProps) {
   const translate = useTranslate();
   const pages = useSummaryPages(first, healthApi.plazaFeed);
   return (
@@ -16,7 +16,7 @@ export function SummaryFeed({ first, isReading }: SummaryListProps) {
         <p>{translate('所有内容均由用户主动公开。')}</p>
       </header>
       {pages.rows.length === 0 ? (
-        <HealthNothing title="还没有公开摘要" text="广场不会用自评或设备数据自动填充内容。" />
+        !isOutdated && <HealthNothing title="还没有公开摘要" text="广场不会用自评或设备数据自动填充内容。" />
       ) : (
         <ul className="tv-rows">
           {pages.rows.map(({ summaryId, anonymousAlias, publishedAt, title, summary }) => (

@@ -6,6 +6,8 @@ export interface SummaryListProps {
   readonly first: SummaryPage;
   /** The whole page is being read again. */
   readonly isReading: boolean;
+  /** Something was published or taken back since it was read. */
+  readonly isOutdated: boolean;
 }
 
 interface MoreSummariesProps {

@@ -36,3 +36,20 @@ test('finished work has a name and a time, however little is known of it', async
     '—',
   ]);
 });
+
+test('what was seen stays when it cannot be read again, and nobody is called unrated for want of an answer', async () => {
+  const failing = new Set(['summary', '7', 'page']);
+  serve(({ path }) => {
+    if (failing.has(path.split('/').at(-1) ?? '')) return json({ code: 500 });
+    return json({
+      code: 0,
+      data: path.endsWith('/page') ? { list: [{ id: 1 }] } : { availableBalance: 20, levelName: '金牌', ratingAvg: 4.9 },
+    });
+  });
+  const { signal } = new AbortController();
+  expect(await readAccountOverview(signal)).toMatchObject({ balance: '—', rating: '—' });
+  failing.clear();
+  const seen = await readAccountOverview(signal);
+  failing.add('summary').add('page');
+  expect(await readAccountOverview(signal, seen)).toEqual({ ...seen, isPartial: true });
+});

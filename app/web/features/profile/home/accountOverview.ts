@@ -5,27 +5,41 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
-/** What the personal centre tells of the account. Figures that are not known are "—". */
-export type AccountOverview = Awaited<ReturnType<typeof readAccountOverview>>;
-
-/** Each reading stands for itself: what did arrive is shown. */
-export async function readAccountOverview(signal: AbortSignal) {
-  const [wallet, reputation, practice] = await Promise.allSettled([
-    httpClient.get('/app-api/vizid/app/wallet/summary', { signal }),
-    userApi.getReputation(currentUserId() ?? ''),
-    userApi.getPracticeRecords(),
-  ]);
-  const answerOf = (reading: PromiseSettledResult<unknown>) => (reading.status === 'fulfilled' ? reading.value : undefined);
-  const standing = recordOrEmpty(answerOf(reputation));
-  return {
-    balance: moneyText(pickNumber(recordOrEmpty(answerOf(wallet)), 'availableBalance'), '—'),
-    level: pickText(standing, 'levelName') || '—',
-    rating: pickText(standing, 'ratingAvg'),
-    orders: pickText(standing, 'totalOrders') || '—',
-    practice: readList(answerOf(practice)).map((row) => toPracticeEntry(recordOrEmpty(row))),
-    isPartial: [wallet, reputation, practice].some(({ status }) => status === 'rejected'),
-  };
+/** What the personal centre tells of the account. */
+export interface AccountOverview {
+  readonly balance: string;
+  readonly level: string;
+  /** Empty while nobody has rated the user. */
+  readonly rating: string;
+  readonly orders: string;
+  readonly practice: readonly PracticeEntry[];
+  /** Something could not be read the last time. */
+  readonly isPartial: boolean;
 }
+
+type PracticeEntry = ReturnType<typeof toPracticeEntry>;
+
+const unknown = { balance: '—', level: '—', rating: '—', orders: '—', practice: [] };
+
+/** Each reading stands for itself: in the place of one that fails stays what was seen before. */
+export async function readAccountOverview(signal: AbortSignal, seen?: AccountOverview): Promise<AccountOverview> {
+  const readings = await Promise.allSettled([
+    httpClient.get('/app-api/vizid/app/wallet/summary', { signal }).then(toBalance),
+    userApi.getReputation(currentUserId() ?? '').then(toStanding),
+    userApi.getPracticeRecords().then(toPractice),
+  ]);
+  const found = readings.map((reading) => (reading.status === 'fulfilled' ? reading.value : {}));
+  return Object.assign({ ...unknown, ...seen, isPartial: readings.some(({ status }) => status === 'rejected') }, ...found);
+}
+
+const toBalance = (answer: unknown) => ({ balance: moneyText(pickNumber(recordOrEmpty(answer), 'availableBalance'), '—') });
+
+function toStanding(answer: unknown) {
+  const row = recordOrEmpty(answer);
+  return { level: pickText(row, 'levelName') || '—', rating: pickText(row, 'ratingAvg'), orders: pickText(row, 'totalOrders') || '—' };
+}
+
+const toPractice = (answer: unknown) => ({ practice: readList(answer).map((row) => toPracticeEntry(recordOrEmpty(row))) });
 
 /** Nobody's account, to show the design of the page. */
 export const sampleAccount = {

@@ -3,6 +3,7 @@ import { createMemoryRouter, Outlet, RouterProvider } from 'react-router';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
 import { identityRequiredEvent } from '#web/shared/api/httpClient.ts';
+import { openerOf } from '#web/shared/navigation/returnPoint.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { IdentityRequiredDialog } from './IdentityRequiredDialog.tsx';
@@ -63,4 +64,6 @@ test('the way to the verification knows the way back', async () => {
   press('去认证');
   await act(() => vi.advanceTimersByTimeAsync(0));
   expect(router.state.location).toMatchObject({ pathname: '/me/identity', state: { identityReturnTo: '/tasks/12?tab=a#nodes' } });
+  // Also for whoever decides against it.
+  expect(openerOf(router.state.location.state)?.address).toBe('/tasks/12?tab=a');
 });

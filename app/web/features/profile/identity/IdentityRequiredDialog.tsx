@@ -3,6 +3,7 @@ import { useLocation, useNavigate } from 'react-router';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { identityRequiredEvent } from '#web/shared/api/httpClient.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
@@ -25,6 +26,7 @@ export function IdentityRequiredDialog() {
 function IdentityPrompt({ route }: { readonly route: string }) {
   const translate = useTranslate();
   const navigate = useNavigate();
+  const opener = useOpenerState();
   const laterButton = useRef<HTMLButtonElement>(null);
   const [isOpen, setOpen] = useState(false);
 
@@ -73,7 +75,7 @@ function IdentityPrompt({ route }: { readonly route: string }) {
           className="tv-button is-primary"
           type="button"
           data-track="features/profile/IdentityRequiredDialog.safeIdentityReturn"
-          onClick={() => navigate(identityRoute, { state: { identityReturnTo: safeIdentityReturn(route) } })}
+          onClick={() => navigate(identityRoute, { state: { ...opener, identityReturnTo: safeIdentityReturn(route) } })}
         >
           {translate('去认证')}
         </button>

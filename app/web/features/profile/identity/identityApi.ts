@@ -9,5 +9,5 @@ export interface IdentityClaim {
 export const identityApi = {
   getStatus: (signal: AbortSignal) => userApi.getIdentityStatus(signal).then(toIdentityStatus),
   /** Gives the status after the attempt. */
-  verify: (claim: IdentityClaim, signal: AbortSignal) => userApi.submitIdentityVerify(claim, signal).then(toIdentityStatus),
+  verify: (claim: IdentityClaim) => userApi.submitIdentityVerify(claim).then(toIdentityStatus),
 };

@@ -60,7 +60,8 @@ export function createIdentityController() {
       if (!isValidRealName(claim.realName) || !idCardValid(claim.idCard)) return set({ error: '请核对姓名与身份证号格式。' });
 
       await operate('verify', async (signal, alive) => {
-        const answer = await identityApi.verify(claim, signal).catch((failure: unknown) => ({ failure }));
+        // It is carried out though the page is left.
+        const answer = await identityApi.verify(claim).catch((failure: unknown) => ({ failure }));
         claim.realName = claim.idCard = '';
         if (!alive()) return {};
         try {

@@ -2,7 +2,7 @@ import { userApi } from '#web/shared/account/userApi.ts';
 import { pickText } from '#web/shared/api/answerReaders.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { moneyText, textOr } from '#web/shared/format/text.ts';
-import { type TextKey, useKeyedText } from '#web/shared/i18n/keyedText.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -23,11 +23,10 @@ interface Wallet {
 
 /** What the user's finished work says of them, and how their account stands. */
 export function PracticeOverview(readers: AccountReaders<Wallet>) {
-  const text = useKeyedText();
   const { data: profile, loading, error, reload } = useLatestRead(userApi.getProfile, [], { fallback: '个人资料读取失败' });
   return (
     <div className="tv-stack">
-      <PageSubject eyebrow={text('me.eyebrow')} title="实践履历与账户概览" text="查看协作记录、评分与实践证明。" />
+      <PageSubject eyebrow="账户概览" title="实践履历与账户概览" text="查看协作记录、评分与实践证明。" />
       <Notice tone="error" text={error}>
         <RefreshButton isReading={loading} track="pages/MePage.load" onPress={reload} />
       </Notice>
@@ -38,11 +37,11 @@ export function PracticeOverview(readers: AccountReaders<Wallet>) {
 }
 
 function AccountStanding({ userId, ...readers }: AccountReaders<Wallet> & { readonly userId: string }) {
-  const text = useKeyedText();
+  const translate = useTranslate();
   const { data } = useLatestRead((signal) => readAccountStanding(userId, readers, signal), [userId], { fallback: '' });
   const { wallet } = data ?? {};
   const money = (amount: number | undefined) => moneyText(amount, '—');
-  const fact = (key: TextKey, value: unknown) => ({ label: text(key), value: textOr(value, '—') });
+  const fact = (label: string, value: unknown) => ({ label, value: textOr(value, '—') });
   return (
     <>
       <StandingFigures
@@ -56,24 +55,30 @@ function AccountStanding({ userId, ...readers }: AccountReaders<Wallet> & { read
         <aside className="tv-panels tv-side">
           <section className="tv-panel">
             <header className="tv-panel-head">
-              <h2>{text('me.summary.title')}</h2>
-              <p>{text('me.summary.desc')}</p>
+              <h2>{translate('账户概览')}</h2>
+              <p>{translate('与钱包、能力卡市场、任务市场同源，仅做汇总展示。')}</p>
             </header>
             <Facts
               look="is-rows"
               items={[
-                fact('me.summary.income', money(wallet?.totalIncome)),
-                fact('me.summary.expense', money(wallet?.totalExpense)),
-                fact('me.summary.pendingWithdraw', money(wallet?.pendingWithdraw)),
-                fact('me.summary.favorites', data?.favorites),
-                fact('me.summary.appointments', data?.appointments),
-                fact('me.summary.unread', data?.unread),
+                fact('累计收入', money(wallet?.totalIncome)),
+                fact('累计支出', money(wallet?.totalExpense)),
+                fact('提现在途', money(wallet?.pendingWithdraw)),
+                fact('收藏的能力卡', data?.favorites),
+                fact('我发起的预约', data?.appointments),
+                fact('未读通知', data?.unread),
               ]}
             />
           </section>
         </aside>
       </div>
-      <p className="tv-hint practice-note">{withCode(text('me.note'))}</p>
+      <p className="tv-hint practice-note">
+        {withCode(
+          translate(
+            '资料来自 `/app-api/vizid/app/user/profile`，信誉来自 `/app-api/vizid/app/reputation/{userId}`，履历来自 `/app-api/vizid/app/user/practice-record/page`。',
+          ),
+        )}
+      </p>
     </>
   );
 }
@@ -92,36 +97,36 @@ interface StandingFiguresProps {
 }
 
 function StandingFigures({ isRead, reputation, balance, frozen }: StandingFiguresProps) {
-  const text = useKeyedText();
+  const translate = useTranslate();
   const counts =
     reputation &&
     [
-      [text('me.metric.score'), reputation.score],
-      [text('me.metric.violation'), reputation.violations],
-      [text('me.metric.termination'), reputation.terminations],
-      [text('me.metric.disputeLost'), reputation.lostDisputes],
+      [translate('信誉分'), reputation.score],
+      [translate('违约'), reputation.violations],
+      [translate('主动终止'), reputation.terminations],
+      [translate('败诉'), reputation.lostDisputes],
     ].map((pair) => pair.join(' '));
   const figures = [
     {
-      label: text('me.metric.level'),
+      label: translate('信誉等级'),
       value: reputation?.levelName || '—',
-      notes: [reputation?.nextLevel || text('me.metric.level.hint'), counts?.join(' · ')],
+      notes: [reputation?.nextLevel || translate('按完成单量与评分自动评定'), counts?.join(' · ')],
     },
     {
-      label: text('me.metric.rating'),
+      label: translate('平台评分'),
       value: reputation?.rating ?? '—',
-      notes: [reputation?.hasDeliveries ? `${text('me.metric.onTime')} · ${reputation.onTimeRate}` : text('me.metric.rating.empty')],
+      notes: [reputation?.hasDeliveries ? `${translate('准时率')} · ${reputation.onTimeRate}` : translate('暂无评分记录')],
     },
     {
-      label: text('me.metric.orders'),
+      label: translate('完成单量'),
       value: reputation?.orders ?? '—',
       notes: [
         reputation?.hasDeliveries
-          ? `${text('me.practice.firstPass')} ${reputation.firstPassRate}`
-          : reputation?.noDeliveries || text('me.metric.orders.empty'),
+          ? `${translate('一次通过率')} ${reputation.firstPassRate}`
+          : reputation?.noDeliveries || translate('完成首单后展示交付指标'),
       ],
     },
-    { label: text('me.metric.balance'), value: balance, notes: [`${text('me.metric.frozen')} ${frozen}`] },
+    { label: translate('可用余额'), value: balance, notes: [`${translate('冻结')} ${frozen}`] },
   ];
   return (
     <div className="tv-panels">

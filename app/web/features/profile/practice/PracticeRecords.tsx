@@ -2,7 +2,6 @@ import { Link } from 'react-router';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { useKeyedText } from '#web/shared/i18n/keyedText.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -16,7 +15,6 @@ const track = 'pages/MePage';
 
 /** The work that was accepted of the user. */
 export function PracticeRecords() {
-  const text = useKeyedText();
   const translate = useTranslate();
   const desk = useRecordDesk(createPracticeDesk);
   const { data, isReading, readError, busy, outcome } = useController(desk);
@@ -25,22 +23,22 @@ export function PracticeRecords() {
     <div className="tv-panels">
       <section className="tv-panel">
         <header className="tv-panel-head">
-          <h2>{text('me.practice.title')}</h2>
-          <p>{text('me.practice.desc')}</p>
+          <h2>{translate('实践履历')}</h2>
+          <p>{translate('验收通过的节点会自动落成履历，可申请带核验链接的实践证明。')}</p>
           <Link className="tv-button is-link is-small" to="/tasks" data-track={`${track}.Link`}>
-            {text('me.practice.goTasks')}
+            {translate('去接任务')}
           </Link>
         </header>
         <Notice tone="error" text={translate(readError)}>
           <RefreshButton isReading={isReading} track={`${track}.load.2`} onPress={desk.refresh} />
         </Notice>
         <OutcomeNotice outcome={outcome} />
-        {!data && isReading && <LoadingSkeleton variant="rows" text={text('me.practice.loading')} />}
+        {!data && isReading && <LoadingSkeleton variant="rows" text="正在读取实践履历" />}
         {data && <PracticeSummary page={data} />}
         {data?.list.length === 0 && (
           <div className="tv-empty">
-            <h3>{text('me.practice.empty')}</h3>
-            <p>{text('me.practice.empty.hint')}</p>
+            <h3>{translate('还没有实践履历')}</h3>
+            <p>{translate('完成任务节点并通过验收后，这里会出现可对外核验的履历记录。')}</p>
           </div>
         )}
         {data && data.list.length > 0 && (
@@ -66,11 +64,11 @@ export function PracticeRecords() {
 }
 
 function PracticeSummary({ page: { count, firstPassRate, averageScore, topTags } }: { readonly page: PracticePage }) {
-  const text = useKeyedText();
+  const translate = useTranslate();
   const figures = [
-    { label: text('me.practice.count'), value: count },
-    { label: text('me.practice.firstPass'), value: firstPassRate },
-    { label: text('me.practice.avgScore'), value: averageScore },
+    { label: translate('履历条数'), value: count },
+    { label: translate('一次通过率'), value: firstPassRate },
+    { label: translate('平均评分'), value: averageScore },
   ];
   return (
     <>
@@ -102,23 +100,23 @@ interface PracticeRowProps {
 }
 
 function PracticeRow({ record, busy, onCertify }: PracticeRowProps) {
-  const text = useKeyedText();
+  const translate = useTranslate();
   const { title, score, about, tags, summary, certificateNo, verifyUrl } = record;
   return (
     <li className="tv-row is-wrapping">
       <div className="tv-row-main">
         <strong>
-          {title} <span className="tv-tag">{`${text('me.practice.score')} ${score}`}</span>
+          {title} <span className="tv-tag">{`${translate('评分')} ${score}`}</span>
         </strong>
         <small>{[...about, ...tags].join(' · ')}</small>
         {summary && <p className="tv-lines">{summary}</p>}
-        <small>{`${text('me.practice.certificate')} · ${certificateNo || text('me.practice.certificate.hint')}`}</small>
+        <small>{`${translate('实践证明')} · ${certificateNo || translate('生成后可复制核验链接，对外可验真')}`}</small>
       </div>
       <div className="tv-row-end">
         <CommandButton
           look="is-small"
-          text={text(certificateNo || verifyUrl ? 'me.practice.certificate.copy' : 'me.practice.certificate.create')}
-          busyText={text('me.practice.certificate.creating')}
+          text={certificateNo || verifyUrl ? '复制核验链接' : '生成证明'}
+          busyText="生成中"
           isBusy={busy === certifying(record)}
           disabled={busy !== ''}
           track={`${track}.applyCertificate`}

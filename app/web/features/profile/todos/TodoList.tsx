@@ -1,9 +1,9 @@
 import { ListChecks, RefreshCw } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { Link } from 'react-router';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
@@ -21,15 +21,20 @@ const scopes: Readonly<Record<TodoScope, string>> = { pending: '待处理', hand
 /** What the user has to do out of what was said to them. */
 export function TodoList() {
   const translate = useTranslate();
-  const [desk] = useState(createTodoDesk);
-  const { data, scope, pageNo, isReading, readError, isActing, error, notice } = useController(desk);
+  const desk = useRecordDesk(createTodoDesk);
+  const { data: read, isReading, readError, busy, outcome } = useController(desk);
+  const [scope, setScope] = useState<TodoScope>('pending');
   const [withdrawn, setWithdrawn] = useState<BusinessId>();
-  useEffect(() => void desk.refresh(), [desk]);
-  useOnceOnline(readError !== '', () => void desk.refresh());
+  const isActing = busy !== '';
+  const data = read?.scope === scope ? read : undefined;
 
-  const openScope = (label: string) => desk.open({ scope: label === scopes.handled ? 'handled' : 'pending', pageNo: 1 });
+  const openScope = (label: string) => {
+    const chosen = label === scopes.handled ? 'handled' : 'pending';
+    setScope(chosen);
+    void desk.open({ scope: chosen, pageNo: 1 });
+  };
   const act = (id: BusinessId, action: TodoAction) => (action === 'cancel' ? setWithdrawn(id) : void desk.act(id, action));
-  const failure = error || readError;
+  const refresh = () => desk.open({ scope, pageNo: data?.pageNo ?? 1 });
   return (
     <>
       <div className="tv-pagehead">
@@ -45,18 +50,18 @@ export function TodoList() {
           type="button"
           disabled={isReading || isActing}
           data-track={`${track}.refresh`}
-          onClick={desk.refresh}
+          onClick={refresh}
         >
           <RefreshCw className="tv-icon is-small" aria-hidden />
           {translate('刷新')}
         </button>
       </div>
-      <Notice tone="error" text={translate(failure)}>
-        <button className="tv-button is-small" type="button" disabled={isActing} data-track={`${track}.retry`} onClick={desk.refresh}>
+      <Notice tone="error" text={translate(outcome?.isError ? outcome.text : readError)}>
+        <button className="tv-button is-small" type="button" disabled={isActing} data-track={`${track}.retry`} onClick={refresh}>
           {translate('重试')}
         </button>
       </Notice>
-      <FollowedNotice tone="success" text={translate(notice)} />
+      <FollowedNotice tone="success" text={translate(outcome?.isError === false ? outcome.text : '')} />
       {!data && isReading && <LoadingSkeleton variant="rows" text="正在读取待办…" />}
       {data?.list.length === 0 && (
         <div className="tv-empty">
@@ -78,11 +83,11 @@ export function TodoList() {
       {data && (
         <StepPager
           track={`${track}.page`}
-          pageNo={pageNo}
+          pageNo={data.pageNo}
           pageCount={Math.ceil(data.total / todosPerPage)}
           busy={isReading || isActing}
-          text={`第${pageNo}页 / 共${data.total}条`}
-          onOpen={(next) => void desk.open({ pageNo: next })}
+          text={`第${data.pageNo}页 / 共${data.total}条`}
+          onOpen={(next) => void desk.open({ scope, pageNo: next })}
         />
       )}
       {withdrawn && (

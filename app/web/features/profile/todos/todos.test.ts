@@ -39,9 +39,9 @@ async function open(count: number, answer = () => json({ code: 0 })) {
 
 test('doing the only thing on the last page leads to the page before it', async () => {
   const { desk } = await open(41);
-  await desk.open({ pageNo: 3 });
+  await desk.open({ scope: 'pending', pageNo: 3 });
   await desk.act('41', 'done');
-  expect(desk.getState()).toMatchObject({ pageNo: 2, notice: '已完成', error: '', data: { total: 40 } });
+  expect(desk.getState()).toMatchObject({ outcome: { text: '已完成', isError: false }, data: { pageNo: 2, total: 40 } });
   expect(desk.getState().data?.list).toHaveLength(20);
 });
 
@@ -51,9 +51,8 @@ test('an action whose answer was lost is no success, and the list shows what it 
   });
   await desk.act('1', 'cancel');
   expect(desk.getState()).toMatchObject({
-    notice: '',
-    error: '网络连接失败，请检查网络后重试；是否已生效，请以刷新后的列表为准。',
-    isActing: false,
+    outcome: { text: '网络连接失败，请检查网络后重试；是否已生效，请以刷新后的列表为准。', isError: true },
+    busy: '',
   });
   expect(desk.getState().data?.list.map(({ id }) => id)).toEqual(['2']);
 });

@@ -1,14 +1,16 @@
 import { ChevronDown } from 'lucide-react';
-import { MovedNotice, PanelButton, PanelText } from '#web/features/service-orders/OrderPanel.tsx';
+import { MovedNotice } from '#web/features/service-orders/OrderPanel.tsx';
 import { serviceCaseKindLabels } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceCase } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { longestReason, type OrderCases } from './orderCases.ts';
 
 const track = 'features/catalog/ServiceOrderCasesPanel';
 
 const movedTexts = {
-  unread: '版本冲突，请先刷新申请记录。',
+  unread: '版本冲突，请先刷新订单状态。',
   unseen: '订单或交付版本已变化，请核对后继续。',
   adopt: '已核对最新订单与交付版本',
 };
@@ -62,8 +64,8 @@ function ReasonForm({ desk, name, field, label, action }: ReasonFormProps) {
   const missing = desk.missing(name);
   return (
     <div className="tv-stack">
-      <PanelText
-        title={label}
+      <DeskText
+        label={label}
         rows={3}
         longest={longestReason}
         placeholder="填写4–500字具体原因"
@@ -75,7 +77,7 @@ function ReasonForm({ desk, name, field, label, action }: ReasonFormProps) {
       <MovedNotice state={state} texts={movedTexts} track={track} onAdopt={() => desk.adopt()} />
       <div className="tv-formfoot">
         <p className="tv-hint">{missing}</p>
-        <PanelButton
+        <CommandButton
           text={action}
           isBusy={busy === name}
           disabled={busy !== undefined || moved !== undefined || missing !== ''}

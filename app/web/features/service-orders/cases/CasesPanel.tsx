@@ -22,8 +22,7 @@ export const ServiceOrderCasesPanel = ({ orderId, desk }: CasesPanelProps) => (
     name="退款与争议申请"
     note="对交付不满意、修订后仍谈不拢，可以发起争议：双方在举证期内补充证据，平台独立仲裁员裁决（全额退款、支持卖家或部分退款），裁决后自动执行。卖家逾期未交付请用上方的逾期退款。"
     desk={desk}
-    texts={{ reread: '刷新申请记录', reading: '正在读取申请记录…' }}
-    track={track}
+    readingText="正在读取申请记录…"
   >
     {(data) => <Cases orderId={orderId} desk={desk} data={data} />}
   </OrderPanel>
@@ -46,9 +45,7 @@ function Cases({ orderId, desk, data }: CasesProps) {
       {isBuyer && mayOpen && cases.mayDisputeStalled && (
         <p>{`修订已超过约定时限（${cases.stallHours} 小时）仍未重新交付，可以直接发起争议由平台裁决；提交后卖家这轮修订执行会被取消。`}</p>
       )}
-      {cases.list.length === 0 ? (
-        <p className="tv-muted">暂无退款或争议申请。</p>
-      ) : (
+      {cases.list.length > 0 && (
         <ol className="tv-rows">
           {cases.list.map((one) => (
             <CaseRow
@@ -110,21 +107,18 @@ const eventLabels = new Map([
   ['resolved', '平台已处理'],
 ]);
 
-const CaseEvents = ({ events }: Pick<ServiceOrderCases, 'events'>) => (
-  <>
-    <h3 className="tv-label">申请事件记录</h3>
-    {events.length === 0 ? (
-      <p className="tv-muted">暂无事件记录。</p>
-    ) : (
+const CaseEvents = ({ events }: Pick<ServiceOrderCases, 'events'>) =>
+  events.length > 0 && (
+    <>
+      <h3 className="tv-label">申请事件记录</h3>
       <ol className="tv-timeline">
         {events.map(({ caseId, type, actorUserId, createTime, reason }) => (
           <li key={`${caseId}-${type}-${createTime}`}>
             {`${eventLabels.get(type) ?? '其他事件'} · 申请 #${caseId}`}
-            <small>{`操作账号 #${actorUserId} · ${createTime || '时间未返回'}`}</small>
+            <small>{`操作账号 #${actorUserId} · ${timeText(createTime, '时间未返回')}`}</small>
             <small className="tv-lines">{reason}</small>
           </li>
         ))}
       </ol>
-    )}
-  </>
-);
+    </>
+  );

@@ -1,8 +1,10 @@
-import { PanelButton, PanelOutcome, PanelText } from '#web/features/service-orders/OrderPanel.tsx';
+import { PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
 import { epochSecondsText, serviceEvidenceTypes } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrderDispute } from '#web/features/service-orders/serviceOrderSideRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { longestReason } from './orderCases.ts';
@@ -113,8 +115,8 @@ function EvidenceForm({ desk }: { readonly desk: OrderDispute }) {
           />
         </FormField>
       </div>
-      <PanelText
-        title="说明"
+      <DeskText
+        label="说明"
         name="证据说明"
         required
         rows={4}
@@ -125,7 +127,13 @@ function EvidenceForm({ desk }: { readonly desk: OrderDispute }) {
         onChange={(statement) => desk.edit({ statement })}
       />
       <div className="tv-buttons is-end">
-        <PanelButton text="提交证据" isBusy={isBusy} isNext track={`${track}.submit`} onPress={() => desk.perform('addEvidence')} />
+        <CommandButton
+          text="提交证据"
+          isBusy={isBusy}
+          look="is-primary"
+          track={`${track}.submit`}
+          onPress={() => desk.perform('addEvidence')}
+        />
       </div>
     </fieldset>
   );

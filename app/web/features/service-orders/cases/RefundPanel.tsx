@@ -1,10 +1,12 @@
-import { PanelButton, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
+import { PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
 import { epochSecondsText, serviceOrderPhaseLabel, serviceRefundKindLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrderRefund } from '#web/features/service-orders/serviceOrderSideRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { moneyText } from '#web/shared/format/text.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import type { OrderRefund, SeenRefund } from './orderRefund.ts';
 
 const track = 'features/catalog/ServiceOrderRefundPanel';
@@ -17,7 +19,7 @@ export function ServiceOrderRefundPanel({ desk }: { readonly desk: OrderRefund }
   const hasExit = data?.refund.canOverdueRefund || data?.refund.canSellerUnable;
   if (!data?.refund.refund && !deadline && !hasExit && !error && !readError) return null;
   return (
-    <section className="tv-panel" id="order-refund" aria-label="退款">
+    <section className="tv-panel" aria-label="退款">
       {data?.refund.refund ? (
         <Refund refund={data.refund.refund} standing={serviceOrderPhaseLabel(data.order)} />
       ) : (
@@ -64,17 +66,23 @@ interface RefundExitProps {
 
 function RefundExit({ desk, name, onPress }: RefundExitProps) {
   const { busy, moved } = useController(desk);
+  const isNext = name === 'overdue';
+  const { text, button } = exitTexts[name];
+  const action = (
+    <CommandButton
+      look={isNext ? 'is-primary' : ''}
+      text={button}
+      isBusy={busy === name}
+      disabled={busy !== undefined || moved === 'unread'}
+      track={`${track}.${name}`}
+      onPress={onPress}
+    />
+  );
+  if (isNext) return <NextAction hint={text}>{action}</NextAction>;
   return (
     <div className="tv-formfoot">
-      <p className="tv-hint">{exitTexts[name].text}</p>
-      <PanelButton
-        text={exitTexts[name].button}
-        isBusy={busy === name}
-        disabled={busy !== undefined || moved === 'unread'}
-        isNext={name === 'overdue'}
-        track={`${track}.${name}`}
-        onPress={onPress}
-      />
+      <p className="tv-hint">{text}</p>
+      {action}
     </div>
   );
 }

@@ -1,6 +1,7 @@
-import { PanelButton, PanelText } from '#web/features/service-orders/OrderPanel.tsx';
 import type { ServiceExecution } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { type DeliveredOrder, longestSummary, mostArtifacts, type OrderDelivery } from './orderDelivery.ts';
 
 const track = 'features/catalog/ServiceOrderDeliveryPanel';
@@ -40,8 +41,8 @@ export function DeliveryForm({ desk, data, run }: DeliveryFormProps) {
           );
         })}
       </fieldset>
-      <PanelText
-        title="交付说明"
+      <DeskText
+        label="交付说明"
         required
         rows={4}
         longest={longestSummary}
@@ -53,11 +54,11 @@ export function DeliveryForm({ desk, data, run }: DeliveryFormProps) {
       />
       <div className="tv-formfoot">
         <p className="tv-hint">{missing}</p>
-        <PanelButton
+        <CommandButton
           text="提交正式交付"
           isBusy={busy === 'submit'}
           disabled={isLocked || moved !== undefined || missing !== ''}
-          isNext
+          look="is-primary"
           track={`${track}.submit`}
           onPress={() => desk.perform('submit')}
         />

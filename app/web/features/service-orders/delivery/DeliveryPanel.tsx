@@ -10,20 +10,13 @@ const track = 'features/catalog/ServiceOrderDeliveryPanel';
 
 /** Where the seller delivers, version by version, and the buyer accepts the latest. */
 export const ServiceOrderDeliveryPanel = ({ desk }: { readonly desk: OrderDelivery }) => (
-  <OrderPanel
-    id="order-delivery"
-    name="正式交付与验收"
-    note="请核对交付版本和文件，结算状态以结算记录为准。"
-    desk={desk}
-    texts={{ reread: '刷新交付记录', reading: '正在读取交付记录…' }}
-    track={track}
-  >
+  <OrderPanel name="正式交付与验收" note="请核对交付版本和文件，结算状态以结算记录为准。" desk={desk} readingText="正在读取交付记录…">
     {(data) => <Deliveries desk={desk} data={data} />}
   </OrderPanel>
 );
 
 const movedTexts = {
-  unread: '版本冲突，请先刷新交付记录，再核对最新版本。',
+  unread: '版本冲突，请先刷新订单状态，再核对最新版本。',
   unseen: '订单或交付版本已变化，请核对最新记录后继续编辑。',
   adopt: '已核对最新版本，重新选择产物',
 };
@@ -42,7 +35,6 @@ function Deliveries({ desk, data }: { readonly desk: OrderDelivery; readonly dat
       <MovedNotice state={state} texts={movedTexts} track={track} onAdopt={() => desk.adopt({ artifactIds: [] })} />
       {!closedText && isSeller && <NextVersion desk={desk} data={data} />}
       {!latest && !isSeller && <p className="tv-hint">由卖家提交正式交付，你可以查看文件并核对验收要求。</p>}
-      {!latest && <p className="tv-muted">暂无正式交付记录。</p>}
       {earlier.map((delivery) => (
         <EarlierVersion key={delivery.id} desk={desk} data={data} delivery={delivery} />
       ))}

@@ -1,7 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { createFileSaver, FileRow } from '#web/features/service-orders/FileRow.tsx';
-import { PanelButton } from '#web/features/service-orders/OrderPanel.tsx';
 import { downloadOrderDeliveryFile } from '#web/features/service-orders/serviceOrderFiles.ts';
 import {
   serviceAiContentLabel,
@@ -11,7 +10,9 @@ import {
 import type { ServiceDelivery } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { isUntouched } from '#web/features/service-orders/serviceOrderRules.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import type { DeliveredOrder, OrderDelivery } from './orderDelivery.ts';
 
 const track = 'features/catalog/ServiceOrderDeliveryPanel';
@@ -37,17 +38,16 @@ export function DeliveryVersion({ desk, data, delivery }: DeliveryVersionProps) 
       <DeliveredWork orderId={data.order.id} delivery={delivery} />
       {acceptanceId && <p className="tv-hint">{[`验收记录 #${acceptanceId}`, acceptedAt].filter(Boolean).join(' · ')}</p>}
       {mayAccept && (
-        <div className="tv-formfoot">
-          <p className="tv-hint">验收后款项立即结算给卖家，且不能再申请退款或争议。</p>
-          <PanelButton
+        <NextAction hint="验收后款项立即结算给卖家，且不能再申请退款或争议。">
+          <CommandButton
             text={`确认验收第 ${version} 版`}
             isBusy={busy === 'accept'}
             disabled={busy !== undefined || moved !== undefined}
-            isNext
+            look="is-primary"
             track={`${track}.accept`}
             onPress={() => desk.perform('accept')}
           />
-        </div>
+        </NextAction>
       )}
     </article>
   );

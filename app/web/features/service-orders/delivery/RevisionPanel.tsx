@@ -1,12 +1,15 @@
-import { MovedNotice, OrderPanel, PanelButton, PanelOutcome, PanelText } from '#web/features/service-orders/OrderPanel.tsx';
+import { MovedNotice, OrderPanel, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
 import type { ServiceOrderRevisions } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
+import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import { longestInstruction, type OrderRevisions } from './orderRevisions.ts';
 
 const track = 'features/catalog/ServiceOrderRevisionPanel';
 
 const movedTexts = {
-  unread: '版本冲突，请先刷新修订记录。',
+  unread: '版本冲突，请先刷新订单状态。',
   unseen: '订单或交付版本已变化，请核对后继续。',
   adopt: '已核对最新订单与交付版本',
 };
@@ -18,14 +21,7 @@ const statuses = {
 
 /** The revisions that the price includes. */
 export const ServiceOrderRevisionPanel = ({ desk }: { readonly desk: OrderRevisions }) => (
-  <OrderPanel
-    id="order-revisions"
-    name="约定修订"
-    note="按确认报价中包含的次数修订，同一订单不重复收费。"
-    desk={desk}
-    texts={{ reread: '刷新修订记录', reading: '正在读取修订记录…' }}
-    track={track}
-  >
+  <OrderPanel name="约定修订" note="按确认报价中包含的次数修订，同一订单不重复收费。" desk={desk} readingText="正在读取修订记录…">
     {({ revisions, action }) => (
       <>
         <RevisionHistory revisions={revisions} />
@@ -48,16 +44,16 @@ function RevisionAction({ desk, action }: RevisionActionProps) {
       {action && <MovedNotice state={state} texts={movedTexts} track={track} onAdopt={() => desk.adopt()} />}
       {action === 'request' && <RevisionRequest desk={desk} />}
       {action === 'start' && (
-        <div className="tv-buttons is-end">
-          <PanelButton
+        <NextAction>
+          <CommandButton
             text="启动本轮修订"
             isBusy={state.busy !== undefined}
             disabled={state.moved !== undefined}
-            isNext
+            look="is-primary"
             track={`${track}.start`}
             onPress={() => desk.perform('start')}
           />
-        </div>
+        </NextAction>
       )}
       {!action && <p className="tv-hint">当前不能发起新的修订操作，请以最新订单、交付和剩余额度为准。</p>}
     </>
@@ -75,7 +71,6 @@ function RevisionHistory({ revisions }: { readonly revisions: ServiceOrderRevisi
           : `报价包含 ${includedRevisions} 次 · 已使用 ${usedRevisions} 次 · 剩余 ${remainingRevisions} 次`}
       </p>
       {!isAvailable && <p className="tv-hint">约定修订暂未开放。</p>}
-      {list.length === 0 && <p className="tv-muted">暂无修订记录。</p>}
       {list.length > 0 && (
         <ol className="tv-timeline">
           {list.map(({ id, round, status, deliveryVersion, instruction }) => (
@@ -97,8 +92,8 @@ function RevisionRequest({ desk }: { readonly desk: OrderRevisions }) {
   const missing = desk.missing('request');
   return (
     <>
-      <PanelText
-        title="修订要求"
+      <DeskText
+        label="修订要求"
         rows={3}
         longest={longestInstruction}
         placeholder="说明需要调整的内容和验收要求"
@@ -109,7 +104,7 @@ function RevisionRequest({ desk }: { readonly desk: OrderRevisions }) {
       />
       <div className="tv-formfoot">
         <p className="tv-hint">{missing}</p>
-        <PanelButton
+        <CommandButton
           text="请求本次修订"
           isBusy={busy !== undefined}
           disabled={moved !== undefined || missing !== ''}

@@ -1,9 +1,11 @@
-import { OrderPanel, PanelButton, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
+import { OrderPanel, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
 import { serviceExecutionStatusLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceExecution } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { isUntouched, isUsedUp } from '#web/features/service-orders/serviceOrderRules.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import type { OrderExecution, SeenRuns } from './orderExecution.ts';
 
 const track = 'features/catalog/ServiceOrderExecutionPanel';
@@ -17,14 +19,7 @@ const statusLooks = new Map([
 
 /** What the seller's agent has done for the order, and the way to have it begin. */
 export const ServiceOrderExecutionPanel = ({ desk }: { readonly desk: OrderExecution }) => (
-  <OrderPanel
-    id="order-execution"
-    name="商业执行"
-    note="结果生成后仍需正式交付和买家验收，不代表订单完成或结算。"
-    desk={desk}
-    texts={{ reread: '刷新执行记录', reading: '正在读取执行记录…' }}
-    track={track}
-  >
+  <OrderPanel name="商业执行" note="结果生成后仍需正式交付和买家验收，不代表订单完成或结算。" desk={desk} readingText="正在读取执行记录…">
     {(data) => <Execution desk={desk} data={data} />}
   </OrderPanel>
 );
@@ -51,20 +46,20 @@ function Execution({ desk, data }: ExecutionProps) {
 function RunAction({ desk, data }: ExecutionProps) {
   const { busy, moved } = useController(desk);
   const { action } = data;
-  return (
-    <div className="tv-formfoot">
-      <p className="tv-hint">{hintOf(data)}</p>
-      <PanelButton
-        text={action ? actionLabels[action] : idleText(data)}
-        busyText="正在申请…"
-        isBusy={busy !== undefined}
-        disabled={!action || moved !== undefined}
-        isNext={action !== undefined && !data.isOverdue}
-        track={`${track}.run`}
-        onPress={() => action && desk.perform(action)}
-      />
-    </div>
+  const hint = hintOf(data);
+  if (!action) return hint && <p className="tv-hint">{hint}</p>;
+  const button = (
+    <CommandButton
+      look={data.isOverdue ? '' : 'is-primary'}
+      text={actionLabels[action]}
+      busyText="正在申请…"
+      isBusy={busy !== undefined}
+      disabled={moved !== undefined}
+      track={`${track}.run`}
+      onPress={() => desk.perform(action)}
+    />
   );
+  return data.isOverdue ? <div className="tv-buttons is-end">{button}</div> : <NextAction hint={hint}>{button}</NextAction>;
 }
 
 function hintOf({ order, executions, side }: SeenRuns): string {
@@ -75,15 +70,8 @@ function hintOf({ order, executions, side }: SeenRuns): string {
   return newest && isUsedUp(newest) ? '技术重试次数已用完，请联系平台处理后续履约。' : '';
 }
 
-function idleText({ executions }: SeenRuns): string {
-  if (!executions.isAvailable) return '执行暂未开放';
-  return executions.list.length > 0 ? '已调用，查看执行进度' : '当前不能启动执行';
-}
-
 const Runs = ({ runs }: { readonly runs: readonly ServiceExecution[] }) =>
-  runs.length === 0 ? (
-    <p className="tv-muted">暂无商业执行记录。</p>
-  ) : (
+  runs.length > 0 && (
     <ol className="tv-rows">
       {runs.map(({ id, attempt, status, result, updateTime, createTime }) => (
         <li key={id} className="tv-row">

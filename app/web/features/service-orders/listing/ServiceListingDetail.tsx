@@ -1,3 +1,4 @@
+import { useParams } from 'react-router';
 import { executionTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
 import { contentTypeLabels, reasoningEffortLabels } from '#web/live/catalog/agentServiceCard.ts';
 import { labelOf } from '#web/live/catalog/reading.ts';
@@ -13,6 +14,11 @@ import { ServiceRules } from './ServiceRules.tsx';
 import { readServiceListing, type ServiceListing } from './serviceListing.ts';
 
 const track = 'pages/AgentServiceDetailPage';
+
+export default function ServiceListingPage() {
+  const { listingId = '' } = useParams();
+  return <ServiceListingDetail listingId={listingId} />;
+}
 
 /** What an agent offers, for whoever thinks of hiring it. */
 export function ServiceListingDetail({ listingId }: { readonly listingId: string }) {

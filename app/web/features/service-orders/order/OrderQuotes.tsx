@@ -7,6 +7,8 @@ import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import { OrderFault } from './OrderFault.tsx';
 import { isQuoteOpen, mayDo, type OrderDesk } from './orderDesk.ts';
 
@@ -24,7 +26,7 @@ export function OrderQuotes({ desk, order, viewerId }: OrderQuotesProps) {
   const mayWithdraw = mayDo('withdraw', order, viewerId);
   if (order.quotes.length === 0 && !mayWithdraw) return null;
   return (
-    <section className="tv-panel" id="order-quotes" aria-label={translate('报价记录')}>
+    <section className="tv-panel" aria-label={translate('报价记录')}>
       <header className="tv-panel-head">
         <h2>{translate('报价记录')}</h2>
       </header>
@@ -58,11 +60,7 @@ function BuyerAnswer({ desk, order, viewerId }: OrderQuotesProps) {
   return (
     <>
       <OrderFault text={error} />
-      <div className="tv-formfoot">
-        <p className="tv-hint">
-          {mayConfirm && translate(hint)}
-          {order.status === 'requested' && translate('等待卖家提供报价。')}
-        </p>
+      <div className="tv-buttons is-end">
         <button
           className="tv-button"
           type="button"
@@ -72,18 +70,19 @@ function BuyerAnswer({ desk, order, viewerId }: OrderQuotesProps) {
         >
           {translate('撤回委托')}
         </button>
-        {mayConfirm && (
-          <button
-            className="tv-button is-primary"
-            type="button"
-            disabled={isBusy || !isOpen}
-            data-track={`${track}.confirm`}
-            onClick={() => desk.perform('confirm')}
-          >
-            {translate('确认报价')}
-          </button>
-        )}
       </div>
+      {mayConfirm && (
+        <NextAction hint={hint}>
+          <CommandButton
+            look="is-primary"
+            text="确认报价"
+            isBusy={busy === 'confirm'}
+            disabled={isBusy || !isOpen}
+            track={`${track}.confirm`}
+            onPress={() => desk.perform('confirm')}
+          />
+        </NextAction>
+      )}
     </>
   );
 }

@@ -1,17 +1,21 @@
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useEffect, useEffectEvent, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { executionTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
 import { StructuredInputs, toInputValues } from '#web/features/agents/integrations/StructuredInputs.tsx';
 import { readServiceListing } from '#web/features/service-orders/listing/serviceListing.ts';
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
+import type { Row } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { runOperation } from '#web/shared/commands/runOperation.ts';
-import { sendOnce } from '#web/shared/commands/sendOnce.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { keptDesks } from '#web/shared/commands/keptDesks.ts';
+import { createNewRecord } from '#web/shared/commands/newRecord.ts';
 import { useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { useAccountGate } from '#web/shared/session/accountGate.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { OpenNewRecord } from '#web/shared/ui/commandNotices.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -19,11 +23,22 @@ import { PageBack } from '#web/shared/ui/PageBack.tsx';
 const track = 'pages/AgentServiceOrdersPage';
 const longestRequirement = 6000;
 
+/** Asks a service for work, once for each decision. */
+const createOrderRequest = (listingId: string) =>
+  createNewRecord({
+    storedAs: `service-order:${listingId}`,
+    send: (wanted, requestId) => serviceOrderApi.create({ ...wanted, requestId }),
+    read: serviceOrderApi.detail,
+    readNewest: async () => (await serviceOrderApi.page(1)).list,
+    isOf: (order, wanted) => order.listingId === wanted.listingId && order.requirement === wanted.requirement,
+    refused: (reason) => reason || '请求失败，请重试；编辑内容已保留',
+  });
+const orderRequestOf = keptDesks(createOrderRequest);
+
 /** Where a buyer says what an agent should do. The seller then names a price. */
 export function ServiceOrderCreateForm({ listingId }: { readonly listingId: string }) {
   const translate = useTranslate();
   const navigate = useNavigate();
-  const gate = useAccountGate(() => undefined);
   const {
     data: listing,
     loading,
@@ -33,23 +48,36 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
   const [requirement = '', write, forget] = useKeptText(`service-requirement:${listingId}`);
   const [inputs = {}, writeInputs, forgetInputs] = useKeptFields(`service-inputs:${listingId}`, toInputValues);
   const [hasConsent, setConsent] = useState(false);
-  const [isBusy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const [fault, setFault] = useState('');
+  const command = orderRequestOf(listingId);
+  const { busy, held, error, made } = useController(command);
   const isOutside = listing?.isOutside === true;
+  const text = requirement.trim();
 
-  async function create() {
-    const text = requirement.trim();
-    if (!text || text.length > longestRequirement) throw new Error('请填写1–6000字需求');
-    const body = { listingId, requirement: text, ...(isOutside && { inputs, thirdPartyDisclosureConfirmed: hasConsent }) };
-    const { id } = await sendOnce(body, (requestId) => serviceOrderApi.create({ ...body, requestId }));
+  /** What was typed meanwhile, in this window or another, is not part of the order. */
+  function forgetSent(wanted: Row | undefined) {
+    if (wanted?.requirement !== text) return;
     forget();
     forgetInputs();
-    if (gate.current()) navigate(id ? `/agents/orders/${id}` : '/agents/orders', { replace: true });
   }
+  const show = useEffectEvent(() => {
+    const taken = command.take();
+    forgetSent(taken?.command.wanted);
+    if (taken) navigate(`/agents/orders/${taken.record.id}`, { replace: true });
+  });
+  useEffect(() => {
+    if (made) show();
+  }, [made]);
+
   function submit(event: FormEvent) {
     event.preventDefault();
-    if (!listing || isBusy) return;
-    void runOperation(create, { setRunning: setBusy, setError, fallback: '请求失败，请重试；编辑内容已保留', isCurrent: gate.current });
+    const isSound = text !== '' && text.length <= longestRequirement;
+    setFault(isSound ? '' : '请填写1–6000字需求');
+    if (!isSound || !listing) return;
+    // The page may have been left meanwhile.
+    void command
+      .make({ listingId, requirement: text, ...(isOutside && { inputs, thirdPartyDisclosureConfirmed: hasConsent }) })
+      .then(() => forgetSent(command.getState().made?.command.wanted));
   }
 
   return (
@@ -60,6 +88,7 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
           {translate('重新读取服务')}
         </button>
       </Notice>
+      <OpenNewRecord command={command} label="上次提交的结果未确认" track={track} />
       {loading && <LoadingSkeleton variant="rows" count={2} text="正在读取服务…" />}
       {listing && (
         <header className="tv-subject">
@@ -75,12 +104,12 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
           {listing && isOutside && (
             <>
               <p>{`${translate('执行来源：')}${translate(executionTypeLabel(listing.executionType))}${translate('。填写内容会发送给服务卖家及该平台。')}`}</p>
-              <StructuredInputs fields={listing.inputs} value={inputs} disabled={isBusy} onChange={writeInputs} />
+              <StructuredInputs fields={listing.inputs} value={inputs} disabled={busy} onChange={writeInputs} />
               <label className="tv-check">
                 <input
                   type="checkbox"
                   checked={hasConsent}
-                  disabled={isBusy}
+                  disabled={busy}
                   data-track={`${track}.consent`}
                   onChange={({ target }) => setConsent(target.checked)}
                 />
@@ -88,35 +117,26 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
               </label>
             </>
           )}
-          <label className="tv-field">
-            <span className="tv-label">{translate('工作需求')}</span>
-            <textarea
-              className="tv-input"
-              aria-label={translate('工作需求')}
-              rows={8}
-              maxLength={longestRequirement}
-              placeholder={translate('说明工作目标、希望收到的成果和验收要求')}
-              value={requirement}
-              disabled={isBusy}
-              data-track={`${track}.requirement`}
-              onChange={({ target }) => write(target.value)}
-            />
-            <span className="tv-field-foot">
-              <span className="tv-count">{`${requirement.length}/${longestRequirement}`}</span>
-            </span>
-          </label>
-          <Notice tone="error" text={translate(error)} />
+          <DeskText
+            label="工作需求"
+            rows={8}
+            longest={longestRequirement}
+            placeholder="说明工作目标、希望收到的成果和验收要求"
+            value={requirement}
+            disabled={busy}
+            track={`${track}.requirement`}
+            onChange={write}
+          />
+          <Notice tone="error" text={held ? '' : translate(fault || error)} />
           <div className="tv-formfoot">
             <p className="tv-hint">{translate('卖家报价后由你确认。提交需求不会付款，也不会启动执行。')}</p>
-            <button
-              className="tv-button is-primary"
-              type="submit"
-              disabled={!listing || isBusy || (isOutside && !hasConsent)}
-              data-track={`${track}.create`}
-            >
-              {isBusy && <span className="tv-spinner" aria-hidden />}
-              {translate(isBusy ? '正在提交…' : '提交需求')}
-            </button>
+            <CommandButton
+              text="提交需求"
+              look="is-primary"
+              isBusy={busy}
+              disabled={!listing || held !== undefined || (isOutside && !hasConsent)}
+              track={`${track}.create`}
+            />
           </div>
         </div>
       </div>

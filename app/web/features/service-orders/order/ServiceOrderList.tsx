@@ -1,4 +1,4 @@
-import { ChevronRight, PackageOpen, RefreshCw } from 'lucide-react';
+import { ChevronRight, PackageOpen } from 'lucide-react';
 import { useState } from 'react';
 import { Link } from 'react-router';
 import { ordersPerPage, serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
@@ -11,42 +11,41 @@ import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 
 const track = 'pages/AgentServiceOrdersPage';
 
+interface ServiceOrderListProps {
+  readonly viewerId: BusinessId;
+  /** What each order that waits for the viewer waits for. */
+  readonly labels: ReadonlyMap<string, string> | undefined;
+  /** The user reads all again. */
+  readonly onRefresh: () => void;
+}
+
 /** What the user has ordered of agents, and what others have ordered of theirs. */
-export function ServiceOrderList({ viewerId }: { readonly viewerId: BusinessId }) {
+export function ServiceOrderList({ viewerId, labels, onRefresh }: ServiceOrderListProps) {
   const translate = useTranslate();
   const [pageNo, setPageNo] = useState(1);
   const readOrders = async (signal: AbortSignal) => ({ ...(await serviceOrderApi.page(pageNo, signal)), pageNo });
   const orders = useLatestRead(readOrders, [pageNo], { fallback: '订单读取失败', keepOld: true });
-  const todo = useLatestRead((signal) => serviceOrderApi.todo(signal), [], { fallback: '', keepOld: true });
   // The rows stay while the same page is read again, but not once that has failed.
   const shown = !orders.error && orders.data?.pageNo === pageNo ? orders.data : undefined;
   const { list = [] } = shown ?? {};
   const { total = 0 } = orders.data ?? {};
   function refresh() {
     orders.reload();
-    todo.reload();
+    onRefresh();
   }
-  useKeptFresh(refresh, () => !orders.loading);
+  useKeptFresh(orders.reload, () => !orders.loading);
   return (
     <section className="tv-stack" aria-label={translate('服务订单')}>
       <div className="tv-buttons is-end">
         <Link className="tv-button is-quiet" to="/agents?view=mine&source=purchased" data-track={`${track}.purchased`}>
           {translate('历史已购服务')}
         </Link>
-        <button
-          className="tv-button"
-          type="button"
-          aria-busy={orders.loading && !shown}
-          data-track={`${track}.refreshList`}
-          onClick={refresh}
-        >
-          <RefreshCw className="tv-icon is-small" aria-hidden />
-          {translate('刷新订单')}
-        </button>
+        <RefreshButton label="刷新订单" look="" isReading={orders.loading && !shown} track={`${track}.refreshList`} onPress={refresh} />
       </div>
       <Notice tone="error" text={translate(orders.error)} />
       {orders.loading && !shown && <LoadingSkeleton variant="rows" text="正在读取订单…" />}
@@ -56,7 +55,7 @@ export function ServiceOrderList({ viewerId }: { readonly viewerId: BusinessId }
             <ul className="tv-rows" aria-label={translate('订单列表')}>
               {list.map((order) => (
                 <li key={order.id}>
-                  <OrderRow order={order} viewerId={viewerId} waitsFor={(!todo.error && todo.data?.labels.get(order.id)) || ''} />
+                  <OrderRow order={order} viewerId={viewerId} waitsFor={labels?.get(order.id) ?? ''} />
                 </li>
               ))}
             </ul>

@@ -1,35 +1,28 @@
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
 import { type Step, stepsUntil } from '#web/shared/ui/StepList.tsx';
 
 const steps = ['报价', '付款', '执行', '验收', '结算'].map((label) => ({ key: label, label }));
-const positions: Readonly<Record<string, number>> = { requested: 0, quoted: 0, awaiting_payment: 1, paid: 2 };
-const acceptance = 3;
+/** By the status, and for a paid order by what happens to it next. */
+const positions: Readonly<Record<string, number>> = { requested: 0, quoted: 0, awaiting_payment: 1, paid: 2, accept: 3, settle: 4 };
 
 /** How far an order is on its way. One that was closed or paid back has left it. */
-export function orderSteps({ status, refundStatus, settlementStatus }: ServiceOrder, isDelivered: boolean): readonly Step[] {
-  const position = isDelivered ? acceptance : positions[status];
+export function orderSteps({ status, refundStatus, settlementStatus }: ServiceOrder, stage = ''): readonly Step[] {
+  const position = positions[stage] ?? positions[status];
   if (position === undefined || !['', 'none', 'pending'].includes(refundStatus)) return [];
   return stepsUntil(steps, ['', 'none'].includes(settlementStatus) ? position : steps.length);
 }
 
-export interface NextStep {
-  readonly title: string;
-  /** Until when, and what happens then. */
-  readonly text?: string;
-  /** Where on the page the viewer acts; nowhere while the other side has to. */
-  readonly place?: string;
-}
-
 /** What happens next until an order is paid, in the words for each side. */
-const nextSteps: Readonly<Record<string, Readonly<Record<'seller' | 'buyer', NextStep>>>> = {
-  requested: { seller: { title: '请报价或婉拒', place: 'order-quote' }, buyer: { title: '需求已提交给卖家' } },
-  quoted: { seller: { title: '等待买家确认报价' }, buyer: { title: '请核对并确认报价', place: 'order-quotes' } },
+const nextSteps: Readonly<Record<string, Readonly<Record<'seller' | 'buyer', RecordStep>>>> = {
+  requested: { seller: { title: '请报价或婉拒' }, buyer: { title: '需求已提交给卖家' } },
+  quoted: { seller: { title: '等待买家确认报价' }, buyer: { title: '请核对并确认报价' } },
   awaiting_payment: {
     seller: { title: '等待买家付款；付款确认前不会开始执行。' },
-    buyer: { title: '请完成付款', place: 'order-payment' },
+    buyer: { title: '请完成付款' },
   },
 };
 
-export const nextStepOf = ({ status, buyerUserId }: ServiceOrder, viewerId: BusinessId): NextStep | undefined =>
+export const nextStepOf = ({ status, buyerUserId }: ServiceOrder, viewerId: BusinessId): RecordStep | undefined =>
   nextSteps[status]?.[viewerId === buyerUserId ? 'buyer' : 'seller'];

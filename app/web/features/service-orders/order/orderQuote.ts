@@ -1,4 +1,5 @@
-import { parseMoneyToCents, plainMoneyText } from '#web/shared/format/money.ts';
+import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
+import { isSameMoney, parseMoneyToCents, plainMoneyText } from '#web/shared/format/money.ts';
 
 /** What a seller asks for an order, as it is typed. */
 export interface ServiceOrderQuoteForm {
@@ -36,6 +37,14 @@ export function buildServiceOrderQuote(form: ServiceOrderQuoteForm, expectedVers
   const validUntil = Math.floor(now / 1000) + validDays * 86_400;
   return { expectedVersion, amount: plainMoneyText(form.amount), validUntil, deliveryDays, includedRevisions, acceptanceCriteria };
 }
+
+/** Whoever presses twice means one quote. The next day the same one may be sent again, so that it holds for longer. */
+export const isSameQuote = (newest: ServiceOrder['quotes'][number], body: ReturnType<typeof buildServiceOrderQuote>): boolean =>
+  isSameMoney(newest.amount, body.amount) &&
+  newest.deliveryDays === body.deliveryDays &&
+  newest.includedRevisions === body.includedRevisions &&
+  newest.acceptanceCriteria === body.acceptanceCriteria &&
+  Math.abs(body.validUntil - newest.validUntil) < 86_400;
 
 function countIn(typed: string, least: number, most: number): number | undefined {
   const count = /^\d+$/.test(typed) ? Number(typed) : -1;

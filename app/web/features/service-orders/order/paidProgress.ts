@@ -1,60 +1,82 @@
 import { isOverdue, type OrderReading, readValue } from '#web/features/service-orders/orderRecord.ts';
 import { epochSecondsText } from '#web/features/service-orders/serviceOrderLabels.ts';
-import { isUntouched, isUsedUp, latestDelivery, sideOf } from '#web/features/service-orders/serviceOrderRules.ts';
-import type { NextStep } from './orderProgress.ts';
-
-const places = { refund: 'order-refund', execution: 'order-execution', delivery: 'order-delivery', revisions: 'order-revisions' };
+import {
+  deliveryRights,
+  executionAction,
+  hasAccepted,
+  isUnderWay,
+  isUsedUp,
+  latestDelivery,
+  revisionAction,
+  sideOf,
+} from '#web/features/service-orders/serviceOrderRules.ts';
+import { serviceNow } from '#web/shared/api/serviceClock.ts';
+import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
 
 /** What happens next to a paid order, in the words for each side. */
 const stages = {
-  start: {
-    seller: { title: '请启动商业执行', place: places.execution },
-    buyer: { title: '请调用选购智能体', place: places.execution },
-  },
+  revise: { seller: { title: '请启动买家申请的修订' }, buyer: { title: '等待卖家启动修订' } },
   running: { seller: { title: '智能体正在执行' }, buyer: { title: '智能体正在执行' } },
-  failed: { seller: { title: '请重试失败的执行', place: places.execution }, buyer: { title: '等待卖家重试失败的执行' } },
-  overdue: {
-    seller: { title: '已超过交付截止，请尽快交付' },
-    buyer: { title: '卖家逾期未交付，可以申请全额退款', place: places.refund },
+  accept: { seller: { title: '等待买家验收' }, buyer: { title: '请验收最新交付' } },
+  start: {
+    seller: { title: '请启动商业执行' },
+    buyer: { title: '请调用选购智能体' },
   },
+  failed: { seller: { title: '请重试失败的执行' }, buyer: { title: '等待卖家重试失败的执行' } },
   usedUp: { seller: { title: '技术重试次数已用完，请联系平台处理后续履约。' }, buyer: { title: '执行没有完成，等待卖家处理' } },
-  deliver: { seller: { title: '请提交正式交付', place: places.delivery }, buyer: { title: '等待卖家正式交付' } },
-  accept: { seller: { title: '等待买家验收' }, buyer: { title: '请验收最新交付', place: places.delivery } },
-  revise: { seller: { title: '请启动买家申请的修订', place: places.revisions }, buyer: { title: '等待卖家启动修订' } },
-} as const satisfies Readonly<Record<string, Readonly<Record<'seller' | 'buyer', NextStep>>>>;
+  deliver: { seller: { title: '请提交正式交付' }, buyer: { title: '等待卖家正式交付' } },
+  settle: { seller: { title: '买家已验收，等待结算' }, buyer: { title: '已验收，等待结算给卖家' } },
+} as const satisfies Readonly<Record<string, Readonly<Record<'seller' | 'buyer', RecordStep>>>>;
 
-const runStages = new Map<string, keyof typeof stages>([
-  ['queued', 'running'],
-  ['running', 'running'],
-  ['failed', 'failed'],
-]);
+type Stage = keyof typeof stages;
+type Records = Parameters<typeof deliveryRights>[0];
+
+/** What the panels offer to either side says where the order stands. The first that holds. */
+const signs: readonly (readonly [stage: Stage, holds: (records: Records) => boolean])[] = [
+  ['revise', (records) => revisionAction(records, records.revisions, records.order.sellerUserId) === 'start'],
+  ['running', ({ executions: { list } }) => list[0]?.status === 'queued' || list[0]?.status === 'running'],
+  ['accept', (records) => deliveryRights(records, records.order.buyerUserId).accept],
+  ['start', ({ order, executions }) => executionAction(order, executions, order.sellerUserId) === 'start'],
+  ['failed', ({ order, executions }) => executionAction(order, executions, order.sellerUserId) === 'retry'],
+  ['usedUp', ({ executions: { list } }) => list[0] !== undefined && isUsedUp(list[0])],
+  ['settle', ({ deliveries }) => hasAccepted(deliveries)],
+  ['deliver', (records) => deliveryRights(records, records.order.sellerUserId).submit],
+];
 
 /** Without an answer the order is over, in dispute, or its records cannot be read. */
-export function paidStageOf({ order, ...reading }: OrderReading): keyof typeof stages | undefined {
-  const isRead = [reading.deliveries, reading.executions, reading.revisions].every(({ status }) => status === 'fulfilled');
-  if (!isRead || order.status !== 'paid' || !isUntouched(order)) return undefined;
-  if (isOverdue(reading)) return 'overdue';
-  const [run] = readValue(reading.executions).list;
-  const [revision] = readValue(reading.revisions).list;
-  if (revision?.status === 'requested') return 'revise';
-  if (run && isUsedUp(run)) return 'usedUp';
-  const stage = run ? runStages.get(run.status) : 'start';
-  const isDelivered = latestDelivery(readValue(reading.deliveries)) !== undefined && revision?.status !== 'started';
-  return stage ?? (isDelivered ? 'accept' : 'deliver');
+export function paidStageOf({ order, deliveries, executions, revisions }: OrderReading): Stage | undefined {
+  const isRead = [deliveries, executions, revisions].every(({ status }) => status === 'fulfilled');
+  if (!isRead || !isUnderWay(order)) return undefined;
+  const records = { order, deliveries: readValue(deliveries), executions: readValue(executions), revisions: readValue(revisions) };
+  return signs.find(([, holds]) => holds(records))?.[0];
 }
 
 export const deliveredVersionOf = ({ deliveries }: OrderReading): number =>
   (deliveries.status === 'fulfilled' && deliveries.value.latestVersion) || 0;
 
 /** Who acts next on a paid order, and until when. */
-export function paidStepOf(reading: OrderReading): NextStep | undefined {
+export function paidStepOf(reading: OrderReading): RecordStep | undefined {
+  if (isOverdue(reading)) return { title: '卖家逾期未交付，可以申请全额退款', isLate: true };
   const [stage, side] = [paidStageOf(reading), sideOf(reading.order, reading.viewerId)];
   if (!stage || !side) return undefined;
-  const deadline = stage === 'accept' ? epochSecondsText(latestDelivery(readValue(reading.deliveries))?.autoAcceptAt) : '';
-  return { ...stages[stage][side], text: deadline && acceptanceTexts[side](deadline) };
+  const step: RecordStep = stages[stage][side];
+  if (stage === 'accept') return { ...step, text: acceptanceText(reading, side) };
+  const late = side === 'seller' ? lateText(reading) : '';
+  return { ...step, text: late, isLate: late !== '' };
 }
 
-const acceptanceTexts = {
-  buyer: (deadline: string) => `请在 ${deadline} 前验收或申请修订，逾期将自动确认验收并结算给卖家。`,
-  seller: (deadline: string) => `买家未在 ${deadline} 前处理的，系统将自动确认验收并结算给你。`,
-};
+function acceptanceText({ deliveries }: OrderReading, side: 'seller' | 'buyer'): string {
+  const deadline = epochSecondsText(latestDelivery(readValue(deliveries))?.autoAcceptAt);
+  if (!deadline) return '';
+  return side === 'buyer'
+    ? `请在 ${deadline} 前验收或申请修订，逾期将自动确认验收并结算给卖家。`
+    : `买家未在 ${deadline} 前处理的，系统将自动确认验收并结算给你。`;
+}
+
+/** The seller hears of it before the buyer may have the money back. */
+function lateText({ refund }: OrderReading): string {
+  if (refund.status === 'rejected') return '';
+  const { deliveryDeadlineAt = 0, isDelivered } = refund.value;
+  const isLate = deliveryDeadlineAt > 0 && deliveryDeadlineAt * 1000 < serviceNow() && !isDelivered;
+  return isLate ? `已超过交付截止 ${epochSecondsText(deliveryDeadlineAt)}，请尽快交付。` : '';
+}

@@ -8,6 +8,8 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { PayCode } from '#web/shared/payment/PayCode.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import { createOrderPayment } from './orderPayment.ts';
 import './orderPayment.css';
 
@@ -39,7 +41,7 @@ export function ServiceOrderPaymentPanel({ order, onSettled }: ServiceOrderPayme
   const fault = error || readiness.error;
   const ask = () => void payment.requestCode();
   return (
-    <section className="tv-panel" id="order-payment" aria-label={translate('付款')}>
+    <section className="tv-panel" aria-label={translate('付款')}>
       <header className="tv-panel-head">
         <h2>{translate('付款')}</h2>
       </header>
@@ -68,17 +70,21 @@ export function ServiceOrderPaymentPanel({ order, onSettled }: ServiceOrderPayme
           {translate(fault)}
         </p>
       )}
-      <div className="tv-formfoot">
-        <p className="tv-hint">
-          {translate('款项付给平台托管：卖家交付、你验收之后才结算给卖家；卖家逾期未交付或无法履约可原路全额退回，有争议由平台裁决。')}
-        </p>
-        {isPayable && !code && (
-          <button className="tv-button is-primary" type="button" disabled={isAsking} data-track={`${track}.pay`} onClick={ask}>
-            {isAsking && <span className="tv-spinner" aria-hidden />}
-            {translate(isAsking ? '正在生成付款二维码…' : '微信扫码付款')}
-          </button>
-        )}
-      </div>
+      <p className="tv-hint">
+        {translate('款项付给平台托管：卖家交付、你验收之后才结算给卖家；卖家逾期未交付或无法履约可原路全额退回，有争议由平台裁决。')}
+      </p>
+      {isPayable && !code && (
+        <NextAction>
+          <CommandButton
+            look="is-primary"
+            text="微信扫码付款"
+            busyText="正在生成付款二维码…"
+            isBusy={isAsking}
+            track={`${track}.pay`}
+            onPress={ask}
+          />
+        </NextAction>
+      )}
     </section>
   );
 }

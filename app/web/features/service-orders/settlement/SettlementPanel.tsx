@@ -4,18 +4,11 @@ import { failureText } from '#web/shared/commands/failure.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import type { SettlementView } from './settlementReceipt.ts';
 
 /** What the seller has got. Nothing is shown of a record whose sums do not add up. */
 export const ServiceOrderSettlementPanel = ({ record }: { readonly record: OrderRecord }) => (
-  <OrderPanel
-    name="结算记录"
-    desk={record}
-    isWhole
-    texts={{ reread: '刷新结算记录', reading: '正在读取结算记录…' }}
-    track="features/catalog/ServiceOrderSettlementPanel"
-  >
+  <OrderPanel name="结算记录" desk={record} isWhole readingText="正在读取结算记录…">
     {({ order, settlement }) =>
       settlement.status === 'fulfilled' ? (
         <Settlement view={settlement.value} isDecided={order.settlementStatus === 'dispute_settled'} />
@@ -48,13 +41,6 @@ function Settlement({ view: { receipt, isAvailable }, isDecided }: SettlementPro
             ]}
           />
           <p className="tv-hint">本次为钱包结算，未转账到外部账户。</p>
-          <ProofDetails
-            items={[
-              { label: '结算记录', value: receipt.settlementId },
-              { label: '验收记录', value: receipt.acceptanceId },
-            ]}
-            track="features/catalog/ServiceOrderSettlementPanel.proof"
-          />
         </>
       ) : (
         <p className="tv-muted">{isDecided ? '已按裁决结算' : '尚无结算记录。'}</p>

@@ -152,6 +152,7 @@ test('words that would quietly change what was agreed are held back until they a
 
 test.each([
   ['budget', '900', '预算：900元'],
+  ['budget', '¥3,000', '预算：3000元'],
   ['budget', '900元', '预算：900元'],
   ['title', '官网', '任务名称改为：官网'],
 ])('a new %s of %s is told to the assistant', async (key, value, words) => {

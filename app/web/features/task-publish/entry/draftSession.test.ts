@@ -6,6 +6,7 @@ import { filledDraft } from '#web/features/task-publish/testPublish.ts';
 import { type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
+import { createTestWindows } from '#web/testWindows.ts';
 import { createDraftSession } from './draftSession.ts';
 import { createPublishPage, type PublishView } from './publishPage.ts';
 
@@ -135,6 +136,19 @@ test('the recovery copy and the draft change places', async () => {
   expect(shown()).toMatchObject({ draft: { title: '官网改版' }, recoveryCopy: { title: '官网' } });
 });
 
+test('a recovery copy that comes back takes nothing away that the account has got since', async () => {
+  const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
+  const { session, shown } = await openView();
+  await session.continueDraft();
+  session.edit({ goal: '写了很久的目标' });
+  service.write({ createForm: { title: '官网二期', goal: '做一个官网' } });
+  await session.save();
+  await session.continueDraft();
+  expect(shown().draft).toMatchObject({ title: '官网二期', goal: '做一个官网' });
+  session.restoreCopy();
+  expect(shown().draft).toMatchObject({ title: '官网二期', goal: '写了很久的目标' });
+});
+
 test('what another step of the page has put into the form stays when the account is read again', async () => {
   const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
   const { page, session, shown } = await openView('plan');
@@ -207,6 +221,62 @@ test('two windows write on one draft, and neither wipes out what was typed in th
   const stored = { ...localStorage };
   hear();
   expect({ ...localStorage }).toEqual(stored);
+});
+
+test('two windows on two tasks keep their texts apart, and what was typed in a closed one comes back with its task', async () => {
+  const enterWindow = createTestWindows();
+  const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
+  const one = await openView();
+  await one.session.continueDraft();
+  one.session.edit({ goal: '官网，写到一半' });
+  enterWindow('other');
+  const other = await openView();
+  await other.session.restart();
+  other.session.edit({ goal: '另一件事' });
+  enterWindow('first');
+  expect((await openView('plan')).shown().draft).toMatchObject({ serverSessionId: '3', goal: '官网，写到一半' });
+  one.session.edit({ goal: '官网，写到最后' });
+  enterWindow('other');
+  expect((await openView()).shown()).toMatchObject({ phase: 'ready', draft: { serverSessionId: '4', goal: '另一件事' } });
+  other.session.edit({ goal: '另一件事，写完' });
+
+  enterWindow('third');
+  const back = await openView('regular', '3');
+  expect(back.shown().draft.goal).toBe('另一件事，写完');
+  service.sessions.set(3, { ...service.sessions.get(3), createForm: { title: '官网', goal: '做一个官网', budget: '5000' } });
+  await back.session.continueDraft();
+  expect(back.shown()).toMatchObject({ isUnsaved: true, draft: { serverSessionId: '3', goal: '官网，写到最后', budget: '5000' } });
+});
+
+test('a text whose task another window has left goes on in a new one', async () => {
+  const service = openService(3, { 3: { title: '官网' } });
+  const one = await openView();
+  await one.session.restart();
+  one.session.edit({ title: '翻译', goal: '翻译一本书' });
+  service.active = 3;
+  const again = await openView();
+  expect(again.shown().phase).toBe('choice');
+  await again.session.restartWithText();
+  expect(again.shown()).toMatchObject({ phase: 'ready', isUnsaved: true, draft: { serverSessionId: '5', goal: '翻译一本书' } });
+  expect(await again.session.save()).toBe(true);
+});
+
+test('a text that was never in the account is found again after another window has begun a task', async () => {
+  const enterWindow = createTestWindows();
+  openService();
+  const one = await openView();
+  one.session.edit({ goal: '还没有保存过' });
+  enterWindow('other');
+  const other = await openView();
+  await other.session.restart();
+  other.session.edit({ goal: '另一件事' });
+  enterWindow('first');
+  one.session.edit({ goal: '还没有保存过，写完' });
+  enterWindow('other');
+  other.session.edit({ goal: '另一件事，写完' });
+
+  enterWindow('third');
+  expect((await openView()).shown()).toMatchObject({ draft: { goal: '另一件事，写完' }, recoveryCopy: { goal: '还没有保存过，写完' } });
 });
 
 test('a task under review is left alone, and another one can be begun', async () => {

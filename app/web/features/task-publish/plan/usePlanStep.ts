@@ -161,12 +161,9 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
       if (page.saveLocalDraft({ ...page.getState().draft, publishMethod: 'chat' })) goToView('chat');
     },
 
-    /** Changes places with the recovery copy. */
     restoreCopy() {
-      if (recoveryCopy?.serverSessionId !== draft.serverSessionId || !recoveryCopy || !keepCopy()) return;
-      if (!page.saveLocalDraft({ ...recoveryCopy, humanConfirmationStatus: 'pending' })) return;
+      if (!page.restoreCopy('本机方案副本已恢复，尚未写入账号。')) return;
       plan.edited();
-      page.setStatus('本机方案副本已恢复，尚未写入账号。');
       setExpanded(true);
     },
   };

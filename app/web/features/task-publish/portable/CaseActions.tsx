@@ -2,8 +2,8 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ActionButton } from './ActionButton.tsx';
 import { ButtonWithQuestion } from './ButtonWithQuestion.tsx';
+import { CaseRefresh } from './CaseRefresh.tsx';
 import { type CaseViewProps, isIdle } from './caseController.ts';
-import { RefreshButton } from './RefreshButton.tsx';
 import { payloadOf } from './workflowActions.ts';
 import { isRepair } from './workflowFields.ts';
 
@@ -24,7 +24,7 @@ export function CaseActions({ desk, shown }: CaseViewProps) {
   return (
     <footer className="tv-actionbar">
       <p className="tv-hint">{nextStep && hasUnsent && translate('已填写的内容尚未发送，发送或清空后可继续。')}</p>
-      {!state.unconfirmed && <RefreshButton desk={desk} />}
+      {!state.unconfirmed && <CaseRefresh desk={desk} />}
       {allowedActions.includes('cancel') && (
         <ButtonWithQuestion
           desk={desk}

@@ -7,12 +7,12 @@ import { currentSessionContext, currentUserId } from '#web/shared/session/sessio
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { CaseLists } from './CaseLists.tsx';
+import { CaseRefresh } from './CaseRefresh.tsx';
 import { CaseTrace } from './CaseTrace.tsx';
 import { CaseView } from './CaseView.tsx';
 import { createCaseController } from './caseController.ts';
 import { NewCase } from './NewCase.tsx';
 import { PortableOpsPanel } from './PortableOpsPanel.tsx';
-import { RefreshButton } from './RefreshButton.tsx';
 import { casePhaseLabels } from './workflowStatus.ts';
 import './PortableWorkflowPage.css';
 
@@ -42,7 +42,7 @@ function PortableWorkflow() {
         {unconfirmed && (
           <Notice tone="warning" text={translate('上次操作未取得有效回执，请先刷新核对。')}>
             <div className="tv-buttons">
-              <RefreshButton desk={desk} />
+              <CaseRefresh desk={desk} />
               <button
                 className="tv-button"
                 type="button"

@@ -25,7 +25,6 @@ export function InviteeField({ value, name, isOptional = false, missing = '', di
         <input
           className="tv-input"
           value={value}
-          maxLength={1000}
           autoComplete="off"
           disabled={disabled}
           aria-label={name && translate(name)}

@@ -12,7 +12,7 @@ interface OwnerDraftPanelProps {
   readonly taskId: BusinessId;
   readonly stage: OwnerDraftStage;
   readonly internalProject: boolean;
-  /** Its reward is in escrow already: new words are reviewed. */
+  /** The reward is in escrow: only the wording was changed. */
   readonly isPaid: boolean;
   readonly rejectReason?: string;
 }
@@ -37,10 +37,7 @@ const stages: Readonly<Record<OwnerDraftStage, StageTexts>> = {
   },
   draft: unsent,
 };
-const reviewingWords: StageTexts = {
-  ...stages.reviewing,
-  text: '修改已提交，任务进入人工审核。审核通过后会自动回到可领取状态，托管资金不受影响。',
-};
+const paidReview = '修改已提交，任务进入人工审核。审核通过后会自动回到可领取状态，托管资金不受影响。';
 const unsentProject: StageTexts = { ...unsent, text: '内容已经存下来了，回发布页把它提交一下，项目群和成员邀请才会开。' };
 
 /** How a task stands that is not public yet, and the way back to where it is written. */
@@ -50,12 +47,7 @@ export function OwnerDraftPanel({ taskId, stage, internalProject, isPaid, reject
   const [journal] = useState(() => createPublishCommandJournal(taskId));
   const [isOpening, setOpening] = useState(false);
   const [message, setMessage] = useState('');
-  const { title, text, action } = textsOf();
-
-  function textsOf(): StageTexts {
-    if (stage === 'reviewing' && isPaid) return reviewingWords;
-    return stage === 'draft' && internalProject ? unsentProject : stages[stage];
-  }
+  const { title, text, action } = stage === 'draft' && internalProject ? unsentProject : stages[stage];
 
   async function open() {
     setOpening(true);
@@ -71,7 +63,7 @@ export function OwnerDraftPanel({ taskId, stage, internalProject, isPaid, reject
       <header className="tv-panel-head">
         <h3>{translate(title)}</h3>
       </header>
-      <p>{translate(text)}</p>
+      <p>{translate(stage === 'reviewing' && isPaid ? paidReview : text)}</p>
       {stage === 'rejected' && rejectReason && <Notice tone="warning" text={`${translate('驳回原因：')}${rejectReason}`} />}
       <Notice tone="error" text={translate(message)} />
       {action && (

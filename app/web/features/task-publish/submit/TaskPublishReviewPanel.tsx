@@ -7,30 +7,31 @@ import { isFieldSkipped, type TaskPublishDraft } from '#web/features/task-publis
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
-import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ConfirmedNodesTable } from './ConfirmedNodesTable.tsx';
 import { missingInviteesText, parseInvitees } from './inviteList.ts';
 import { type ConfirmChoices, confirmChoicesOf, useNodeConfirm } from './nodeConfirmation.ts';
-import { OpenSubmission } from './OpenSubmission.tsx';
 import { ReleaseTerms } from './ReleaseTerms.tsx';
+import { SubmissionOutcome } from './SubmissionOutcome.tsx';
+import { useStandingTold } from './useReviewPoll.ts';
 
 interface TaskPublishReviewPanelProps {
   readonly draft: TaskPublishDraft;
   readonly update: (changes: Partial<TaskPublishDraft>) => void;
   /** Keeps a recovery copy of the draft. Called right before anything is sent. */
   readonly beforeConfirm: () => void;
-  /** Whatever became of it. */
-  readonly onSubmitted?: () => void;
+  readonly onStanding?: (standing: string) => void;
 }
 
 const track = 'features/task-publish/TaskPublishReviewPanel';
 
 /** The last look at plan and nodes made by hand: who will see the task, on which terms, and then its review. */
-export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onSubmitted }: TaskPublishReviewPanelProps) {
+export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onStanding }: TaskPublishReviewPanelProps) {
   const translate = useTranslate();
   const panel = useRef<HTMLElement>(null);
   const [isAsking, setIsAsking] = useState(false);
-  const { phase, busy, detail, active, held, notice, error, read, recover, discard, confirm } = useNodeConfirm({ draft, beforeConfirm });
+  const confirmation = useNodeConfirm({ draft, beforeConfirm });
+  const { phase, busy, detail, active, read, confirm } = confirmation;
+  useStandingTold(detail, onStanding);
   const choices = confirmChoicesOf(draft, detail);
   const { taskMode, publishVisibility, serverTaskId, serverSessionId } = draft;
   const isInternal = taskMode === 'private_project';
@@ -42,7 +43,6 @@ export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onSubmitt
 
   async function submit() {
     await confirm(draft, choices);
-    onSubmitted?.();
     setIsAsking(false);
     // The button that was pressed may be gone.
     focusWhenIdle(panel.current);
@@ -56,20 +56,7 @@ export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onSubmitt
           <small>{`任务 ${serverTaskId || '未关联'} / 会话 ${serverSessionId || '未关联'} · 账号状态：${accountStatusOf(detail)}`}</small>
         </header>
         {phase === 'loading' && <LoadingSkeleton variant="detail" count={2} text="正在核对账号方案与节点…" />}
-        <Notice tone={isComplete ? 'success' : 'info'} text={translate(notice)} />
-        {phase === 'unknown' && held ? (
-          <OpenSubmission
-            text={error}
-            readLabel="重新读取确认结果"
-            busy={busy}
-            track={track}
-            onRead={read}
-            onRecover={recover}
-            onDiscard={() => discard(held)}
-          />
-        ) : (
-          <Notice tone="error" text={translate(error)} />
-        )}
+        <SubmissionOutcome submission={confirmation} readLabel="重新读取确认结果" track={track} />
         {detail && (
           <div>
             <h3>{detail.title || translate('任务名称待填写')}</h3>

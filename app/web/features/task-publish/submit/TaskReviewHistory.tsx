@@ -12,12 +12,12 @@ import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { ConfirmedNotice, OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { canWithdraw, createReviewHistoryController, longestReason, type ReviewBundle, reviewLabel } from './reviewHistory.ts';
-import { useReviewPoll } from './useReviewPoll.ts';
+import { standingOf, useReviewPoll } from './useReviewPoll.ts';
 
 interface TaskReviewHistoryProps {
   readonly taskId: BusinessId;
-  /** How often the task was submitted beside it. Each time there is something new to read. */
-  readonly submissions?: number;
+  /** Where the task stands by what was read beside it, which is then followed. */
+  readonly standing?: string | undefined;
   /** The task can be written again. */
   readonly onWithdrawn: () => void;
   /** The review that was open when this was shown is over, one way or another. */
@@ -29,16 +29,20 @@ const track = 'features/task-publish/TaskReviewHistory';
 /** What became of each submission of a task, and the way to take back the one that waits for its review. */
 export const TaskReviewHistory = (props: TaskReviewHistoryProps) => <History key={`${useCurrentUserId()}:${props.taskId}`} {...props} />;
 
-function History({ taskId, submissions, onWithdrawn, onDecided }: TaskReviewHistoryProps) {
+function History({ taskId, standing, onWithdrawn, onDecided }: TaskReviewHistoryProps) {
   const translate = useTranslate();
   const [history] = useState(() => createReviewHistoryController(taskId));
   const { data, busy, isReading, readError, error, notice, confirmed, ...state } = useController(history);
   const [isWithdrawing, setWithdrawing] = useState(false);
   // While it is on its way, the dialog stands for it.
   const held = isWithdrawing ? undefined : state.held;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each submission begins a review.
-  useEffect(() => void history.refresh(), [history, submissions]);
-  useReviewPoll(data?.task.state ?? '', () => !history.getState().busy && history.reread());
+  const follow = useEffectEvent(() => {
+    const isBehind = data ? standingOf(data.task) !== standing : !isReading;
+    if (isBehind) void history.refresh();
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each time the task stands elsewhere there is something new to read.
+  useEffect(follow, [standing]);
+  useReviewPoll(standing === undefined ? (data?.task.state ?? '') : '', () => !history.getState().busy && history.reread());
   const isEditable = data?.task.state === 'human_editing' && !held;
   const isDecided = data !== undefined && data.task.state !== 'pending_publish_review';
   const tellDecision = useEffectEvent(() => onDecided?.());

@@ -15,16 +15,16 @@ import { GenerationProgress } from './GenerationProgress.tsx';
 import { InviteCandidatePicker } from './InviteCandidatePicker.tsx';
 import { InviteeField } from './InviteeField.tsx';
 import { missingInviteesText, parseInvitees } from './inviteList.ts';
-import { OpenSubmission } from './OpenSubmission.tsx';
 import { ReviewResult } from './ReviewResult.tsx';
+import { SubmissionOutcome } from './SubmissionOutcome.tsx';
+import { useStandingTold } from './useReviewPoll.ts';
 
 interface TaskSubmissionStatusProps {
   readonly draft: TaskPublishDraft;
   readonly update: (changes: Partial<TaskPublishDraft>) => void;
   /** Keeps a recovery copy of the draft. Called right before anything is sent. */
   readonly beforeSubmit: () => void;
-  /** Whatever became of it. */
-  readonly onSubmitted?: () => void;
+  readonly onStanding?: (standing: string) => void;
   /** Present when this is a part of the talk. */
   readonly chat?: SubmissionChat | undefined;
 }
@@ -40,12 +40,13 @@ type Asked = 'submit' | 'retry';
 const track = 'features/task-publish/TaskSubmissionStatus';
 
 /** Sends a task to its review, shows how far the service has come with its plan and nodes, and what became of the review. */
-export function TaskSubmissionStatus({ draft, update, beforeSubmit, onSubmitted, chat }: TaskSubmissionStatusProps) {
+export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, chat }: TaskSubmissionStatusProps) {
   const translate = useTranslate();
   const panel = useRef<HTMLElement>(null);
   const [asked, setAsked] = useState<Asked>();
   const submission = useAsyncSubmission({ draft, beforeSubmit });
-  const { phase, busy, detail, active, held, notice, error, read, recover, discard } = submission;
+  const { phase, busy, detail, active, held, error, read } = submission;
+  useStandingTold(detail, onStanding);
   const { chatReview, taskMode, serverTaskId = '' } = draft;
   const isUnderWay = ['unknown', 'working', 'complete', 'failed'].includes(phase);
   useChatLock(chat, busy || asked !== undefined || isUnderWay);
@@ -62,7 +63,6 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onSubmitted,
   async function carryOut() {
     if (asked === 'submit' && chatReview && chat) update({ chatReview: { ...chatReview, attempted: true } });
     await (asked === 'retry' ? submission.retry() : submission.submit(draft));
-    onSubmitted?.();
     setAsked(undefined);
     // The button that was pressed may be gone.
     focusWhenIdle(panel.current);
@@ -75,20 +75,7 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onSubmitted,
           <h2>{translate('后台生成与提交审核')}</h2>
           <small>{linkTextOf(draft)}</small>
         </header>
-        <Notice tone={phase === 'complete' ? 'success' : 'info'} text={translate(notice)} />
-        {phase === 'unknown' && held ? (
-          <OpenSubmission
-            text={error}
-            readLabel="重新读取生成进度"
-            busy={busy}
-            track={track}
-            onRead={read}
-            onRecover={held.kind === 'submit' ? recover : undefined}
-            onDiscard={() => discard(held)}
-          />
-        ) : (
-          <Notice tone="error" text={translate(error)} />
-        )}
+        <SubmissionOutcome submission={submission} readLabel="重新读取生成进度" canRepeat={held?.kind === 'submit'} track={track} />
         {detail && <h3>{detail.title || draft.title}</h3>}
         {detail?.publishGeneration ? (
           <GenerationProgress task={detail} />

@@ -30,6 +30,7 @@ test.each([
   ['pending_publish_review', {}, 'blocked'],
   ['pending_escrow', { ...generation('completed'), ...approved }, 'complete'],
   ['human_editing', { ...generation('completed'), ...withdrawn }, 'ready'],
+  ['human_editing', { ...generation('completed'), publishReviewStatus: 3, latestReview: { id: 3, reviewStatus: 3 } }, 'ready'],
   ['human_editing', generation('completed'), 'blocked'],
 ])('a task in %s with %o is %s', async (state, task, phase) => {
   const { desk } = await openDesk(state, task);
@@ -42,9 +43,12 @@ test.each([
   [{}, { budgetAmount: 999 }, {}, '输入预算与账号任务金额不一致。当前后台预算按整元保存，请返回任务信息填写整元预算并保存后再提交。'],
   [{ budget: '900' }, {}, {}, '本机预算尚未保存到账号。'],
   [{ deadline: '2027-02-01' }, {}, {}, '本机任务信息尚未保存到账号，请返回任务信息保存。'],
+  [{ publishVisibility: 'private', inviteUserIds: '12,abc' }, {}, {}, '邀请名单须为最多50个用户编号，以逗号分隔。'],
 ])('a draft with %o, a task with %o and an account with %o are not submitted', async (changes, task, fields, text) => {
   const { account, desk, submit } = await openDesk('draft', task, fields);
   expect([await submit(changes), desk.getState().error, account.writes]).toEqual([false, text, []]);
+  // What is missing can be mended at once.
+  expect(desk.getState().phase).toBe('ready');
 });
 
 test('a task whose answer was lost is found in its review', async () => {

@@ -11,6 +11,7 @@ import { isSameMoney } from '#web/shared/format/money.ts';
 import { newRequestId } from '#web/shared/session/sessionStore.ts';
 import { accountFormMissing, isSavedToAccount } from './accountForm.ts';
 import { missingInviteesText, normaliseInvitees } from './inviteList.ts';
+import { isWithdrawal } from './reviewHistory.ts';
 import { decidedReviewOf, destinationOf, hasDestination, type SubmitCommand, toSubmitCommand } from './submitCommand.ts';
 import { createSubmitDesk, type Standing, type SubmitLink, useSubmitDesk } from './submitDesk.ts';
 import { useReviewPoll, useReviewSignals } from './useReviewPoll.ts';
@@ -112,8 +113,7 @@ function standingOf(task: PublishTask, open: AsyncSubmission | undefined): Stand
   if (passed) return { phase: 'complete', notice: passed.notice };
   const phase = workPhaseOf(task);
   if (phase) return { phase, notice: phase === 'complete' ? generatedText : '账号任务已提交待审，生成进度以当前读取结果为准。' };
-  if (task.publishGeneration && !isWithdrawn(task))
-    return { phase: 'blocked', error: '生成记录与当前任务流程不一致，请只读核对账号任务。' };
+  if (task.publishGeneration && !isBack(task)) return { phase: 'blocked', error: '生成记录与当前任务流程不一致，请只读核对账号任务。' };
   return editablePublishStates.has(task.state) ? undefined : { phase: 'blocked', error: texts.closed };
 }
 
@@ -126,12 +126,12 @@ function openText(task: PublishTask, open: AsyncSubmission): string {
   return '提交回执未知，尚未读到同一任务的后台生成状态；不会自动新提交。';
 }
 
-/** The publisher has taken the task back from its review, to write on. What was generated for it is history. */
-const isWithdrawn = ({ state, publishReviewStatus, latestReview }: PublishTask) =>
-  state === 'human_editing' &&
-  publishReviewStatus === 0 &&
-  latestReview?.reviewStatus === 5 &&
-  latestReview.rejectReason.startsWith('发布者撤回审核');
+/** The task was rejected, or its publisher has taken it back from its review, to write on. What was generated for it is history. */
+function isBack({ state, publishReviewStatus, latestReview }: PublishTask): boolean {
+  const isRejected = publishReviewStatus === 3 && latestReview?.reviewStatus === 3;
+  const isWithdrawn = publishReviewStatus === 0 && latestReview?.reviewStatus === 5 && isWithdrawal(latestReview);
+  return state === 'human_editing' && (isRejected || isWithdrawn);
+}
 
 const decidedOn = (task: PublishTask, sessionId: PublishSession['sessionId']) => ({
   requestId: newRequestId(),

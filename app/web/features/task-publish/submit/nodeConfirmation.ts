@@ -2,7 +2,7 @@ import { publishCommandKey } from '#web/features/task-publish/draftStore.ts';
 import { isDeliveryDays } from '#web/features/task-publish/plan/deliveryDays.ts';
 import { draftNodesToPayload, nodeFingerprint, serverNodesToDraftNodes } from '#web/features/task-publish/plan/nodeMapping.ts';
 import { validateTaskPublishNodes } from '#web/features/task-publish/plan/validateNodes.ts';
-import type { PublishSession } from '#web/features/task-publish/publishRecords.ts';
+import { isPlanConfirmedIn, type PublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { type PublishTask, plannablePublishStates, postReviewStatus } from '#web/features/task-publish/publishTask.ts';
 import { isFieldSkipped, type TaskPublishDraft, toggleSkippedField } from '#web/features/task-publish/taskDraft.ts';
 import { taskPublishApi } from '#web/features/task-publish/taskPublishApi.ts';
@@ -140,7 +140,7 @@ function refusalOf({ draft, choices, isWhole, active }: Wish): string | undefine
   const account = { ...draft, budget: createForm?.budget ?? '', skippedFields: createForm?.skippedFields ?? '' };
   const terms = { ...account, skippedFields: toggleSkippedField(account, 'nodes', isWhole) };
   const checks: readonly (() => string | false | undefined)[] = [
-    () => !(hasPlan && solutionPlan.humanConfirmationStatus === 'confirmed') && '请先保存并人工确认当前方案。',
+    () => !(hasPlan && isPlanConfirmedIn(active, draft.planTerms)) && '请先保存并人工确认当前方案。',
     () => !isSameMoney(draft.budget, account.budget) && '任务预算尚未与账号一致，请先保存。',
     () => !isSavedToAccount(draft, active) && '基础字段尚未与账号一致，请先返回任务信息保存。',
     () => ![undefined, publishRevision].includes(choices.expectedRevision) && '对话中的预览已过期，请重新读取后核对。',

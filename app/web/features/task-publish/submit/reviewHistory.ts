@@ -35,6 +35,7 @@ export const longestReason = 500;
 
 /** The service writes it before the publisher's own reason. */
 const withdrawalMark = '发布者撤回审核';
+export const isWithdrawal = ({ rejectReason }: PublishReview): boolean => rejectReason.startsWith(withdrawalMark);
 
 /** The reviews of a task. While one is open its publisher can withdraw the task, once. */
 export function createReviewHistoryController(taskId: BusinessId) {
@@ -176,7 +177,8 @@ const reviewLabels = new Map([
   [4, '重新送审'],
 ]);
 
-export function reviewLabel({ reviewStatus = 0, rejectReason }: PublishReview): string {
-  if (reviewStatus === 5) return rejectReason.startsWith(withdrawalMark) ? '已撤回' : '已失效';
+export function reviewLabel(review: PublishReview): string {
+  const { reviewStatus = 0 } = review;
+  if (reviewStatus === 5) return isWithdrawal(review) ? '已撤回' : '已失效';
   return reviewLabels.get(reviewStatus) ?? '状态待确认';
 }

@@ -13,6 +13,7 @@ import { taskPublishApi } from '#web/features/task-publish/taskPublishApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { type CommandOutcome, type CommandState, createDurableCommand } from '#web/shared/commands/durableCommand.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
 import { payloadSignature } from '#web/shared/commands/requestKeys.ts';
 import type { StoredRecord } from '#web/shared/commands/storedRecord.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
@@ -158,7 +159,13 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
         const active = await still(readSession(signal));
         const isMoved = standingOf(detail, undefined) || active.publishRevision !== getState().active?.publishRevision;
         if (isMoved) throw new PublishBundleError('conflict', texts.moved);
-        const wanted = prepare({ detail, active });
+        let wanted: Command;
+        try {
+          wanted = prepare({ detail, active });
+        } catch (missing) {
+          // The user can mend it where they are.
+          return { detail, active, error: failureText(missing, texts.fallback) };
+        }
         const open = stored.read();
         if (open && contentOf(open) !== contentOf(wanted)) throw new Error('未知确认不得修改发布内容后重试，请核对原请求。');
         beforeWrite();

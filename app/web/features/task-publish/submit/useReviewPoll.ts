@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
+import type { PublishTask } from '#web/features/task-publish/publishTask.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { watchPublishSignals } from '#web/shared/realtime/publishSignals.ts';
@@ -15,6 +16,19 @@ export function useReviewPoll(workflowState: string, reread: () => unknown): voi
     const everyMs = workflowState === 'pending_publish_review' ? reviewMs : neverMs;
     return pollWhileVisible({ everyMs, onFocus: true, tick: () => tick() });
   }, [workflowState]);
+}
+
+/** Where a task stands in its reviews, to be compared. */
+export const standingOf = ({ state, publishReviewStatus, latestReview }: PublishTask): string =>
+  [state, publishReviewStatus, latestReview?.id, latestReview?.reviewStatus].join();
+
+/** Tells it each time a reading shows something new, so that what stands beside it follows. */
+export function useStandingTold(task: PublishTask | undefined, onStanding: ((standing: string) => void) | undefined): void {
+  const tell = useEffectEvent((standing: string) => onStanding?.(standing));
+  const standing = task && standingOf(task);
+  useEffect(() => {
+    if (standing) tell(standing);
+  }, [standing]);
 }
 
 /** Reads again as soon as the service says that it has planned or reviewed the task. */

@@ -1,4 +1,5 @@
 import { cleanup, createEvent, fireEvent, render, screen } from '@testing-library/react';
+import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { ModalDialog } from './ModalDialog.tsx';
 
@@ -94,4 +95,23 @@ test('keeps Tab among its controls', () => {
     press(first, false),
     press(last, true),
   ]).toEqual(['关闭', '提交', '提交', 'the browser goes on', 'the browser goes on']);
+});
+
+test('a question is told with what it asks, a form by its fields', () => {
+  const ask = (field?: ReactNode) => {
+    render(
+      <ModalDialog open label="确认创建托管订单" onCancel={vi.fn()}>
+        <div className="tv-dialog-body">
+          <p>托管金额 ¥1,800</p>
+          <p>此步骤不会扣款。</p>
+          {field}
+        </div>
+      </ModalDialog>,
+    );
+    const texts = screen.getByRole('dialog').getAttribute('aria-describedby')?.split(' ') ?? [];
+    const told = texts.map((id) => document.getElementById(id)?.textContent);
+    cleanup();
+    return told;
+  };
+  expect([ask(), ask(<input aria-label="金额" />)]).toEqual([['托管金额 ¥1,800', '此步骤不会扣款。'], []]);
 });

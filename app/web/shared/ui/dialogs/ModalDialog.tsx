@@ -1,10 +1,11 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, type RefObject, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
+import { focusNear, focusPlaceOf } from '#web/shared/ui/focusWhenIdle.ts';
 import { enterTopDialog, raise } from './topDialog.ts';
 
 interface ModalDialogProps {
   readonly open: boolean;
   readonly label: string;
-  /** The id of the text that says more than the label. */
+  /** The id of the text that says more than the label. Without it a question is told with all that it says. */
   readonly describedBy?: string;
   /** For what interrupts the user. */
   readonly role?: 'alertdialog';
@@ -40,13 +41,16 @@ function OpenDialog({
   useLayoutEffect(() => {
     const element = dialog.current;
     if (!element) return;
+    const opener = focusPlaceOf(document.activeElement);
     element.showModal();
+    if (!element.hasAttribute('aria-describedby')) describeQuestion(element);
     const leave = enterTopDialog(element);
     initialFocus?.current?.focus();
     return () => {
       leave();
-      // Closing, unlike removing, gives the focus back.
+      // Closing, unlike removing, gives the focus back. What opened the dialog may be gone by now.
       element.close();
+      focusNear(opener);
     };
   }, [initialFocus]);
 
@@ -101,6 +105,19 @@ function OpenDialog({
       {children}
     </dialog>
   );
+}
+
+let lastTextId = 0;
+
+/** Whoever hears the question hears what they say yes to. Where something is to be filled in, the fields are told one by one. */
+function describeQuestion(dialog: HTMLDialogElement): void {
+  if (dialog.querySelector('input, textarea, select')) return;
+  const texts = [...dialog.querySelectorAll('.tv-dialog-head > p, .tv-dialog-body > :is(p, dl)')].slice(0, 4);
+  for (const text of texts) {
+    lastTextId += 1;
+    text.id ||= `dialog-text-${lastTextId}`;
+  }
+  if (texts.length > 0) dialog.setAttribute('aria-describedby', texts.map(({ id }) => id).join(' '));
 }
 
 const tabStops = ':is(a[href], button, input, select, textarea, summary, [tabindex="0"]):not(:disabled, [tabindex="-1"])';

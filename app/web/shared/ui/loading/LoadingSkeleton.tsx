@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { haveDetailsRoom } from '#web/shared/ui/useDetailsOpen.ts';
 
 interface LoadingSkeletonProps {
   /** What comes: `rows` of people or records, `cards` to pick from, the `detail` of one record, or the panes of the messages. */
@@ -40,7 +41,12 @@ export function LoadingSkeleton({ variant = 'cards', count, text, silent = false
 function Workbench() {
   const translate = useTranslate();
   return (
-    <div className="message-workspace" role="status" aria-busy="true" aria-label={translate('正在加载工作台')}>
+    <div
+      className={`message-workspace ${haveDetailsRoom() ? 'is-context-docked' : ''}`}
+      role="status"
+      aria-busy="true"
+      aria-label={translate('正在加载工作台')}
+    >
       <section className="tv-conversations">
         <LoadingSkeleton variant="rows" silent />
       </section>

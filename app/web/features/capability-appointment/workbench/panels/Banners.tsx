@@ -1,13 +1,13 @@
 import { Banknote, CalendarClock, CircleX, Scale } from 'lucide-react';
 import { Link } from 'react-router';
 import { reasonCodeLabel, terminationTypeLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { disputeStandingOf } from '#web/features/capability-appointment/appointmentProgress.ts';
 import { stateBeforeReschedule } from '#web/features/capability-appointment/workbench/appointmentActions.ts';
 import { ActionButton, track, type WorkbenchPieceProps } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
 import {
   agreedTimeText,
   disputePath,
   disputeStateText,
-  isDisputeResolved,
   proposedTimeText,
   terminationDetailText,
 } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
@@ -17,23 +17,21 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 
 export function DisputeBanner({ view: { appointment } }: WorkbenchPieceProps) {
   const { allowed, activeDisputeId, disputeState } = appointment;
-  const isDisputed = allowed.has('view_dispute');
-  if (!isDisputed && !allowed.has('open_dispute')) return null;
-  const { kicker, text } = isDisputed
-    ? disputeTexts[isDisputeResolved(appointment) ? 'resolved' : 'running']
-    : disputeTexts[appointment.state === 'confirmed' ? 'refused' : 'open'];
+  const standing = disputeStandingOf(appointment);
+  if (!standing && !allowed.has('open_dispute')) return null;
+  const { kicker, text } = disputeTexts[standing ?? (appointment.state === 'confirmed' ? 'refused' : 'open')];
   return (
     <section className="tv-notice" aria-label="预约争议">
       <Scale className="tv-icon" aria-hidden />
       <div>
         <small className="tv-muted">{kicker}</small>
         <strong>
-          {isDisputed ? `争议 #${activeDisputeId || '待回读'} · ${disputeStateText(disputeState)}` : '冻结当前预约资金并提交独立仲裁'}
+          {standing ? `争议 #${activeDisputeId || '待回读'} · ${disputeStateText(disputeState)}` : '冻结当前预约资金并提交独立仲裁'}
         </strong>
         <p>{text}</p>
       </div>
       <Link className="tv-button" to={disputePath(appointment)} data-track={`${track}.Link`}>
-        {isDisputed ? '进入争议证据室' : '发起预约争议'}
+        {standing ? '进入争议证据室' : '发起预约争议'}
       </Link>
     </section>
   );

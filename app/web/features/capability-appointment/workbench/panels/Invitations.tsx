@@ -1,4 +1,4 @@
-import { Check, RefreshCw } from 'lucide-react';
+import { Check } from 'lucide-react';
 import type { FormEvent } from 'react';
 import { invitationStatusLabel, invitationStatusTone } from '#web/features/capability-appointment/appointmentLabels.ts';
 import type { AppointmentInvitation } from '#web/features/capability-appointment/appointmentRecords.ts';
@@ -10,6 +10,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 
 export interface Friend {
   readonly id: BusinessId;
@@ -53,17 +54,13 @@ export function Invitations({ view, readFriends }: InvitationsProps) {
       <div>
         <div className="tv-panel-head">
           <h4 className="tv-label">本单邀请进展</h4>
-          <button
-            className="tv-button is-link is-small"
-            type="button"
-            aria-busy={invitations.loading}
-            disabled={invitations.loading}
-            data-track={`${track}.loadInvitations`}
-            onClick={invitations.reload}
-          >
-            <RefreshCw className="tv-icon is-small" aria-hidden />
-            刷新邀请
-          </button>
+          <RefreshButton
+            label="刷新邀请"
+            look="is-link is-small"
+            isReading={invitations.loading}
+            track={`${track}.loadInvitations`}
+            onPress={invitations.reload}
+          />
         </div>
         <InvitationList invitations={invitations.data ?? []} isReading={invitations.loading} />
       </div>

@@ -1,4 +1,3 @@
-import { RefreshCw } from 'lucide-react';
 import type { Appointment, RefundNegotiation } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { capabilityAppointmentApi } from '#web/features/capability-appointment/capabilityAppointmentApi.ts';
 import {
@@ -18,6 +17,7 @@ import {
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 
 /** Where the two sides agree on paying back a part: the proposal on the table, and those before it. */
 export function NegotiationPanel({ view }: WorkbenchPieceProps) {
@@ -118,17 +118,13 @@ function History({ appointment }: { readonly appointment: Appointment }) {
     <div>
       <div className="tv-panel-head">
         <h4 className="tv-label">协商历史</h4>
-        <button
-          className="tv-button is-link is-small"
-          type="button"
-          aria-busy={loading}
-          disabled={loading}
-          data-track={`${track}.loadNegotiations`}
-          onClick={reload}
-        >
-          <RefreshCw className="tv-icon is-small" aria-hidden />
-          刷新协商记录
-        </button>
+        <RefreshButton
+          label="刷新协商记录"
+          look="is-link is-small"
+          isReading={loading}
+          track={`${track}.loadNegotiations`}
+          onPress={reload}
+        />
       </div>
       {error && <p className="tv-error">{error}</p>}
       {data.length === 0 && !error && <p className="tv-hint">{loading ? '正在读取本单协商退款记录。' : '本单还没有协商退款记录。'}</p>}

@@ -1,0 +1,22 @@
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import type { HealthRead } from './useHealthRead.ts';
+
+interface ReadFailureProps {
+  readonly read: Pick<HealthRead<unknown>, 'error' | 'readAt' | 'loading'> & { readonly reload: () => unknown };
+  readonly track: string;
+}
+
+/** Why something could not be read, and how old that is which is shown in its place. */
+export function ReadFailure({ read: { error, readAt, loading, reload }, track }: ReadFailureProps) {
+  const translate = useTranslate();
+  const age = readAt && `${translate('以下内容读取于')} ${timeText(readAt)}`;
+  return (
+    <Notice tone={age ? 'warning' : 'error'} title={age || undefined} text={translate(error)}>
+      <button className="tv-button is-small" type="button" disabled={loading} data-track={track} onClick={reload}>
+        {translate('重新读取')}
+      </button>
+    </Notice>
+  );
+}

@@ -1,0 +1,93 @@
+import { useState } from 'react';
+import { Link } from 'react-router';
+import { HealthBoundaryNotice, HealthErrorLine, HealthHeading } from '#web/features/health/HealthUi.tsx';
+import type { DeviceTelemetry, HealthDevice } from '#web/features/health/healthRecords.ts';
+import { useHealthDevices } from '#web/features/health/useHealthDevices.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { parseServiceTime, timeText } from '#web/shared/format/serviceTime.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
+import { useTelemetry } from './useTelemetry.ts';
+import { deviceInView, missingValueText, watchMetrics, watchValueText } from './watchMetrics.ts';
+
+const track = 'pages/HealthWatchPage';
+
+/** What the user's watch measured last. */
+export default function HealthWatchPage() {
+  const translate = useTranslate();
+  const [chosen, setChosen] = useState<BusinessId | ''>('');
+  const { devices, loading, error, reload } = useHealthDevices();
+  const device = deviceInView(devices ?? [], chosen);
+  const telemetry = useTelemetry(loading || error ? undefined : device, '监测数据读取失败');
+
+  const failure = error || telemetry.error;
+  const isBusy = loading || telemetry.loading;
+  const missing = missingValueText({ isBusy, hasFailed: failure !== '', device });
+  const values = isBusy ? undefined : telemetry.data;
+  return (
+    <div className="tv-stack">
+      <HealthHeading eyebrow="身心健康 · 设备监测" description="查看智能手表同步的心率、血氧、步数和睡眠信息。">
+        <RefreshButton isReading={isBusy} track={`${track}.button`} onPress={reload} />
+      </HealthHeading>
+      <HealthErrorLine message={failure} />
+      <div className="tv-toolbar">
+        {device ? <DeviceChoice devices={devices ?? []} shown={device} onChoose={setChosen} /> : <span>{translate(missing)}</span>}
+        <Link
+          className={`tv-button ${devices && !device?.consentGranted ? 'is-primary' : 'is-link'}`}
+          to="/health/devices"
+          data-track={`${track}.NavLink`}
+        >
+          {translate('设备与授权')}
+        </Link>
+      </div>
+      <div className="tv-panels">
+        <dl className="tv-panel tv-figures" aria-label={translate('健康状态四项监测信息')} aria-busy={isBusy}>
+          {watchMetrics.map(({ field, label, unit }) => (
+            <div key={field}>
+              <dt>{translate(label)}</dt>
+              <dd>
+                {watchValueText(values?.[field])} <small>{translate(unit)}</small>
+              </dd>
+              <dd>{translate(values?.[field] === undefined ? missing : '最近一次设备同步')}</dd>
+            </div>
+          ))}
+        </dl>
+        <p className="tv-panel tv-hint">{translate(syncText(values, device))}</p>
+        <HealthBoundaryNotice />
+      </div>
+    </div>
+  );
+}
+
+function syncText(values: DeviceTelemetry | undefined, device: HealthDevice | undefined): string {
+  const time = values && (values.receivedAt || device?.lastTelemetryAt);
+  if (!parseServiceTime(time)) return '绑定并授权后显示设备采集的数据，缺失指标显示“—”。';
+  return `最后同步：${timeText(time)}${device?.deviceOnline === false ? ' · 设备离线，显示最近同步数据' : ''}`;
+}
+
+interface DeviceChoiceProps {
+  readonly devices: readonly HealthDevice[];
+  readonly shown: HealthDevice;
+  readonly onChoose: (id: BusinessId) => void;
+}
+
+function DeviceChoice({ devices, shown, onChoose }: DeviceChoiceProps) {
+  const translate = useTranslate();
+  return (
+    <label className="tv-buttons">
+      {translate('监测设备')}
+      <select
+        className="tv-select tv-input"
+        value={shown.id}
+        data-track={`${track}.select`}
+        onChange={({ target }) => onChoose(target.value)}
+      >
+        {devices.map(({ id, deviceLabel, deviceCode }) => (
+          <option key={id} value={id}>
+            {deviceLabel || deviceCode || `设备 #${id}`}
+          </option>
+        ))}
+      </select>
+    </label>
+  );
+}

@@ -1,0 +1,62 @@
+import { healthApi } from '#web/features/health/healthApi.ts';
+import { type HealthPlan, type HealthReport, toPlan } from '#web/features/health/healthRecords.ts';
+import { followedNote } from '#web/features/health/healthSupport.ts';
+import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
+import { type CommandOutcome, type CommandState, createDurableCommand, type KeptCommand } from '#web/shared/commands/durableCommand.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+import { fieldsLike } from '#web/shared/commands/useKeptFields.ts';
+import { blankCheckin, type CheckinForm, checkinBody } from './checkinForm.ts';
+
+/** A check-in as it was sent. Its receipt names the report that it has brought. */
+export interface CheckinCommand extends KeptCommand<BusinessId> {
+  readonly plan: HealthPlan;
+  readonly form: CheckinForm;
+}
+
+interface CheckinState extends CommandState<CheckinCommand> {
+  /** What the last check-in has brought. */
+  readonly report?: HealthReport | undefined;
+}
+
+/** Records a check-in, once. `reload` reads the latest ones again, among which the user looks for one whose outcome is open. */
+export const createCheckinCommand = (reload: () => Promise<unknown>) =>
+  createDurableCommand<CheckinState, CheckinCommand, HealthReport>({
+    initial: { busy: false, error: '' },
+    stored: storedCheckin,
+    async send({ plan, form, requestId }) {
+      const { reportId } = await healthApi.submitCheckin(checkinBody(plan, form), requestId);
+      if (!reportId) throw new Error('打卡已提交，但服务端未返回单次报告编号');
+      return reportId;
+    },
+    // Nothing but its report tells a check-in from another one.
+    async readBack({ receipt }) {
+      const report = receipt ? await healthApi.reportDetail(receipt) : undefined;
+      return report?.exists ? report : undefined;
+    },
+    tell: toldOf,
+    reload: async (outcome) => outcome?.kind !== 'done' && reload(),
+  });
+
+function toldOf(outcome: CommandOutcome<CheckinCommand, HealthReport>): Partial<CheckinState> {
+  switch (outcome.kind) {
+    case 'done':
+      return { report: outcome.proof };
+    case 'gone':
+      return {};
+    case 'unsaved':
+      return { error: failureText(outcome.failure, '本机无法保存打卡记录，尚未提交，请检查浏览器存储设置') };
+    case 'refused':
+      return { error: failureText(outcome.failure, '健康打卡提交失败') };
+    case 'open':
+      return { error: failureText(outcome.failure, '') };
+  }
+}
+
+const storedCheckin = (actor: string) =>
+  followedNote(`telvaro-health-checkin:${actor}`, (value): CheckinCommand | undefined => {
+    const row = recordOrEmpty(value);
+    const [requestId, plan, form] = [pickText(row, 'requestId'), toPlan(row.plan), fieldsLike(blankCheckin)(row.form)];
+    if (!requestId || !plan.id || !form) return undefined;
+    return { requestId, plan, form: { ...blankCheckin, ...form }, receipt: idOrEmpty(row.receipt) || undefined };
+  });

@@ -1,0 +1,174 @@
+import { useState } from 'react';
+import { HealthBoundaryNotice, HealthHeading, HealthNothing } from '#web/features/health/HealthUi.tsx';
+import { healthApi } from '#web/features/health/healthApi.ts';
+import type { PlazaOverview } from '#web/features/health/healthRecords.ts';
+import { type HealthWrite, useHealthSlot } from '#web/features/health/healthSupport.ts';
+import { ReadFailure } from '#web/features/health/ReadFailure.tsx';
+import { useHealthRead } from '#web/features/health/useHealthRead.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
+import { OwnSummaries } from './OwnSummaries.tsx';
+import { PlazaForm } from './PlazaForm.tsx';
+import { isUnpublished, newPublication, sendPublication } from './plazaPublishing.ts';
+import { SummaryFeed } from './SummaryFeed.tsx';
+
+const track = 'pages/HealthPlazaPage';
+
+type Plaza = Awaited<ReturnType<typeof readPlaza>>;
+
+async function readPlaza() {
+  const [overview, feed, own] = await Promise.all([healthApi.plazaOverview(), healthApi.plazaFeed(), healthApi.myPlazaSummaries()]);
+  return { overview, feed, own };
+}
+
+/** Short texts about a good day, which the service writes and nobody can be known by. */
+export default function HealthPlazaPage() {
+  const translate = useTranslate();
+  const read = useHealthRead(readPlaza, '健康广场加载失败', 'plaza');
+  const { data, loading, isOutdated, reload, readAgain } = read;
+  const writes = useHealthSlot('plaza');
+  const { busy: isBusy, held } = writes;
+  const [isAgreed, setAgreed] = useState(false);
+  const [revoked, setRevoked] = useState<BusinessId | ''>('');
+
+  /** One whose outcome is open goes out again as it was: the service knows it by its key. */
+  async function publish(publication: HealthWrite) {
+    setRevoked('');
+    const isDone = await writes.guardedSlotWrite(publication, () => sendPublication(publication), {
+      failed: '发布回执未确认，请核对原发布结果',
+      isUndone: (failure) => isUnpublished(publication, failure, async () => (await readAgain()).own.total),
+    });
+    if (isDone) setAgreed(false);
+  }
+  async function revoke(id: BusinessId) {
+    if (!(await businessDialog.confirm('撤回后立即从公开动态移除，不能恢复。确认撤回？', '撤回公开摘要'))) return;
+    setRevoked(id);
+    const failed = '回执未确认，请刷新公开记录核对';
+    const revocation = {
+      send: () => healthApi.revokePlazaSummary(id),
+      readBack: readAgain,
+      confirms: ({ own }: Plaza) => !own.list.some(({ summaryId, publishStatus }) => summaryId === id && publishStatus === 'published'),
+      mismatchText: failed,
+    };
+    await writes.provenWrite(() => confirmWrite(revocation).then(() => '已撤回，不再公开展示'), failed);
+  }
+
+  return (
+    <div className="tv-stack">
+      <HealthHeading eyebrow="ANONYMOUS HEALTH PLAZA" description="只展示由用户主动选择并确认发布的匿名模板摘要。" visibility="public">
+        <RefreshButton isReading={loading} track={`${track}.load`} onPress={reload} />
+      </HealthHeading>
+      {!writes.error && <ReadFailure read={read} track={`${track}.load.2`} />}
+      <FollowedNotice tone="error" text={translate(writes.error)} />
+      <Notice tone="warning" text={held && !isBusy ? translate('上次发布回执未确认。') : ''}>
+        <button
+          className="tv-button is-small"
+          type="button"
+          disabled={isBusy}
+          data-track={`${track}.publish`}
+          onClick={() => held && publish(held)}
+        >
+          {translate('核对上次发布结果')}
+        </button>
+      </Notice>
+      <FollowedNotice tone="success" text={translate(writes.notice)} />
+      <div className="tv-panels">
+        <section className="tv-panel">
+          <header className="tv-panel-head">
+            <h2>{translate('分享进展，不分享原始健康数据')}</h2>
+            <span className="tv-tag">{translate('服务端模板白名单')}</span>
+            <p>{translate('设备数据不会自动公开，自评、报告、打卡备注和联系人也不会被带入广场。')}</p>
+          </header>
+        </section>
+        <Figures overview={isOutdated ? undefined : data?.overview} />
+      </div>
+      <div className="tv-columns">
+        <div className="tv-panels">
+          {data ? (
+            <>
+              <PlazaForm
+                templates={data.overview.templates}
+                open={held}
+                isAgreed={isAgreed}
+                isLocked={isBusy || held !== undefined}
+                isPublishing={isBusy && !revoked}
+                isReading={loading}
+                onAgree={setAgreed}
+                onPublish={(choice) => publish(newPublication(choice, data.own.total))}
+              />
+              <SummaryFeed first={data.feed} isReading={loading} isOutdated={isOutdated} />
+            </>
+          ) : (
+            <section className="tv-panel">
+              {loading ? (
+                <LoadingSkeleton variant="detail" text="正在读取健康广场" />
+              ) : (
+                <HealthNothing title="广场内容待回读" text="读取成功后，这里会显示可发布的模板和匿名动态。" />
+              )}
+            </section>
+          )}
+        </div>
+        <aside className="tv-panels tv-side">
+          {data && <OwnSummaries first={data.own} isReading={loading} isOutdated={isOutdated} isBusy={isBusy} onRevoke={revoke} />}
+          <Challenges notAvailable={data?.overview.notAvailable ?? []} />
+          <section className="tv-panel">
+            <p className="tv-hint">
+              <strong>{translate('隐私边界已由后端执行')}</strong>
+              <br />
+              {translate('发布接口只接受模板编号、语气、幂等键和明确同意；公开接口不返回用户 ID，也不查询个人健康原始表。')}
+            </p>
+          </section>
+          <HealthBoundaryNotice />
+        </aside>
+      </div>
+    </div>
+  );
+}
+
+const figures = [
+  ['publishedSummaryCount', '已公开摘要'],
+  ['todaySummaryCount', '今日新增'],
+  ['anonymousParticipantCount', '匿名参与者'],
+  ['myPublishedCount', '我的公开'],
+] as const;
+
+function Figures({ overview }: { readonly overview: PlazaOverview | undefined }) {
+  const translate = useTranslate();
+  return (
+    <dl className="tv-panel tv-figures" aria-label={translate('健康广场真实统计')}>
+      {figures.map(([field, label]) => (
+        <div key={field}>
+          <dt>{translate(label)}</dt>
+          <dd>{overview?.[field] ?? '—'}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
+
+function Challenges({ notAvailable }: Pick<PlazaOverview, 'notAvailable'>) {
+  const translate = useTranslate();
+  return (
+    <section className="tv-panel">
+      <header className="tv-panel-head">
+        <h2>{translate('挑战与坚持榜')}</h2>
+      </header>
+      <p className="tv-hint">{translate('待建立独立的自愿参与、退出和匿名统计规则后开放。本页面不从设备步数或打卡记录推导榜单。')}</p>
+      {notAvailable.length > 0 && (
+        <div className="tv-buttons">
+          {notAvailable.map((name) => (
+            <span key={name} className="tv-tag">
+              {translate(name)}
+            </span>
+          ))}
+        </div>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,195 @@
+import { Hourglass } from 'lucide-react';
+import { useState } from 'react';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
+import { accountRightsApi, type DataExport, type DataRightsRequest } from './accountRightsApi.ts';
+import { exportReadiness, isWithdrawableRequest } from './dataExports.ts';
+import { createDataRightsDesk, type ExportType, isCopy, opening, withdrawing } from './dataRightsDesk.ts';
+import { ExportResult } from './ExportResult.tsx';
+
+const track = 'pages/DataRightsPage';
+
+/** Where users see what the platform knows about them, take a copy, and stop what they have set going. */
+export default function DataRightsPage() {
+  const translate = useTranslate();
+  const desk = useRecordDesk(createDataRightsDesk);
+  const { data: requests, isReading, readError, busy, outcome } = useController(desk);
+  const [opened, setOpened] = useState<{ readonly isCopy: boolean; readonly result: DataExport }>();
+  const open = (request: DataRightsRequest) => void desk.open(request, (result) => setOpened({ isCopy: isCopy(request), result }));
+  const askButton = (type: ExportType, text: string, look: string, code: string) => (
+    <CommandButton
+      look={look}
+      text={text}
+      busyText="正在备妥…"
+      isBusy={busy === type}
+      disabled={busy !== ''}
+      track={`${track}.${code}`}
+      onPress={() => desk.ask(type)}
+    />
+  );
+  const readAgain = () => {
+    desk.clearOutcome();
+    void desk.refresh();
+  };
+  return (
+    <div className="tv-stack">
+      <PageSubject
+        eyebrow="账号与隐私"
+        text="你可以查阅平台持有的与你相关的数据，或导出一份副本。申请会当场备妥并发站内通知，在下方「我的申请」里查看或下载；平台不保存导出内容本身，只保留交付回执。"
+      />
+      <Notice tone="error" text={translate(readError)} />
+      <OutcomeNotice outcome={outcome} />
+      {(requests || readError) && <ClosureProgress requests={requests} busy={busy} onWithdraw={desk.withdraw} />}
+      <div className="tv-panels">
+        <section className="tv-panel">
+          <header className="tv-panel-head">
+            <h2>{translate('提交申请')}</h2>
+            <p>{translate('更正资料与注销账号请在小程序「数据权利」页办理')}</p>
+          </header>
+          <div className="tv-buttons">
+            {askButton('access', '查阅我的数据', 'is-primary', 'submit')}
+            {askButton('copy', '获取数据副本', '', 'submit.2')}
+          </div>
+        </section>
+        {opened && <ExportResult key={opened.result.receiptHash} {...opened} onClose={() => setOpened(undefined)} />}
+        <section className="tv-panel">
+          <header className="tv-panel-head">
+            <h2>{translate('我的申请')}</h2>
+            <p>{translate('查阅与副本清单 15 分钟有效，过期后点击会按相同范围重新生成')}</p>
+            <RefreshButton isReading={isReading} track={`${track}.load`} onPress={readAgain} />
+          </header>
+          {!requests && isReading && <LoadingSkeleton variant="rows" text="正在读取…" />}
+          {requests?.length === 0 && <p className="tv-muted">{translate('暂无申请记录。')}</p>}
+          {requests && requests.length > 0 && (
+            <ul className="tv-rows">
+              {requests.map((request) => (
+                <RequestRow key={request.id} request={request} busy={busy} onWithdraw={desk.withdraw} onOpen={open} />
+              ))}
+            </ul>
+          )}
+        </section>
+      </div>
+    </div>
+  );
+}
+
+const typeLabels = new Map([
+  ['access', '数据查阅'],
+  ['copy', '数据副本'],
+  ['correct', '资料更正'],
+  ['delete', '数据删除'],
+  ['account_close', '账号注销'],
+]);
+
+const states = new Map([
+  ['submitted', { label: '已提交', look: 'is-warning' }],
+  ['prepared', { label: '已备妥', look: 'is-info' }],
+  ['delivered', { label: '已交付', look: 'is-success' }],
+  ['corrected', { label: '已更正', look: 'is-success' }],
+  ['cancelled', { label: '已撤回', look: '' }],
+  ['planned', { label: '已排期', look: 'is-warning' }],
+  ['approved', { label: '已通过', look: 'is-warning' }],
+  ['rejected', { label: '已驳回', look: 'is-error' }],
+  ['executed', { label: '已执行', look: '' }],
+  ['account_closed', { label: '账号已注销', look: '' }],
+]);
+
+const numberText = ({ id, submittedAt }: DataRightsRequest) =>
+  [`申请号 ${id}`, submittedAt && `提交于 ${timeText(submittedAt)}`].filter(Boolean).join(' · ');
+
+interface RequestProps {
+  readonly busy: string;
+  readonly onWithdraw: (request: DataRightsRequest) => unknown;
+}
+
+function RequestRow({
+  request,
+  busy,
+  onWithdraw,
+  onOpen,
+}: RequestProps & { readonly request: DataRightsRequest; readonly onOpen: (request: DataRightsRequest) => void }) {
+  const translate = useTranslate();
+  const { requestType, currentStatus } = request;
+  const { label, look } = states.get(currentStatus) ?? { label: currentStatus || '处理中', look: '' };
+  const { ready, expired } = exportReadiness(request);
+  return (
+    <li className="tv-row is-wrapping">
+      <div className="tv-row-main">
+        <strong>
+          {translate(typeLabels.get(requestType) ?? '数据权利申请')} <span className={`tv-tag ${look}`}>{translate(label)}</span>
+        </strong>
+        <small>{numberText(request)}</small>
+      </div>
+      <div className="tv-row-end">
+        {isWithdrawableRequest(request) && (
+          <CommandButton
+            look="is-small"
+            text="撤回申请"
+            busyText="撤回中…"
+            isBusy={busy === withdrawing(request)}
+            disabled={busy !== ''}
+            track={`${track}.withdraw.2`}
+            onPress={() => onWithdraw(request)}
+          />
+        )}
+        {ready && (
+          <CommandButton
+            look="is-small"
+            text={`${expired ? '重新生成并' : ''}${isCopy(request) ? '下载副本' : '查看数据'}`}
+            busyText="读取中…"
+            isBusy={busy === opening(request)}
+            disabled={busy !== ''}
+            track={`${track}.open`}
+            onPress={() => onOpen(request)}
+          />
+        )}
+      </div>
+    </li>
+  );
+}
+
+/** What stands between the user and the end of the account. It is read whenever the requests have been, and stands for itself. */
+function ClosureProgress({ requests, busy, onWithdraw }: RequestProps & { readonly requests: readonly DataRightsRequest[] | undefined }) {
+  const translate = useTranslate();
+  const { data: closure } = useLatestRead(readOpenClosure, [requests], { keepOld: true, fallback: '' });
+  if (!closure) return null;
+  const { currentStatus, inCoolingPeriod, eligibleAt } = closure;
+  return (
+    <section className="tv-notice is-warning">
+      <Hourglass className="tv-icon" aria-hidden />
+      <div>
+        <strong>{`${translate('账号注销进度')} · ${translate(states.get(currentStatus)?.label ?? '处理中')}`}</strong>
+        <p>{numberText(closure)}</p>
+        <p>
+          {inCoolingPeriod
+            ? `冷静期至 ${timeText(eligibleAt, '提交后 7 天')}，期间可随时撤回；期满后由平台人工核验阻断项再执行。`
+            : translate('冷静期已满，等待平台人工核验阻断项后执行；执行前仍可撤回。')}
+        </p>
+      </div>
+      <CommandButton
+        look="is-small"
+        text="撤回注销申请"
+        busyText="撤回中…"
+        isBusy={busy === withdrawing(closure)}
+        disabled={busy !== ''}
+        track={`${track}.withdraw`}
+        onPress={() => onWithdraw(closure)}
+      />
+    </section>
+  );
+}
+
+const readOpenClosure = (signal: AbortSignal) =>
+  accountRightsApi.accountClosures(signal).then(
+    (closures) => closures.find(isWithdrawableRequest),
+    () => undefined,
+  );

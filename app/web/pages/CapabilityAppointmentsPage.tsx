@@ -1,5 +1,0 @@
-import { AppointmentLists } from '#web/features/capability-appointment/list/AppointmentLists.tsx';
-
-export default function CapabilityAppointmentsPage() {
-  return <AppointmentLists />;
-}

@@ -1,5 +1,0 @@
-import { PlazaView } from '#web/features/health/plaza/PlazaView.tsx';
-
-export default function HealthPlazaPage() {
-  return <PlazaView />;
-}

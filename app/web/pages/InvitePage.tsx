@@ -1,5 +1,0 @@
-import { Invites } from '#web/features/profile/invites/Invites.tsx';
-
-export default function InvitePage() {
-  return <Invites />;
-}
