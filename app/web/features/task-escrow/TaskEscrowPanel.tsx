@@ -10,6 +10,7 @@ import { paymentReadinessText } from '#web/shared/payment/paymentReadiness.ts';
 import { OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import { showToast } from '#web/shared/ui/toasts.ts';
 import type { EscrowOrder } from './escrowApi.ts';
 import { createEscrowController, type EscrowController, type EscrowPanelState } from './escrowController.ts';
@@ -56,8 +57,46 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
 
   const unready = mayAct && readiness && !readiness.nativeReady ? paymentReadinessText(readiness) : '';
   const isPending = order?.paymentState === 'pending';
+  const nextSteps = (
+    <>
+      {phase === 'fill' && !isFilling && (
+        <button
+          className="tv-button is-primary"
+          type="button"
+          disabled={busy}
+          data-track={`${track}.setFillOpen`}
+          onClick={() => setFilling(true)}
+        >
+          {translate('补齐金额')}
+        </button>
+      )}
+      {mayAct && state.canCreate && !held && (
+        <button
+          className={`tv-button ${isFirst ? 'is-primary' : ''}`}
+          type="button"
+          disabled={busy}
+          data-track={`${track}.setConfirm`}
+          onClick={() => setQuestion('create')}
+        >
+          {translate(isFirst ? (order ? '重新发起托管订单' : '创建托管订单') : '创建补款单')}
+        </button>
+      )}
+      {mayAct && isPending && (
+        <button
+          className={`tv-button ${state.canCreate ? '' : 'is-primary'}`}
+          type="button"
+          disabled={busy || phase === 'terminal' || phase === 'blocked'}
+          data-track={`${track}.setOpen`}
+          onClick={() => setPaying(true)}
+        >
+          {translate('打开微信扫码付款')}
+        </button>
+      )}
+    </>
+  );
   return (
     <section className="tv-panel" aria-label={translate(isFirst ? '任务托管付款' : '补充任务托管')}>
+      {isFirst && <NextAction>{nextSteps}</NextAction>}
       {heading}
       <p className="tv-hint">{translate(hintFor(kind, mayAct, state.canCancel))}</p>
       {order && <OrderFacts order={order} />}
@@ -115,39 +154,7 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
             {translate('取消本托管单')}
           </button>
         )}
-        {phase === 'fill' && !isFilling && (
-          <button
-            className="tv-button is-primary"
-            type="button"
-            disabled={busy}
-            data-track={`${track}.setFillOpen`}
-            onClick={() => setFilling(true)}
-          >
-            {translate('补齐金额')}
-          </button>
-        )}
-        {mayAct && state.canCreate && !held && (
-          <button
-            className={`tv-button ${isFirst ? 'is-primary' : ''}`}
-            type="button"
-            disabled={busy}
-            data-track={`${track}.setConfirm`}
-            onClick={() => setQuestion('create')}
-          >
-            {translate(isFirst ? (order ? '重新发起托管订单' : '创建托管订单') : '创建补款单')}
-          </button>
-        )}
-        {mayAct && isPending && (
-          <button
-            className={`tv-button ${state.canCreate ? '' : 'is-primary'}`}
-            type="button"
-            disabled={busy || phase === 'terminal' || phase === 'blocked'}
-            data-track={`${track}.setOpen`}
-            onClick={() => setPaying(true)}
-          >
-            {translate('打开微信扫码付款')}
-          </button>
-        )}
+        {!isFirst && nextSteps}
         <span className="tv-hint" role="status">
           {busy && translate('正在核对托管订单…')}
         </span>

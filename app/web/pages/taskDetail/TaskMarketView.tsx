@@ -5,17 +5,18 @@ import type { ClaimController } from '#web/features/task-lifecycle/claim/claimCo
 import type { PlainClaims } from '#web/features/task-lifecycle/claim/plainClaims.ts';
 import { TaskClosureHeading, TaskWorkflowNotice } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { TaskNodes } from '#web/features/task-lifecycle/nodes/TaskNodes.tsx';
-import { NextStepPanel } from '#web/features/task-lifecycle/overview/NextStepPanel.tsx';
+import { NextStepAction } from '#web/features/task-lifecycle/overview/NextStepAction.tsx';
+import { recordStepOf } from '#web/features/task-lifecycle/overview/nextStep.ts';
 import { marketGates, projectGates, TaskGates } from '#web/features/task-lifecycle/overview/TaskGates.tsx';
 import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPage.ts';
 import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
 import type { PublisherCommands } from '#web/features/task-lifecycle/publisher/publisherCommands.ts';
 import { TaskTermsPanel } from '#web/features/task-lifecycle/publisher/TaskTermsPanel.tsx';
+import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { PublisherPanels } from './PublisherPanels.tsx';
 import { TaskDetailFrame } from './TaskDetailFrame.tsx';
-import { TaskSubject } from './TaskSubject.tsx';
 
 interface TaskMarketViewProps {
   readonly view: TaskView;
@@ -47,6 +48,15 @@ export function TaskMarketView({
   return (
     <TaskDetailFrame
       detail={detail}
+      head={{
+        taskId,
+        eyebrow: isPrivate ? '内部项目' : detail.categoryName || '公开任务',
+        summary: detail.summary || detail.taskGoal,
+        state: view.state,
+        amount: detail.rewardAmount || detail.budgetAmount,
+        next: isArchived ? undefined : recordStepOf(view, serviceNow()),
+      }}
+      refresh={{ isReading: busy, track: 'pages/TaskDetailPage.load.4', onPress: task.load }}
       activeTab={tab}
       onTabChange={onTabChange}
       feedback={
@@ -79,17 +89,8 @@ export function TaskMarketView({
       }
       overlays={!isArchived && <ClaimOverlays claim={claim} plainClaims={plainClaims} view={view} />}
     >
-      <TaskSubject
-        taskId={taskId}
-        detail={detail}
-        eyebrow={isPrivate ? '内部项目' : detail.categoryName || '公开任务'}
-        summary={detail.summary || detail.taskGoal}
-        state={view.state}
-        amount={detail.rewardAmount || detail.budgetAmount}
-        refresh={{ track: 'pages/TaskDetailPage.load.4', disabled: busy, onRefresh: task.load }}
-      />
       {!isArchived && (
-        <NextStepPanel
+        <NextStepAction
           view={view}
           busy={busy}
           onClaimTask={() => claim.askForTask(nodes.some(({ requiresAgent }) => requiresAgent))}

@@ -2,6 +2,7 @@ import { DeliverableStates } from '#web/features/task-lifecycle/taskRules.ts';
 import { claimStrategyLabels } from '#web/features/task-lifecycle/taskStates.ts';
 import { parseServiceTime, timeText } from '#web/shared/format/serviceTime.ts';
 import { taskStatusLabel } from '#web/shared/format/statusLabels.ts';
+import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
 import type { NextStep, TaskView } from './taskView.ts';
 
 export interface StepTexts {
@@ -9,7 +10,6 @@ export interface StepTexts {
   readonly text: string;
   /** How far it is. */
   readonly status: string;
-  readonly isReady?: boolean;
 }
 
 /** What each next step says. */
@@ -18,7 +18,6 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
     title: '整单最终确认',
     text: '所有节点必须完成验收、结算和对账，且不存在活动争议或退款，才能确认整单完成。本操作资金变化固定为 ¥0。',
     status: finalReady ? `${settledNodes.count} / ${settledNodes.of} 节点已结算` : '仍有节点结算、争议退款或对账门禁待处理',
-    isReady: finalReady,
   }),
   rating: ({ state }) => {
     const wasDisputed = state === 'completed_with_dispute';
@@ -41,19 +40,17 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
     status: toReview.length > 0 ? `有 ${toReview.length} 个节点等待验收` : detail.wholeDelivery.stateText,
   }),
   waiting: waitingTexts,
-  whole_task: ({ nodes, wholeTaskClaimable, wholeTaskSplit, claimableCount }) => ({
+  whole_task: ({ nodes, wholeTaskSplit, claimableCount }) => ({
     title: claimStrategyLabels.whole_task,
     text: nodes.some(({ requiresAgent }) => requiresAgent)
       ? '确认后会原子领取全部节点，其中的 AI 节点由你选择的一个在线智能体执行；任一节点状态冲突时整单不会部分成功。'
       : '确认后会原子领取所有可人工履约节点；任一节点状态冲突时整单不会部分成功。',
     status: wholeTaskSplit ? splitText(claimableCount) : '',
-    isReady: wholeTaskClaimable,
   }),
   whole_delivery: ({ detail }) => ({
     title: claimStrategyLabels.whole_delivery,
     text: '这条任务不拆节点，由一个人整体完成并交付。',
     status: detail.wholeDelivery.stateText || '整单交付',
-    isReady: detail.wholeDelivery.canClaim,
   }),
   by_node: ({ claimableCount, hasEnded }) => ({
     title: claimStrategyLabels.by_node,
@@ -61,7 +58,6 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
       ? '各节点的记录可在「节点拆分情况」中回看。'
       : '该任务按节点领取，请在「节点拆分情况」中选择服务端标记为“可领取”的正式节点。',
     status: claimableCount > 0 ? `有 ${claimableCount} 个节点可领取` : hasEnded ? endedText : '当前没有可领取节点',
-    isReady: claimableCount > 0,
   }),
 };
 
@@ -125,6 +121,19 @@ export function deadlineOf({ nextStep, terms, toDeliver, toReview, detail }: Tas
   if (!time) return undefined;
   const minute = timeText(time);
   return { text: delivers ? `截止 ${minute}` : `未处理将于 ${minute} 自动验收通过`, leftMs: parseServiceTime(time) - now };
+}
+
+/** The next step in the head of the page. */
+export function recordStepOf(view: TaskView, now: number): RecordStep {
+  const { title, status } = stepTexts[view.nextStep](view);
+  const deadline = deadlineOf(view, now);
+  const isLate = deadline !== undefined && deadline.leftMs < 0;
+  return {
+    title,
+    text: [status, deadline?.text].filter(Boolean).join(' · '),
+    left: deadline && { text: timeLeftText(deadline.leftMs), isOver: isLate },
+    isLate,
+  };
 }
 
 export function timeLeftText(leftMs: number): string {

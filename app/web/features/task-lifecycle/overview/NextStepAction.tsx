@@ -2,13 +2,12 @@ import { ArrowRight } from 'lucide-react';
 import { Link } from 'react-router';
 import { nodeNextAction } from '#web/features/task-lifecycle/nodes/nodeAction.ts';
 import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
-import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { claimBlockText, deadlineOf, stepTexts, timeLeftText } from './nextStep.ts';
+import { NextAction } from '#web/shared/ui/RecordPage.tsx';
+import { claimBlockText, stepTexts } from './nextStep.ts';
 import type { TaskView } from './taskView.ts';
-import './NextStepPanel.css';
 
-interface NextStepPanelProps {
+interface NextStepActionProps {
   readonly view: TaskView;
   /** A claim runs. */
   readonly busy: boolean;
@@ -18,36 +17,14 @@ interface NextStepPanelProps {
   readonly onOpenNodes: () => void;
 }
 
-/** Who has to do what until when, and the one button for it. */
-export function NextStepPanel(props: NextStepPanelProps) {
-  const { view } = props;
-  const translate = useTranslate();
-  const { title, text, status, isReady } = stepTexts[view.nextStep](view);
-  const deadline = deadlineOf(view, serviceNow());
-  const isOwnTurn = view.nextStep !== view.strategy && view.nextStep !== 'waiting';
-  const heading = isOwnTurn ? '当前账号下一步' : view.nextStep === 'waiting' ? '任务进展' : '领取方式';
-  return (
-    <section className={`task-next ${isReady || isOwnTurn ? 'is-open' : ''}`} aria-label={translate(heading)}>
-      <div>
-        <small>{translate(heading)}</small>
-        <h3>{translate(title)}</h3>
-        {deadline && (
-          <p className="task-next-deadline">
-            <strong>{deadline.text}</strong>
-            <span className={`tv-tag ${deadline.leftMs < 0 ? 'is-error' : 'is-info'} tv-countdown`}>{timeLeftText(deadline.leftMs)}</span>
-          </p>
-        )}
-        {status && <p>{translate(status)}</p>}
-        <p className="tv-hint">{translate(text)}</p>
-      </div>
-      <div className="tv-buttons">
-        <StepAction {...props} />
-      </div>
-    </section>
-  );
-}
+/** The one button of the next step, in the head of the page. */
+export const NextStepAction = (props: NextStepActionProps) => (
+  <NextAction hint={stepTexts[props.view.nextStep](props.view).text}>
+    <StepButton {...props} />
+  </NextAction>
+);
 
-function StepAction({ view, busy, onClaimTask, onClaimWhole, onOpenNodes }: NextStepPanelProps) {
+function StepButton({ view, busy, onClaimTask, onClaimWhole, onOpenNodes }: NextStepActionProps) {
   const translate = useTranslate();
   const { nextStep, taskId, finalReady, claimableCount, wholeTaskClaimable, wholeTaskSplit, toDeliver, toReview } = view;
   const pageOf = (name: string) => `/tasks/${encodeURIComponent(taskId)}/${name}`;
