@@ -32,8 +32,13 @@ export function publishedTasks(tasks: readonly Task[], userId: bigint, query: Fi
   const own = tasks
     .filter((task) => isPublisher(task, userId) && hasWord(query, task.title) && is(query, 'mineGroup', groupOf(task)))
     .sort(orderIn(query));
-  if (query.text('sort', 'newest') !== 'newest') return own;
-  return [...own.filter(publisherTurn), ...own.filter((task) => !publisherTurn(task))];
+  return query.text('sort', 'newest') === 'newest' ? own.sort((one, other) => turnOf(one).localeCompare(turnOf(other))) : own;
+}
+
+/** When their publishers have to act, as texts that sort: what would be done without them comes first. */
+function turnOf(task: Task): string {
+  const turn = publisherTurn(task);
+  return turn ? (turn.deadlineText ?? 'later') : 'never';
 }
 
 /** What a user has taken, the newest first, with the size of each group. */
