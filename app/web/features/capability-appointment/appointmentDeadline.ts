@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { asRecord, pickNumber, pickText } from '#web/shared/api/answerReaders.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 
 export type AppointmentDeadline = Readonly<NonNullable<ReturnType<typeof toDeadline>>>;
 
@@ -23,7 +24,7 @@ export function toDeadline(value: unknown) {
   const remainingSeconds = Math.max(0, Math.floor(pickNumber(row, 'remainingSeconds') ?? 0));
   return {
     kind,
-    at,
+    at: timeText(at),
     limit,
     waiting,
     /** When the appointment was read. */

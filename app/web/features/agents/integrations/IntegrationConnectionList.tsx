@@ -1,5 +1,6 @@
 import { Link } from 'react-router';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
@@ -86,7 +87,7 @@ function ConnectionRow({ connection, busy, onVerify, onDisable }: ConnectionRowP
         <small className="connection-address">{baseUrl}</small>
         <small>
           {translate('连接验证：')}
-          {lastVerifiedAt || translate('尚未验证')}
+          {timeText(lastVerifiedAt, translate('尚未验证'))}
         </small>
       </div>
       <div className="tv-row-end">

@@ -10,6 +10,7 @@ import {
 import type { ServiceDelivery } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { isUntouched } from '#web/features/service-orders/serviceOrderRules.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
@@ -36,7 +37,7 @@ export function DeliveryVersion({ desk, data, delivery }: DeliveryVersionProps) 
         <span className={`tv-tag ${acceptanceId ? 'is-success' : 'is-warning'}`}>{statusOf(data, delivery)}</span>
       </header>
       <DeliveredWork orderId={data.order.id} delivery={delivery} />
-      {acceptanceId && <p className="tv-hint">{[`验收记录 #${acceptanceId}`, acceptedAt].filter(Boolean).join(' · ')}</p>}
+      {acceptanceId && <p className="tv-hint">{['已验收', timeText(acceptedAt, '')].filter(Boolean).join(' · ')}</p>}
       {mayAccept && (
         <NextAction hint="验收后款项立即结算给卖家，且不能再申请退款或争议。">
           <CommandButton

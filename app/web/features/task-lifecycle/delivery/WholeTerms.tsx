@@ -1,3 +1,4 @@
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -11,8 +12,8 @@ export function WholeTerms({ data: { task, whole, terms } }: { readonly data: Wh
   const facts = [
     { label: '返工上限', value: times(whole.revisionLimit) || translate('未约定') },
     { label: '剩余', value: times(whole.revisionRemaining) },
-    { label: '交付期限', value: dueAt },
-    { label: '自动验收时间', value: autoAcceptAt },
+    { label: '交付期限', value: timeText(dueAt, '') },
+    { label: '自动验收时间', value: timeText(autoAcceptAt, '') },
     { label: '逾期收回状态', value: reclaim && translate(reclaim.status === 'objected' ? '承接方已提出异议' : '发布方已申请收回') },
   ].flatMap(({ label, value }) => (value ? { label, value } : []));
   return (

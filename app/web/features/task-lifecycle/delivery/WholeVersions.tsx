@@ -1,3 +1,4 @@
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { WholeDeliveryBundle } from './wholeBundle.ts';
 
@@ -25,8 +26,8 @@ export function WholeVersions({ data: { whole } }: { readonly data: WholeDeliver
         {versions.map(({ submitNo, status, submitTime, reviewTime, rejectReason }) => {
           const { label, tone } = verdicts.get(status ?? 0) ?? { label: '状态待确认', tone: '' };
           const facts = [
-            { name: '提交：', value: submitTime },
-            { name: '验收：', value: reviewTime },
+            { name: '提交：', value: timeText(submitTime, '') },
+            { name: '验收：', value: timeText(reviewTime, '') },
             { name: '返工意见：', value: rejectReason },
           ];
           return (

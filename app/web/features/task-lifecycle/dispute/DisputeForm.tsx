@@ -1,7 +1,7 @@
 import { Link, useNavigate } from 'react-router';
 import { ClosureFrame, ClosureNotices, ClosureResponsibilities, ClosureSubject } from '#web/features/task-lifecycle/closurePage.tsx';
 import { TaskClosureHeading, TaskLifecycleStrip, TaskWorkflowNotice } from '#web/features/task-lifecycle/closureWidgets.tsx';
-import { taskStateLabel } from '#web/features/task-lifecycle/taskStates.ts';
+import { nodeStateLabel } from '#web/features/task-lifecycle/taskStates.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
@@ -185,7 +185,7 @@ function Head({ taskId, nodeId, data, isOpen }: HeadProps) {
   const { stateText } = data.task.wholeDelivery;
   const openText = nodeId ? '可发起争议检查' : '可申请平台介入';
   const closedText = nodeId ? isNodePaid(data) && '节点已结算' : stateText;
-  const standing = nodeId ? taskStateLabel(nodeStateOf(data)) : stateText;
+  const standing = nodeId ? nodeStateLabel(nodeStateOf(data)) : stateText;
   return (
     <>
       <ClosureSubject

@@ -209,7 +209,7 @@ function Progress({ data, taskPath, isReading, onRefresh }: ProgressProps) {
       <Facts
         look="is-rows"
         items={[
-          { label: '状态', value: settlementLabel(state) },
+          { label: '状态', value: settlementLabel(state || 'pending') },
           { label: '结算单', value: id ? `SET-${id}` : '待生成' },
           { label: '完成时间', value: isDone ? closureDateTime(completedAt, '结算回执已完成') : '尚未完成' },
         ]}
