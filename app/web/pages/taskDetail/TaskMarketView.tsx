@@ -6,7 +6,7 @@ import type { PlainClaims } from '#web/features/task-lifecycle/claim/plainClaims
 import { TaskClosureHeading, TaskWorkflowNotice } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { TaskNodes } from '#web/features/task-lifecycle/nodes/TaskNodes.tsx';
 import { NextStepAction } from '#web/features/task-lifecycle/overview/NextStepAction.tsx';
-import { recordStepOf } from '#web/features/task-lifecycle/overview/nextStep.ts';
+import { taskStepOf } from '#web/features/task-lifecycle/overview/nextStep.ts';
 import { marketGates, projectGates, TaskGates } from '#web/features/task-lifecycle/overview/TaskGates.tsx';
 import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPage.ts';
 import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
@@ -54,7 +54,7 @@ export function TaskMarketView({
         summary: detail.summary || detail.taskGoal,
         state: view.state,
         amount: detail.rewardAmount || detail.budgetAmount,
-        next: isArchived ? undefined : recordStepOf(view, serviceNow()),
+        next: isArchived ? undefined : taskStepOf(view, serviceNow()),
       }}
       refresh={{ isReading: busy, track: 'pages/TaskDetailPage.load.4', onPress: task.load }}
       activeTab={tab}

@@ -1,5 +1,6 @@
 import { DeliverableStates } from '#web/features/task-lifecycle/taskRules.ts';
 import { claimStrategyLabels } from '#web/features/task-lifecycle/taskStates.ts';
+import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { parseServiceTime, timeText } from '#web/shared/format/serviceTime.ts';
 import { taskStatusLabel } from '#web/shared/format/statusLabels.ts';
 import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
@@ -118,22 +119,35 @@ export function deadlineOf({ nextStep, terms, toDeliver, toReview, detail }: Tas
     .map((row) => (delivers ? row?.dueAt : row?.autoAcceptAt) ?? '')
     .filter(Boolean)
     .sort();
-  if (!time) return undefined;
-  const minute = timeText(time);
-  return { text: delivers ? `截止 ${minute}` : `未处理将于 ${minute} 自动验收通过`, leftMs: parseServiceTime(time) - now };
+  return deadlineAt(time, delivers ? dueText : autoAcceptText, now);
 }
 
-/** The next step in the head of the page. */
-export function recordStepOf(view: TaskView, now: number): RecordStep {
-  const { title, status } = stepTexts[view.nextStep](view);
-  const deadline = deadlineOf(view, now);
+const dueText = (minute: string) => `截止 ${minute}`;
+const autoAcceptText = (minute: string) => `未处理将于 ${minute} 自动验收通过`;
+
+const deadlineAt = (time: string | undefined, says: (minute: string) => string, now: number): Deadline | undefined =>
+  time ? { text: says(timeText(time)), leftMs: parseServiceTime(time) - now } : undefined;
+
+/** The next step in the head of a page. */
+function stepUntil(title: string, text: string, deadline: Deadline | undefined): RecordStep {
   const isLate = deadline !== undefined && deadline.leftMs < 0;
   return {
     title,
-    text: [status, deadline?.text].filter(Boolean).join(' · '),
+    text: [text, deadline?.text].filter(Boolean).join(' · '),
     left: deadline && { text: timeLeftText(deadline.leftMs), isOver: isLate },
     isLate,
   };
+}
+
+/** What the desks on which work is delivered and reviewed say. */
+export const deliveryStep = (isReturned: boolean, dueAt: string | undefined): RecordStep =>
+  stepUntil(isReturned ? '请按返工意见提交新版本' : '请提交交付', '', deadlineAt(dueAt, dueText, serviceNow()));
+export const reviewStep = (version: number, autoAcceptAt: string | undefined): RecordStep =>
+  stepUntil(`请核对 V${version} 并作出决定`, '', deadlineAt(autoAcceptAt, autoAcceptText, serviceNow()));
+
+export function taskStepOf(view: TaskView, now: number): RecordStep {
+  const { title, status } = stepTexts[view.nextStep](view);
+  return stepUntil(title, status, deadlineOf(view, now));
 }
 
 export function timeLeftText(leftMs: number): string {
