@@ -25,7 +25,7 @@ async function chooseFirstNode(page: Page) {
 
 journey('a taker claims a node, which then waits for them', async ({ service, openProfile }) => {
   const page = await openProfile(chenYu).openWindow(`/tasks/${freeTask(service).id}`);
-  await page.getByRole('heading', { name: '分节点领取' }).waitFor();
+  await page.getByRole('region', { name: '下一步' }).getByText('分节点领取').waitFor();
   await checkScreen(page, 'task');
   await chooseFirstNode(page);
   await checkScreen(page, 'claim-dialog');
@@ -36,7 +36,7 @@ journey('a taker claims a node, which then waits for them', async ({ service, op
   await page.getByRole('link', { name: '进入执行并提交' }).waitFor();
   expect(await receipt.evaluate((element) => element === document.activeElement)).toBe(true);
   await page.getByRole('tab', { name: '任务详情' }).click();
-  await page.getByRole('heading', { name: '负责人执行与提交' }).waitFor();
+  await page.getByRole('region', { name: '下一步' }).getByText('负责人执行与提交').waitFor();
 });
 
 journey(
