@@ -35,7 +35,7 @@ journey(
     await press(provider, '发起争议并冻结证据');
     await provider.getByRole('heading', { name: '节点争议与冻结证据' }).waitFor();
     for (const page of both) {
-      await followNotice(page, '¥1800.00 已冻结，请双方在 2 天内补充证据', '查看争议');
+      await followNotice(page, '¥1,800 已冻结，请双方在 2 天内补充证据', '查看争议');
       await page.getByText('证据收集中').first().waitFor();
       await page.getByText('¥1,800 冻结').first().waitFor();
     }
@@ -60,7 +60,7 @@ journey(
     // ¥600 go back to her; of the other ¥1,200 he gets what the fee of 5 % leaves.
     disputes.decide(dispute.id, 60_000n, '译名不一致属实，术语表也未及时更新。');
     for (const page of both) {
-      await followNotice(page, '退回需求方 ¥600.00，服务者实收 ¥1140.00，平台佣金 ¥60.00', '查看争议');
+      await followNotice(page, '退回需求方 ¥600，服务者实收 ¥1,140，平台佣金 ¥60', '查看争议');
       await page.getByText('裁决已生成，等待财务执行').first().waitFor();
       await page.getByText('双方部分承担').waitFor();
       const shares = page.getByLabel('裁决金额');

@@ -6,12 +6,19 @@ import { isPublicPage } from './shared/navigation/isPublicPage.ts';
 import { hasSession } from './shared/session/sessionStore.ts';
 
 applyAppearance(readAppearance());
+if (hasSession()) fetchPages().catch(() => undefined);
 
 const mustSignIn = !hasSession() && !isPublicPage(location.pathname, location.search);
 if (mustSignIn && readDisplayLanguage() === 'zh-CN') {
   showSignInIntro();
   // The app's script waits for this one. Once it runs, it would keep the browser from drawing.
   await nextPicture();
+}
+
+/** What whoever is signed in needs comes beside the app's script, not after it: on a slow line that takes long. A failure shows when it is drawn. */
+function fetchPages(): Promise<unknown> {
+  const isLanding = ['/', '/messages'].includes(location.pathname);
+  return Promise.all([import('./routes/routeTable.tsx'), isLanding && import('./pages/messages/MessagesPage.tsx')]);
 }
 
 /** The loading line moves to where the form will be. */

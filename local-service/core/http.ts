@@ -4,6 +4,7 @@ import type { HttpBindings } from '@hono/node-server';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { type Context, Hono, type HonoRequest } from 'hono';
+import { compress } from 'hono/compress';
 import { partOf } from './answers.ts';
 import type { Core, Endpoint, Endpoints, OpenCall } from './family.ts';
 import { fieldsOf } from './fields.ts';
@@ -69,7 +70,7 @@ export function createApp(core: Core, traffic: Traffic, families: readonly Endpo
   if (webFiles) {
     const page = async () => (await readFile(join(webFiles, 'index.html'), 'utf8')).replace('</body>', () => `${pageNote}</body>`);
     app.get('*', async (c, next) => (isPagePath(c.req.path) ? c.body(await page(), 200, html) : next()));
-    app.get('*', serveStatic({ root: webFiles }));
+    app.get('*', compress(), serveStatic({ root: webFiles }));
   }
   app.all('*', () => refuse(404, '请求地址不存在', 404));
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { yuanText } from '#local-service/core/money.ts';
+import { priceText } from '#local-service/core/money.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
 import { type LocalService, openLocalService } from '#local-service/server.ts';
 import { signIn } from '#local-service/testClient.ts';
@@ -42,7 +42,7 @@ test('the money of a dispute goes where the decision sends it, and the refund co
   expect(await seller(`POST ${path}/evidence/upload`, { fileUrl: 'https://example.com/b.pdf' })).toMatchObject({ code: 409 });
 
   control.disputes.decide(dispute.id, cents / 4n, '少交了一部分');
-  const noticeBody = expect.stringContaining(`服务者实收 ¥${yuanText(((cents - cents / 4n) * 95n) / 100n)}`);
+  const noticeBody = expect.stringContaining(`服务者实收 ${priceText(((cents - cents / 4n) * 95n) / 100n)}`);
   expect(await seller('GET notification/page?pageSize=1')).toMatchObject({ data: { list: [{ noticeBody }] } });
   control.disputes.execute(dispute.id);
   expect(await seller(`GET ${path}`)).toMatchObject({

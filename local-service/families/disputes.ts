@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
-import { yuanText } from '#local-service/core/money.ts';
+import { priceText, yuanText } from '#local-service/core/money.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
 import type { User } from '#local-service/core/users.ts';
 import { account } from './account/account.ts';
@@ -80,7 +80,7 @@ export function disputes({ clock, newId, inDemo, family }: Core) {
     };
     all.push(dispute);
     if (subject.snapshot) addEvidence(dispute, `snapshot://dispute/${dispute.id}`, '争议发起时的交付与支付记录', 'delivery');
-    tell(dispute, '争议已发起', `¥${yuanText(dispute.cents)} 已冻结，请双方在 ${subject.evidenceDays ?? 2} 天内补充证据`);
+    tell(dispute, '争议已发起', `${priceText(dispute.cents)} 已冻结，请双方在 ${subject.evidenceDays ?? 2} 天内补充证据`);
     clock.after(evidenceTimeOf(subject), () => seal(dispute));
     inDemo(120_000, () => seal(dispute));
     return dispute;
@@ -120,7 +120,7 @@ export function disputes({ clock, newId, inDemo, family }: Core) {
     moveOn(dispute, 'evidence_closed', 'decided');
     dispute.decision = { refund: refunded, reason };
     const { earned, fee } = sharesOf(dispute, refunded);
-    const shares = `退回需求方 ¥${yuanText(refunded)}，服务者实收 ¥${yuanText(earned)}，平台佣金 ¥${yuanText(fee)}`;
+    const shares = `退回需求方 ${priceText(refunded)}，服务者实收 ${priceText(earned)}，平台佣金 ${priceText(fee)}`;
     tell(dispute, '争议已裁决', `${shares}，等待财务执行`);
     inDemo(15_000, () => execute(dispute));
   }

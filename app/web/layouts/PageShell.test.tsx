@@ -129,7 +129,7 @@ test('the bell counts what is unread, for each account its own', async () => {
   await act(async () => announceUnreadChanged());
   expect(bell().textContent).toBe('2');
   unreadOf.set('7', 3);
-  await act(async () => window.dispatchEvent(new Event('focus')));
+  await act(async () => document.dispatchEvent(new Event('visibilitychange')));
   expect(bell().textContent).toBe('3');
   await act(async () => signIn('8'));
   expect([bell().getAttribute('aria-label'), bell().textContent]).toEqual(['通知', '']);

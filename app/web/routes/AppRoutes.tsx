@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { type RouteObject, useLocation, useRoutes } from 'react-router';
 import LoginPage from '#web/pages/LoginPage.tsx';
-import { hasSession } from '#web/shared/session/sessionStore.ts';
 import { AuthSessionLoading } from '#web/shared/ui/loading/AuthSessionLoading.tsx';
 import { ErrorBoundary } from '#web/shared/ui/loading/ErrorBoundary.tsx';
 import { LoadingSlot, pageUnit } from '#web/shared/ui/loading/pageUnit.tsx';
@@ -15,10 +14,7 @@ export function AppRoutes() {
 }
 
 /** Everything behind the sign-in, with the frame around it. Whoever has to sign in first does not wait for it. */
-const loadGuardedRoutes = () => import('./routeTable.tsx');
-const GuardedRoutes = pageUnit(loadGuardedRoutes);
-// Whoever is signed in needs it at once. A failure shows when it is drawn.
-if (hasSession()) loadGuardedRoutes().catch(() => undefined);
+const GuardedRoutes = pageUnit(() => import('./routeTable.tsx'));
 
 export const openRoutes: RouteObject[] = [
   { path: '/login', element: <OpenRoute child={<LoginPage mode="login" />} /> },

@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { BrowserRouter, useLocation } from 'react-router';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
@@ -73,7 +73,7 @@ describe('an action that a page hands up', () => {
   ])('"%s" opens %s', async (label, opened) => {
     await openMarket();
     await handUp(label);
-    expect(address()).toBe(opened);
+    await waitFor(() => expect(address()).toBe(opened));
   });
 
   test('opens no publish dialog before it is known who is signed in', async () => {

@@ -5,11 +5,10 @@ import { applyAppearance } from '#web/shared/appearance/appearance.ts';
 import { legacyRedirectTarget } from '#web/shared/navigation/legacyPaths.ts';
 import { type NavSection, useNavSection } from '#web/shared/navigation/sections.ts';
 import { RoutePort } from '#web/shared/ui/loading/RoutePort.tsx';
-import { MarketPageSwitch, ProfileHome, ThemesPage } from './lazyPages.ts';
-import { PublishEntry } from './PublishEntry.tsx';
+import { MarketPageSwitch, ProfileHome, PublishEntry, ThemesPage } from './lazyPages.ts';
 import { usePreviewActions } from './usePreviewActions.ts';
 import { useSavedAppearance } from './useSavedAppearance.ts';
-import { LazyPage } from './wrappers.tsx';
+import { BesidePage, LazyPage } from './wrappers.tsx';
 
 /** The one element of the main paths. It stays mounted from one to the next and changes the page inside. */
 export function MainPagesHost() {
@@ -42,7 +41,11 @@ export function MainPagesHost() {
           </RoutePort>
         )}
       </PageShell>
-      {publishing && <PublishEntry action={publishing} onClose={endPublishing} />}
+      {publishing && (
+        <BesidePage>
+          <PublishEntry action={publishing} onClose={endPublishing} />
+        </BesidePage>
+      )}
     </>
   );
 }

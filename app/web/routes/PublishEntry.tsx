@@ -10,7 +10,7 @@ interface PublishEntryProps {
 }
 
 /** Begins publishing. Each dialog starts afresh for another account. */
-export function PublishEntry({ action, onClose }: PublishEntryProps) {
+export default function PublishEntry({ action, onClose }: PublishEntryProps) {
   const userId = useCurrentUserId();
   if (action === '发布能力卡') return <CapabilityResumeGate onClose={onClose} />;
   const Dialog = action === '发布任务' ? TaskPublishEntryDialog : CommunityPublishEntryDialog;

@@ -50,6 +50,7 @@ export const lazyPages = {
 
 export const CallPanel = pageUnit(() => import('#web/features/call/CallSurface.tsx'));
 
+export const PublishEntry = pageUnit(() => import('./PublishEntry.tsx'));
 export const MarketPageSwitch = pageUnit(() => import('#web/pages/MarketPageSwitch.tsx'));
 export const ProfileHome = pageUnit(() => import('#web/pages/ProfileHome.tsx'));
 export const ThemesPage = pageUnit(() => import('#web/pages/ThemesPage.tsx'));

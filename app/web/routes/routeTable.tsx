@@ -1,8 +1,5 @@
 import { Navigate, type RouteObject, useRoutes } from 'react-router';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
-import { drawInFrame } from '#web/shared/ui/frameSlot.tsx';
-import { ErrorBoundary } from '#web/shared/ui/loading/ErrorBoundary.tsx';
-import { LoadingSlot } from '#web/shared/ui/loading/pageUnit.tsx';
 import { CapabilityPublishRoute } from './CapabilityPublishRoute.tsx';
 import {
   AgentManagement,
@@ -26,7 +23,7 @@ import {
 } from './lazyPages.ts';
 import { MainPagesHost } from './MainPagesHost.tsx';
 import { LegacyRedirect, LegacyTaskDetailRedirect, PublishModeRedirect } from './redirects.tsx';
-import { GuardedRoute, InnerRoute, ShellLazyPage } from './wrappers.tsx';
+import { BesidePage, GuardedRoute, InnerRoute, ShellLazyPage } from './wrappers.tsx';
 
 export default function GuardedRoutes() {
   const { status } = useAuth();
@@ -34,11 +31,9 @@ export default function GuardedRoutes() {
     <>
       {useRoutes(routeTable)}
       {status === 'authenticated' && (
-        <ErrorBoundary frame={drawInFrame}>
-          <LoadingSlot placeholder={null}>
-            <CallPanel />
-          </LoadingSlot>
-        </ErrorBoundary>
+        <BesidePage>
+          <CallPanel />
+        </BesidePage>
       )}
     </>
   );

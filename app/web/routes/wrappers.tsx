@@ -3,6 +3,7 @@ import { useLocation } from 'react-router';
 import { PageShell } from '#web/layouts/PageShell.tsx';
 import type { NavSection } from '#web/shared/navigation/sections.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { drawInFrame } from '#web/shared/ui/frameSlot.tsx';
 import { ErrorBoundary } from '#web/shared/ui/loading/ErrorBoundary.tsx';
 import { PagePlaceholder } from '#web/shared/ui/loading/PagePlaceholder.tsx';
 import { LoadingSlot } from '#web/shared/ui/loading/pageUnit.tsx';
@@ -42,6 +43,13 @@ export const InnerRoute = ({ child, page = 'profile', ...shell }: ShellProps & {
   <PageShell page={page} {...shell}>
     <RoutePort>{child}</RoutePort>
   </PageShell>
+);
+
+/** What opens beside any page. Nothing shows until it has come, and when it fails the page stays. */
+export const BesidePage = ({ children }: { readonly children: ReactNode }) => (
+  <ErrorBoundary frame={drawInFrame}>
+    <LoadingSlot placeholder={null}>{children}</LoadingSlot>
+  </ErrorBoundary>
 );
 
 /** A page that draws its own frame. Until it does, and when it fails, the frame is drawn here. */

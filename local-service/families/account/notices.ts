@@ -61,7 +61,7 @@ const seeds: readonly (readonly [User, readonly NoticeText[]])[] = [
     [
       notice('node_match_push', '有新的节点与你匹配', '「社区养老服务小程序原型设计」的流程节点与你的能力相符，请在 48 小时内处理。'),
       notice('task_progress', '节点交付待验收', '陈屿提交了「英文稿与术语表」的交付 V2。', copywriting.id),
-      notice('withdraw', '提现已到账', '你申请的 ¥1,200.00 已转入微信零钱。'),
+      notice('withdraw', '提现已到账', '你申请的 ¥1,200 已转入微信零钱。'),
       notice('user_capability', '能力卡审核通过', '「小程序流程与原型评审」已在能力市场展示。'),
       notice('community_comment', '有人回复了你的评论', '赵可：看板的周汇总口径可以再细分到门店。'),
       notice('task_progress', '有人领取了你的任务', '陈屿领取了「文字校对」。', interviews.id),
@@ -72,7 +72,7 @@ const seeds: readonly (readonly [User, readonly NoticeText[]])[] = [
       notice('task_invitation', '你被邀请参与内部项目', '周以宁邀请你参与「社区养老服务小程序原型设计」。'),
       notice('community_post', '你的帖子获得推荐', '「把周报交给智能体之后」进入了本周精选。'),
       notice('task_progress', '节点已验收', '「团队公众号季度推文」的选题表已验收。', teamArticles.id),
-      notice('withdraw', '提现初审已通过', '¥1,200.00：正在等待另一位财务人员复审。'),
+      notice('withdraw', '提现初审已通过', '¥1,200：正在等待另一位财务人员复审。'),
       notice('health', '本周的健康评估还没有填写', '大约需要两分钟。'),
       notice('task_progress', '任务审核通过', '「作品集课程访谈录音转写与剪辑」已通过平台审核。', interviews.id),
       notice('user_capability', '能力卡被收藏', '本周有 6 人收藏了你的能力卡。'),

@@ -1,7 +1,7 @@
 import { page } from '#local-service/core/answers.ts';
 import { timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
-import { yuanText } from '#local-service/core/money.ts';
+import { priceText, yuanText } from '#local-service/core/money.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
 import { account } from '#local-service/families/account/account.ts';
 import { identity } from '#local-service/families/identity.ts';
@@ -50,7 +50,7 @@ export function wallet({ clock, newId, inDemo, family }: Core) {
 
   function blockReasonOf(userId: bigint) {
     if (!isBound(userId)) return '当前账号还没有绑定微信，暂时无法转入微信零钱。';
-    return owedBy(userId) > 0n ? `已退款的服务收入还有 ¥ ${yuanText(owedBy(userId))} 待归还` : undefined;
+    return owedBy(userId) > 0n ? `已退款的服务收入还有 ${priceText(owedBy(userId))} 待归还` : undefined;
   }
 
   function summaryOf(userId: bigint) {
@@ -118,7 +118,7 @@ export function wallet({ clock, newId, inDemo, family }: Core) {
     withdrawal.state = state;
     const [noticeTitle, text] = news[state] ?? [];
     if (!noticeTitle) return;
-    const noticeBody = `¥${yuanText(withdrawal.cents)}：${text}。`;
+    const noticeBody = `${priceText(withdrawal.cents)}：${text}。`;
     notify(withdrawal.userId, { refBizType: 'withdraw', refBizId: withdrawal.id, noticeTitle, noticeBody });
   }
 
@@ -152,7 +152,7 @@ export function wallet({ clock, newId, inDemo, family }: Core) {
       const amount = body.text('amount');
       if (!/^\d{1,12}\.\d\d$/.test(amount)) refuse(400, '请输入有效金额，最多保留两位小数');
       const cents = BigInt(amount.replace('.', ''));
-      if (cents < smallest) refuse(400, `单笔提现不能低于 ¥ ${yuanText(smallest)}`);
+      if (cents < smallest) refuse(400, `单笔提现不能低于 ${priceText(smallest)}`);
       if (cents >= nameRequired && !/^[\u4e00-\u9fa5·]{2,16}$/.test(body.text('realName', ''))) refuse(400, '请填写与微信实名一致的姓名');
       return { withdrawId: apply(user.id, cents).id };
     },

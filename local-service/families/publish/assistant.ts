@@ -248,7 +248,10 @@ export function planFor(form: CreateForm, fileNames: readonly string[]): string 
     ['目标', form.goal],
     ['步骤', steps.join('\n')],
     ['验收', form.criteria || criteriaFor(form)],
-    ['预算与工期', `总预算 ¥${form.budget || '待定'}，${timeTextOf(form) || '工期待定'}。`],
+    [
+      '预算与工期',
+      `总预算 ${form.budget ? `¥${Number(form.budget).toLocaleString('zh-CN')}` : '待定'}，${timeTextOf(form) || '工期待定'}。`,
+    ],
     ['参考资料', fileNames.map((name) => `- ${name}`).join('\n')],
   ];
   return sections.flatMap(([heading, text]) => (text ? [`## ${heading}\n\n${text}`] : [])).join('\n\n');

@@ -1,5 +1,5 @@
 import type { Core } from '#local-service/core/family.ts';
-import { yuanText } from '#local-service/core/money.ts';
+import { priceText } from '#local-service/core/money.ts';
 import { refuse } from '#local-service/core/refusal.ts';
 import { account } from '#local-service/families/account/account.ts';
 import { type Listing, listings, quoteHours } from '#local-service/families/agents/listings.ts';
@@ -119,7 +119,7 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
     raise(order, { status: 'quoted' });
     const isSame = () => order.status === 'quoted' && quoteOf(order) === added;
     closeAfter(terms.validUntil - clock.now(), order, 'quote_expired', isSame);
-    tell(order, order.sellerId, '收到服务报价', `报价 ¥${yuanText(terms.cents)}`);
+    tell(order, order.sellerId, '收到服务报价', `报价 ${priceText(terms.cents)}`);
   }
 
   function confirm(order: ServiceOrder) {
@@ -291,7 +291,7 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
     if (refunded < payment.cents) order.settlement = money.settle(payment, payment.cents - refunded, sellerId);
     if (refunded > 0n) order.refund = { record: money.refund(payment, refunded), kind: 'dispute' };
     raise(order);
-    tell(order, 0n, '服务订单争议已裁决', `已裁决：退还买家 ¥${yuanText(refunded)}`);
+    tell(order, 0n, '服务订单争议已裁决', `已裁决：退还买家 ${priceText(refunded)}`);
   }
 
   const pay = (order: ServiceOrder) => money.control.pay(paymentFor(order).id);

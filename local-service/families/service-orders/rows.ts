@@ -1,5 +1,5 @@
 import { timeText } from '#local-service/core/clock.ts';
-import { yuanText } from '#local-service/core/money.ts';
+import { priceText, yuanText } from '#local-service/core/money.ts';
 import type { Appointment } from '#local-service/families/capabilities/bookings.ts';
 import type { Attachment } from '#local-service/families/files.ts';
 import {
@@ -200,7 +200,7 @@ export function disputeRow(order: ServiceOrder, viewerId: bigint) {
     evidenceDeadlineAt: seconds(at + evidenceTime),
     decisionDueAt: seconds(at + decisionTime),
     decision: decision && {
-      summary: `退还买家 ¥${yuanText(decision.refunded)}`,
+      summary: `退还买家 ${priceText(decision.refunded)}`,
       reason: decision.reason,
     },
     refund: order.refund && { message: refundMessageOf(order) },

@@ -4,6 +4,7 @@ import { httpClient } from '#web/shared/api/httpClient.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 import type { AttachmentFields } from '#web/shared/files/attachmentUpload.ts';
 import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';
+import { getTaskGroup } from '#web/shared/realtime/taskGroup.ts';
 import { imDeviceId, newRequestId } from '#web/shared/session/sessionStore.ts';
 import { type AiConsentPurpose, toAiConsentPurposes } from './aiConsent.ts';
 import { toSendReceipt } from './chatMessages.ts';
@@ -76,7 +77,7 @@ export const imApi = {
   openFriendConversation: (userId: string) => httpClient.post(`${im}/friend/${pathPart(userId)}/conversation`),
   /** For `toConversationDetail`. */
   getConversationDetail: (id: string) => httpClient.get(conversation(id)),
-  getTaskConversation: (taskId: string) => httpClient.get(`${im}/task/${pathPart(taskId)}/conversation`).then(toTaskConversationRef),
+  getTaskConversation: (taskId: string) => getTaskGroup(taskId).then(toTaskConversationRef),
 
   /** For `toMessageSyncPage`. */
   async syncMessages(id: string, { afterSeq, beforeSeq, limit = 100 }: SyncQuery = {}): Promise<unknown> {

@@ -82,6 +82,22 @@ test('polling waits for a slow tick, rests while the page is hidden and catches 
   vi.useRealTimers();
 });
 
+test('the click that brings the window to the front reaches its button before anything is read', async () => {
+  vi.useFakeTimers();
+  const tick = vi.fn();
+  const stop = pollWhileVisible({ tick, onFocus: true });
+  window.dispatchEvent(new Event('focus'));
+  window.dispatchEvent(new Event('pointerdown'));
+  await vi.advanceTimersByTimeAsync(3_000);
+  expect(tick).not.toHaveBeenCalled();
+  window.dispatchEvent(new Event('pointerup'));
+  expect(tick).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(tick).toHaveBeenCalledTimes(1);
+  stop();
+  vi.useRealTimers();
+});
+
 test('a wait ends with its signal, also with one that has aborted before', async () => {
   vi.useFakeTimers();
   const ending = new AbortController();

@@ -1,3 +1,5 @@
+import { pause } from './pause.ts';
+
 export interface Polling {
   /** Without it only when the page becomes visible again. */
   readonly everyMs?: number;
@@ -22,12 +24,37 @@ export function pollWhileVisible({ everyMs, tick, mayRun = () => true, onFocus =
       running = false;
     }
   };
+  const ending = new AbortController();
+  const { signal } = ending;
+  const pollAfterClick = async () => {
+    await endOfClick(signal);
+    if (!signal.aborted) await poll();
+  };
   const timer = everyMs && setInterval(poll, everyMs);
-  document.addEventListener('visibilitychange', poll);
-  if (onFocus) window.addEventListener('focus', poll);
+  document.addEventListener('visibilitychange', poll, { signal });
+  if (onFocus) window.addEventListener('focus', pollAfterClick, { signal });
   return () => {
     clearInterval(timer);
-    document.removeEventListener('visibilitychange', poll);
-    window.removeEventListener('focus', poll);
+    ending.abort();
   };
+}
+
+/** So soon after the focus comes the press that has brought the window to the front. */
+const pressMs = 50;
+
+/** A button that a reading locks between press and release would never hear of the click. */
+async function endOfClick(signal: AbortSignal): Promise<void> {
+  let release: Promise<unknown> | undefined;
+  const awaitRelease = () => {
+    release = new Promise((resolve) => {
+      for (const end of ['pointerup', 'pointercancel']) window.addEventListener(end, resolve, { once: true, capture: true, signal });
+      signal.addEventListener('abort', resolve, { once: true });
+    });
+  };
+  window.addEventListener('pointerdown', awaitRelease, { once: true, capture: true, signal });
+  await pause(pressMs, signal);
+  window.removeEventListener('pointerdown', awaitRelease, { capture: true });
+  await release;
+  // The click itself follows right after the release.
+  await pause(0, signal);
 }

@@ -6,7 +6,7 @@ import { useKeptFresh } from './useKeptFresh.ts';
 
 vi.mock('#web/shared/realtime/subscribeRealtime.ts', () => ({ subscribeRealtime: vi.fn(() => () => {}) }));
 
-const comeBack = () => void window.dispatchEvent(new Event('focus'));
+const comeBack = () => void document.dispatchEvent(new Event('visibilitychange'));
 const hearLine = () => vi.mocked(subscribeRealtime).mock.lastCall?.[0]({ type: 'im.message', conversationId: '1' });
 
 test.each([

@@ -34,7 +34,7 @@ test('a reading that nobody asked for takes nothing away, one that was asked for
     isDown ? refused(isRefund(path) ? '退款读取失败' : '预约读取失败') : json({ code: 0, data: { status: 'pending' } }),
   );
   isDown = true;
-  await act(async () => void window.dispatchEvent(new Event('focus')));
+  await act(async () => void document.dispatchEvent(new Event('visibilitychange')));
   expect(calls).toHaveLength(4);
   screen.getByRole('heading', { name: '退款申请已提交' });
   await act(async () => void fireEvent.click(screen.getByRole('button', { name: '刷新退款进度' })));

@@ -5,8 +5,8 @@ import { type Call, json, serve } from '#web/testService.ts';
 import { type Chat, createChats } from './chat.ts';
 import { countNewMessages, firstUnread } from './unread.ts';
 
-/** A conversation of the service, in which message 3 stands at position 3. */
-function conversationOf(count: number) {
+/** A conversation of the service, in which message 3 stands at position 3. A long one has been read. */
+function conversationOf(count: number, lastReadSeq = count > 100 ? count : 2) {
   const messages = Array.from({ length: count }, (_, index) => ({ messageId: index + 1, seq: index + 1, senderUserId: 20, content: '在' }));
   const limit = 100;
   const row = { id: 7, title: '陈屿', type: 'friend', unreadCount: 2, readOnly: false };
@@ -15,7 +15,7 @@ function conversationOf(count: number) {
     const [after, before] = [Number(query.get('afterSeq')), Number(query.get('beforeSeq') ?? Number.POSITIVE_INFINITY)];
     const most = Number(query.get('limit') ?? limit);
     const rest = messages.filter(({ seq }) => seq > after && seq < before);
-    return { list: after ? rest.slice(0, most) : rest.slice(-most), hasMore: rest.length > most, lastReadSeq: 2, lastDeliveredSeq: 2 };
+    return { list: after ? rest.slice(0, most) : rest.slice(-most), hasMore: rest.length > most, lastReadSeq, lastDeliveredSeq: 2 };
   }
 
   const answers: [end: string, answer: (call: Call) => unknown][] = [
@@ -37,12 +37,16 @@ function conversationOf(count: number) {
     olderMayCome = new Promise((resolve) => void releases.push(resolve));
     return () => releases[0]?.();
   }
+  function loseOlder(): void {
+    olderMayCome = Promise.reject(new TypeError());
+    olderMayCome.catch(() => undefined);
+  }
   const posted = (end: string) => calls.filter(({ path }) => path.endsWith(end)).map(({ body }) => JSON.parse(body).seq);
   const say = (amount = 1) => {
     for (let left = amount; left > 0; left -= 1)
       messages.push({ ...messages[0]!, messageId: messages.length + 1, seq: messages.length + 1 });
   };
-  return { row, messages, calls, say, posted, holdOlder };
+  return { row, messages, calls, say, posted, holdOlder, loseOlder };
 }
 
 async function open(inbox = createInbox()): Promise<Chat> {
@@ -97,6 +101,14 @@ test('what waited unread when the conversation was opened stays marked, and noth
   all.say();
   await read.fetchNewer();
   expect(markedIn(read)).toBeUndefined();
+});
+
+test('a conversation opens with all that waits unread, or at least with its latest page', async () => {
+  const { loseOlder } = conversationOf(450, 180);
+  const chat = await open();
+  expect([span(chat), chat.getState().hasOlder, markedIn(chat)]).toEqual([[300, '151', '450'], true, '181']);
+  loseOlder();
+  expect(span(await open())).toEqual([100, '351', '450']);
 });
 
 test('whoever was away finds their place and all that came since, also what was older and on its way', async () => {
@@ -154,11 +166,11 @@ test('what arrives is delivered, and read only when somebody sits before the win
 });
 
 test('a receipt covers nothing that was left out on the way to the end', async () => {
-  const { posted, say } = conversationOf(250);
+  const { posted, say } = conversationOf(250, 2);
   vi.spyOn(document, 'hasFocus').mockReturnValue(true);
   const chat = await open();
   const read = () => vi.waitFor(() => expect(chat.getState().confirmedReadSeq).toBe(posted('/read').at(-1)));
-  // The conversation opens at its end, and 248 messages wait unread.
+  // The user jumps to the end at once, and 248 messages wait unread.
   chat.markSeen('250', '240');
   expect((await chat.seekUnread())?.seq).toBe('3');
   expect(posted('/read')).toEqual([]);

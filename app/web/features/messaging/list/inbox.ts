@@ -54,6 +54,9 @@ export function createInbox(wantedId = '') {
     });
   });
 
+  /** The last reading of which the user saw a sign. */
+  let loaded = Promise.resolve();
+
   const find = (id: string) => getState().conversations.find((conversation) => conversation.id === id);
 
   return {
@@ -64,8 +67,15 @@ export function createInbox(wantedId = '') {
     refresh,
     async load() {
       update((state) => ({ ...state, loading: true }));
-      await refresh();
+      loaded = refresh();
+      await loaded;
       update((state) => ({ ...state, loading: false }));
+    },
+    /** Whether more is unread than the list shows, once that is there. */
+    async lacksNews(): Promise<boolean> {
+      await loaded;
+      const unread = await imApi.getUnreadCount().catch(() => undefined);
+      return unread === undefined || unread.total > getState().unread.total;
     },
     /** Something was read: counts it here and at the bell of the page frame. */
     recount() {

@@ -44,6 +44,7 @@ test('a task is read again when the user comes back, and by itself only while it
     await vi.advanceTimersByTimeAsync(15_000);
     const byItself = reread.mock.calls.length;
     window.dispatchEvent(new Event('focus'));
+    await vi.advanceTimersByTimeAsync(100);
     return [byItself, reread.mock.calls.length - byItself];
   };
   expect([await readsIn(''), await readsIn('human_editing'), await readsIn('pending_publish_review')]).toEqual([
@@ -54,6 +55,7 @@ test('a task is read again when the user comes back, and by itself only while it
   unmount();
   reread.mockClear();
   window.dispatchEvent(new Event('focus'));
+  await vi.advanceTimersByTimeAsync(100);
   expect(reread).not.toHaveBeenCalled();
   vi.useRealTimers();
 });
