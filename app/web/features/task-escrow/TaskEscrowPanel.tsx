@@ -58,41 +58,14 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
   const unready = mayAct && readiness && !readiness.nativeReady ? paymentReadinessText(readiness) : '';
   const isPending = order?.paymentState === 'pending';
   const nextSteps = (
-    <>
-      {phase === 'fill' && !isFilling && (
-        <button
-          className="tv-button is-primary"
-          type="button"
-          disabled={busy}
-          data-track={`${track}.setFillOpen`}
-          onClick={() => setFilling(true)}
-        >
-          {translate('补齐金额')}
-        </button>
-      )}
-      {mayAct && state.canCreate && !held && (
-        <button
-          className={`tv-button ${isFirst ? 'is-primary' : ''}`}
-          type="button"
-          disabled={busy}
-          data-track={`${track}.setConfirm`}
-          onClick={() => setQuestion('create')}
-        >
-          {translate(isFirst ? (order ? '重新发起托管订单' : '创建托管订单') : '创建补款单')}
-        </button>
-      )}
-      {mayAct && isPending && (
-        <button
-          className={`tv-button ${state.canCreate ? '' : 'is-primary'}`}
-          type="button"
-          disabled={busy || phase === 'terminal' || phase === 'blocked'}
-          data-track={`${track}.setOpen`}
-          onClick={() => setPaying(true)}
-        >
-          {translate('打开微信扫码付款')}
-        </button>
-      )}
-    </>
+    <EscrowSteps
+      state={state}
+      isFirst={isFirst}
+      mayAct={mayAct}
+      onFill={isFilling ? undefined : () => setFilling(true)}
+      onOrder={() => setQuestion('create')}
+      onPay={() => setPaying(true)}
+    />
   );
   return (
     <section className="tv-panel" aria-label={translate(isFirst ? '任务托管付款' : '补充任务托管')}>
@@ -195,6 +168,52 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
       )}
       {isDialogOpen && <NativePayDialog escrow={escrow} onClose={() => setPaying(false)} />}
     </section>
+  );
+}
+
+interface EscrowStepsProps {
+  readonly state: EscrowPanelState;
+  readonly isFirst: boolean;
+  readonly mayAct: boolean;
+  /** Missing while the form is open. */
+  readonly onFill: (() => void) | undefined;
+  readonly onOrder: () => void;
+  readonly onPay: () => void;
+}
+
+/** What brings the payment forward. */
+function EscrowSteps({ state: { phase, busy, order, held, canCreate }, isFirst, mayAct, onFill, onOrder, onPay }: EscrowStepsProps) {
+  const translate = useTranslate();
+  return (
+    <>
+      {phase === 'fill' && onFill && (
+        <button className="tv-button is-primary" type="button" disabled={busy} data-track={`${track}.setFillOpen`} onClick={onFill}>
+          {translate('补齐金额')}
+        </button>
+      )}
+      {mayAct && canCreate && !held && (
+        <button
+          className={`tv-button ${isFirst ? 'is-primary' : ''}`}
+          type="button"
+          disabled={busy}
+          data-track={`${track}.setConfirm`}
+          onClick={onOrder}
+        >
+          {translate(isFirst ? (order ? '重新发起托管订单' : '创建托管订单') : '创建补款单')}
+        </button>
+      )}
+      {mayAct && order?.paymentState === 'pending' && (
+        <button
+          className={`tv-button ${canCreate ? '' : 'is-primary'}`}
+          type="button"
+          disabled={busy || phase === 'terminal' || phase === 'blocked'}
+          data-track={`${track}.setOpen`}
+          onClick={onPay}
+        >
+          {translate('打开微信扫码付款')}
+        </button>
+      )}
+    </>
   );
 }
 

@@ -81,11 +81,14 @@ export function TaskMarketView({
           <TermsPanel view={view} onChanged={task.reload} />
         </div>
       }
+      // Nobody takes a task that has ended.
       side={
-        <aside className="tv-panels tv-side">
-          <TaskGates title={isPrivate ? '内部项目说明' : '领取门禁'} gates={isPrivate ? projectGates : marketGates(view)} />
-          {!isArchived && <ClaimPanel view={view} plainClaims={plain} onRelease={() => plainClaims.release(detail.claimRelease)} />}
-        </aside>
+        !view.hasEnded && (
+          <aside className="tv-panels tv-side">
+            <TaskGates title={isPrivate ? '内部项目说明' : '领取门禁'} gates={isPrivate ? projectGates : marketGates(view)} />
+            {!isArchived && <ClaimPanel view={view} plainClaims={plain} onRelease={() => plainClaims.release(detail.claimRelease)} />}
+          </aside>
+        )
       }
       overlays={!isArchived && <ClaimOverlays claim={claim} plainClaims={plainClaims} view={view} />}
     >

@@ -38,7 +38,10 @@ export function TaskRecord({ detail, head: { taskId, eyebrow, summary, state, am
         { label: '任务报酬', value: detail.taskMode === 'private_project' ? translate('不涉及资金') : moneyText(amount) },
       ]}
       next={next}
-      proof={[{ label: '任务 ID', value: detail.taskId || taskId }]}
+      proof={[
+        { label: '任务 ID', value: detail.taskId || taskId },
+        ...detail.decomposeDraftNodes.map(({ title: label, appNodeId }) => ({ label: `节点 ID · ${label}`, value: appNodeId })),
+      ]}
       track="pages/TaskDetailPage"
     >
       <TopbarPageActions>

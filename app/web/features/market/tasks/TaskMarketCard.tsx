@@ -1,3 +1,4 @@
+import { useId } from 'react';
 import type { TaskCatalogCard } from '#web/live/catalog/taskCard.ts';
 import { designAssetUrl } from '#web/shared/appearance/assetUrl.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
@@ -22,6 +23,7 @@ interface TaskMarketCardProps {
 
 export function TaskMarketCard({ item, onTask, publisherActions }: TaskMarketCardProps) {
   const translate = useTranslate();
+  const titleId = useId();
   const isOwn = useCurrentUserId() === item.publisher.key;
   const standing = 'state' in item ? item : undefined;
   return (
@@ -34,11 +36,13 @@ export function TaskMarketCard({ item, onTask, publisherActions }: TaskMarketCar
         onClick={onTask}
       />
       <header>
-        <h2 className="tv-clamp">{item.title}</h2>
+        <h2 id={titleId} className="tv-clamp">
+          {item.title}
+        </h2>
         <span className="tv-money">{item.price}</span>
       </header>
       <TaskMetrics item={item} />
-      <button type="button" className="tv-button is-primary" data-track="MarketPages.onTask.2" onClick={onTask}>
+      <button type="button" className="tv-button is-primary" aria-describedby={titleId} data-track="MarketPages.onTask.2" onClick={onTask}>
         {translate(standing ? ownActionText(standing) : isOwn ? '查看任务' : '接任务')}
       </button>
       <p className="tv-clamp">{item.description}</p>
