@@ -12,3 +12,7 @@ test('a question goes with what it was about, and does not come back with it', (
     expect(result.current[0]).toBeUndefined();
   }
 });
+
+test('nothing is asked about what has not been read yet', () => {
+  expect(renderHook(() => useAsked(undefined)).result.current[0]).toBeUndefined();
+});
