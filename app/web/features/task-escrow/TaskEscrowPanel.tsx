@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
@@ -43,6 +44,8 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
   const [isFilling, setFilling] = useState(false);
   useEffect(() => void escrow.refresh(), [escrow]);
   useOnceOnline(state.phase === 'error', () => void escrow.refresh());
+  // An order that was asked for may arrive though the page had given up on it.
+  useKeptFresh(escrow.refresh, () => state.held !== undefined && !state.busy);
   const { phase, busy, order, funding, readiness, held } = state;
   const isFirst = kind === 'first';
   const hadPendingOrder = useOncePaid(state, kind, () => {
