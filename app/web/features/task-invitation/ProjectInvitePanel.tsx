@@ -55,7 +55,7 @@ function Panel({ taskId, heading }: ProjectInvitePanelProps) {
       <Notice tone="success" text={translate(notice)} />
       {!data && !readError && <LoadingSkeleton variant="rows" count={2} text="正在核对好友与邀请进展…" />}
       {friends.length > 0 && (
-        <fieldset className="tv-buttons" aria-label={translate('可邀请的好友')} disabled={isLocked}>
+        <fieldset className="tv-rows tv-checks" aria-label={translate('可邀请的好友')} disabled={isLocked}>
           {friends.map(({ key, name, avatar }) => (
             <label key={key} className="tv-check">
               <input type="checkbox" checked={selected.includes(key)} data-track={`${track}.setSelection`} onChange={() => toggle(key)} />

@@ -45,6 +45,7 @@ export function TaskMarketView({
   const { taskId, detail, nodes, isPrivate, isArchived } = view;
   const { busy } = useController(claim);
   const plain = useController(plainClaims);
+  const next = isArchived ? undefined : taskStepOf(view, serviceNow());
   return (
     <TaskDetailFrame
       detail={detail}
@@ -54,7 +55,7 @@ export function TaskMarketView({
         summary: detail.summary || detail.taskGoal,
         state: view.state,
         amount: detail.rewardAmount || detail.budgetAmount,
-        next: isArchived ? undefined : taskStepOf(view, serviceNow()),
+        next,
       }}
       refresh={{ isReading: busy, track: 'pages/TaskDetailPage.load.4', onPress: task.load }}
       activeTab={tab}
@@ -92,7 +93,7 @@ export function TaskMarketView({
       }
       overlays={!isArchived && <ClaimOverlays claim={claim} plainClaims={plainClaims} view={view} />}
     >
-      {!isArchived && (
+      {next && !view.hasEnded && (
         <NextStepAction
           view={view}
           busy={busy}

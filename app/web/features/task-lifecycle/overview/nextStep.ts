@@ -65,17 +65,7 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
 const endedText = '任务已结束，不再开放领取';
 
 /** Whom the viewer waits for. */
-function waitingTexts({ nodes, isPublisher, hasEnded, state, detail: { wholeDelivery, paymentStatus, poolListed } }: TaskView): StepTexts {
-  if (hasEnded) {
-    const isRefunded = isPublisher && state === 'cancelled' && paymentStatus === 1;
-    return {
-      title: taskStatusLabel(state),
-      text: isRefunded
-        ? '已托管的报酬按原支付渠道原路退回你的付款账户，到账时间以微信退款为准。'
-        : '各节点的记录可在「节点拆分情况」中回看。',
-      status: endedText,
-    };
-  }
+function waitingTexts({ nodes, isPublisher, state, detail: { wholeDelivery, poolListed } }: TaskView): StepTexts {
   if (!isPublisher) return { title: '等待验收', text: '发布方验收后会通知你。', status: wholeDelivery.stateText };
   const free = nodes.filter(({ workflowState, withdrawn }) => workflowState === 'open_pool' && !withdrawn).length;
   const isFree = nodes.length > 0 ? free > 0 : !wholeDelivery.providerUserId;
@@ -145,7 +135,12 @@ export const deliveryStep = (isReturned: boolean, dueAt: string | undefined): Re
 export const reviewStep = (version: number, autoAcceptAt: string | undefined): RecordStep =>
   stepUntil(`请核对 V${version} 并作出决定`, '', deadlineAt(autoAcceptAt, autoAcceptText, serviceNow()));
 
-export function taskStepOf(view: TaskView, now: number): RecordStep {
+/** Nothing for whoever has to do with a task that has ended, unless its reward is on its way back. */
+export function taskStepOf(view: TaskView, now: number): RecordStep | undefined {
+  if (view.hasEnded && view.nextStep === 'waiting') {
+    const isRefunded = view.isPublisher && view.state === 'cancelled' && view.detail.paymentStatus === 1;
+    return isRefunded ? { title: '已托管的报酬原路退回你的付款账户', text: '到账时间以微信退款为准。' } : undefined;
+  }
   const { title, status } = stepTexts[view.nextStep](view);
   return stepUntil(title, status, deadlineOf(view, now));
 }
