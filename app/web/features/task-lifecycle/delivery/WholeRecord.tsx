@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react';
 import { taskStateLabel } from '#web/features/task-lifecycle/taskStates.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { RecordPage } from '#web/shared/ui/RecordPage.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
@@ -24,7 +25,8 @@ export function WholeRecord({ eyebrow, data: { task, whole, version }, fallback,
         { label: '交付方式', value: translate('零节点整单交付') },
         { label: '当前状态', value: translate(whole.stateText || taskStateLabel(whole.state)) },
         { label: '正式版本', value: version > 0 ? `V${version}` : translate('尚未提交') },
-      ]}
+        { label: '整单金额', value: task.taskMode === 'private_project' ? '' : moneyText(whole.amount, '') },
+      ].filter(({ value }) => value)}
       proof={[{ label: '任务 ID', value: task.taskId }]}
       {...page}
     />

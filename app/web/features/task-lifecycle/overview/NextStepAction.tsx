@@ -56,6 +56,16 @@ function StepButton({ view, busy, onClaimTask, onClaimWhole, onOpenNodes }: Next
       if (toReview.length > 1) return nodesButton('查看待验收节点', 'pages/TaskDetailPage.setDetailTab.3');
       return <WorkLink view={view} node={toReview[0]} whole={{ text: '核对整单交付并验收', page: 'whole-acceptance' }} />;
     case 'waiting':
+      if (view.openDisputeId)
+        return (
+          <Link
+            className="tv-button is-primary"
+            to={`/disputes/${encodeURIComponent(view.openDisputeId)}`}
+            data-track="pages/TaskDetailPage.Link.14"
+          >
+            {translate('查看争议证据室')}
+          </Link>
+        );
       return nodesButton(view.nodes.length > 0 ? '查看节点状态' : '查看整单交付', 'pages/TaskDetailPage.setDetailTab', false);
     case 'whole_delivery':
       if (!view.detail.wholeDelivery.canClaim) return nodesButton('查看整单交付', 'pages/TaskDetailPage.setDetailTab.5', false);

@@ -65,14 +65,15 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
 const endedText = '任务已结束，不再开放领取';
 
 /** Whom the viewer waits for. */
-function waitingTexts({ nodes, isPublisher, state, detail: { wholeDelivery, poolListed } }: TaskView): StepTexts {
+function waitingTexts({ nodes, isPublisher, state, openDisputeId, detail: { wholeDelivery, poolListed } }: TaskView): StepTexts {
+  if (openDisputeId) return { title: '争议处理中', text: '举证截止前双方都可以补充材料，之后由平台裁决。', status: '' };
   if (!isPublisher) return { title: '等待验收', text: '发布方验收后会通知你。', status: wholeDelivery.stateText };
   const free = nodes.filter(({ workflowState, withdrawn }) => workflowState === 'open_pool' && !withdrawn).length;
   const isFree = nodes.length > 0 ? free > 0 : !wholeDelivery.providerUserId;
   if (isFree && poolListed === 0 && free === nodes.length)
     return { title: '任务已下架', text: '重新上架后，服务者才能看到并领取。', status: '' };
   if (isFree) return { title: '等待领取', text: '有人领取时会通知你。', status: free > 0 ? `有 ${free} 个节点还没有人领取` : '' };
-  if (nodes.some(({ workflowState }) => DeliverableStates.has(workflowState)) || nodes.length === 0)
+  if (nodes.some(({ workflowState }) => DeliverableStates.has(workflowState)) || wholeDelivery.state === 'claimed')
     return { title: '等待交付', text: '交付后会通知你验收。', status: wholeDelivery.stateText };
   return { title: taskStatusLabel(state), text: '各节点的进展可在「节点拆分情况」中查看。', status: '' };
 }

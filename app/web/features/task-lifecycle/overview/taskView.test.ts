@@ -54,6 +54,8 @@ describe('the next step', () => {
     ],
     ['waits for a taker of its own task', { viewer: publisher }, '等待领取', '有 1 个节点还没有人领取'],
     ['is that of the taker', { viewer: publisher, node: { workflowState: 'running' } }, '等待交付', ''],
+    ['is up to the platform', { own: { workflowState: 'arbitration', activeDisputeId: 5 } }, '争议处理中', ''],
+    ['is that of the publisher', { own: { workflowState: 'submitted' } }, '等待验收', ''],
     ['is to put the task back', { viewer: publisher, task: { poolListed: 0 } }, '任务已下架', ''],
     ['concerns the whole', { task: { claimMode: 'WHOLE_DELIVERY', claimStrategy: '' } }, '整单交付', '整单交付'],
   ])('%s', (_name, story, title, status) => {
