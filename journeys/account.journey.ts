@@ -82,6 +82,7 @@ journey('what is done leaves the to-dos, and what was taken back can return', as
   await checkScreen(page, 'todos');
   await pages.getByRole('button', { name: '完成' }).click();
   await page.getByRole('status').getByText('已完成').waitFor();
+  await page.getByRole('heading', { name: '确认看板配色' }).and(page.locator(':focus')).waitFor();
   expect(await rows.count()).toBe(1);
 
   await colours.getByRole('button', { name: '撤销' }).click();

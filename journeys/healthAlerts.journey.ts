@@ -16,6 +16,7 @@ journey('the people to tell are added, changed and taken off the list', async ({
   await page.getByLabel('电话').fill('139-00');
   await page.getByRole('button', { name: '添加', exact: true }).click();
   await page.getByText('请填写有效号码').waitFor();
+  await page.getByLabel('电话').and(page.locator(':focus')).waitFor();
   await checkScreen(page, 'health-contacts-form');
   await page.getByLabel('电话').fill(chenYu.mobile);
   await page.keyboard.press('Enter');
@@ -47,7 +48,7 @@ journey('an alarm brings the wearer and her contact to the same alert, until one
   service.control.health.raise(linMu.id);
   await lin.getByRole('button', { name: /^通知/ }).click();
   await lin.getByRole('link', { name: '查看告警' }).click();
-  await lin.getByRole('link', { name: /^1/ }).waitFor();
+  await lin.getByRole('link', { name: /138/ }).waitFor();
   await checkScreen(lin, 'health-alert');
 
   const chen = await openProfile(chenYu).openWindow('/notifications');
@@ -112,7 +113,7 @@ journey(
     await (await staySignedIn(service, linMu))('POST health/emergency-contact', contact);
     const alertId = service.control.health.raise(linMu.id);
     const page = await openProfile(linMu).openWindow(`/health/alerts/${alertId}`);
-    const number = page.getByRole('link', { name: /^138/ });
+    const number = page.getByRole('link', { name: /：138/ });
     await number.waitFor();
     service.control.next({ path: 'contact-view' }, { status: 503, msg: '服务繁忙' });
     await page.getByRole('button', { name: '刷新', exact: true }).click();

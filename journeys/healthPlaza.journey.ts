@@ -37,7 +37,7 @@ journey('a summary whose answer was lost is public once, and can be taken back',
   });
   expect(second).toEqual(first);
 
-  await press(next, '撤回');
+  await next.getByRole('button', { name: /^撤回：/ }).click();
   await next.getByRole('alertdialog').getByRole('button', { name: '撤回公开摘要' }).click();
   await next.getByText('已撤回，不再公开展示').waitFor();
   await next.getByText('已撤回', { exact: true }).waitFor();

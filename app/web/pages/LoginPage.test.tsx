@@ -4,6 +4,7 @@ import { MemoryRouter, Route, Routes } from 'react-router';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
 import { httpClient } from '#web/shared/api/httpClient.ts';
+import { RequestError } from '#web/shared/api/requestError.ts';
 import { clearSession, hasSession } from '#web/shared/session/sessionStore.ts';
 import LoginPage from './LoginPage.tsx';
 
@@ -99,7 +100,7 @@ test('a code can be asked for once a minute', async () => {
 });
 
 test('a new account leads to the sign-in, which still knows the number and the way back', async () => {
-  const post = vi.spyOn(httpClient, 'post').mockResolvedValue(session);
+  const post = vi.spyOn(httpClient, 'post').mockResolvedValue(session).mockRejectedValueOnce(new RequestError('网络连接失败'));
   open('/register');
   await user.type(field('手机号'), '13700137000');
   await user.type(field('短信验证码'), '123456');
@@ -107,6 +108,8 @@ test('a new account leads to the sign-in, which still knows the number and the w
   await user.type(field('确认密码'), 'Newcomer@1');
   await user.type(field('邀请码（选填）'), 'ab12cd');
   await user.click(field('我已阅读并同意'));
+  await press('注册账号');
+  await screen.findByText('网络连接失败；若账号已注册成功，可直接用手机号和密码登录。');
   await press('注册账号');
   expect(await screen.findByText('注册成功，请使用手机号和密码登录。')).toBeTruthy();
   expect(post.mock.calls[0]?.slice(0, 2)).toEqual([

@@ -32,15 +32,16 @@ test('a number whose middle is hidden is nobody’s', () => {
   expect(knownMobile('138****8000', '+86 138-0013-8004')).toBe('13800138004');
 });
 
-test('the same application is sent under one id, and the provinces matter only to whoever applies', async () => {
+test('an application that is not taken goes out again under its id, and the provinces matter only to whoever applies', async () => {
   const ids: string[] = [];
-  const answers = [() => Promise.reject(new TypeError()), () => json({ code: 500, msg: '系统异常' }), () => json({ code: 0 })];
+  const lose = () => Promise.reject(new TypeError());
+  const answers = [lose, () => json({ code: 500, msg: '系统异常' }), lose, () => json({ code: 409, msg: '已有处理中的申请' })];
   let current: object | null = null;
   serve(({ method, path, body }) => {
     if (method === 'POST') {
       ids.push(JSON.parse(body).requestId);
-      if (ids.length === 4) current = { id: 1 };
-      return answers.shift()?.() ?? json({ code: 409, msg: '已有处理中的申请' });
+      if (ids.length > 2) current = { id: ids.length };
+      return answers.shift()?.() ?? json({ code: 0 });
     }
     if (path.endsWith('provinces')) return current ? json({ code: 500, msg: '系统异常' }) : json({ code: 0, data: { provinces } });
     return json({ code: 0, data: { current } });
@@ -50,12 +51,18 @@ test('the same application is sent under one id, and the provinces matter only t
   const onTaken = vi.fn();
   await desk.apply(form, onTaken);
   await desk.apply(form, onTaken);
+  expect(onTaken).not.toHaveBeenCalled();
+  // This one was taken, though its answer was lost.
   await desk.apply({ ...form, intro: '本地团队' }, onTaken);
   expect(onTaken).toHaveBeenCalledTimes(1);
+  expect(desk.getState()).toMatchObject({ data: { current: { id: '3' } }, outcome: undefined });
+  expect([ids[1] === ids[0], ids[2] === ids[0]]).toEqual([true, false]);
+
+  // Another window is faster.
+  current = null;
+  await desk.refresh();
   await desk.apply(form, onTaken);
-  expect(ids[1]).toBe(ids[0]);
-  expect(new Set(ids).size).toBe(3);
-  expect(desk.getState()).toMatchObject({ data: { current: { id: '1' } }, readError: '', outcome: { text: '已有处理中的申请' } });
+  expect(desk.getState()).toMatchObject({ data: { current: { id: '4' } }, readError: '', outcome: { text: '已有处理中的申请' } });
 });
 
 test.each([

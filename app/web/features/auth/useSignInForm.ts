@@ -1,6 +1,8 @@
 import { type FormEvent, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { RequestError } from '#web/shared/api/requestError.ts';
+import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { useAuth } from './AuthProvider.tsx';
 import { type CredentialField, type Credentials, findFault, type LoginMethod, readCredentials, type SignInMode } from './credentials.ts';
@@ -21,6 +23,12 @@ const codeRequests = {
 const doneNotices = {
   register: '注册成功，请使用手机号和密码登录。',
   reset: '密码已重置，请使用新密码登录。',
+};
+
+/** The code is used up by an attempt that was carried out though its answer was lost. */
+const ifDone = {
+  register: '若账号已注册成功，可直接用手机号和密码登录。',
+  reset: '若密码已重置，可直接用新密码登录。',
 };
 
 /** What the sign-in page can do in each of its modes. The fields keep their own text: nothing here can lose it. */
@@ -72,8 +80,14 @@ export function useSignInForm(mode: SignInMode) {
 
   async function send({ mobile, code, password, inviteCode }: Credentials, signal: AbortSignal): Promise<void> {
     if (mode === 'login') return method === 'sms' ? loginSms(mobile, code, signal) : login(mobile, password, signal);
-    if (mode === 'register') await signInApi.register(mobile, code, password, inviteCode.toUpperCase() || undefined, signal);
-    else await signInApi.resetPassword(mobile, code, password, signal);
+    const sent =
+      mode === 'register'
+        ? signInApi.register(mobile, code, password, inviteCode.toUpperCase() || undefined, signal)
+        : signInApi.resetPassword(mobile, code, password, signal);
+    await sent.catch((failure: unknown) => {
+      const isOpen = failure instanceof RequestError && outcomeOf(failure) === 'unconfirmed';
+      throw isOpen ? new Error(`${failure.message}；${ifDone[mode]}`) : failure;
+    });
     navigate('/login', { replace: true, state: { ...route, notice: doneNotices[mode] } });
   }
 

@@ -1,8 +1,10 @@
 import { RefreshCw, Sparkles } from 'lucide-react';
 import { useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { AiConsentPurpose } from './aiConsent.ts';
@@ -56,27 +58,26 @@ export function AiConsentSection() {
                     >
                       {translate('暂不')}
                     </button>
-                    <button
-                      className="tv-button is-danger is-small"
-                      type="button"
+                    <CommandButton
+                      look="is-danger is-small"
+                      text="确认撤回"
+                      busyText="撤回中…"
+                      subject={purpose.label}
+                      isBusy={revoking === consentKey(purpose)}
                       disabled={revoking !== ''}
-                      data-track="features/messaging/AiConsentSection.revoke"
-                      onClick={() => revoke(purpose)}
-                    >
-                      {revoking === consentKey(purpose) && <span className="tv-spinner" />}
-                      {translate('确认撤回')}
-                    </button>
+                      track="features/messaging/AiConsentSection.revoke"
+                      onPress={() => revoke(purpose)}
+                    />
                   </>
                 ) : (
-                  <button
-                    className="tv-button is-small"
-                    type="button"
+                  <CommandButton
+                    look="is-small"
+                    text="撤回授权"
+                    subject={purpose.label}
                     disabled={revoking !== ''}
-                    data-track="features/messaging/AiConsentSection.setConfirming.2"
-                    onClick={() => setConfirming(consentKey(purpose))}
-                  >
-                    {translate('撤回授权')}
-                  </button>
+                    track="features/messaging/AiConsentSection.setConfirming.2"
+                    onPress={() => setConfirming(consentKey(purpose))}
+                  />
                 )}
               </div>
             </li>
@@ -108,7 +109,12 @@ function useConsents() {
     setNotice('');
     await runOperation(
       async () => {
-        await imApi.revokeAiConsent(purposeCode, scopeType, conversationId);
+        await confirmWrite({
+          send: () => imApi.revokeAiConsent(purposeCode, scopeType, conversationId),
+          readBack: imApi.getAiConsent,
+          confirms: (held) => !held.some((one) => consentKey(one) === consentKey(purpose)),
+          mismatchText: '撤回失败',
+        });
         setNotice(`已撤回「${label}」授权`);
         setConfirming('');
       },

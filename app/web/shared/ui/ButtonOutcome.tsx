@@ -5,12 +5,19 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { focusWhenIdle } from './focusWhenIdle.ts';
 import './ButtonOutcome.css';
 
+interface ButtonOutcomeProps {
+  readonly outcome: CommandOutcome | undefined;
+  /** The commands of the buttons beside it, where the page has others. */
+  readonly of?: readonly string[];
+}
+
 /**
  * What became of a command, beside the button that was pressed: there the eye is. Where the button is locked afterwards, as one that saves,
  * the focus comes here.
  */
-export function ButtonOutcome({ outcome }: { readonly outcome: CommandOutcome | undefined }) {
+export function ButtonOutcome({ outcome: last, of }: ButtonOutcomeProps) {
   const translate = useTranslate();
+  const outcome = last && (!of || of.includes(last.of)) ? last : undefined;
   const place = useRef<HTMLSpanElement>(null);
   useEffect(() => {
     if (outcome) focusWhenIdle(place.current);

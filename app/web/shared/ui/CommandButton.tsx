@@ -5,7 +5,9 @@ interface CommandButtonProps {
   readonly look?: string;
   readonly text: string;
   readonly busyText?: string;
-  readonly isBusy: boolean;
+  /** Which of the rows it is for, where each has one: whoever hears the button alone hears that too. */
+  readonly subject?: string;
+  readonly isBusy?: boolean;
   readonly disabled?: boolean;
   readonly track: string;
   /** Without it the button submits its form. */
@@ -13,19 +15,30 @@ interface CommandButtonProps {
 }
 
 /** A button that says what runs once it was pressed. */
-export function CommandButton({ look = '', text, busyText = '正在提交…', isBusy, disabled = false, track, onPress }: CommandButtonProps) {
+export function CommandButton({
+  look = '',
+  text,
+  busyText = '正在提交…',
+  subject,
+  isBusy = false,
+  disabled = false,
+  track,
+  onPress,
+}: CommandButtonProps) {
   const translate = useTranslate();
+  const shown = translate(isBusy ? busyText : text);
   return (
     <button
       className={`tv-button ${look}`}
       type={onPress ? 'button' : 'submit'}
       aria-busy={isBusy}
+      aria-label={subject && `${shown}：${subject}`}
       disabled={disabled || isBusy}
       data-track={track}
       onClick={onPress}
     >
       {isBusy && <span className="tv-spinner" aria-hidden />}
-      {translate(isBusy ? busyText : text)}
+      {shown}
     </button>
   );
 }

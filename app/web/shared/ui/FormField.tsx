@@ -27,7 +27,13 @@ export function FormField({ title, required, hint, count, error, isGroup, below,
       {children}
       {(error || hint || count) && (
         <span className="tv-field-foot">
-          {error ? <span className="tv-error">{translate(error)}</span> : hint && <span className="tv-hint">{translate(hint)}</span>}
+          {error ? (
+            <span className="tv-error" role="alert">
+              {translate(error)}
+            </span>
+          ) : (
+            hint && <span className="tv-hint">{translate(hint)}</span>
+          )}
           {count && <span className="tv-count">{count}</span>}
         </span>
       )}

@@ -15,6 +15,11 @@ export function focusWhenIdle(element: Found | (() => Found)): void {
   });
 }
 
+/** Leads to the first field of a form that has to be mended, as soon as it is marked. */
+export function focusFault(form: HTMLElement | null | undefined): void {
+  requestAnimationFrame(() => form?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus());
+}
+
 /** An element and all that hold it, from the inside outwards, each with what stands beside it. */
 export type FocusPlace = readonly (readonly [holder: Element, ...neighbours: (Element | null)[]])[];
 

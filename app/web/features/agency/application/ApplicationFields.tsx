@@ -5,6 +5,7 @@ import { toMainlandMobile } from '#web/shared/format/mainlandMobile.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
+import { focusFault } from '#web/shared/ui/focusWhenIdle.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { type ApplicationForm, faultsOf, restoreForm, subjectLabels } from './applicationForm.ts';
 
@@ -54,10 +55,11 @@ export function ApplicationFields({ provinces, mobile, isSending, isReading, err
       className="tv-panels"
       noValidate
       onSubmit={(event) => event.preventDefault()}
-      onKeyDown={({ key, nativeEvent, target }) => {
+      onKeyDown={({ key, nativeEvent, target, currentTarget }) => {
         if (key !== 'Enter' || nativeEvent.isComposing || !(target instanceof HTMLInputElement)) return;
         // Whoever presses Enter before all is filled in wants to know what is missing.
         setLeft([...faults.keys()]);
+        focusFault(currentTarget);
         onSubmit(form, forget);
       }}
     >
@@ -122,7 +124,8 @@ export function ApplicationFields({ provinces, mobile, isSending, isReading, err
           />
         </FormField>
         <Notice tone="error" text={translate(error)} />
-        <div className="tv-buttons is-end">
+        <div className="tv-formfoot">
+          <p className="tv-hint">{faults.size > 0 && `还有 ${faults.size} 项待填写`}</p>
           <CommandButton
             look="is-primary"
             text="提交申请"

@@ -1,4 +1,5 @@
 import { type AgencyProvince, agencyApi } from '#web/features/agency/agencyApi.ts';
+import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { type ApplicationForm, applicationBody, faultsOf } from './applicationForm.ts';
@@ -16,13 +17,21 @@ export function createApplicationDesk() {
       await desk.perform({
         name: 'apply',
         content: body,
-        send: (requestId) => agencyApi.submit(body, requestId),
+        // The records tell that it was taken, though its answer was lost.
+        send: (requestId) =>
+          confirmWrite({
+            send: () => agencyApi.submit(body, requestId),
+            readBack: desk.refresh,
+            confirms: (seen) => Boolean(seen?.current),
+            mismatchText: '申请已提交，但没能读回确认，请重新加载核对。',
+          }),
         done: () => {
           onTaken();
           return '';
         },
         refused: '申请提交失败，请稍后重试',
         keepsId: 'always',
+        rereads: ['refused'],
       });
     },
   };

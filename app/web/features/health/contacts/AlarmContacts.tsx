@@ -1,4 +1,5 @@
 import { Phone } from 'lucide-react';
+import { useEffect } from 'react';
 import { Link } from 'react-router';
 import { healthApi } from '#web/features/health/healthApi.ts';
 import type { EmergencyContact, EmergencyReachLog } from '#web/features/health/healthRecords.ts';
@@ -8,7 +9,7 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { ReadAlert } from './alertDesk.ts';
-import { callLink, enabledContacts, recordOfTelling, spokenPhone } from './alertRules.ts';
+import { callLink, enabledContacts, hasEnded, recordOfTelling, spokenPhone } from './alertRules.ts';
 import { NoContacts } from './NoContacts.tsx';
 
 const track = 'pages/HealthContactAlertPage';
@@ -19,8 +20,12 @@ const readContacts = () => healthApi.emergencyContacts().then(enabledContacts);
 export function AlarmContacts({ alarm }: { readonly alarm: ReadAlert | undefined }) {
   const translate = useTranslate();
   const contacts = useHealthRead(readContacts, '紧急联系人读取失败', 'contact');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: numbers that could not be read come with the next reading of the alert
+  useEffect(() => void (contacts.error && contacts.reload()), [alarm?.readAt]);
   const { data: logs } = useLatestRead(healthApi.emergencyReachLogs, [alarm?.readAt], { fallback: '', keepOld: true });
   const tellingOf = (contact: EmergencyContact) => alarm && logs && recordOfTelling(logs, contact, alarm.view.occurredAt);
+  const first = contacts.data?.find(({ contactPhone }) => callLink(contactPhone));
+  const isOver = alarm !== undefined && hasEnded(alarm.view);
   const areAllTold = contacts.data?.every(tellingOf) && contacts.data.length > 0;
   return (
     <section className="tv-panel">
@@ -40,12 +45,18 @@ export function AlarmContacts({ alarm }: { readonly alarm: ReadAlert | undefined
       )}
       <ul className="tv-rows">
         {contacts.data?.map((contact) => (
-          <ContactToCall key={contact.id} contact={contact} telling={tellingOf(contact)} isTellingKnown={Boolean(alarm && logs)} />
+          <ContactToCall
+            key={contact.id}
+            contact={contact}
+            isNext={contact === first && !isOver}
+            telling={tellingOf(contact)}
+            isTellingKnown={Boolean(alarm && logs)}
+          />
         ))}
         <li className="tv-row">
           <strong className="tv-row-main">{translate('急救电话')}</strong>
           <span className="tv-row-end">
-            <CallLink href="tel:120" text={`${translate('拨打')} 120`} />
+            <CallLink href="tel:120" text={`${translate('拨打')} 120`} isNext={!first && !contacts.loading && !isOver} />
           </span>
         </li>
       </ul>
@@ -55,11 +66,13 @@ export function AlarmContacts({ alarm }: { readonly alarm: ReadAlert | undefined
 
 interface ContactToCallProps {
   readonly contact: EmergencyContact;
+  /** The one to call first. */
+  readonly isNext: boolean;
   readonly telling: EmergencyReachLog | undefined;
   readonly isTellingKnown: boolean;
 }
 
-function ContactToCall({ contact, telling, isTellingKnown }: ContactToCallProps) {
+function ContactToCall({ contact, isNext, telling, isTellingKnown }: ContactToCallProps) {
   const { contactName, contactPhone, relationship } = contact;
   const translate = useTranslate();
   const link = callLink(contactPhone);
@@ -73,14 +86,31 @@ function ContactToCall({ contact, telling, isTellingKnown }: ContactToCallProps)
         {isTellingKnown && !telling && <small>{translate('没有提醒记录，请直接拨打电话')}</small>}
       </div>
       <span className="tv-row-end">
-        {link ? <CallLink href={link} text={spokenPhone(contactPhone)} /> : contactPhone || translate('号码待回读')}
+        {link ? (
+          <CallLink href={link} text={spokenPhone(contactPhone)} subject={contactName} isNext={isNext} />
+        ) : (
+          contactPhone || translate('号码待回读')
+        )}
       </span>
     </li>
   );
 }
 
-const CallLink = ({ href, text }: { readonly href: string; readonly text: string }) => (
-  <a className="tv-button is-large" href={href} data-track={`${track}.a`}>
+interface CallLinkProps {
+  readonly href: string;
+  readonly text: string;
+  /** Whose number it is, for whoever hears the link alone. */
+  readonly subject?: string;
+  readonly isNext: boolean;
+}
+
+const CallLink = ({ href, text, subject, isNext }: CallLinkProps) => (
+  <a
+    className={`tv-button is-large ${isNext ? 'is-primary' : ''}`}
+    href={href}
+    aria-label={subject && `${subject}：${text}`}
+    data-track={`${track}.a`}
+  >
     <Phone className="tv-icon" aria-hidden />
     {text}
   </a>

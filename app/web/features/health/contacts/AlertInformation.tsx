@@ -33,7 +33,6 @@ export function AlertInformation({ view, role, outcome, isConfirming, onConfirm 
     <section className="tv-panel">
       <header className="tv-panel-head">
         <h2>{translate('告警信息')}</h2>
-        {isContact && <p>{translate('发生告警时平台已按优先级通知紧急联系人，请尽快直接联系对方。')}</p>}
       </header>
       {isWearer ? (
         <>
@@ -54,7 +53,6 @@ export function AlertInformation({ view, role, outcome, isConfirming, onConfirm 
       {role && mayConfirm(view, role) ? (
         <div className="tv-buttons is-end">
           <CommandButton
-            look={`is-primary is-large ${isWearer ? 'is-block' : ''}`}
             text={isWearer ? '我已安全' : '我已联系对方，确认安全'}
             busyText="正在确认…"
             isBusy={isConfirming}

@@ -25,15 +25,15 @@ const answer = (fields: object) => () => json({ code: 0, data: { ...alarm, ...fi
 test('a failed reading leaves the numbers to call; only a denial takes them away', async () => {
   let view = answer({});
   open(() => view());
-  await screen.findByRole('link', { name: '138 0013 8001' });
+  await screen.findByRole('link', { name: /138 0013 8001/ });
   view = answer({ eventId: 6 });
   await userEvent.click(screen.getByRole('button', { name: '刷新' }));
   await screen.findByText('告警回读不一致，请刷新重试');
-  expect([screen.queryByRole('link', { name: '138 0013 8001' }), screen.queryByText(/^以下内容读取于/)]).not.toContain(null);
+  expect([screen.queryByRole('link', { name: /138 0013 8001/ }), screen.queryByText(/^以下内容读取于/)]).not.toContain(null);
   view = () => json({ code: 403, msg: '无权查看' });
   await userEvent.click(screen.getByRole('button', { name: '重新读取' }));
   await screen.findByText(/（无权查看）$/);
-  expect(screen.queryByRole('link', { name: '138 0013 8001' })).toBeNull();
+  expect(screen.queryByRole('link', { name: /138 0013 8001/ })).toBeNull();
 });
 
 test.each([
@@ -46,9 +46,23 @@ test.each([
   });
   render(<AlertView alertId="5" />, { wrapper: MemoryRouter });
   await screen.findByText(reason);
-  await screen.findByRole('link', { name: '138 0013 8001' });
+  await screen.findByRole('link', { name: /138 0013 8001/ });
   expect(screen.getByRole('link', { name: '拨打 120' }).getAttribute('href')).toBe('tel:120');
   expect(screen.queryByRole('button', { name: /安全$/ })).toBeNull();
+});
+
+test('numbers that could not be read come with the next reading of the alert', async () => {
+  let isDown = true;
+  serve(({ path }) => {
+    if (path.endsWith('/contact-view')) return answer({})();
+    if (path.endsWith('/mine/page')) return json({ code: 0, data: { list: [{ id: 5 }] } });
+    return isDown ? json({ code: 500, msg: '服务繁忙' }) : json({ code: 0, data: contacts });
+  });
+  render(<AlertView alertId="5" />, { wrapper: MemoryRouter });
+  await screen.findByText('服务繁忙');
+  isDown = false;
+  await userEvent.click(screen.getByRole('button', { name: '刷新' }));
+  await screen.findByRole('link', { name: /138 0013 8001/ });
 });
 
 test('nobody is said to have been told without a record of it', async () => {

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect } from 'react';
+import type { RiskAlertView } from '#web/features/health/healthRecords.ts';
 import { ReadFailure } from '#web/features/health/ReadFailure.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
@@ -13,7 +14,7 @@ import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { AlarmContacts } from './AlarmContacts.tsx';
 import { AlertInformation } from './AlertInformation.tsx';
 import { createAlertDesk, type ReadAlert } from './alertDesk.ts';
-import { hasEnded, isAlarm } from './alertRules.ts';
+import { type AlertRole, hasEnded, isAlarm } from './alertRules.ts';
 
 const track = 'pages/HealthContactAlertPage';
 
@@ -65,15 +66,16 @@ function AlertSubject({ view, role, children }: ReadAlert & { readonly children:
           {children}
         </span>
       </PageSubject>
-      {role === 'wearer' && isAlarm(view) && !hasEnded(view) && (
-        <Notice
-          tone="error"
-          title={translate('告警中，待确认安全')}
-          text={translate('确认后这条紧急告警会结束。如果仍需要帮助，请不要确认，并尽快联系紧急联系人或拨打 120。')}
-        />
-      )}
+      {!hasEnded(view) && <Notice tone="error" title={translate('告警中，待确认安全')} text={translate(urgentText(view, role))} />}
     </>
   );
+}
+
+/** What helps now. Empty where nobody is known to have called for help. */
+function urgentText(view: RiskAlertView, role: AlertRole | undefined): string {
+  if (role === 'contact') return '发生告警时平台已按优先级通知紧急联系人，请尽快直接联系对方。';
+  const isOwnAlarm = role === 'wearer' && isAlarm(view);
+  return isOwnAlarm ? '确认后这条紧急告警会结束。如果仍需要帮助，请不要确认，并尽快联系紧急联系人或拨打 120。' : '';
 }
 
 const subjects = {

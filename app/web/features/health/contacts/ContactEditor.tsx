@@ -3,6 +3,7 @@ import type { EmergencyContact } from '#web/features/health/healthRecords.ts';
 import { useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { focusFault } from '#web/shared/ui/focusWhenIdle.ts';
 import { KeptEdits } from '#web/shared/ui/KeptEdits.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
@@ -49,10 +50,10 @@ export function ContactEditor({ start, contacts, isSaving, isLocked, isReading, 
     error: fault?.field === name ? fault.text : undefined,
     onChange: (text: string) => edit({ [name]: text }),
   });
-  const save = async () => {
+  const save = async (element: HTMLFormElement) => {
     const found = contactFault(form);
     setFault(found);
-    if (found) return;
+    if (found) return focusFault(element);
     if (await onSave(form)) forget();
   };
   return (
@@ -61,7 +62,7 @@ export function ContactEditor({ start, contacts, isSaving, isLocked, isReading, 
       noValidate
       onSubmit={(event) => {
         event.preventDefault();
-        void save();
+        void save(event.currentTarget);
       }}
     >
       {start.id && <KeptEdits edits={edits} saved={start} names={fieldNames} track={`${track}.dropEdits`} onDrop={write} />}

@@ -19,10 +19,10 @@ export function ContactRow({ contact, isLocked, onEdit, onRemove }: ContactRowPr
     <li className="tv-row is-wrapping">
       <UserAvatar src="" name={contactName} />
       <div className="tv-row-main">
-        <strong>
+        <h3>
           {name} <span className="tv-tag">{`${translate('优先级')} ${priority ?? '—'}`}</span>{' '}
           {status === 0 && <span className="tv-tag">{translate('已停用')}</span>}
-        </strong>
+        </h3>
         <small>{[contactPhone || translate('号码待回读'), relationship].filter(Boolean).join(' · ')}</small>
       </div>
       <div className="tv-row-end">

@@ -45,12 +45,6 @@ export default function HealthEmergencyContactsPage() {
         <RefreshButton isReading={isReading || isBusy} track={`${track}.load`} onPress={list.reload} />
       </HealthHeading>
       {!error && <ReadFailure read={list.reading} track={`${track}.load.2`} />}
-      {isOpen ? (
-        <OpenWriteNotice reason={error} isBusy={isBusy || isReading} track={track} onCheck={() => closeFormAfter(list.startAnew())} />
-      ) : (
-        <FollowedNotice tone="error" text={translate(isOfForm ? '' : error)} />
-      )}
-      <FollowedNotice tone="success" text={translate(notice)} />
       <div className="tv-panels">
         <section className="tv-panel">
           <header className="tv-panel-head">
@@ -66,6 +60,12 @@ export default function HealthEmergencyContactsPage() {
               {translate('添加联系人')}
             </button>
           </header>
+          {isOpen ? (
+            <OpenWriteNotice reason={error} isBusy={isBusy || isReading} track={track} onCheck={() => closeFormAfter(list.startAnew())} />
+          ) : (
+            <FollowedNotice tone="error" text={translate(isOfForm ? '' : error)} />
+          )}
+          <FollowedNotice tone="success" text={translate(notice)} />
           {form && contacts && (
             <ContactEditor
               key={form.id}

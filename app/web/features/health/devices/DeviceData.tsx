@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { HealthErrorLine, HealthNothing } from '#web/features/health/HealthUi.tsx';
 import type { HealthDevice } from '#web/features/health/healthRecords.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
@@ -21,10 +22,12 @@ interface DeviceDataProps {
   /** Whether its wearer agrees may have changed since. */
   readonly isOutdated: boolean;
   readonly writes: DeviceWrites;
+  /** What became of the last change. */
+  readonly children: ReactNode;
 }
 
 /** What a watch measured last, if its wearer lets the service read it, and what they can change about that. */
-export function DeviceData({ device, isOutdated, writes }: DeviceDataProps) {
+export function DeviceData({ device, isOutdated, writes, children }: DeviceDataProps) {
   const translate = useTranslate();
   const { id, consentGranted, lastTelemetryAt } = device;
   return (
@@ -36,6 +39,7 @@ export function DeviceData({ device, isOutdated, writes }: DeviceDataProps) {
       {isOutdated && <HealthNothing title="授权状态待回读" text="读取成功后，这里会显示设备是否已授权。" />}
       {!isOutdated && consentGranted && <Measured device={device} />}
       {!isOutdated && !consentGranted && <HealthNothing title="设备尚未授权" text="未读取任何健康指标。" />}
+      {children}
       <div className="tv-formfoot">
         <p className="tv-hint">{`${translate('最后同步：')}${timeText(lastTelemetryAt, translate('尚未同步'))}`}</p>
         {id && (

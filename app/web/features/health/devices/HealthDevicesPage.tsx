@@ -24,19 +24,23 @@ export default function HealthDevicesPage() {
   const writes = useDeviceWrites(read);
   const [chosen, setChosen] = useState<BusinessId | ''>('');
   const device = devices?.find(({ id }) => id === chosen) ?? devices?.[0];
+  const isOfDevice = device !== undefined && writes.isOfDevice;
+  const outcome = writes.isOpen ? (
+    <OpenWriteNotice reason={writes.error} isBusy={loading} track={track} onCheck={writes.acknowledge} />
+  ) : (
+    <>
+      <FollowedNotice tone="error" text={translate(writes.error)} />
+      {/* It says that the state beside it is the service's own. */}
+      <FollowedNotice tone="success" text={isOutdated ? '' : translate(writes.notice)} />
+    </>
+  );
   return (
     <div className="tv-stack">
       <HealthHeading eyebrow="身心健康 · 数据边界" description="只有真实绑定且已授权的设备，才会读取并展示服务端返回的健康数据。">
         <RefreshButton isReading={loading} track={`${track}.button`} onPress={reload} />
       </HealthHeading>
       {!writes.error && <ReadFailure read={read} track={`${track}.load`} />}
-      {writes.isOpen ? (
-        <OpenWriteNotice reason={writes.error} isBusy={loading} track={track} onCheck={writes.acknowledge} />
-      ) : (
-        <FollowedNotice tone="error" text={translate(writes.error)} />
-      )}
-      {/* It says that the state below is the service's own. */}
-      <FollowedNotice tone="success" text={isOutdated ? '' : translate(writes.notice)} />
+      {!isOfDevice && outcome}
       <div className="tv-panels">
         <DeviceBinding writes={writes} isFirst={devices?.length === 0} />
         {!devices && loading && <LoadingSkeleton variant="rows" count={2} text="正在读取设备" />}
@@ -44,7 +48,9 @@ export default function HealthDevicesPage() {
         {devices && device && (
           <>
             <DeviceList devices={devices} shown={device} isOutdated={isOutdated} onChoose={setChosen} />
-            <DeviceData device={device} isOutdated={isOutdated} writes={writes} />
+            <DeviceData device={device} isOutdated={isOutdated} writes={writes}>
+              {isOfDevice && outcome}
+            </DeviceData>
           </>
         )}
         <HealthBoundaryNotice />

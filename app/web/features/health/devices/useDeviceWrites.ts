@@ -32,10 +32,17 @@ export function useDeviceWrites({ readAgain, reload }: Pick<HealthRead<readonly 
     return guardedSlotWrite({ kind, id }, () => call().then(() => done), { failed });
   }
 
+  const objectToCode = (text: string) => {
+    setSent('bind');
+    object(text);
+  };
+
   return {
     error,
     notice,
-    object,
+    object: objectToCode,
+    /** Whether the last write was about a device that is bound already. */
+    isOfDevice: sent === 'consent' || sent === 'unbind',
     /** Another write is under way, or nobody knows what became of it. */
     isLocked: busy || held !== undefined,
     isOpen: held !== undefined && !busy,
@@ -44,7 +51,7 @@ export function useDeviceWrites({ readAgain, reload }: Pick<HealthRead<readonly 
 
     bind: (typed: string, onBound: () => void) =>
       binding.run(async (_signal, alive) => {
-        object('');
+        objectToCode('');
         const code = parseWearableCode(typed);
         // One may have been bound on the phone a moment ago, and the new one takes its place.
         const worn = await readAgain().catch(() => undefined);

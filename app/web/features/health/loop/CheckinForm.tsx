@@ -1,13 +1,13 @@
 import type { FormEvent } from 'react';
 import { HealthErrorLine } from '#web/features/health/HealthUi.tsx';
-import type { HealthPlan } from '#web/features/health/healthRecords.ts';
+import type { HealthCheckinRecord, HealthPlan } from '#web/features/health/healthRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { withChoice } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
-import { checkinItemLabel, dayOfPlan, tickedIn } from './checkinForm.ts';
+import { checkinItemLabel, dayOfPlan, tickedIn, todaysCount } from './checkinForm.ts';
 import { AssessmentLink, noPlanText } from './PlanPanels.tsx';
 import { useCheckin } from './useCheckin.ts';
 
@@ -15,15 +15,15 @@ const track = 'pages/HealthCheckinPage';
 
 interface CheckinFormProps {
   readonly plan: HealthPlan;
-  /** How many there were today. */
-  readonly count: number;
+  /** The latest check-ins. */
+  readonly records: readonly HealthCheckinRecord[];
   readonly readAgain: () => Promise<unknown>;
 }
 
 /** What of today's plan was done this time, and how the user is. */
-export function CheckinForm({ plan, count, readAgain }: CheckinFormProps) {
+export function CheckinForm({ plan, records, readAgain }: CheckinFormProps) {
   const translate = useTranslate();
-  const { form, edit, isBusy, error, isOpen, submit, startAnew } = useCheckin(plan, readAgain);
+  const { form, edit, isBusy, error, isOpen, submit, startAnew } = useCheckin(plan, records, readAgain);
   const ticked = tickedIn(plan, form);
   const moodLabel = translate('当前心情（1—5）');
 
@@ -36,7 +36,7 @@ export function CheckinForm({ plan, count, readAgain }: CheckinFormProps) {
   return (
     <form className="tv-panel" onSubmit={onSubmit}>
       <header className="tv-panel-head">
-        <h2>{`第 ${count + 1} 次健康打卡`}</h2>
+        <h2>{`第 ${todaysCount(records) + 1} 次健康打卡`}</h2>
         <p>{translate('勾选本次真正完成的项目，可以不勾选直接记录状态。')}</p>
       </header>
       <fieldset className="tv-stack" disabled={isBusy || isOpen}>

@@ -14,12 +14,11 @@ export default function HealthCheckinPage() {
   const read = useDailyRead(readCheckins, '健康打卡读取失败');
   const devices = useHealthDevices();
   const [plan, records] = read.data ?? [];
-  const count = todaysCount(records?.list ?? []);
   return (
     <HealthLoopPage
       step="checkin"
       reads={[read, devices]}
-      state={records && <span className="tv-tag">{`今日 ${count} 次`}</span>}
+      state={records && <span className="tv-tag">{`今日 ${todaysCount(records.list)} 次`}</span>}
       aside={
         <>
           <LatestCheckins records={records?.list} isReading={read.loading} />
@@ -27,7 +26,11 @@ export default function HealthCheckinPage() {
         </>
       }
     >
-      {plan ? <CheckinForm plan={plan} count={count} readAgain={read.reload} /> : <PlanToCome isReading={read.loading} />}
+      {plan && records ? (
+        <CheckinForm plan={plan} records={records.list} readAgain={read.reload} />
+      ) : (
+        <PlanToCome isReading={read.loading} />
+      )}
     </HealthLoopPage>
   );
 }

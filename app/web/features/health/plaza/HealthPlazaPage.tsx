@@ -59,13 +59,19 @@ export default function HealthPlazaPage() {
     await writes.provenWrite(() => confirmWrite(revocation).then(() => '已撤回，不再公开展示'), failed);
   }
 
+  const outcome = (
+    <>
+      <FollowedNotice tone="error" text={translate(writes.error)} />
+      <FollowedNotice tone="success" text={translate(writes.notice)} />
+    </>
+  );
   return (
     <div className="tv-stack">
       <HealthHeading eyebrow="ANONYMOUS HEALTH PLAZA" description="只展示由用户主动选择并确认发布的匿名模板摘要。" visibility="public">
         <RefreshButton isReading={loading} track={`${track}.load`} onPress={reload} />
       </HealthHeading>
       {!writes.error && <ReadFailure read={read} track={`${track}.load.2`} />}
-      <FollowedNotice tone="error" text={translate(writes.error)} />
+      {!revoked && outcome}
       <Notice tone="warning" text={held && !isBusy ? translate('上次发布回执未确认。') : ''}>
         <button
           className="tv-button is-small"
@@ -77,7 +83,6 @@ export default function HealthPlazaPage() {
           {translate('核对上次发布结果')}
         </button>
       </Notice>
-      <FollowedNotice tone="success" text={translate(writes.notice)} />
       <div className="tv-panels">
         <section className="tv-panel">
           <header className="tv-panel-head">
@@ -115,7 +120,11 @@ export default function HealthPlazaPage() {
           )}
         </div>
         <aside className="tv-panels tv-side">
-          {data && <OwnSummaries first={data.own} isReading={loading} isOutdated={isOutdated} isBusy={isBusy} onRevoke={revoke} />}
+          {data && (
+            <OwnSummaries first={data.own} isReading={loading} isOutdated={isOutdated} isBusy={isBusy} onRevoke={revoke}>
+              {revoked && outcome}
+            </OwnSummaries>
+          )}
           <Challenges notAvailable={data?.overview.notAvailable ?? []} />
           <section className="tv-panel">
             <p className="tv-hint">

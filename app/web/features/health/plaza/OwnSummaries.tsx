@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { HealthNothing } from '#web/features/health/HealthUi.tsx';
 import { healthApi } from '#web/features/health/healthApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -9,10 +10,12 @@ import { MoreSummaries, type SummaryListProps } from './summaryParts.tsx';
 interface OwnSummariesProps extends SummaryListProps {
   readonly isBusy: boolean;
   readonly onRevoke: (id: BusinessId) => void;
+  /** What became of that. */
+  readonly children: ReactNode;
 }
 
 /** What the user has made public, and the way to take it back. */
-export function OwnSummaries({ first, isReading, isOutdated, isBusy, onRevoke }: OwnSummariesProps) {
+export function OwnSummaries({ first, isReading, isOutdated, isBusy, onRevoke, children }: OwnSummariesProps) {
   const translate = useTranslate();
   const pages = useSummaryPages(first, healthApi.myPlazaSummaries);
   return (
@@ -21,6 +24,7 @@ export function OwnSummaries({ first, isReading, isOutdated, isBusy, onRevoke }:
         <h2>{translate('我的公开记录')}</h2>
         <p>{translate('撤回后立即从公开动态移除。')}</p>
       </header>
+      {children}
       {pages.rows.length === 0 ? (
         !isOutdated && <HealthNothing title="暂无公开记录" text="身份信息和健康原始数据始终留在广场之外。" />
       ) : (
@@ -36,6 +40,7 @@ export function OwnSummaries({ first, isReading, isOutdated, isBusy, onRevoke }:
                   <button
                     className="tv-button is-small is-danger"
                     type="button"
+                    aria-label={`${translate('撤回')}：${title}`}
                     disabled={isBusy || isOutdated}
                     data-track="pages/HealthPlazaPage.revoke"
                     onClick={() => onRevoke(summaryId)}

@@ -1,6 +1,7 @@
-import { type FormEvent, type ReactNode, useId } from 'react';
+import { type FormEvent, type KeyboardEvent, type ReactNode, useId } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { focusFault } from '#web/shared/ui/focusWhenIdle.ts';
 import type { IdentityClaim } from './identityApi.ts';
 import { idCardValid, isValidRealName } from './identityNumber.ts';
 
@@ -53,7 +54,8 @@ interface IdentityFormProps {
 export function IdentityForm({ typed, isVerifying, isClosed, onType, onSubmit, children }: IdentityFormProps) {
   const isDisabled = isVerifying || isClosed;
   const { realName, idCard } = typed;
-  const canSubmit = !isDisabled && fields.realName.isValid(realName.text) && fields.idCard.isValid(idCard.text);
+  const missing = Number(!fields.realName.isValid(realName.text)) + Number(!fields.idCard.isValid(idCard.text));
+  const canSubmit = !isDisabled && missing === 0;
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (!canSubmit) return;
@@ -65,12 +67,19 @@ export function IdentityForm({ typed, isVerifying, isClosed, onType, onSubmit, c
   const field = (name: FieldName) => (
     <IdentityField name={name} entry={typed[name]} disabled={isDisabled} onChange={(entry) => onType({ ...typed, [name]: entry })} />
   );
+  /** Enter submits only what is complete. Whoever presses it before wants to know what is missing. */
+  const tellFaults = ({ key, nativeEvent, target, currentTarget }: KeyboardEvent<HTMLFormElement>) => {
+    if (key !== 'Enter' || nativeEvent.isComposing || !(target instanceof HTMLInputElement) || canSubmit) return;
+    onType({ realName: { ...realName, isLeft: true }, idCard: { ...idCard, isLeft: true } });
+    focusFault(currentTarget);
+  };
   return (
-    <form className="tv-panels" onSubmit={submit} noValidate>
+    <form className="tv-panels" onSubmit={submit} onKeyDown={tellFaults} noValidate>
       <div className="tv-panel">
         {field('realName')}
         {field('idCard')}
-        <div className="tv-buttons is-end">
+        <div className="tv-formfoot">
+          <p className="tv-hint">{!isDisabled && missing > 0 && `还有 ${missing} 项待填写`}</p>
           {children}
           <CommandButton
             look="is-primary"
@@ -98,7 +107,6 @@ function IdentityField({ name, entry, disabled, onChange }: IdentityFieldProps) 
   const id = useId();
   const { label, length, read, placeholder, isValid, fault, track } = fields[name];
   const isFaulty = entry.isLeft && !isValid(entry.text);
-  const leave = () => onChange({ ...entry, isLeft: true });
   return (
     <div className="tv-field">
       <label className="tv-label" htmlFor={id}>
@@ -117,11 +125,8 @@ function IdentityField({ name, entry, disabled, onChange }: IdentityFieldProps) 
         aria-describedby={isFaulty ? `${id}-fault` : undefined}
         data-track={track}
         onChange={({ target }) => onChange({ ...entry, text: read(target.value) })}
-        onBlur={leave}
-        onKeyDown={({ key, nativeEvent }) => {
-          // Enter submits only what is complete. Whoever presses it before wants to know what is missing.
-          if (key === 'Enter' && !nativeEvent.isComposing) leave();
-        }}
+        // Sending locks the field that has the focus, which is no leaving.
+        onBlur={({ target }) => target.disabled || onChange({ ...entry, isLeft: true })}
       />
       {isFaulty && (
         <span className="tv-error" id={`${id}-fault`} role="alert">

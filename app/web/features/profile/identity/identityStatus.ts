@@ -1,14 +1,14 @@
 import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 
-const statusTexts = {
+export const identityStatusTexts = {
   unverified: '未认证',
   pending: '核验中',
   verified: '已认证',
   rejected: '核验未通过',
 } as const;
 
-const identityStates = Object.keys(statusTexts) as (keyof typeof statusTexts)[];
+const identityStates = Object.keys(identityStatusTexts) as (keyof typeof identityStatusTexts)[];
 const ageBands = ['unknown', 'under_14', '14_17', 'adult'] as const;
 
 export type IdentityStatus = ReturnType<typeof toIdentityStatus>;
@@ -31,7 +31,7 @@ export function toIdentityStatus(answer: unknown) {
     throw new Error('实名状态未完整返回，请重新读取。');
   return {
     identityStatus,
-    statusText: statusTexts[identityStatus],
+    statusText: identityStatusTexts[identityStatus],
     ageBand,
     verified,
     adult,

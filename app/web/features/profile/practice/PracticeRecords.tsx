@@ -1,9 +1,10 @@
+import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ButtonOutcome } from '#web/shared/ui/ButtonOutcome.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
@@ -32,7 +33,6 @@ export function PracticeRecords() {
         <Notice tone="error" text={translate(readError)}>
           <RefreshButton isReading={isReading} track={`${track}.load.2`} onPress={desk.refresh} />
         </Notice>
-        <OutcomeNotice outcome={outcome} />
         {!data && isReading && <LoadingSkeleton variant="rows" text="正在读取实践履历" />}
         {data && <PracticeSummary page={data} />}
         {data?.list.length === 0 && (
@@ -44,7 +44,9 @@ export function PracticeRecords() {
         {data && data.list.length > 0 && (
           <ul className="tv-rows">
             {data.list.map((record) => (
-              <PracticeRow key={record.id} record={record} busy={busy} onCertify={() => desk.certify(record)} />
+              <PracticeRow key={record.id} record={record} busy={busy} onCertify={() => desk.certify(record)}>
+                <ButtonOutcome outcome={outcome} of={[certifying(record)]} />
+              </PracticeRow>
             ))}
           </ul>
         )}
@@ -97,9 +99,11 @@ interface PracticeRowProps {
   readonly record: PracticeRecord;
   readonly busy: string;
   readonly onCertify: () => unknown;
+  /** What became of it. */
+  readonly children: ReactNode;
 }
 
-function PracticeRow({ record, busy, onCertify }: PracticeRowProps) {
+function PracticeRow({ record, busy, onCertify, children }: PracticeRowProps) {
   const translate = useTranslate();
   const { title, score, about, tags, summary, certificateNo, verifyUrl } = record;
   return (
@@ -113,10 +117,12 @@ function PracticeRow({ record, busy, onCertify }: PracticeRowProps) {
         <small>{`${translate('实践证明')} · ${certificateNo || translate('生成后可复制核验链接，对外可验真')}`}</small>
       </div>
       <div className="tv-row-end">
+        {children}
         <CommandButton
           look="is-small"
           text={certificateNo || verifyUrl ? '复制核验链接' : '生成证明'}
           busyText="生成中"
+          subject={title}
           isBusy={busy === certifying(record)}
           disabled={busy !== ''}
           track={`${track}.applyCertificate`}

@@ -1,10 +1,11 @@
 import { Hourglass } from 'lucide-react';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ButtonOutcome } from '#web/shared/ui/ButtonOutcome.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -13,8 +14,9 @@ import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { accountRightsApi, type DataExport, type DataRightsRequest } from './accountRightsApi.ts';
 import { exportReadiness, isWithdrawableRequest } from './dataExports.ts';
-import { createDataRightsDesk, type ExportType, isCopy, opening, withdrawing } from './dataRightsDesk.ts';
+import { createDataRightsDesk, type ExportType, isCopy, isWithdrawal, opening, withdrawing } from './dataRightsDesk.ts';
 import { ExportResult } from './ExportResult.tsx';
+import { requestStates, requestTypes } from './requestLabels.ts';
 
 const track = 'pages/DataRightsPage';
 
@@ -47,7 +49,8 @@ export default function DataRightsPage() {
         text="你可以查阅平台持有的与你相关的数据，或导出一份副本。申请会当场备妥并发站内通知，在下方「我的申请」里查看或下载；平台不保存导出内容本身，只保留交付回执。"
       />
       <Notice tone="error" text={translate(readError)} />
-      <OutcomeNotice outcome={outcome} />
+      {/* The button may be gone with what was withdrawn. */}
+      <OutcomeNotice outcome={outcome && isWithdrawal(outcome.of) ? outcome : undefined} />
       {(requests || readError) && <ClosureProgress requests={requests} busy={busy} onWithdraw={desk.withdraw} />}
       <div className="tv-panels">
         <section className="tv-panel">
@@ -58,6 +61,7 @@ export default function DataRightsPage() {
           <div className="tv-buttons">
             {askButton('access', '查阅我的数据', 'is-primary', 'submit')}
             {askButton('copy', '获取数据副本', '', 'submit.2')}
+            <ButtonOutcome outcome={outcome} of={['access', 'copy']} />
           </div>
         </section>
         {opened && <ExportResult key={opened.result.receiptHash} {...opened} onClose={() => setOpened(undefined)} />}
@@ -72,7 +76,9 @@ export default function DataRightsPage() {
           {requests && requests.length > 0 && (
             <ul className="tv-rows">
               {requests.map((request) => (
-                <RequestRow key={request.id} request={request} busy={busy} onWithdraw={desk.withdraw} onOpen={open} />
+                <RequestRow key={request.id} request={request} busy={busy} onWithdraw={desk.withdraw} onOpen={open}>
+                  <ButtonOutcome outcome={outcome} of={[opening(request)]} />
+                </RequestRow>
               ))}
             </ul>
           )}
@@ -82,27 +88,6 @@ export default function DataRightsPage() {
   );
 }
 
-const typeLabels = new Map([
-  ['access', '数据查阅'],
-  ['copy', '数据副本'],
-  ['correct', '资料更正'],
-  ['delete', '数据删除'],
-  ['account_close', '账号注销'],
-]);
-
-const states = new Map([
-  ['submitted', { label: '已提交', look: 'is-warning' }],
-  ['prepared', { label: '已备妥', look: 'is-info' }],
-  ['delivered', { label: '已交付', look: 'is-success' }],
-  ['corrected', { label: '已更正', look: 'is-success' }],
-  ['cancelled', { label: '已撤回', look: '' }],
-  ['planned', { label: '已排期', look: 'is-warning' }],
-  ['approved', { label: '已通过', look: 'is-warning' }],
-  ['rejected', { label: '已驳回', look: 'is-error' }],
-  ['executed', { label: '已执行', look: '' }],
-  ['account_closed', { label: '账号已注销', look: '' }],
-]);
-
 const numberText = ({ id, submittedAt }: DataRightsRequest) =>
   [`申请号 ${id}`, submittedAt && `提交于 ${timeText(submittedAt)}`].filter(Boolean).join(' · ');
 
@@ -111,29 +96,33 @@ interface RequestProps {
   readonly onWithdraw: (request: DataRightsRequest) => unknown;
 }
 
-function RequestRow({
-  request,
-  busy,
-  onWithdraw,
-  onOpen,
-}: RequestProps & { readonly request: DataRightsRequest; readonly onOpen: (request: DataRightsRequest) => void }) {
+interface RequestRowProps extends RequestProps {
+  readonly request: DataRightsRequest;
+  readonly onOpen: (request: DataRightsRequest) => void;
+  /** What became of its buttons. */
+  readonly children: ReactNode;
+}
+
+function RequestRow({ request, busy, onWithdraw, onOpen, children }: RequestRowProps) {
   const translate = useTranslate();
   const { requestType, currentStatus } = request;
-  const { label, look } = states.get(currentStatus) ?? { label: currentStatus || '处理中', look: '' };
+  const { label, look } = requestStates.get(currentStatus) ?? { label: currentStatus || '处理中', look: '' };
   const { ready, expired } = exportReadiness(request);
   return (
     <li className="tv-row is-wrapping">
       <div className="tv-row-main">
         <strong>
-          {translate(typeLabels.get(requestType) ?? '数据权利申请')} <span className={`tv-tag ${look}`}>{translate(label)}</span>
+          {translate(requestTypes.get(requestType) ?? '数据权利申请')} <span className={`tv-tag ${look}`}>{translate(label)}</span>
         </strong>
         <small>{numberText(request)}</small>
       </div>
       <div className="tv-row-end">
+        {children}
         {isWithdrawableRequest(request) && (
           <CommandButton
             look="is-small"
             text="撤回申请"
+            subject={numberText(request)}
             busyText="撤回中…"
             isBusy={busy === withdrawing(request)}
             disabled={busy !== ''}
@@ -146,6 +135,7 @@ function RequestRow({
             look="is-small"
             text={`${expired ? '重新生成并' : ''}${isCopy(request) ? '下载副本' : '查看数据'}`}
             busyText="读取中…"
+            subject={numberText(request)}
             isBusy={busy === opening(request)}
             disabled={busy !== ''}
             track={`${track}.open`}
@@ -167,7 +157,7 @@ function ClosureProgress({ requests, busy, onWithdraw }: RequestProps & { readon
     <section className="tv-notice is-warning">
       <Hourglass className="tv-icon" aria-hidden />
       <div>
-        <strong>{`${translate('账号注销进度')} · ${translate(states.get(currentStatus)?.label ?? '处理中')}`}</strong>
+        <strong>{`${translate('账号注销进度')} · ${translate(requestStates.get(currentStatus)?.label ?? '处理中')}`}</strong>
         <p>{numberText(closure)}</p>
         <p>
           {inCoolingPeriod

@@ -1,11 +1,13 @@
 import { ChevronDown } from 'lucide-react';
 import { useState } from 'react';
-import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { DataTable } from '#web/shared/ui/DataTable.tsx';
+import { Facts } from '#web/shared/ui/Facts.tsx';
 import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 import type { DataExport } from './accountRightsApi.ts';
 import { saveExport } from './dataExports.ts';
-import './ExportResult.css';
+import { fieldName, fieldText } from './exportedFacts.ts';
 
 const headings = new Map([
   ['account', '账号信息'],
@@ -60,7 +62,7 @@ export function ExportResult({ isCopy, result, onClose }: ExportResultProps) {
   );
 }
 
-/** Written out only when it is opened: years of messages make a long text. */
+/** Written out only when it is opened: years of messages make a long table. */
 function ExportedKind({ heading, content }: { readonly heading: string; readonly content: unknown }) {
   const translate = useTranslate();
   const [isOpen, setOpen] = useState(false);
@@ -72,14 +74,35 @@ function ExportedKind({ heading, content }: { readonly heading: string; readonly
         <small>{`${count} ${translate('条')}`}</small>
         <ChevronDown className="tv-icon is-small" aria-hidden />
       </summary>
-      {isOpen && (
-        <div className="tv-prose data-export">
-          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by keyboard. */}
-          <pre tabIndex={0}>
-            <code>{JSON.stringify(content, null, 2)}</code>
-          </pre>
-        </div>
-      )}
+      {isOpen && count > 0 && <ExportedRecords heading={heading} records={[content].flat()} />}
     </details>
+  );
+}
+
+const mostShown = 200;
+
+function ExportedRecords({ heading, records }: { readonly heading: string; readonly records: readonly unknown[] }) {
+  const translate = useTranslate();
+  const rows = records.slice(0, mostShown).map((record, at) => ({ key: String(at), fields: asRecord(record) ?? { value: record } }));
+  const fields = [...new Set(rows.flatMap((row) => Object.keys(row.fields)))];
+  const [first] = rows;
+  if (first && rows.length === 1) {
+    return <Facts items={fields.map((field) => ({ label: fieldName(field), value: fieldText(field, first.fields[field]) }))} />;
+  }
+  return (
+    <>
+      <DataTable
+        isDense
+        label={translate(heading)}
+        columns={fields.map((field) => ({
+          name: fieldName(field),
+          cell: ({ fields }: { readonly fields: Row }) => fieldText(field, fields[field]),
+        }))}
+        rows={rows}
+        keyOf={({ key }) => key}
+        empty=""
+      />
+      {records.length > mostShown && <p className="tv-hint">{`这里显示前 ${mostShown} 条，全部内容在下载的 JSON 文件里。`}</p>}
+    </>
   );
 }

@@ -23,6 +23,7 @@ const deletionWithdrawal = {
 
 /** What runs for this request, as `busy` names it. */
 export const withdrawing = ({ id }: DataRightsRequest) => `cancel-${id}`;
+export const isWithdrawal = (command: string) => command.startsWith('cancel-');
 export const opening = ({ id }: DataRightsRequest) => `row-${id}`;
 
 export const isClosure = ({ requestType }: DataRightsRequest) => requestType.toLowerCase() === 'account_close';

@@ -5,6 +5,7 @@ import { accountRightsApi, type DataRightsRequest } from './accountRightsApi.ts'
 import { createAppealDesk, standingOf } from './appealDesk.ts';
 import { deliverOrRenewExport, exportReadiness, isWithdrawableRequest } from './dataExports.ts';
 import { createDataRightsDesk } from './dataRightsDesk.ts';
+import { fieldText } from './exportedFacts.ts';
 
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
 
@@ -104,4 +105,16 @@ test.each([
   serve(() => json({ code: 0, data: [row] }));
   const [action] = await accountRightsApi.appealActions();
   expect(action && standingOf(action).label).toBe(label);
+});
+
+test.each([
+  ['gender', 2, '女'],
+  ['verified', false, '否'],
+  ['requestType', 'ACCESS', '数据查阅'],
+  ['createTime', '2027-01-02T15:04:05+08:00', '2027-01-02 15:04'],
+  ['bio', '', '—'],
+  ['friendUserId', '1957342881540210689', '1957342881540210689'],
+  ['muted', { until: 3 }, '{"until":3}'],
+])('the exported field %s with %j', (field, value, text) => {
+  expect(fieldText(field, value)).toBe(text);
 });

@@ -6,9 +6,9 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
@@ -61,7 +61,7 @@ export function TodoList() {
           {translate('重试')}
         </button>
       </Notice>
-      <FollowedNotice tone="success" text={translate(outcome?.isError === false ? outcome.text : '')} />
+      <Notice tone="success" text={translate(outcome?.isError === false ? outcome.text : '')} />
       {!data && isReading && <LoadingSkeleton variant="rows" text="正在读取待办…" />}
       {data?.list.length === 0 && (
         <div className="tv-empty">
@@ -120,28 +120,32 @@ function TodoRow({ item, isLocked, onAct }: TodoRowProps) {
   return (
     <li className="tv-row is-wrapping">
       <div className="tv-row-main">
-        <strong>{item.title}</strong>
+        <h3>{item.title}</h3>
         {item.summary && <p>{item.summary}</p>}
         <small>{item.metaText}</small>
       </div>
       <div className="tv-row-end">
         <span className="tv-tag">{translate(item.statusText)}</span>
         {item.chatLink && (
-          <Link className="tv-button is-link is-small" to={item.chatLink} data-track={`${track}.chat`}>
+          <Link
+            className="tv-button is-link is-small"
+            to={item.chatLink}
+            aria-label={`${translate('来源会话')}：${item.title}`}
+            data-track={`${track}.chat`}
+          >
             {translate('来源会话')}
           </Link>
         )}
         {(item.isPending ? pendingActions : handledActions).map(({ action, text, look }) => (
-          <button
+          <CommandButton
             key={action}
-            className={`tv-button is-small ${look}`}
-            type="button"
+            look={`is-small ${look}`}
+            text={text}
+            subject={item.title}
             disabled={isLocked}
-            data-track={`${track}.${action}`}
-            onClick={() => onAct(action)}
-          >
-            {translate(text)}
-          </button>
+            track={`${track}.${action}`}
+            onPress={() => onAct(action)}
+          />
         ))}
       </div>
     </li>
