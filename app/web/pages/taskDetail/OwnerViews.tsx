@@ -26,7 +26,7 @@ export const PayPendingView = ({ taskId, detail, task, feedback }: OwnerViewProp
   <TaskDetailFrame
     detail={detail}
     head={{ ...ownHead(taskId, detail), eyebrow: '待托管上架', next: { title: '请托管报酬', text: '付款后任务上架，开放领取。' } }}
-    refresh={{ isReading: false, track: 'pages/TaskDetailPage.load', onPress: task.load }}
+    refresh={{ track: 'pages/TaskDetailPage.load', onPress: task.load }}
     nodes={<TaskNodeBoard task={detail} />}
     feedback={feedback}
   >

@@ -13,7 +13,7 @@ interface TaskDetailFrameProps {
   readonly detail: TaskDetail;
   readonly head: TaskHead;
   /** Reads the task again, where that may bring something new. */
-  readonly refresh?: Pick<ComponentProps<typeof RecordRefresh>, 'isReading' | 'onPress' | 'track'>;
+  readonly refresh?: Pick<ComponentProps<typeof RecordRefresh>, 'disabled' | 'onPress' | 'track'>;
   /** What can be done with the task. */
   readonly children: ReactNode;
   /** What stands above the plan of the task, and the column beside both. */
@@ -58,7 +58,7 @@ export function TaskDetailFrame({
   }, [activeTab]);
   return (
     <div className="tv-stack">
-      {refresh && <RecordRefresh label="刷新状态" {...refresh} />}
+      {refresh && <RecordRefresh label="刷新状态" isReading={false} {...refresh} />}
       {generation && onGenerationCompleted && (
         <PublishGenerationStatus taskId={taskId} initial={generation} onCompleted={onGenerationCompleted} />
       )}

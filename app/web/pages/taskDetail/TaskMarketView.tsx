@@ -57,7 +57,7 @@ export function TaskMarketView({
         amount: detail.rewardAmount || detail.budgetAmount,
         next,
       }}
-      refresh={{ isReading: busy, track: 'pages/TaskDetailPage.load.4', onPress: task.load }}
+      refresh={{ disabled: busy, track: 'pages/TaskDetailPage.load.4', onPress: task.load }}
       activeTab={tab}
       onTabChange={onTabChange}
       feedback={

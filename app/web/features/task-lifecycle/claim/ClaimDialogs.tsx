@@ -47,7 +47,7 @@ export function ClaimConfirmDialog({ target: chosenTarget, view, held, busy, onC
         onConfirm: () => onConfirm(target, agentId),
       }}
     >
-      <Facts look="is-rows tv-well" items={[{ label: '领取范围', value: translate(scopeText(target)) }, ...claimOffer(target, view)]} />
+      <Facts look="is-rows tv-well" items={claimOffer(target, view)} />
       {isForAgent && (
         <AgentChoice isWholeTask={target.kind === 'task'} agents={agents} chosen={agentId} isFixed={Boolean(held)} onPick={pick} />
       )}
@@ -63,11 +63,6 @@ export function ClaimConfirmDialog({ target: chosenTarget, view, held, busy, onC
 }
 
 const nodeClaimText = '服务端会重新校验人工审核、支付、当日接单负荷和节点状态；页面显示可领不代表绕过最终事务校验。';
-
-function scopeText(target: ClaimTarget): string {
-  if (target.kind === 'node') return '当前节点';
-  return target.requiresAgent ? '整单 · 全部节点（含 AI 节点）' : '整单 · 全部人工节点';
-}
 
 type ClaimableAgents = LatestRead<readonly ClaimableAgent[]>;
 

@@ -18,6 +18,7 @@ export function claimOffer(target: ClaimTarget, view: TaskView | undefined): rea
   const termsOf = ({ allocatedAmount, timeRequirement }: TaskDetailNode) =>
     [isPaid && moneyText(allocatedAmount), timeRequirement || '时限未约定'].filter(Boolean).join(' · ');
   return [
+    { label: '领取范围', value: target.requiresAgent ? '整单 · 全部节点（含 AI 节点）' : '整单 · 全部人工节点' },
     ...(isPaid ? [{ label: '整单报酬', value: rewardOf(view) }] : []),
     ...view.nodes.map((node) => ({ label: node.title, value: termsOf(node) })),
   ];
@@ -27,11 +28,9 @@ export function claimOffer(target: ClaimTarget, view: TaskView | undefined): rea
 export function wholeDeliveryOffer(view: TaskView): readonly Fact[] {
   const days = view.terms?.whole?.deliveryDays;
   return [
-    ...(view.isPrivate
-      ? []
-      : [{ label: '整单报酬', value: view.detail.wholeDelivery.amount ? moneyText(view.detail.wholeDelivery.amount) : rewardOf(view) }]),
+    ...(view.isPrivate ? [] : [{ label: '整单报酬', value: rewardOf(view) }]),
     { label: '交付时限', value: days === undefined ? '未约定' : `领取后 ${days} 天内交付` },
   ];
 }
 
-const rewardOf = ({ detail }: TaskView) => moneyText(detail.rewardAmount || detail.budgetAmount);
+const rewardOf = ({ detail }: TaskView) => moneyText(detail.wholeDelivery.amount || detail.rewardAmount || detail.budgetAmount);
