@@ -61,3 +61,27 @@ journey(
     expect(service.state.claims.made).toMatchObject([{ userId: chenYu.id, requestKey: sent[0] }]);
   },
 );
+
+journey('a whole task, with nodes or without, says what it pays before it is taken', async ({ service, openProfile }) => {
+  const { openWindow } = openProfile(chenYu);
+  for (const [strategy, action, yes] of [
+    ['whole_task', '确认整单领取', '确认并生成回执'],
+    ['whole_delivery', '领取整单', '确认领取'],
+  ] as const) {
+    const task = service.state.tasks.tasks.find(
+      ({ claimStrategy, stage, mode, publisherId, pieces }) =>
+        claimStrategy === strategy &&
+        stage === 'published' &&
+        mode === 'market' &&
+        publisherId !== chenYu.id &&
+        pieces.every(({ owner, worker }) => !owner && worker !== 'ai'),
+    );
+    const page = await openWindow(`/tasks/${task?.id}`);
+    await page.getByRole('button', { name: action }).click();
+    await page.getByRole('dialog').getByText('整单报酬').waitFor();
+    await checkScreen(page, `claim-${strategy}`);
+    await page.getByRole('button', { name: yes }).click();
+    await page.getByRole('region', { name: '下一步' }).getByText('负责人执行与提交').waitFor();
+    expect(task?.pieces.every(({ owner }) => owner?.userId === chenYu.id)).toBe(true);
+  }
+});
