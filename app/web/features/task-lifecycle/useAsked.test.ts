@@ -11,7 +11,3 @@ test('nothing is asked before there is anything to ask about, and no longer once
   rerender({ title: '官网二期' });
   expect(result.current[0]).toBeUndefined();
 });
-
-test('nothing is asked about what has not been read yet', () => {
-  expect(renderHook(() => useAsked(undefined)).result.current[0]).toBeUndefined();
-});
