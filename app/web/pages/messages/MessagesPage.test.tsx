@@ -30,6 +30,15 @@ function open(address: string) {
 const address = () => document.querySelector('output')?.textContent;
 const openChat = () => document.querySelector('h2')?.textContent;
 
+/** What an answer waits for, and what lets it come. */
+function heldAnswer(): [until: Promise<void>, come: () => void] {
+  let come: () => void = () => undefined;
+  const until = new Promise<void>((resolve) => {
+    come = resolve;
+  });
+  return [until, come];
+}
+
 beforeEach(() => {
   saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '10' });
   serve(({ path }) =>
@@ -92,10 +101,7 @@ test('a conversation that could not be opened is asked for again, and its failur
 });
 
 test('whoever opens another conversation is not called back to the one that was on its way', async () => {
-  let answer: () => void = () => undefined;
-  const answered = new Promise<void>((resolve) => {
-    answer = resolve;
-  });
+  const [answered, answer] = heldAnswer();
   serve(async ({ path }) => {
     if (path.endsWith('/reception/open')) await answered;
     return json({ code: 0, data: path.endsWith('/inbox') ? conversations : { conversationId: 8 } });
@@ -108,10 +114,7 @@ test('whoever opens another conversation is not called back to the one that was 
 });
 
 test('whoever writes on while they join a group is not called away to it', async () => {
-  let answer: () => void = () => undefined;
-  const joined = new Promise<void>((resolve) => {
-    answer = resolve;
-  });
+  const [joined, answer] = heldAnswer();
   serve(async ({ path }) => {
     if (path.includes('join')) await joined;
     return json({ code: 0, data: path.endsWith('/inbox') ? conversations : { conversationId: 8 } });
@@ -141,10 +144,7 @@ test('the address decides about the contacts, and leaving them clears it', async
 });
 
 test('a call can be begun as soon as it is known with whom', async () => {
-  let know: () => void = () => undefined;
-  const known = new Promise<void>((resolve) => {
-    know = resolve;
-  });
+  const [known, know] = heldAnswer();
   serve(async ({ path }) => {
     if (path.endsWith('/conversation/7')) await known;
     const detail = { members: [{ userId: 10 }, { userId: 11 }] };
