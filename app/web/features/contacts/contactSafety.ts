@@ -21,7 +21,7 @@ type Report = Omit<ContactReport, 'requestKey'>;
 /** Makes one call, as long as the same user has the window. */
 type Step = <T>(call: (options: ContactCallOptions) => Promise<T>) => Promise<T>;
 
-/** Blocks, unblocks and reports one person, also when its user leaves meanwhile. Neither is believed before a read of its own shows it. */
+/** Blocks, unblocks and reports one person, though the user leaves meanwhile. Neither is believed before a read of its own shows it. */
 export function createContactSafety(person: ContactPerson) {
   const owner = currentUserId();
   const { getState, subscribe, update, run } = createControllerFrame<ContactSafetyState>({

@@ -93,7 +93,7 @@ export function createContactsDesk() {
     getState,
     subscribe,
 
-    /** Takes what shows a conversation. Returns its end: what was pressed is carried out though the contacts are left, and calls nobody back. */
+    /** Takes what shows a conversation. Returns its end: what was pressed is carried out all the same, and calls nobody back. */
     open(onOpen: (id: BusinessId) => void): () => void {
       openConversation = onOpen;
       return () => {
