@@ -8,10 +8,10 @@ import { InviteJoinPanel } from '#web/features/messaging/dialogs/ImEntryPanels.t
 import { conversationKindLabel } from '#web/features/messaging/imLabels.ts';
 import { ConversationPinRow } from '#web/features/messaging/list/ConversationPinRow.tsx';
 import { type ConversationFilter, conversationFilters, listConversations } from '#web/features/messaging/list/conversationFilter.ts';
-import { HitCount } from '#web/features/messaging/list/HitCount.tsx';
 import type { InboxState } from '#web/features/messaging/list/inbox.ts';
 import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { HitCount } from '#web/shared/ui/HitCount.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { useLongList } from '#web/shared/ui/useLongList.ts';
 
@@ -54,7 +54,7 @@ export function ConversationList({ inbox, groupsOnly, busyKey, tabs, onOpen, onT
         />
       </label>
       {!groupsOnly && <FilterChips conversations={conversations} search={search} chosen={filter} onChoose={chooseFilter} />}
-      <HitCount search={search} count={rows.length} />
+      <HitCount count={search.trim() ? rows.length : undefined} />
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by keyboard. */}
       <section className="tv-scroll" tabIndex={0} aria-label={translate('会话')}>
         {offersFde && <CloudFdeEntry />}
