@@ -119,7 +119,7 @@ export function NotificationConversation({ conversation: { id, title }, onBack, 
           <Notice key={notice.id} notice={notice} initial={words.initial} sender={title} />
         ))}
       </div>
-      <Arrivals messages={notices} loading={loading} />
+      <Arrivals messages={notices} loading={loading && notices.length === 0} />
       {problem && (
         <p className="notices-problem" role="alert">
           {problem}
