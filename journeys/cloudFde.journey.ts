@@ -11,7 +11,7 @@ journey('a need told in a talk becomes a case, is carried through and paid with 
   const client = await openProfile(zhaoKe).openWindow('/cloud-fde?view=earnings');
   await client.getByRole('spinbutton', { name: '购买或兑换的积分数' }).fill('6000');
   await client.getByRole('button', { name: '预览钱包购买金额' }).click();
-  await client.getByText('从钱包购买消费积分：6000 积分').waitFor();
+  await client.getByText('从钱包购买消费积分：6,000 积分').waitFor();
   await client.getByRole('button', { name: '确认本次兑换' }).click();
   await client.getByRole('dialog').getByRole('button', { name: '确认' }).click();
   await client.getByText('积分已到账。').waitFor();
@@ -50,7 +50,7 @@ journey('a need told in a talk becomes a case, is carried through and paid with 
   await checkScreen(client, 'fde-progress');
   await client.getByRole('button', { name: '确认方案并预留预算' }).click();
   await client.getByRole('button', { name: '确认', exact: true }).click();
-  await client.getByText('已确认预算预留：5500 积分').waitFor();
+  await client.getByText('已确认预算预留：5,500 积分').waitFor();
 
   await provider.getByText('私密智能体执行').click();
   await provider.getByRole('textbox', { name: '根据目标、资料和输出要求整理执行指令' }).fill('核对三张表的列名，不改动原文件。');
@@ -77,7 +77,7 @@ journey('a need told in a talk becomes a case, is carried through and paid with 
   await checkScreen(client, 'fde-accept');
   await accept.click();
   await client.getByRole('button', { name: '确认', exact: true }).click();
-  await client.getByText('本次实际净扣费 4900 积分').waitFor();
+  await client.getByText('本次实际净扣费 4,900 积分').waitFor();
   await client.getByLabel('云 FDE 服务详情').getByText('已完成', { exact: true }).waitFor();
   await checkScreen(client, 'fde-completed');
 });

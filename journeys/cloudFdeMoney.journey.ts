@@ -42,7 +42,7 @@ journey(
     const confirm = () => page.getByRole('dialog').last().getByRole('button', { name: '确认', exact: true }).click();
     await page.getByRole('button', { name: '办理进度' }).click();
     const refunds = page.getByRole('region', { name: '服务退款' });
-    await refunds.getByText('剩余可申请 4900 积分').waitFor();
+    await refunds.getByText('剩余可申请 4,900 积分').waitFor();
     await refunds.getByLabel('申请退回积分').fill('700');
     await refunds.getByLabel('退款依据').fill('第二周少了一家门店');
     await refunds.scrollIntoViewIfNeeded();
@@ -59,14 +59,14 @@ journey(
     const points = page.getByRole('region', { name: '积分退款' });
     await points.getByLabel('本次退款或归还积分').fill('1000');
     await points.getByRole('button', { name: '预览本笔未用积分退款' }).click();
-    await points.getByText('退回 1000 积分').waitFor();
+    await points.getByText('退回 1,000 积分').waitFor();
     await points.scrollIntoViewIfNeeded();
     await checkScreen(page, 'fde-points-refund');
     const before = service.state.books.balances.get(`available ${client.id}`) ?? 0n;
     service.control.next({ method: 'POST', path: '/refund' }, { lose: 'answer' });
     await points.getByRole('button', { name: '确认退回钱包' }).click();
     await confirm();
-    await points.getByText('已退 1000 积分').waitFor();
+    await points.getByText('已退 1,000 积分').waitFor();
     expect(service.state.books.balances.get(`available ${client.id}`)).toBe(before + 1_000n);
   },
 );
@@ -95,10 +95,10 @@ journey('points are bought once, though nobody heard of it before the page was r
 });
 
 journey('a provider sees what each case has earned, and when it can be redeemed', async ({ service, openProfile }) => {
-  const id = await finishCase(service);
+  await finishCase(service);
   const page = await openProfile(provider).openWindow('/cloud-fde?view=earnings');
   const earnings = page.getByRole('region', { name: 'FDE订单收益与退款冻结' });
-  const row = earnings.getByRole('row', { name: `门店周报自动汇总 #${id}` });
+  const row = earnings.getByRole('row', { name: '门店周报自动汇总' });
   await row.waitFor();
   expect(await row.getByRole('cell').allInnerTexts()).toMatchObject({ 1: '3,920', 2: '3,920', 3: '0', 4: '980' });
   await earnings.scrollIntoViewIfNeeded();

@@ -32,7 +32,7 @@ journey('fifty yuan go from the wallet to WeChat', async ({ service, openProfile
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   const withdrawal = withdrawalsOf(service, linMu).at(-1);
   if (!withdrawal) throw new Error('There is no withdrawal.');
-  const row = page.getByRole('listitem').filter({ hasText: `提现 #${withdrawal.id} · ¥50` });
+  const row = page.getByRole('listitem').filter({ hasText: '· ¥50 ·' });
   await row.getByText('等待初审').waitFor();
   payOut(service, withdrawal.id);
   await page.getByRole('button', { name: '刷新', exact: true }).click();
@@ -62,7 +62,7 @@ journey(
     await apply();
     expect(withdrawalsOf(service, linMu)).toHaveLength(earlier + 2);
 
-    const row = page.getByRole('listitem').filter({ hasText: `提现 #${withdrawalsOf(service, linMu).at(-1)?.id} ` });
+    const row = page.getByRole('listitem').filter({ hasText: '· ¥50 ·' }).first();
     await row.getByRole('button', { name: '取消' }).click();
     await row.getByText('已取消，余额已退回').waitFor();
   },

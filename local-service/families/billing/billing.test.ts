@@ -88,3 +88,14 @@ test('a member spends no more of a team than its manager allows for a day', asyn
   service.control.moveClock(24 * hour);
   expect(await run(200)).toBe(0);
 });
+
+test('whoever gives a plan back gives back its renewal too, which is paid back whole', async () => {
+  const { data } = await send('teams', { name: '退订' });
+  const accountId = BigInt(String((data as { id: unknown }).id));
+  const before = service.state.books.balances.get(`available ${zhaoKe.id}`);
+  for (const _period of ['current', 'next']) await events.plan(accountId, 1);
+  const { orders } = payerOf(accountId);
+  await send(`orders/${orders.at(-1)?.id}/refund`, { accountId });
+  expect([orders.map(({ status }) => status), payerOf(accountId).periods]).toEqual([['refunded', 'refunded'], []]);
+  expect(service.state.books.balances.get(`available ${zhaoKe.id}`)).toBe(before);
+});

@@ -3,11 +3,12 @@ import { type Call, type Core, type Endpoints, once } from '#local-service/core/
 import { type Fields, fieldsOf } from '#local-service/core/fields.ts';
 import { yuanText } from '#local-service/core/money.ts';
 import { found, refuse } from '#local-service/core/refusal.ts';
+import { books } from '#local-service/families/money/books.ts';
 import { cardTime, createBillingCourse, jobShare } from './billingCourse.ts';
 import { cardPriceYuan, plans, priceVersion, rateCards, recharges } from './catalog.ts';
 import { points } from './points.ts';
 import { type AfterSales, isRunning, type Payer, type Period } from './records.ts';
-import { jobRow, orderRow } from './rows.ts';
+import { boughtPointsEntry, entryRow, jobRow, orderRow } from './rows.ts';
 
 const teamSeats = 3;
 
@@ -15,6 +16,7 @@ const teamSeats = 3;
 export function billing(core: Core) {
   const { users, clock, newId, inDemo, family } = core;
   const purse = family(points);
+  const { entriesOf } = family(books);
   const { payers, supply, open, personalOf, payersOf, mayManage, ...course } = createBillingCourse(core);
   const { periodOf, windowsOf, offerIn, buy, unusedOf, refund, nextCardOf, redeemCard, budgetIn, run, settle } = course;
 
@@ -66,10 +68,9 @@ export function billing(core: Core) {
         })),
       },
       team: payer.type === 'team' ? teamRow(payer) : undefined,
-      entries: payer.entries.map(({ id, kind, points: amount, cents, bizRef, at }) => ({
-        ...{ id, kind, points: amount, bizRef, createdAt: timeText(at) },
-        cashCents: cents === undefined ? undefined : Number(cents),
-      })),
+      entries: [...payer.entries, ...entriesOf(payer.id, ['points']).map(boughtPointsEntry)]
+        .sort((one, other) => other.at - one.at)
+        .map(entryRow),
     };
   }
   const teamRow = ({ id, ownerId, members }: Payer) => ({

@@ -49,17 +49,20 @@ export function books({ clock, newId }: Core) {
     const entry = { id: newId(), at: clock.now(), from, to, cents, about };
     entries.push(entry);
     const [kind, userId] = to.split(' ');
-    if (kind === 'available' && userId) payDebt(BigInt(userId));
+    if (kind === 'available' && userId && !isOwnMoney(from)) payDebt(BigInt(userId));
     return entry;
   }
 
-  /** What comes in goes first to what is owed. */
+  /** What was not earned here: a withdrawal that comes back, or money from outside. Its owner decides when to pay with it. */
+  const isOwnMoney = (from: Account) => from === 'wechat' || from.startsWith('frozen');
+
+  /** What is earned goes first to what is owed. */
   function payDebt(userId: bigint) {
     const debt = debtOf(userId);
     const cents = smaller(debt.cents, balanceOf(`available ${userId}`));
     if (cents === 0n) return;
     debt.cents -= cents;
-    move(`available ${userId}`, 'platform', cents, { type: 'debt', id: userId, title: '归还已退款的收入' });
+    move(`available ${userId}`, 'platform', cents, { type: 'refund_debt_offset', id: userId, title: '新收入抵扣已退款的收入' });
   }
 
   return {
@@ -83,7 +86,7 @@ export function books({ clock, newId }: Core) {
     repay(userId: bigint, cents: bigint) {
       const debt = debtOf(userId);
       if (cents > debt.cents) refuse(400, '归还金额超出待归还金额');
-      move(`available ${userId}`, 'platform', cents, { type: 'debt', id: userId, title: '归还已退款的收入' });
+      move(`available ${userId}`, 'platform', cents, { type: 'refund_debt_repaid', id: userId, title: '归还已退款的收入' });
       debt.cents -= cents;
     },
 

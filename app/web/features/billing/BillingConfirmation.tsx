@@ -17,9 +17,9 @@ export function BillingConfirmation({ desk, state, data }: ConfirmationProps) {
   if (!preview) return null;
   const { wish, offer } = preview;
   return (
-    <ModalDialog open label={wish.title} busy={busy} onCancel={desk.closePreview}>
+    <ModalDialog open label={wish.title} describedBy="billing-offer" busy={busy} onCancel={desk.closePreview}>
       <DialogHead title={wish.title} closeLabel="关闭计费确认" track={`${code}.setPreview`} disabled={busy} onClose={desk.closePreview} />
-      <div className="tv-dialog-body">
+      <div id="billing-offer" className="tv-dialog-body">
         <Content desk={desk} state={state} data={data} preview={preview} />
         {offer && <Notice tone={offer.isRefused ? 'error' : 'info'} text={offer.reason} />}
         <Notice tone="error" text={error}>

@@ -3,6 +3,7 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { type Fact, Facts } from '#web/shared/ui/Facts.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { billingLabel } from './billingLabels.ts';
 import { code } from './billingParts.tsx';
 
@@ -21,14 +22,10 @@ export const BillingDetail = ({ title, record, facts, className, onClose, childr
     <DialogHead title={title} closeLabel="关闭计费明细" track={`${code}.setDetail.3`} onClose={onClose} />
     <div className="tv-dialog-body">
       <Facts
-        items={[
-          { label: '记录编号', value: record.id },
-          { label: '状态', value: billingLabel(record.status) },
-          { label: '时间', value: timeText(record.createdAt) },
-          ...facts,
-        ]}
+        items={[{ label: '状态', value: billingLabel(record.status) }, { label: '时间', value: timeText(record.createdAt) }, ...facts]}
       />
       {children}
+      <ProofDetails items={[{ label: '记录编号', value: record.id }]} track={`${code}.proof`} />
     </div>
   </ModalDialog>
 );

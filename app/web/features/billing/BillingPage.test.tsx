@@ -43,7 +43,9 @@ function open(query: string, answers: Readonly<Record<string, () => object>> = {
   const askedFor = () => calls.filter(({ path }) => path.endsWith('/home')).map(({ query: asked }) => asked.get('accountId'));
   return { router, sentTo, askedFor };
 }
-const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }));
+/** Whatever the button says of its row. */
+const named = (text: string) => ({ name: (name: string) => name === text || name.startsWith(`${text}：`) });
+const press = async (text: string) => userEvent.click(await screen.findByRole('button', named(text)));
 
 test('a job that stopped at its budget goes on under a new one, and the draft of another job comes back', async () => {
   const { sentTo } = open('?view=jobs');
@@ -55,7 +57,7 @@ test('a job that stopped at its budget goes on under a new one, and the draft of
   };
   await preview();
   await press('追加预算继续');
-  expect([instruction, screen.getByText(/#61 继续/)]).toMatchObject([{ value: '写'.repeat(100) }, {}]);
+  expect([instruction, screen.getByText(/预算暂停的作业继续/)]).toMatchObject([{ value: '写'.repeat(100) }, {}]);
   await preview();
   await press('改为新任务');
   await preview();
@@ -88,9 +90,9 @@ test('a team that was found after a reload is told, and not offered to be made a
 test('a job shows the beginning of its work in the table, and all that is known of it when it is opened', async () => {
   open('?view=jobs', { '/jobs/61': () => ({ code: 500, msg: '服务繁忙' }) });
   const row = (await screen.findByText('预算已暂停')).closest('tr') as HTMLElement;
-  expect(within(row).getByText(/写/).textContent).toContain(`#61 ${'写'.repeat(80)}`);
+  expect(within(row).getByText(/写/).textContent).toContain('写'.repeat(80));
   expect(within(row).queryByText(/写{81}/)).toBeNull();
-  await userEvent.click(within(row).getByRole('button', { name: '查看明细' }));
+  await userEvent.click(within(row).getByRole('button', named('查看明细')));
   const detail = screen.getByRole('dialog', { name: '任务用量与结果' });
   for (const text of ['写'.repeat(100), '缓存输入token', '1,200', 'images']) within(detail).getByText(text);
   await press('刷新任务明细');
@@ -102,7 +104,7 @@ test('the source of payment stays as chosen when its price cannot be read, and n
   const { sentTo } = open('?view=plans', {
     '/orders/preview': () => (isLost ? { code: 500, msg: '服务繁忙' } : { code: 0, data: { priceVersion: 'v1', amountYuan: 99 } }),
   });
-  await userEvent.click((await screen.findAllByRole('button', { name: '购买套餐' }))[0] as HTMLElement);
+  await userEvent.click((await screen.findAllByRole('button', named('购买套餐')))[0] as HTMLElement);
   const dialog = await screen.findByRole('dialog', { name: '专业套餐' });
   isLost = true;
   const source = within(dialog).getByRole('combobox', { name: '付款来源' });
@@ -118,8 +120,8 @@ test('the source of payment stays as chosen when its price cannot be read, and n
 test('members of a team see its orders, and neither ask for money back nor read who did', async () => {
   const { sentTo } = open('?view=orders&accountId=512');
   await screen.findByText('售后资金申请由账户管理员处理。');
-  expect(screen.getByRole('button', { name: '预览退款' })).toMatchObject({ disabled: true });
-  expect(screen.queryByRole('button', { name: '申请售后复核' })).toBeNull();
+  expect(screen.getByRole('button', named('预览退款'))).toMatchObject({ disabled: true });
+  expect(screen.queryByRole('button', named('申请售后复核'))).toBeNull();
   expect(sentTo('/reviews')).toEqual([]);
 });
 

@@ -13,7 +13,7 @@ import { BillingConfirmation } from './BillingConfirmation.tsx';
 import { titleOf } from './billingCommands.ts';
 import { type BillingDesk, type BillingState, billingDeskOf } from './billingDesk.ts';
 import { billingLabel } from './billingLabels.ts';
-import { ActButton, type BillingViewProps, code, isLocked } from './billingParts.tsx';
+import { ActButton, type BillingViewProps, code, isLocked, isToldBeside } from './billingParts.tsx';
 import type { BillingJob } from './billingRecords.ts';
 import { type BillingView, billingViewOf, billingViews } from './billingViews.ts';
 import { JobsView } from './jobs/JobsView.tsx';
@@ -211,7 +211,8 @@ function SaleNotices({ data }: BillingState) {
 
 /** What became of the last command and of the last reading. While a confirmation is open, it says what concerns it. */
 function Messages({ desk, state }: Pick<BillingViewProps, 'desk' | 'state'>) {
-  const { error, readError, notice, preview, held, busy, isReading } = state;
+  const { readError, preview, held, busy, isReading } = state;
+  const { error, notice } = isToldBeside(state) ? { error: '', notice: '' } : state;
   const open = preview ? undefined : held;
   const faults = [...new Set([preview || open ? '' : error, readError])].filter(Boolean);
   const place = useRef<HTMLDivElement>(null);

@@ -29,6 +29,8 @@ interface CommandRule {
    * What does no harm when it is done twice leaves none.
    */
   readonly traces?: (records: BillingRecords, fields: Fields, id: string) => readonly string[];
+  /** Of what leaves none: whether the account is as the command wants it. */
+  readonly isSo?: (home: BillingHome, fields: Fields, userId: string) => boolean;
 }
 
 const rules = {
@@ -73,9 +75,23 @@ const rules = {
     path: () => '/teams',
     traces: ({ home }, { name }) => home.accounts.filter((account) => account.type === 'team' && account.name === name).map(({ id }) => id),
   },
-  saveSettings: { title: '保存消费授权', path: () => '/settings' },
-  setMember: { title: '添加或更新成员', path: (id) => `/teams/${id}/members` },
-  removeMember: { title: '移除成员', path: (id, userId) => `/teams/${id}/members/${userId}/remove` },
+  saveSettings: {
+    title: '保存消费授权',
+    path: () => '/settings',
+    isSo: ({ settings }, { autoPurchased, jobLimit, dailyLimit }) =>
+      settings?.autoPurchased === autoPurchased && Number(settings?.jobLimit) === jobLimit && Number(settings?.dailyLimit) === dailyLimit,
+  },
+  setMember: {
+    title: '添加或更新成员',
+    path: (id) => `/teams/${id}/members`,
+    isSo: ({ team }, { userId, dailyLimit }) =>
+      team?.members.some((member) => member.userId === userId && member.dailyLimit === dailyLimit) === true,
+  },
+  removeMember: {
+    title: '移除成员',
+    path: (id, userId) => `/teams/${id}/members/${userId}/remove`,
+    isSo: ({ team }, _fields, userId) => team?.members.every((member) => member.userId !== userId) === true,
+  },
 } satisfies Record<string, CommandRule>;
 
 const ruleOf = ({ name }: BillingCommand): CommandRule => rules[name];
@@ -87,5 +103,7 @@ export const isCommandName = (name: unknown): name is CommandName => typeof name
 export const pathOf = (command: BillingCommand): string => ruleOf(command).path(...(command.of ?? []).map(pathPart));
 export const titleOf = (command: BillingCommand): string => command.title ?? ruleOf(command).title;
 export const leavesTraces = (command: BillingCommand): boolean => ruleOf(command).traces !== undefined;
+export const isAsWanted = (command: BillingCommand, home: BillingHome): boolean =>
+  ruleOf(command).isSo?.(home, command.fields ?? {}, command.of?.[1] ?? '') === true;
 export const tracesOf = (command: BillingCommand, records: BillingRecords): readonly string[] =>
   ruleOf(command).traces?.(records, command.fields ?? {}, command.of?.[0] ?? '') ?? [];

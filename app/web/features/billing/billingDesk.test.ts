@@ -134,3 +134,56 @@ test('what another window has seen to be done is not done again by the one that 
   await desk.confirm();
   expect([desk.getState().preview, orders.length]).toEqual([undefined, 1]);
 });
+
+test('a purchase that was let go of while it was on its way, and is then made again, is paid once', async () => {
+  let arrive = () => {};
+  let isSlow = true;
+  const { orders } = openService(({ method }, effect) => {
+    if (method === 'GET' || !isSlow) return undefined;
+    arrive = effect;
+    throw new TypeError();
+  });
+  let desk = await openDesk();
+  const buy = async () => {
+    await desk.preview(purchase);
+    await desk.confirm();
+  };
+  await buy();
+  desk.closePreview();
+  const { held } = desk.getState();
+  if (held) await desk.discard(held);
+  expect(desk.getState()).toMatchObject({ held: undefined, notice: '' });
+  // The window may have been reloaded meanwhile.
+  desk = await openDesk();
+  isSlow = false;
+  await buy();
+  arrive();
+  expect([desk.getState().notice, orders.length]).toEqual(['套餐已生效。', 1]);
+  // Whoever buys once more after that wants one more.
+  await buy();
+  expect(orders).toHaveLength(2);
+});
+
+test.each([
+  ['saved settings', { name: 'saveSettings', fields: { autoPurchased: true, jobLimit: 500, dailyLimit: 900 } }],
+  ['a new limit of a member', { name: 'setMember', of: ['512'], fields: { userId: '8', dailyLimit: 300 } }],
+  ['a member who left', { name: 'removeMember', of: ['512', '9'] }],
+] as const)('%s are told though the answer was lost, and not before they are there', async (_name, command) => {
+  let [isLost, isDone] = [true, false];
+  const later = {
+    settings: { autoPurchased: true, jobLimit: 500, dailyLimit: 900 },
+    team: { id: 512, members: [{ userId: 8, dailyLimit: 300 }] },
+  };
+  const sooner = { settings: { autoPurchased: false, jobLimit: 500, dailyLimit: 900 }, team: { id: 512, members: [{ userId: 9 }] } };
+  openService(({ method }) => {
+    if (method === 'GET') return json({ code: 0, data: { ...home, ...(isDone ? later : sooner) } });
+    isDone = !isLost;
+    throw new TypeError();
+  });
+  const desk = await openDesk();
+  await desk.perform(command);
+  expect(desk.getState()).toMatchObject({ held: command, notice: '' });
+  isLost = false;
+  await desk.resume();
+  expect(desk.getState()).toMatchObject({ held: undefined, error: '', notice: /已有结果/ });
+});

@@ -9,7 +9,7 @@ import { createRecordReader, type SeenRecord } from '#web/shared/commands/record
 import { storedText } from '#web/shared/commands/storedRecord.ts';
 import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
 import { billingApi } from './billingApi.ts';
-import { type BillingCommand, pathOf, titleOf } from './billingCommands.ts';
+import { type BillingCommand, type CommandName, pathOf, titleOf } from './billingCommands.ts';
 import {
   type BillingForms,
   blankForms,
@@ -37,6 +37,8 @@ export interface BillingState extends SeenRecord<BillingData>, CommandState<Open
   readonly reviews: SeenRecord<readonly BillingReview[]>;
   readonly forms: BillingForms;
   readonly notice: string;
+  /** The command that `error` and `notice` speak of. */
+  readonly of?: CommandName | undefined;
   /** The command that the records showed last. */
   readonly confirmed?: OpenCommand | undefined;
   /** Open until it is confirmed or left. */
@@ -76,12 +78,14 @@ export function createBillingDesk() {
       return pickText(recordOrEmpty(answer), 'message') || '请求已提交，请核对最新状态。';
     },
     readBack: findTrace,
+    wishOf: ({ name, of, fields, accountId }) => ({ name, of, fields, accountId }),
     tell(outcome): Partial<BillingState> {
       if (outcome.kind !== 'done') return { error: faultOf(outcome) };
       const { command: confirmed } = outcome;
       const { forms } = getState();
       return {
         confirmed,
+        of: confirmed.name,
         notice: confirmed.receipt ?? `「${titleOf(confirmed)}」已有结果，无需再次提交，请核对最新状态。`,
         // Whoever still had the question open would answer it once more, and pay once more.
         preview: undefined,
@@ -150,7 +154,7 @@ export function createBillingDesk() {
     const { busy, held } = getState();
     if (busy || held) return '';
     const [visit, accountId] = [asked, selectedId()];
-    change({ notice: '' });
+    change({ notice: '', of: wanted.name });
     const outcome = await command.carryOut(async () => {
       // They must be known exactly, or an earlier purchase would pass for this one.
       const before = await readTraces(wanted, accountId);
@@ -169,7 +173,7 @@ export function createBillingDesk() {
     const { data, busy, held, preview: open } = getState();
     if (busy || held || !data) return;
     if (wish.kind !== 'refund' && !isSellable(data)) return change({ error: closedText(data.catalog) });
-    change({ error: '', notice: '', isPreviewing: true, preview: open && { ...open, wish } });
+    change({ error: '', notice: '', of: undefined, isPreviewing: true, preview: open && { ...open, wish } });
     const { path, fields } = previewRequestOf(wish);
     await previews.run(
       (signal) => billingApi.command(path, { accountId: selectedId(), ...fields }, signal).then(toOffer),
@@ -217,9 +221,9 @@ export function createBillingDesk() {
       asked = nobody;
       change(nothingShown);
     },
-    clearMessages: () => change({ error: '', notice: '' }),
+    clearMessages: () => change({ error: '', notice: '', of: undefined }),
     /** Says what is wrong with what the user wants, before anything is sent. */
-    object: (error: string) => change({ error, notice: '' }),
+    object: (error: string) => change({ error, notice: '', of: undefined }),
     /** Reads the after-sales reviews too, for as long as they are on screen. Returns its stop. */
     watchReviews() {
       showsReviews = true;
@@ -239,7 +243,7 @@ export function createBillingDesk() {
     },
     continueJob(job: BillingJob) {
       const notice = '已准备继续原任务，请在上方核对需求和新预算，再预览确认。';
-      change({ error: '', notice, forms: continueJob(getState().forms, job) });
+      change({ error: '', notice, of: undefined, forms: continueJob(getState().forms, job) });
     },
     startNewJob: () => change({ forms: startNewJob(getState().forms) }),
     editSettings: (fields: Partial<SettingsForm>) => editForms({ settings: { ...getState().forms.settings, ...fields } }),

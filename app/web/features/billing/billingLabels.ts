@@ -1,3 +1,5 @@
+import { stateInWords } from '#web/shared/format/statusLabels.ts';
+
 /** Every state, kind, role, tier and source that the page names. */
 const labels = new Map(
   Object.entries({
@@ -70,8 +72,8 @@ const labels = new Map(
   }),
 );
 
-/** A word that the table lacks is shown as it is. */
-export const billingLabel = (word: string): string => labels.get(word) ?? (word || '—');
+/** Of what the table lacks only words are shown, not the service's codes. */
+export const billingLabel = (word: string): string => labels.get(word) ?? stateInWords(word, word ? '其他' : '—');
 
 /** What is under way, what waits for somebody, what arrived and what did not. The rest is over. */
 const tones: Readonly<Record<string, readonly string[]>> = {

@@ -1,5 +1,7 @@
 import type { ReactNode } from 'react';
+import { ButtonOutcome } from '#web/shared/ui/ButtonOutcome.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
+import type { CommandName } from './billingCommands.ts';
 import { type BillingData, type BillingDesk, type BillingState, isSellable } from './billingDesk.ts';
 import { billingLabel, billingTone } from './billingLabels.ts';
 import type { BillingView } from './billingViews.ts';
@@ -22,6 +24,17 @@ export const isLocked = ({ busy, held }: BillingState): boolean => busy || held 
 export const mayAsk = ({ data, state }: BillingViewProps): boolean => isSellable(data) && !isLocked(state) && !state.isPreviewing;
 /** The same for what only a manager of the account may ask for. */
 export const mayBuy = (props: BillingViewProps): boolean => mayAsk(props) && props.data.home.canManage;
+
+/** Whose buttons stand far below the head of the page: what became of them stands beside them. */
+const toldBeside: readonly unknown[] = ['saveSettings', 'setMember'] satisfies CommandName[];
+export const isToldBeside = ({ of, held }: BillingState): boolean => !held && toldBeside.includes(of);
+
+/** What became of the last command, for the button that it was pressed on. */
+export const CommandResult = ({ state, name }: { readonly state: BillingState; readonly name: CommandName }) => {
+  const { of, error, notice } = state;
+  const text = error || notice;
+  return <ButtonOutcome outcome={of === name && isToldBeside(state) && text ? { of, text, isError: error !== '' } : undefined} />;
+};
 
 interface BillingSectionProps {
   readonly title: string;
@@ -49,6 +62,8 @@ export const StatusTag = ({ status }: { readonly status: string }) => (
 interface ActButtonProps {
   /** For a button that shows only its icon where there is no room. */
   readonly label?: string;
+  /** What it is about, for who hears the button without its row. */
+  readonly subject?: string;
   readonly look?: string;
   readonly disabled?: boolean;
   /** The last part of the element code. */
@@ -58,11 +73,11 @@ interface ActButtonProps {
 }
 
 /** A button that is disabled while what it began runs, and has the focus again when nothing came of it. */
-export const ActButton = ({ label, look = '', disabled, track, act, children }: ActButtonProps) => (
+export const ActButton = ({ label, subject, look = '', disabled, track, act, children }: ActButtonProps) => (
   <button
     className={`tv-button ${look}`}
     type="button"
-    aria-label={label}
+    aria-label={subject ? `${children}：${subject}` : label}
     title={label}
     disabled={disabled}
     data-track={`${code}.${track}`}

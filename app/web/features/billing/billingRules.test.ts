@@ -67,6 +67,6 @@ test('orders are called by what was bought, and words by their labels', () => {
   const catalog = toCatalog({ plans: [{ code: 'pro', name: '专业' }] });
   expect(orders.map((order) => orderProductTitle(order, catalog))).toEqual(['专业套餐', 'old套餐', '充值 ¥50']);
   expect(orders.map(isRefundable)).toEqual([true, false, true]);
-  expect(['budget_paused', 'constructor', ''].map(billingLabel)).toEqual(['预算已暂停', 'constructor', '—']);
+  expect(['budget_paused', 'constructor', ''].map(billingLabel)).toEqual(['预算已暂停', '其他', '—']);
   expect(['team', 'toString', null].map(billingViewOf)).toEqual(['team', 'overview', 'overview']);
 });

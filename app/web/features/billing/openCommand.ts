@@ -2,7 +2,7 @@ import { asRecord } from '#web/shared/api/answerReaders.ts';
 import type { KeptCommand } from '#web/shared/commands/durableCommand.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { billingApi } from './billingApi.ts';
-import { type BillingCommand, isCommandName, leavesTraces, tracesOf } from './billingCommands.ts';
+import { type BillingCommand, isAsWanted, isCommandName, leavesTraces, tracesOf } from './billingCommands.ts';
 import { toReviews } from './billingRecords.ts';
 
 /** A command that was sent, or is about to be. The receipt is what the service said. */
@@ -23,9 +23,12 @@ export async function readTraces(command: BillingCommand, accountId: string): Pr
   return tracesOf(command, { home, reviews });
 }
 
-/** What this very command has left in the records. One that leaves nothing there ends with its answer. */
-export const findTrace = async (command: OpenCommand): Promise<string | undefined> =>
-  leavesTraces(command) ? (await readTraces(command, command.accountId)).find((trace) => !command.before.includes(trace)) : command.receipt;
+/** What this very command has left in the records. One that leaves nothing there ends with its answer, or once all is as it wants. */
+export async function findTrace(command: OpenCommand): Promise<string | undefined> {
+  const { accountId, before, receipt, requestId } = command;
+  if (leavesTraces(command)) return (await readTraces(command, accountId)).find((trace) => !before.includes(trace));
+  return receipt ?? (isAsWanted(command, await billingApi.home(accountId)) ? requestId : undefined);
+}
 
 export const storedCommand = (actor: string) =>
   storedRecord('local', `telvaro-billing-command-v1:${actor}`, (value) => (isOpenCommand(value) ? value : undefined));

@@ -47,7 +47,7 @@ test.each([['open'], ['closed'], ['gone with its page']])(
       await screen.findByText('上次申请提现的 ¥50 已在提现记录中，无需再次提交。');
     }
     window.dispatchEvent(new Event('online'));
-    await screen.findByText(/提现 #31/);
+    await screen.findByText(/提现 · ¥50 · 微信零钱/);
     await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
     expect(await openForm()).toHaveProperty('value', '');
   },

@@ -10,6 +10,7 @@ import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import { FoundWithdrawal, WithdrawalDialog } from './WithdrawalDialog.tsx';
 import { WithdrawalPanel } from './WithdrawalPanel.tsx';
@@ -41,11 +42,7 @@ export function WalletOverview() {
   return (
     <div className="tv-stack">
       <PageBack to="/profile" label="返回个人中心" />
-      <header className="tv-subject">
-        <div>
-          <small>账户资金</small>
-          <p>查看可用余额、冻结金额、提现进度和收支明细。</p>
-        </div>
+      <PageSubject eyebrow="账户资金" text="查看可用余额、冻结金额、提现进度和收支明细。">
         <button
           className="tv-button is-quiet"
           type="button"
@@ -58,7 +55,7 @@ export function WalletOverview() {
           {isReading ? <span className="tv-spinner" aria-hidden /> : <RefreshCw className="tv-icon" aria-hidden />}
           <span>{translate('刷新')}</span>
         </button>
-      </header>
+      </PageSubject>
       <Notice tone="error" text={readError} />
       <OutcomeNotice outcome={outcome} />
       {heldBefore && withdrawal.confirmed?.requestId === heldBefore.requestId && <FoundWithdrawal request={heldBefore.request} />}
@@ -83,11 +80,9 @@ export function WalletOverview() {
       <Figures wallet={wallet} />
       {!wallet && isReading && <LoadingSkeleton variant="detail" text="正在读取钱包…" />}
       {wallet && (
-        <div className="tv-columns">
+        <div className="tv-panels">
           <WithdrawalPanel desk={desk} wallet={wallet} isWaiting={isWaiting} onApply={apply} />
-          <aside className="tv-panels">
-            <Ledger wallet={wallet} isWaiting={isWaiting} onTurn={(ledger) => desk.turnTo({ ledger })} />
-          </aside>
+          <Ledger wallet={wallet} isWaiting={isWaiting} onTurn={(ledger) => desk.turnTo({ ledger })} />
         </div>
       )}
       <p className="tv-hint">

@@ -2,6 +2,7 @@ import { Smartphone, Wallet as WalletIcon } from 'lucide-react';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { StepList } from '#web/shared/ui/StepList.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import type { WalletWithdrawal } from './walletApi.ts';
@@ -23,47 +24,52 @@ export function WithdrawalPanel({ desk, wallet, isWaiting, onApply }: Withdrawal
   const { minWithdrawAmount, withdrawReady, availableBalance = 0 } = summary;
   const smallest = minWithdrawAmount === undefined ? '' : `，单笔不低于 ${moneyText(minWithdrawAmount)}`;
   return (
-    <section className="tv-panels" aria-label="提现申请">
-      <div className="tv-panel">
-        <header className="tv-panel-head">
-          <h2>提现申请</h2>
-          <p>{`提现至微信零钱${smallest}；提现进度以最新记录为准。`}</p>
-          <button
-            className="tv-button is-primary"
-            type="button"
-            disabled={isWaiting || !withdrawReady || availableBalance <= 0}
-            data-track={`${track}.setSubmitError`}
-            onClick={onApply}
-          >
-            申请提现
-          </button>
-        </header>
-        {withdrawals.list.length === 0 ? (
-          <div className="tv-empty">
-            <WalletIcon className="tv-icon" aria-hidden />
-            <h3>暂无提现申请</h3>
-            <p>有可用余额后可在这里发起。</p>
-          </div>
-        ) : (
-          <ul className="tv-rows">
-            {withdrawals.list.map((row) => (
-              <WithdrawalRow key={row.id} row={row} desk={desk} isWaiting={isWaiting} />
-            ))}
-          </ul>
-        )}
-        <StepPager
-          track={`${track}.setWithdrawNo`}
-          subject="提现"
-          text={`提现第 ${pageNo.withdrawals} 页`}
-          pageNo={pageNo.withdrawals}
-          pageCount={Math.ceil(withdrawals.total / rowsPerPage)}
-          busy={isWaiting}
-          onOpen={(withdrawalPage) => desk.turnTo({ withdrawals: withdrawalPage })}
-        />
-      </div>
+    <section className="tv-panel" aria-label="提现申请">
+      <header className="tv-panel-head">
+        <h2>提现申请</h2>
+        <p>{`提现至微信零钱${smallest}；提现进度以最新记录为准。`}</p>
+        <button
+          className="tv-button is-primary"
+          type="button"
+          disabled={isWaiting || !withdrawReady || availableBalance <= 0}
+          data-track={`${track}.setSubmitError`}
+          onClick={onApply}
+        >
+          申请提现
+        </button>
+      </header>
+      {withdrawals.list.length === 0 ? (
+        <div className="tv-empty">
+          <WalletIcon className="tv-icon" aria-hidden />
+          <h3>暂无提现申请</h3>
+          <p>有可用余额后可在这里发起。</p>
+        </div>
+      ) : (
+        <ul className="tv-rows">
+          {withdrawals.list.map((row) => (
+            <WithdrawalRow key={row.id} row={row} desk={desk} isWaiting={isWaiting} />
+          ))}
+        </ul>
+      )}
+      <StepPager
+        track={`${track}.setWithdrawNo`}
+        subject="提现"
+        text={`提现第 ${pageNo.withdrawals} 页`}
+        pageNo={pageNo.withdrawals}
+        pageCount={Math.ceil(withdrawals.total / rowsPerPage)}
+        busy={isWaiting}
+        onOpen={(withdrawalPage) => desk.turnTo({ withdrawals: withdrawalPage })}
+      />
+      <ProofDetails items={withdrawals.list.map(proofOf)} track={`${track}.proof`} />
     </section>
   );
 }
+
+/** One fold for the whole list: who has to quote a number finds it by amount and time. */
+const proofOf = ({ id, amount, createTime, channelOrderNo }: WalletWithdrawal) => ({
+  label: `提现 #${id}`,
+  value: [moneyText(amount), timeText(createTime), channelOrderNo && `微信转账单号 ${channelOrderNo}`].filter(Boolean).join(' · '),
+});
 
 interface WithdrawalRowProps {
   readonly row: WalletWithdrawal;
@@ -73,15 +79,16 @@ interface WithdrawalRowProps {
 
 function WithdrawalRow({ row, desk, isWaiting }: WithdrawalRowProps) {
   const translate = useTranslate();
-  const { id, amount, createTime, channelOrderNo } = row;
+  const { amount, createTime } = row;
   const { label, tone } = standingOf(row);
   const failure = failureLineOf(row);
   const steps = stepsOf(row);
+  const nameOf = (action: string) => `${action}：提现 ${moneyText(amount)}`;
   return (
     <li className="tv-row is-wrapping">
       <div className="tv-row-main">
-        <strong>{`提现 #${id} · ${moneyText(amount)} · 微信零钱`}</strong>
-        <small>{timeText(createTime, '时间待回读') + (channelOrderNo && ` · 微信转账单号 ${channelOrderNo}`)}</small>
+        <strong>{`提现 · ${moneyText(amount)} · 微信零钱`}</strong>
+        <small>{timeText(createTime, '时间待回读')}</small>
         {failure && <small>{failure}</small>}
       </div>
       <div className="tv-row-end">
@@ -90,6 +97,7 @@ function WithdrawalRow({ row, desk, isWaiting }: WithdrawalRowProps) {
           <button
             className="tv-button is-small"
             type="button"
+            aria-label={nameOf('刷新到账状态')}
             disabled={isWaiting}
             data-track={`${track}.syncWithdraw`}
             onClick={() => desk.sync(row)}
@@ -101,6 +109,7 @@ function WithdrawalRow({ row, desk, isWaiting }: WithdrawalRowProps) {
           <button
             className="tv-button is-small"
             type="button"
+            aria-label={nameOf(translate('取消'))}
             disabled={isWaiting}
             data-track={`${track}.cancelWithdraw`}
             onClick={() => desk.cancel(row)}

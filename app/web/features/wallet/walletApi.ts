@@ -63,7 +63,7 @@ const toLedgerEntry = (row: Row) => ({
   createTime: pickText(row, 'createTime'),
 });
 
-const toWithdrawal = (row: Row) => ({
+export const toWithdrawal = (row: Row) => ({
   id: withdrawIdIn(row),
   amount: pickNumber(row, 'withdrawAmount'),
   createTime: pickText(row, 'createTime'),

@@ -1,7 +1,6 @@
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { type WalletWithdrawal, walletApi } from './walletApi.ts';
 import { createWithdrawal } from './withdrawalCommand.ts';
-import { canCancel } from './withdrawalRules.ts';
 
 export type Wallet = Awaited<ReturnType<typeof readWallet>>;
 export type WalletDesk = ReturnType<typeof createWalletDesk>;
@@ -64,12 +63,11 @@ export function createWalletDesk() {
         send: (requestId) => walletApi.cancelWithdraw(id, requestId),
         done: () => '',
         refused: '提现取消失败',
+        rereads: ['done', 'refused', 'unknown'],
       });
-      if (!getState().open[name]) return;
-      await desk.refresh();
       const row = getState().data?.withdrawals.list.find((other) => other.id === id);
-      // It was cancelled, though the answer was lost.
-      if (row && !canCancel(row)) desk.object(name, '');
+      // It was, though the answer was lost, or another window was faster.
+      if (row?.workflowState === 'cancelled_released') desk.clearOutcome();
     },
   };
 }

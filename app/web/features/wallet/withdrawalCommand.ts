@@ -33,6 +33,7 @@ export function createWithdrawal(reload: () => Promise<unknown>) {
       return id;
     },
     readBack: async (sent) => (await readNewest()).find((row) => isOf(row, sent)),
+    wishOf: ({ request }) => request,
     tell: toldOf,
     reload,
   });

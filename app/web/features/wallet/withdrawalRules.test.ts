@@ -58,7 +58,7 @@ test.each([
     '资料不符',
   ],
   [{ workflowState: 'cancelled_released', failureCode: 'USER_CANCELLED' }, '已取消，余额已退回', ''],
-  [{ workflowState: 'constructor' }, 'constructor', ''],
+  [{ workflowState: 'constructor' }, '状态待回读', ''],
   [{}, '状态待回读', ''],
 ])('a withdrawal with %o stands at "%s"', async (fields, label, failure) => {
   const row = await withdrawalWith(fields);

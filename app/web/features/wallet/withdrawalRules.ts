@@ -1,4 +1,5 @@
 import { centsText, parseCents } from '#web/shared/format/money.ts';
+import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { type Step, stepsUntil } from '#web/shared/ui/StepList.tsx';
 import type { WalletSummary, WalletWithdrawal, WithdrawRequest } from './walletApi.ts';
@@ -72,7 +73,7 @@ const transfers = new Map<string, Standing>(
 
 export function standingOf({ workflowState, transferState }: WalletWithdrawal): Standing {
   if (workflowState === 'channel_processing') return transfers.get(transferState) ?? { label: '出款处理中', tone: 'is-info' };
-  return standings.get(workflowState) ?? { label: workflowState || '状态待回读', tone: '' };
+  return standings.get(workflowState) ?? { label: stateInWords(workflowState), tone: '' };
 }
 
 const steps = [

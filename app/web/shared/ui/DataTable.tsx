@@ -4,6 +4,8 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 interface Column<Row> {
   readonly name: string;
   readonly isNumber?: boolean;
+  /** For what is read as one, as a time is. */
+  readonly isUnbroken?: boolean;
   readonly cell: (row: Row) => ReactNode;
 }
 
@@ -38,8 +40,8 @@ export function DataTable<Row>({ label, columns, rows, keyOf, empty, isDense }: 
         <tbody>
           {rows.map((row) => (
             <tr key={keyOf(row)}>
-              {columns.map(({ name, isNumber, cell }) => (
-                <td key={name} className={isNumber ? 'is-number' : undefined}>
+              {columns.map(({ name, isNumber, isUnbroken, cell }) => (
+                <td key={name} className={isNumber ? 'is-number' : isUnbroken ? 'is-unbroken' : undefined}>
                   {cell(row)}
                 </td>
               ))}

@@ -20,7 +20,7 @@ export function JobForm(props: BillingViewProps) {
 
   return (
     <BillingSection title="发起AI任务">
-      <Notice tone="info" text={parentJobId && `准备从预算暂停作业 #${parentJobId} 继续，需要确认新预算。`}>
+      <Notice tone="info" text={parentJobId && '准备从预算暂停的作业继续，需要确认新预算。'}>
         <ActButton look="is-small" disabled={state.busy} track="field" act={desk.startNewJob}>
           改为新任务
         </ActButton>

@@ -16,9 +16,9 @@ export function JobsView(props: BillingViewProps) {
   const columns = [
     {
       name: '任务',
-      cell: ({ id, instruction, tier, synthetic }: BillingJob) => (
+      cell: ({ instruction, tier, synthetic }: BillingJob) => (
         <>
-          #{id} {instruction.slice(0, 80)}
+          {instruction.slice(0, 80)}
           <br />
           <small className="tv-muted">
             {billingLabel(tier)}
@@ -38,7 +38,7 @@ export function JobsView(props: BillingViewProps) {
     },
     { name: '最高预算', isNumber: true, cell: ({ maxPoints }: BillingJob) => pointsText(maxPoints) },
     { name: '实际扣点', isNumber: true, cell: ({ actualPoints }: BillingJob) => pointsText(actualPoints) },
-    { name: '创建时间', cell: ({ createdAt }: BillingJob) => timeText(createdAt) },
+    { name: '创建时间', isUnbroken: true, cell: ({ createdAt }: BillingJob) => timeText(createdAt) },
     { name: '操作', cell: (job: BillingJob) => <JobActions job={job} onShow={() => setShown(job)} {...props} /> },
   ];
   return (
@@ -64,27 +64,35 @@ interface JobActionsProps extends BillingViewProps {
 }
 
 function JobActions({ job, desk, state, onShow }: JobActionsProps) {
+  const subject = job.instruction.slice(0, 20);
   async function cancel() {
-    const isMeant = await businessDialog.confirm('取消当前任务？已经发生的可计费用量将按开始前确认的规则处理，未使用的预占会释放。');
+    const rules = '已经发生的可计费用量将按开始前确认的规则处理，未使用的预占会释放。';
+    const isMeant = await businessDialog.confirm(`取消当前任务「${subject}」？${rules}`);
     if (isMeant) await desk.perform({ name: 'cancelJob', of: [job.id] });
   }
   return (
     <div className="tv-buttons">
-      <ActButton look={inRow} track="setDetail" act={onShow}>
+      <ActButton look={inRow} subject={subject} track="setDetail" act={onShow}>
         查看明细
       </ActButton>
       {job.status === 'budget_paused' && (
-        <ActButton look={inRow} disabled={isLocked(state)} track="setForm" act={() => desk.continueJob(job)}>
+        <ActButton look={inRow} subject={subject} disabled={isLocked(state)} track="setForm" act={() => desk.continueJob(job)}>
           追加预算继续
         </ActButton>
       )}
       {job.status === 'pending_review' && (
-        <ActButton look={inRow} disabled={isLocked(state)} track="command" act={() => desk.perform({ name: 'askJobReview', of: [job.id] })}>
+        <ActButton
+          look={inRow}
+          subject={subject}
+          disabled={isLocked(state)}
+          track="command"
+          act={() => desk.perform({ name: 'askJobReview', of: [job.id] })}
+        >
           申请用量复核
         </ActButton>
       )}
       {cancellable.includes(job.status) && (
-        <ActButton look={inRow} disabled={isLocked(state)} track="readUserId.2" act={cancel}>
+        <ActButton look={inRow} subject={subject} disabled={isLocked(state)} track="readUserId.2" act={cancel}>
           取消任务
         </ActButton>
       )}

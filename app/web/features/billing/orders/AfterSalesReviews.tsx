@@ -6,11 +6,22 @@ import { moneyText } from '#web/shared/format/text.ts';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { orderProductTitle } from './orderTitle.ts';
 
 /** What a manager has asked the platform to look at again. */
 export function AfterSalesReviews({ desk, state, data }: BillingViewProps) {
   const { data: reviews, readError } = state.reviews;
   const { canManage } = data.home;
+  const aboutOrder = ({ orderId, reason }: BillingReview) => {
+    const order = data.home.orders.find(({ id }) => id === orderId);
+    return (
+      <>
+        {order ? orderProductTitle(order, data.catalog) : `订单 #${orderId}`}
+        <br />
+        <small className="tv-muted tv-lines">{reason}</small>
+      </>
+    );
+  };
   useEffect(() => (canManage ? desk.watchReviews() : undefined), [desk, canManage]);
   return (
     <BillingSection title="售后复核申请">
@@ -20,7 +31,7 @@ export function AfterSalesReviews({ desk, state, data }: BillingViewProps) {
       {canManage && reviews && (
         <DataTable
           label="售后复核申请"
-          columns={reviewColumns}
+          columns={[{ name: '关联订单与理由', cell: aboutOrder }, ...reviewColumns]}
           rows={reviews}
           keyOf={({ id }) => id}
           empty="暂无售后复核申请；标准退款和未履约等例外情形分别核验。"
@@ -31,18 +42,8 @@ export function AfterSalesReviews({ desk, state, data }: BillingViewProps) {
 }
 
 const reviewColumns = [
-  {
-    name: '关联订单与理由',
-    cell: ({ orderId, reason }: BillingReview) => (
-      <>
-        订单 #{orderId}
-        <br />
-        <small className="tv-muted tv-lines">{reason}</small>
-      </>
-    ),
-  },
   { name: '状态', cell: ({ status }: BillingReview) => <StatusTag status={status} /> },
   { name: '退款口径', isNumber: true, cell: ({ refundYuan }: BillingReview) => moneyText(refundYuan, '—') },
   { name: '处理说明', cell: ({ reviewReason }: BillingReview) => reviewReason || '等待平台核验，尚未据此确认退款。' },
-  { name: '申请时间', cell: ({ createdAt }: BillingReview) => timeText(createdAt) },
+  { name: '申请时间', isUnbroken: true, cell: ({ createdAt }: BillingReview) => timeText(createdAt) },
 ];

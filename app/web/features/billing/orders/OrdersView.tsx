@@ -20,16 +20,14 @@ export function OrdersView(props: BillingViewProps) {
         <>
           {orderProductTitle(order, catalog)}
           <br />
-          <small className="tv-muted">
-            订单 #{order.id} · {billingLabel(order.paymentMethod)}
-          </small>
+          <small className="tv-muted">{billingLabel(order.paymentMethod)}</small>
         </>
       ),
     },
     { name: '实付', isNumber: true, cell: ({ amountYuan }: BillingOrder) => moneyText(amountYuan, '—') },
     { name: '状态', cell: ({ status }: BillingOrder) => <StatusTag status={status} /> },
     { name: '已退', isNumber: true, cell: ({ refundedYuan }: BillingOrder) => moneyText(refundedYuan, '—') },
-    { name: '时间', cell: ({ createdAt }: BillingOrder) => timeText(createdAt) },
+    { name: '时间', isUnbroken: true, cell: ({ createdAt }: BillingOrder) => timeText(createdAt) },
     { name: '操作', cell: (order: BillingOrder) => <OrderActions order={order} onShow={() => setShown(order)} {...props} /> },
   ];
   return (
@@ -78,6 +76,7 @@ const longestReason = 1_000;
 function OrderActions({ order, desk, state, data, onShow }: OrderActionsProps) {
   const { isPreviewing, forms } = state;
   const { canManage } = data.home;
+  const subject = orderProductTitle(order, data.catalog);
 
   async function askForReview() {
     const question = `说明未履约、扣点争议或其他售后问题（最多${longestReason}字）`;
@@ -90,17 +89,18 @@ function OrderActions({ order, desk, state, data, onShow }: OrderActionsProps) {
 
   return (
     <div className="tv-buttons">
-      <ActButton look={inRow} track="setDetail.2" act={onShow}>
+      <ActButton look={inRow} subject={subject} track="setDetail.2" act={onShow}>
         查看明细
       </ActButton>
       {canManage && (
-        <ActButton look={inRow} disabled={isLocked(state)} track="requestAftercare" act={askForReview}>
+        <ActButton look={inRow} subject={subject} disabled={isLocked(state)} track="requestAftercare" act={askForReview}>
           申请售后复核
         </ActButton>
       )}
       {isRefundable(order) && (
         <ActButton
           look={inRow}
+          subject={subject}
           disabled={isLocked(state) || isPreviewing || !canManage}
           track="getPreview.2"
           act={() => desk.preview({ kind: 'refund', title: '确认商品退款', orderId: order.id })}
@@ -119,5 +119,5 @@ const entryColumns = [
   { name: '关联点数', isNumber: true, cell: ({ points }: Entry) => pointsText(points) },
   { name: '人民币口径', isNumber: true, cell: ({ cashCents }: Entry) => moneyText(cashCents === undefined ? '' : cashCents / 100, '—') },
   { name: '关联记录', cell: ({ bizRef }: Entry) => bizRef || '—' },
-  { name: '时间', cell: ({ createdAt }: Entry) => timeText(createdAt) },
+  { name: '时间', isUnbroken: true, cell: ({ createdAt }: Entry) => timeText(createdAt) },
 ];

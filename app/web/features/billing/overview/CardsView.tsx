@@ -1,10 +1,11 @@
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, type BillingViewProps, mayBuy, StatusTag } from '#web/features/billing/billingParts.tsx';
+import { ActButton, BillingSection, type BillingViewProps, code, mayBuy, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingHome } from '#web/features/billing/billingRecords.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText, pointsText } from '#web/shared/format/text.ts';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 
 type Card = BillingHome['cards']['list'][number];
 
@@ -66,17 +67,19 @@ export function CardsView(props: BillingViewProps) {
       </BillingSection>
       <BillingSection title="卡券记录">
         <DataTable label="卡券记录" columns={cardColumns} rows={cards.list} keyOf={({ id }) => id} empty="暂无卡券记录。" />
+        <ProofDetails items={cards.list.map((card) => ({ label: `#${card.id}`, value: sourceOf(card) }))} track={`${code}.proof`} />
       </BillingSection>
     </div>
   );
 }
 
 const cardSources: Readonly<Record<string, string>> = { paid: '购买卡', gift: '赠送卡' };
+const sourceOf = ({ kind, source }: Card) => cardSources[kind] ?? billingLabel(source);
 
 const cardColumns = [
-  { name: '卡', cell: ({ id }: Card) => `#${id}` },
-  { name: '来源', cell: ({ kind, source }: Card) => cardSources[kind] ?? billingLabel(source) },
+  { name: '卡', cell: () => '5小时重置卡' },
+  { name: '来源', cell: sourceOf },
   { name: '状态', cell: ({ status }: Card) => <StatusTag status={status} /> },
-  { name: '有效期', cell: ({ expiresAt }: Card) => (expiresAt ? timeText(expiresAt) : '购买卡不设有效期') },
-  { name: '使用时间', cell: ({ usedAt }: Card) => timeText(usedAt) },
+  { name: '有效期', isUnbroken: true, cell: ({ expiresAt }: Card) => (expiresAt ? timeText(expiresAt) : '购买卡不设有效期') },
+  { name: '使用时间', isUnbroken: true, cell: ({ usedAt }: Card) => timeText(usedAt) },
 ];

@@ -1,5 +1,5 @@
 import { highestBudget, settingsFault } from '#web/features/billing/billingForms.ts';
-import { ActButton, BillingSection, type BillingViewProps, code, isLocked } from '#web/features/billing/billingParts.tsx';
+import { ActButton, BillingSection, type BillingViewProps, CommandResult, code, isLocked } from '#web/features/billing/billingParts.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 
 /** What requests may spend for which nobody has confirmed a budget. */
@@ -67,7 +67,7 @@ export function ConsumptionSettings({ desk, state, data }: BillingViewProps) {
         </label>
       </div>
       <div className="tv-formfoot">
-        <p className="tv-hint">{!canManage && '仅管理员可更改共享资金消费授权。'}</p>
+        {canManage ? <CommandResult state={state} name="saveSettings" /> : <p className="tv-hint">仅管理员可更改共享资金消费授权。</p>}
         <ActButton disabled={isFixed || fault !== undefined} track="readUserId" act={save}>
           保存消费授权
         </ActButton>

@@ -67,6 +67,7 @@ function PlanCard({ plan, ...props }: BillingViewProps & { readonly plan: Billin
       />
       <ActButton
         look="is-primary is-block"
+        subject={`${plan.name}套餐 ${moneyText(plan.priceYuan, '')}`}
         disabled={!mayBuy(props) || isForTeams !== isTeam}
         track="purchase"
         act={() =>

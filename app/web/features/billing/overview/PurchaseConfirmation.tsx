@@ -19,13 +19,15 @@ const productNotes = {
 } satisfies Record<PurchaseWish['productType'], string>;
 
 export function PurchaseConfirmation({ wish, offer, isLocked, onChange }: PurchaseConfirmationProps) {
+  const points = { label: '购买积分抵扣', value: `${pointsText(offer.pointsCost)} 点` };
   return (
     <>
       <Facts
         look="is-rows tv-well"
         items={[
           { label: '本次金额', value: moneyText(offer.amountYuan, '—') },
-          { label: '购买积分抵扣', value: `${pointsText(offer.pointsCost)} 点` },
+          // The wallet pays without them, though the service names what they would pay.
+          ...(wish.paymentMethod === 'points' ? [points] : []),
           { label: '价格版本', value: textOr(offer.priceVersion, '—') },
         ]}
       />

@@ -1,6 +1,6 @@
 import { isMember } from '#web/features/billing/billingForms.ts';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, type BillingViewProps, code, isLocked } from '#web/features/billing/billingParts.tsx';
+import { ActButton, BillingSection, type BillingViewProps, CommandResult, code, isLocked } from '#web/features/billing/billingParts.tsx';
 import type { BillingHome } from '#web/features/billing/billingRecords.ts';
 import { pointsText } from '#web/shared/format/text.ts';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
@@ -38,7 +38,13 @@ export function TeamMembers({ team, ...props }: TeamMembersProps) {
       name: '操作',
       cell: (member: Member) =>
         canManage && member.userId !== team.ownerUserId ? (
-          <ActButton look="is-small is-danger" disabled={isLocked(state)} track="readUserId.3" act={() => remove(member)}>
+          <ActButton
+            look="is-small is-danger"
+            subject={member.nickname || member.userId}
+            disabled={isLocked(state)}
+            track="readUserId.3"
+            act={() => remove(member)}
+          >
             移除成员
           </ActButton>
         ) : (
@@ -87,6 +93,7 @@ function MemberForm({ team, desk, state }: TeamMembersProps) {
       </div>
       <div className="tv-formfoot">
         <p className="tv-hint">用户编号只含数字</p>
+        <CommandResult state={state} name="setMember" />
         <ActButton look="is-primary" disabled={isLocked(state) || !isMember(state.forms.team)} track="command.3" act={save}>
           添加或更新成员
         </ActButton>

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
 import { ActButton, BillingSection, type BillingViewProps, code, isLocked } from '#web/features/billing/billingParts.tsx';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { TeamMembers } from './TeamMembers.tsx';
 
 /** A team pays together, out of an account of its own. */
@@ -14,10 +15,11 @@ export function TeamView(props: BillingViewProps) {
         <div>
           <strong>{selectedAccount.name || '团队账户'}</strong>
           <p>
-            团队 #{team.id} · {team.members.length}／3 席 · {billingLabel(selectedAccount.role)}
+            {team.members.length}／3 席 · {billingLabel(selectedAccount.role)}
           </p>
         </div>
         <p className="tv-hint">套餐、窗口、并发和卡共享。普通成员只在管理员设置的额度内执行；不能购买、退款或确认FDE付款。</p>
+        <ProofDetails items={[{ label: '团队编号', value: team.id }]} track={`${code}.proof`} />
       </BillingSection>
       <TeamMembers team={team} {...props} />
     </div>

@@ -35,7 +35,7 @@ test('an address without a view shows the market, which is searched in any lette
   open('/cloud-fde?view=home');
   await screen.findByText('周以宁');
   expect(screen.getByRole('tab', { selected: true }).textContent).toBe('云 FDE 市场');
-  expect([screen.getByText('流程梳理'), screen.getByText('演示'), screen.getByRole('button', { name: '查看演示会话' })]).toHaveLength(3);
+  expect([screen.getByText('流程梳理'), screen.getByText('演示'), screen.getByRole('button', { name: /^查看演示会话/ })]).toHaveLength(3);
   await userEvent.type(screen.getByRole('searchbox'), ' excel');
   expect([screen.queryByText('顾清'), screen.getByText('2 项').textContent]).toEqual([null, '2 项']);
   await userEvent.type(screen.getByRole('searchbox'), '?');
@@ -47,8 +47,8 @@ test('an address without a view shows the market, which is searched in any lette
 
 test('a provider is chosen once, and the way leads into the conversation', async () => {
   const { router, release, opened } = open('/cloud-fde');
-  await userEvent.dblClick(await screen.findByRole('button', { name: '选择并沟通' }));
-  expect(screen.getByRole<HTMLButtonElement>('button', { name: '查看演示会话' }).disabled).toBe(true);
+  await userEvent.dblClick(await screen.findByRole('button', { name: /^选择并沟通/ }));
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: /^查看演示会话/ }).disabled).toBe(true);
   release();
   await waitFor(() => expect(router.state.location.search).toBe('?conversationId=9007199254740993001'));
   expect(opened()).toHaveLength(1);
@@ -56,7 +56,7 @@ test('a provider is chosen once, and the way leads into the conversation', async
 
 test('whoever has gone elsewhere meanwhile stays there', async () => {
   const { router, release } = open('/cloud-fde');
-  await userEvent.click(await screen.findByRole('button', { name: '选择并沟通' }));
+  await userEvent.click(await screen.findByRole('button', { name: /^选择并沟通/ }));
   await router.navigate('/elsewhere');
   await screen.findByText('/elsewhere');
   release();

@@ -51,9 +51,12 @@ export function ProviderCard({ provider, choice }: ProviderCardProps) {
           >
             {choice.isOpening && <span className="tv-spinner" aria-hidden />}
             {choice.isOpening ? '正在打开…' : isDemo ? '查看演示会话' : '选择并沟通'}
+            <span className="tv-hidden-text">{`：${provider.name}`}</span>
           </button>
         ) : (
-          <ConversationLink to={conversationId}>继续沟通</ConversationLink>
+          <ConversationLink to={conversationId} subject={provider.name}>
+            继续沟通
+          </ConversationLink>
         )}
       </footer>
     </article>
@@ -66,13 +69,15 @@ export const ClientCard = ({ client }: { readonly client: FdeClient }) => (
     <p>在原会话了解客户目标、补充资料并跟进项目。</p>
     <footer>
       <small className="tv-muted">{`${client.projectCount} 个关联项目`}</small>
-      <ConversationLink to={client.conversationId}>进入客户会话</ConversationLink>
+      <ConversationLink to={client.conversationId} subject={client.name}>
+        进入客户会话
+      </ConversationLink>
     </footer>
   </article>
 );
 
 export function ProjectCard({ project }: { readonly project: FdeProject }) {
-  const { title, state, taskId, deliverables, description, isProvider, providerName, isDemo, conversationId } = project;
+  const { title, state, deliverables, description, isProvider, providerName, isDemo, conversationId } = project;
   const { inTalk, tone } = caseStateOf(state);
   return (
     <article className="tv-card fde-person">
@@ -85,7 +90,7 @@ export function ProjectCard({ project }: { readonly project: FdeProject }) {
         <Facts
           look="is-rows"
           items={[
-            { label: '项目', value: `#${taskId} · 私有草稿` },
+            { label: '项目', value: '私有草稿' },
             { label: '我的角色', value: isProvider ? '我负责跟进' : '我委托的项目' },
             { label: '云 FDE', value: providerName || '待确认' },
           ]}
@@ -93,7 +98,9 @@ export function ProjectCard({ project }: { readonly project: FdeProject }) {
       </div>
       <footer>
         <small className="tv-muted">{isDemo && '演示内容'}</small>
-        <ConversationLink to={conversationId}>进入项目会话</ConversationLink>
+        <ConversationLink to={conversationId} subject={title}>
+          进入项目会话
+        </ConversationLink>
       </footer>
     </article>
   );
@@ -116,8 +123,16 @@ const PersonHead = ({ person: { name, avatarUrl, isDemo }, line, tag = '' }: Per
   </header>
 );
 
-const ConversationLink = ({ to, children }: { readonly to: string; readonly children: ReactNode }) => (
+interface ConversationLinkProps {
+  readonly to: string;
+  /** Whose or what it is, for who hears the link without its card. */
+  readonly subject: string;
+  readonly children: ReactNode;
+}
+
+const ConversationLink = ({ to, subject, children }: ConversationLinkProps) => (
   <Link className="tv-button" to={conversationPath(to)} data-track={`${track}.Link`}>
     {children}
+    <span className="tv-hidden-text">{`：${subject}`}</span>
   </Link>
 );

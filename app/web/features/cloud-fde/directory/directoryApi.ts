@@ -52,7 +52,6 @@ function textsIn(value: unknown): readonly string[] {
 
 const toProject = (row: Row) => ({
   caseId: idOrEmpty(row.caseId),
-  taskId: idOrEmpty(row.taskId),
   title: pickText(row, 'title'),
   state: pickText(row, 'state'),
   providerName: pickText(row, 'providerName'),

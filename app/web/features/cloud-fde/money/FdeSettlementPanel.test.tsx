@@ -1,10 +1,10 @@
 import { render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { beforeEach, expect, test } from 'vitest';
-import { toFdeCase } from '#web/features/cloud-fde/fdeRecords.ts';
+import { toFdeCase, toFdeHome } from '#web/features/cloud-fde/fdeRecords.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
-import { FdeCaseSettlementPreview, FdeFundingAccountSelect } from './FdeSettlementPanel.tsx';
+import { FdeCaseSettlementPreview, FdeEarningsPanel, FdeFundingAccountSelect } from './FdeSettlementPanel.tsx';
 
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
 
@@ -56,4 +56,15 @@ test.each([
   expect(screen.getByRole('status').textContent).toBe(payer);
   expect(screen.getByRole<HTMLSelectElement>('combobox').value).toBe(payer === '本人' ? '' : payer);
   expect(screen.queryByRole('option', { name: /别人的团队|林沐/ })).toBeNull();
+});
+
+test('what was owed is gone from the earnings as soon as it is paid back', async () => {
+  let owed = 3_200;
+  serve(() => json({ code: 0, data: { summary: { refundDebtPoints: owed } } }));
+  const points = () => toFdeHome({ points: { refund_debt: owed } }).points;
+  const { rerender } = render(<FdeEarningsPanel points={points()} />);
+  await screen.findByText('3,200');
+  owed = 0;
+  rerender(<FdeEarningsPanel points={points()} />);
+  expect(await screen.findByText('0')).toBeDefined();
 });

@@ -10,6 +10,7 @@ import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { type FdeSettlementPreview, type FdeSettlements, fdeMoneyApi } from './fdeMoneyApi.ts';
 
 const track = 'features/billing/FdeSettlementPanel';
@@ -54,7 +55,7 @@ function Split({ settlement: { isExpected, split, releaseAt, refundedPoints } }:
       <p className="tv-hint">
         以本单确认的报价与分成快照为准。验收后等待7个自然日，无争议冻结或债务抵扣的部分才可兑换。入钱包与微信零钱到账分别核验。
       </p>
-      {refundedPoints > 0 && <p className="tv-hint">{`本单已退 ${refundedPoints} 积分，双方应得按累计净额重算。`}</p>}
+      {refundedPoints > 0 && <p className="tv-hint">{`本单已退 ${pointsText(refundedPoints)} 积分，双方应得按累计净额重算。`}</p>}
     </>
   );
 }
@@ -104,8 +105,8 @@ export function FdeFundingAccountSelect({ value, disabled, onChange }: FdeFundin
 }
 
 /** What a provider has earned with each case, and what of it can be redeemed. It is read again whenever the points have changed. */
-export function FdeEarningsPanel({ points: { earned, pendingRelease, refundHold } }: { readonly points: FdePoints }) {
-  const { data, loading, error, reload } = useLatestRead(fdeMoneyApi.getSettlements, [earned, pendingRelease, refundHold], {
+export function FdeEarningsPanel({ points: { earned, pendingRelease, refundHold, refundDebt } }: { readonly points: FdePoints }) {
+  const { data, loading, error, reload } = useLatestRead(fdeMoneyApi.getSettlements, [earned, pendingRelease, refundHold, refundDebt], {
     fallback: '收益记录读取失败',
     keepOld: true,
   });
@@ -149,6 +150,7 @@ function Earnings({ settlements }: { readonly settlements: FdeSettlements }) {
         {walletUncovered > 0 && `仍需核对的退款风险款：${walletUncovered}积分。`}
       </p>
       <DataTable label="订单收益" columns={caseColumns} rows={rows} keyOf={({ caseId }) => caseId} empty="暂无已结算服务收益。" />
+      <ProofDetails items={rows.map(({ title, caseId }) => ({ label: `#${caseId}`, value: title }))} track={`${track}.proof`} />
     </>
   );
 }
@@ -156,10 +158,10 @@ function Earnings({ settlements }: { readonly settlements: FdeSettlements }) {
 type SettledCase = FdeSettlements['rows'][number];
 
 const caseColumns = [
-  { name: '服务项目', cell: ({ title, caseId }: SettledCase) => `${title} #${caseId}` },
+  { name: '服务项目', cell: ({ title }: SettledCase) => title },
   { name: 'FDE净应得', isNumber: true, cell: ({ providerNet }: SettledCase) => pointsText(providerNet) },
   { name: '待释放', isNumber: true, cell: ({ providerPending }: SettledCase) => pointsText(providerPending) },
   { name: '可用', isNumber: true, cell: ({ providerAvailable }: SettledCase) => pointsText(providerAvailable) },
   { name: '平台净额', isNumber: true, cell: ({ platformNet }: SettledCase) => pointsText(platformNet) },
-  { name: '释放时间', cell: ({ releaseAt }: SettledCase) => releaseText(releaseAt) },
+  { name: '释放时间', isUnbroken: true, cell: ({ releaseAt }: SettledCase) => releaseText(releaseAt) },
 ];

@@ -23,7 +23,7 @@ export const CaseProgressPane = ({ cases, chosenId, onChoose, onLeave }: CasePro
           <li key={id} className="tv-row is-wrapping">
             <div className="tv-row-main">
               <strong>{title}</strong>
-              <small>{`${caseStateOf(state).inTalk}${taskId && ` · 私有项目草稿 #${taskId}`}`}</small>
+              <small>{`${caseStateOf(state).inTalk}${taskId && ' · 私有项目草稿'}`}</small>
             </div>
             <div className="tv-row-end">
               <button

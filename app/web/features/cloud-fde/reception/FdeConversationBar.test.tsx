@@ -39,7 +39,7 @@ test('a newer case does not take the place of the one that is being read', async
   await screen.findByText('等待接待');
   const pressed = screen.getAllByRole('button', { name: '查看方案与进度' }).map((button) => button.getAttribute('aria-pressed'));
   expect([pressed, screen.queryByRole('heading', { name: '第 1 件' }) !== null]).toEqual([['false', 'true'], true]);
-  expect(screen.getByText('待确认方案 · 私有项目草稿 #31')).toBeTruthy();
+  expect(screen.getByText('待确认方案 · 私有项目草稿')).toBeTruthy();
 });
 
 test('what the customer takes back while a project is made of it is gone from the form', async () => {

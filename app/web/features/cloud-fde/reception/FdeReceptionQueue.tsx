@@ -77,6 +77,7 @@ function ReceptionQueue() {
                 <button
                   className={`tv-button is-small ${at === 0 ? 'is-primary' : ''}`}
                   type="button"
+                  aria-label={`接待并进入原会话：${customer.customerName}`}
                   aria-busy={busy === customer.conversationId}
                   disabled={busy !== ''}
                   data-track="features/cloud-fde/FdeReceptionQueue.claim"

@@ -5,6 +5,7 @@ import { Folded } from '#web/features/cloud-fde/Folded.tsx';
 import type { FdeCase, FdeQuote } from '#web/features/cloud-fde/fdeRecords.ts';
 import { FdeFundingAccountSelect } from '#web/features/cloud-fde/money/FdeSettlementPanel.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { pointsText } from '#web/shared/format/text.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { type CaseDesk, mayDo } from './caseDesk.ts';
 
@@ -24,8 +25,8 @@ export function CasePlan({ desk, seen, quote }: CasePlanProps) {
         <h3>当前服务方案</h3>
       </header>
       <p>
-        {`服务 ${servicePoints} + 执行 ${executionPoints} = ${total} 积分，上限 ${budgetCap}。`}
-        {`已确认预算预留：${seen.reservedPoints} 积分`}
+        {`服务 ${pointsText(servicePoints)} + 执行 ${pointsText(executionPoints)} = ${pointsText(total)} 积分，上限 ${pointsText(budgetCap)}。`}
+        {`已确认预算预留：${pointsText(seen.reservedPoints)} 积分`}
       </p>
       <p className="tv-lines">{quote.plan}</p>
       <Facts

@@ -2,6 +2,7 @@ import { FdeButton } from '#web/features/cloud-fde/FdeButton.tsx';
 import type { FdeCase } from '#web/features/cloud-fde/fdeRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
+import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import { type CaseDesk, mayDo } from './caseDesk.ts';
 import { type ProgressChoice, progressChoiceOf } from './progressActions.ts';
 
@@ -27,8 +28,12 @@ export function CaseProgress({ desk, seen }: { readonly desk: CaseDesk; readonly
             disabled={desk.missing('progress') !== ''}
           />
         )}
-        {isAcceptance && <FdeButton desk={desk} name="accept" text="确认事情办成并结算" look="is-primary" />}
       </div>
+      {isAcceptance && (
+        <NextAction>
+          <FdeButton desk={desk} name="accept" text="确认事情办成并结算" look="is-primary" />
+        </NextAction>
+      )}
     </section>
   );
 }

@@ -10,14 +10,18 @@ import { workspaceDeskOf } from '#web/features/cloud-fde/workspace/workspaceDesk
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { pointsText } from '#web/shared/format/text.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RecordPage } from '#web/shared/ui/RecordPage.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import { AgentRun } from './AgentRun.tsx';
 import { CasePlan, PlanForm } from './CasePlan.tsx';
 import { CaseProgress } from './CaseProgress.tsx';
 import { type CaseDesk, caseDeskOf, mayDo } from './caseDesk.ts';
+import { caseStepOf } from './caseSteps.ts';
 import { Negotiation } from './Negotiation.tsx';
+import { isProgressNext } from './progressActions.ts';
 import './fdeCase.css';
 
 interface FdeCaseViewProps {
@@ -63,44 +67,63 @@ interface CaseDetailsProps {
   readonly onLeave: () => void;
 }
 
-const CaseDetails = ({ desk, seen, onLeave }: CaseDetailsProps) => (
-  <section className="fde-case" aria-label="云 FDE 服务详情">
-    <header className="tv-row is-wrapping">
-      <div className="tv-row-main">
-        <h3>{seen.title}</h3>
-        <small>{seen.providerName ? `负责人：${seen.providerName}` : '等待合格云 FDE 承接'}</small>
-      </div>
-      <div className="tv-row-end">
-        <span className={`tv-tag ${caseStateOf(seen.state).tone}`}>{caseStateOf(seen.state).label}</span>
-        <button className="tv-button is-small" type="button" data-track="features/cloud-fde/FdeCaseView.leave" onClick={onLeave}>
+const track = 'features/cloud-fde/FdeCaseView';
+
+function CaseDetails({ desk, seen, onLeave }: CaseDetailsProps) {
+  const { quote, agreed } = seen;
+  const [isPlanNext, isFormNext] = [mayDo(seen, 'quote') && seen.state === 'clarifying', isProgressNext(seen)];
+  const progress = <CaseProgress key="progress" desk={desk} seen={seen} />;
+  const plan = quote && <CasePlan key="plan" desk={desk} seen={seen} quote={quote} />;
+  const figures = [
+    { label: '状态', value: caseStateOf(seen.state).label },
+    { label: '服务费', value: quote ? `${pointsText(quote.servicePoints + quote.executionPoints)} 积分` : '' },
+  ];
+  return (
+    <section className="fde-case" aria-label="云 FDE 服务详情">
+      <RecordPage
+        eyebrow={seen.isProvider ? '我负责的' : '我委托的'}
+        title={seen.title}
+        text={seen.providerName ? `负责人：${seen.providerName}` : '等待合格云 FDE 承接'}
+        figures={figures.filter(({ value }) => value)}
+        next={caseStepOf(seen)}
+        proof={[
+          { label: '服务编号', value: seen.id },
+          { label: '私有项目草稿', value: seen.taskId },
+        ]}
+        track={track}
+      >
+        <CaseOutcome seen={seen} />
+        {/* Whoever has to write something finds the form for it first. */}
+        {isFormNext ? [progress, plan] : plan}
+        {mayDo(seen, 'quote') && <PlanForm desk={desk} isNext={isPlanNext} />}
+        <Folded title="需求目标">
+          <RichText text={seen.goal} />
+        </Folded>
+        {mayDo(seen, 'run') && <AgentRun desk={desk} />}
+        {!isFormNext && progress}
+        <FdeCaseSettlementPreview seen={seen} />
+        {mayDo(seen, 'handoff') && <Negotiation desk={desk} seen={seen} />}
+        {agreed && <p className="tv-hint">{`最后已确认验收标准：${agreed.acceptance}`}</p>}
+        <FdeCaseRefundPanel desk={desk.refund} seen={seen} />
+      </RecordPage>
+      <div className="tv-buttons is-end">
+        <button className="tv-button is-small" type="button" data-track={`${track}.leave`} onClick={onLeave}>
           返回对话
         </button>
       </div>
-    </header>
-    <CaseOutcome seen={seen} />
-    <Folded title="需求目标">
-      <RichText text={seen.goal} />
-    </Folded>
-    {seen.quote && <CasePlan desk={desk} seen={seen} quote={seen.quote} />}
-    {mayDo(seen, 'quote') && <PlanForm desk={desk} isNext={seen.state === 'clarifying'} />}
-    {mayDo(seen, 'run') && <AgentRun desk={desk} />}
-    <FdeCaseSettlementPreview seen={seen} />
-    <CaseProgress desk={desk} seen={seen} />
-    {mayDo(seen, 'handoff') && <Negotiation desk={desk} seen={seen} />}
-    {seen.agreed && <p className="tv-hint">{`最后已确认验收标准：${seen.agreed.acceptance}`}</p>}
-    <FdeCaseRefundPanel desk={desk.refund} seen={seen} />
-  </section>
-);
+    </section>
+  );
+}
 
 /** How the case ended, or why it rests. */
 function CaseOutcome({ seen }: { readonly seen: FdeCase }) {
   const { state, netChargePoints, refundedPoints, isProvider, netProviderPoints } = seen;
   if (state === 'disputed') return <Notice tone="warning" text="预算保持预留，等待平台依据证据处理；不会自动划款或放弃责任。" />;
   if (state !== 'completed') return null;
-  const income = isProvider ? `退款调整后服务收益为 ${netProviderPoints} 积分。` : '';
+  const income = isProvider ? `退款调整后服务收益为 ${pointsText(netProviderPoints)} 积分。` : '';
   return (
     <p className="tv-well">
-      {`本次实际净扣费 ${netChargePoints} 积分（已退 ${refundedPoints} 积分）。业务记录已留存，教学评价可跳过。${income}`}
+      {`本次实际净扣费 ${pointsText(netChargePoints)} 积分（已退 ${pointsText(refundedPoints)} 积分）。业务记录已留存，教学评价可跳过。${income}`}
     </p>
   );
 }

@@ -7,6 +7,8 @@ import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { keptDesks } from '#web/shared/commands/keptDesks.ts';
 import { type Action, createWorkbench } from '#web/shared/commands/workbench.ts';
+import { pointsAsYuan } from '#web/shared/format/money.ts';
+import { pointsText } from '#web/shared/format/text.ts';
 import { progressChoiceOf } from './progressActions.ts';
 
 export type CaseDesk = ReturnType<typeof createCaseDesk>;
@@ -43,6 +45,14 @@ const offers = {
 };
 export const mayDo = (seen: FdeCase, name: CaseAction): boolean => offers[name](seen);
 
+/** What the client agrees to pay, and what is set aside for it. */
+function budgetText({ quote }: FdeCase): string {
+  if (!quote) return '将预留上限积分，';
+  const total = quote.servicePoints + quote.executionPoints;
+  const worth = (points: number) => `${pointsText(points)} 积分（${pointsAsYuan(points)}）`;
+  return `合计 ${worth(total)}，将预留上限 ${worth(quote.budgetCap)}，`;
+}
+
 /** What the client and the provider do with a case, from the plan to the acceptance. */
 export function createCaseDesk(id: BusinessId) {
   const record = createFdeCaseRecord(id);
@@ -77,7 +87,7 @@ export function createCaseDesk(id: BusinessId) {
       ),
     confirm: (seen, { fundingAccountId }) =>
       write(seen, 'confirm', fundingAccountId ? { fundingAccountId } : {}, {
-        question: '确认服务范围、积分合计及上限？将预留上限积分，超额需重新确认。',
+        question: `确认服务范围、积分合计及上限？${budgetText(seen)}超额需重新确认。`,
         ...movesTo('active'),
         // Another plan is another decision.
         occasion: [record.stage(), seen.quote],
@@ -106,7 +116,7 @@ export function createCaseDesk(id: BusinessId) {
         'accept',
         { content: progress.trim() || '已核实实际使用效果，确认事情办成。' },
         {
-          question: `确认事情已办成？将按本单已确认的分成结算 ${seen.chargePoints} 积分并释放剩余预算。FDE收益等待7天后，无争议冻结部分才可兑换；入钱包不等于微信零钱到账。`,
+          question: `确认事情已办成？将按本单已确认的分成结算 ${pointsText(seen.chargePoints)} 积分并释放剩余预算。FDE收益等待7天后，无争议冻结部分才可兑换；入钱包不等于微信零钱到账。`,
           clears: { progress: '' },
           ...movesTo('completed'),
         },

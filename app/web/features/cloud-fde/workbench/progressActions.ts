@@ -44,3 +44,7 @@ export function progressChoiceOf(seen: FdeCase, draft: { readonly progressAction
   const isOver = wanted !== undefined && draft.progress.trim() !== '';
   return { offered, chosen: isOver ? wanted : offered[0], isOver };
 }
+
+/** Whether the case waits for what this user has to tell of it. */
+export const isProgressNext = (seen: FdeCase): boolean =>
+  progressActions.some(({ by, states, leadsTo }) => leadsTo && leadsTo !== 'revision' && seen[by] && states.includes(seen.state));

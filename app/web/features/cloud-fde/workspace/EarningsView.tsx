@@ -102,7 +102,7 @@ function Exchange({ desk, rules }: { readonly desk: WorkspaceDesk; readonly rule
       {exchange && !held && (
         <div className="tv-well tv-formfoot">
           <p>
-            {`${exchange.isRedeeming ? '从收益积分兑换到钱包' : '从钱包购买消费积分'}：${exchange.points} 积分，`}
+            {`${exchange.isRedeeming ? '从收益积分兑换到钱包' : '从钱包购买消费积分'}：${pointsText(exchange.points)} 积分，`}
             <span className="tv-money">{moneyText(exchange.amount)}</span>。
           </p>
           <CommandButton

@@ -26,6 +26,7 @@ function HandoffNotice({ desk, handoff }: { readonly desk: WorkspaceDesk; readon
       <button
         className="tv-button is-small"
         type="button"
+        aria-label={`确认我的交接意见：${title}`}
         disabled={busy !== undefined}
         data-track="features/cloud-fde/HandoffNotices.confirm"
         onClick={() => void desk.confirmHandoff(handoff)}

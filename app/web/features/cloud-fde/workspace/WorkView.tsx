@@ -94,6 +94,7 @@ function OpenNeeds({ desk }: { readonly desk: WorkspaceDesk }) {
               <button
                 className="tv-button is-small"
                 type="button"
+                aria-label={`承接并建立任务群：${need.title}`}
                 disabled={busy !== undefined}
                 data-track="features/cloud-fde/OpenNeeds.claim"
                 onClick={() => void claim(need)}

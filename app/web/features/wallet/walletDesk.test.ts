@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { json, serve } from '#web/testService.ts';
+import { toWithdrawal } from './walletApi.ts';
+import { createWalletDesk } from './walletDesk.ts';
+
+const refusal = () => json({ code: 409, msg: '提现已进入审核，不能取消' });
+function loss(): Response {
+  throw new TypeError();
+}
+
+test.each([
+  ['was cancelled, though nobody heard of it', loss, 'cancelled_released', false],
+  ['was cancelled in another window before', refusal, 'cancelled_released', false],
+  ['has passed the first review before', refusal, 'awaiting_second_review', true],
+  ['has passed the first review before the request was lost', loss, 'awaiting_second_review', true],
+])('a withdrawal that %s is told as what it is', async (_name, answer, workflowState, isFault) => {
+  saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
+  const row = { id: 31, withdrawAmount: 50, workflowState: 'pending_first_review' };
+  serve(({ method }) => {
+    if (method === 'GET') return json({ code: 0, data: { list: [row], total: 1 } });
+    row.workflowState = workflowState;
+    return answer();
+  });
+  const desk = createWalletDesk();
+  await desk.refresh();
+  await desk.cancel(toWithdrawal(row));
+  expect(desk.getState().data?.withdrawals.list[0]?.workflowState).toBe(workflowState);
+  expect(desk.getState().outcome !== undefined).toBe(isFault);
+});
