@@ -19,6 +19,9 @@ export function found<T>(record: T | null | undefined, text: string): T {
   return record ?? refuse(404, text);
 }
 
+/** The same for a record that stands in a list. */
+export const foundIn = <T>(records: readonly T[], isMeant: (record: T) => boolean, text: string): T => found(records.find(isMeant), text);
+
 /** A write is refused when it is based on an older version of the record than the service holds. */
 export function expectVersion(held: number, expected: number): void {
   if (expected !== held) refuse(409, '内容已被更新，请刷新后重试');

@@ -1,7 +1,7 @@
 import { fileAnswer, page } from '#local-service/core/answers.ts';
 import { timeText } from '#local-service/core/clock.ts';
 import { anyone, type Call, type Core, type Endpoints } from '#local-service/core/family.ts';
-import { found } from '#local-service/core/refusal.ts';
+import { found, foundIn } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
 import { type NoticeText, seededNotices, tagOf, welcome } from './notices.ts';
 import { portrait } from './portrait.ts';
@@ -40,13 +40,7 @@ export function account({ users, clock, newId }: Core) {
     const isOld = clock.now() < openedAt - 24 * 3_600_000;
     if (clock.now() >= rememberedSince) noticesOf(userId).unshift(newNotice(text, 0, isOld ? read : unread));
   }
-  const noticeOf = ({ user, path }: Call) => {
-    const id = path.id('id');
-    return found(
-      noticesOf(user.id).find((notice) => notice.id === id),
-      '通知不存在或已删除',
-    );
-  };
+  const noticeOf = ({ user, path }: Call) => foundIn(noticesOf(user.id), ({ id }) => id === path.id('id'), '通知不存在或已删除');
 
   const endpoints: Endpoints = {
     'GET user/profile': ({ user }) => ({ userId: user.id, mobile: user.mobile, ...user.profile }),

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { page } from '#local-service/core/answers.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
-import { expectVersion, found, refuse } from '#local-service/core/refusal.ts';
+import { expectVersion, foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 
@@ -94,10 +94,7 @@ export function agents({ clock, newId }: Core) {
   const readyAgentsOf = (userId: bigint) => agentsOf(userId).filter(({ agentStatus }) => agentStatus === enabled);
 
   const agentOf = (userId: bigint, agentId: bigint) =>
-    found(
-      agentsOf(userId).find(({ id }) => id === agentId),
-      '智能体不存在，或不属于当前账号',
-    );
+    foundIn(agentsOf(userId), ({ id }) => id === agentId, '智能体不存在，或不属于当前账号');
   const agentIn = ({ user, path }: Call) => agentOf(user.id, path.id('id'));
   /** An agent that the platform has disabled stays as it is. */
   const changeableIn = (call: Call) => {

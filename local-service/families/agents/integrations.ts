@@ -1,7 +1,7 @@
 import { timeText } from '#local-service/core/clock.ts';
 import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
-import { expectVersion, found, refuse } from '#local-service/core/refusal.ts';
+import { expectVersion, foundIn, refuse } from '#local-service/core/refusal.ts';
 import { demoPeople } from '#local-service/demoUsers.ts';
 import { reviews } from '#local-service/families/reviews.ts';
 import { type Agent, agents, profileIn } from './agents.ts';
@@ -91,10 +91,7 @@ export function integrations({ newId, clock, inHistory, family }: Core) {
   const runs: TestRun[] = [];
 
   const connectionOf = (userId: bigint, id: bigint) =>
-    found(
-      connections.find((connection) => connection.id === id && connection.userId === userId),
-      '第三方连接不存在',
-    );
+    foundIn(connections, (connection) => connection.id === id && connection.userId === userId, '第三方连接不存在');
   const connectionIn = ({ user, path }: Call) => connectionOf(user.id, path.id('id'));
   const agentIn = ({ user, path }: Call) => agentOf(user.id, path.id('id'));
   const outsideAgentIn = (call: Call) => {
@@ -255,10 +252,7 @@ export function integrations({ newId, clock, inHistory, family }: Core) {
     }),
     /** Looks up the same run at its platform, and never begins another one. */
     'POST aiagent/integration/runs/:runId/reconcile': ({ user, path }) => {
-      const run = found(
-        runs.find(({ id, agent }) => id === path.id('runId') && agent.ownerUserId === user.id),
-        '运行记录不存在',
-      );
+      const run = foundIn(runs, ({ id, agent }) => id === path.id('runId') && agent.ownerUserId === user.id, '运行记录不存在');
       if (run.state === 'unknown') run.state = 'succeeded';
     },
     'POST aiagent/agent/:id/distribution': (call) => {

@@ -2,7 +2,7 @@ import { page } from '#local-service/core/answers.ts';
 import type { Core, Endpoints } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import { centsOf, yuanText } from '#local-service/core/money.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
 import { caseMedia } from '#local-service/families/casePictures.ts';
 import { reviewRow, reviews } from '#local-service/families/reviews.ts';
@@ -121,11 +121,7 @@ export function listings({ newId, clock, inHistory, family }: Core) {
   let inputsOf: (agent: Agent) => readonly ServiceInput[] = () => [];
   const onSuspension: ((listing: Listing) => void)[] = [];
 
-  const listingOf = (id: bigint) =>
-    found(
-      all.find((listing) => listing.id === id),
-      '服务不存在或已下架',
-    );
+  const listingOf = (id: bigint) => foundIn(all, (listing) => listing.id === id, '服务不存在或已下架');
   const newestOf = (agent: Agent) => all.findLast((listing) => listing.agent === agent);
 
   const reviewOf = ({ id }: Listing) => desk.historyOf('agent', id)[0];

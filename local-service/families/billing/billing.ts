@@ -2,7 +2,7 @@ import { timeText } from '#local-service/core/clock.ts';
 import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
 import { type Fields, fieldsOf } from '#local-service/core/fields.ts';
 import { yuanText } from '#local-service/core/money.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { books } from '#local-service/families/money/books.ts';
 import { cardTime, createBillingCourse, jobShare } from './billingCourse.ts';
 import { cardPriceYuan, plans, priceVersion, rateCards, recharges } from './catalog.ts';
@@ -85,16 +85,8 @@ export function billing(core: Core) {
     const payer = payerFor(user.id, accountIn(body));
     return mayManage(payer, user.id) ? payer : refuse(403, '只有账户管理者可以操作');
   };
-  const orderIn = (payer: Payer, { path }: Call) =>
-    found(
-      payer.orders.find(({ id }) => id === path.id('id')),
-      '订单不存在',
-    );
-  const jobIn = (payer: Payer, { path }: Call) =>
-    found(
-      payer.jobs.find(({ id }) => id === path.id('id')),
-      '任务不存在',
-    );
+  const orderIn = (payer: Payer, { path }: Call) => foundIn(payer.orders, ({ id }) => id === path.id('id'), '订单不存在');
+  const jobIn = (payer: Payer, { path }: Call) => foundIn(payer.jobs, ({ id }) => id === path.id('id'), '任务不存在');
   const teamIn = (call: Call) => {
     const team = payerFor(call.user.id, call.path.id('id'));
     return team.ownerId === call.user.id && team.type === 'team' ? team : refuse(403, '只有团队所有者可以管理成员');

@@ -1,7 +1,7 @@
 import { page } from '#local-service/core/answers.ts';
 import { anyone, type Call, type Core, type Endpoints } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import type { User } from '#local-service/core/users.ts';
 import { reviewRow, reviews } from '#local-service/families/reviews.ts';
 import { seedCapabilities } from './demo/cards.ts';
@@ -24,11 +24,7 @@ export function capabilities(core: Core) {
 
   let reputationOf: (userId: bigint) => object = () => ({});
 
-  const capabilityOf = (id: bigint) =>
-    found(
-      all.find((capability) => capability.id === id),
-      '该能力不存在或已下架',
-    );
+  const capabilityOf = (id: bigint) => foundIn(all, (capability) => capability.id === id, '该能力不存在或已下架');
 
   function add(owner: User, snapshot: Snapshot, id = newId()): Capability {
     const pack = { id: newId(), isReviewed: false, isActive: false };

@@ -1,7 +1,7 @@
 import { page } from '#local-service/core/answers.ts';
 import { timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import type { User } from '#local-service/core/users.ts';
 import { account } from '#local-service/families/account/account.ts';
 import { capabilities } from '#local-service/families/capabilities/capabilities.ts';
@@ -23,16 +23,8 @@ export function community(core: Core) {
   const comments: Comment[] = [];
   const reports: Report[] = [];
 
-  const postOf = (id: bigint) =>
-    found(
-      posts.find((post) => post.id === id && post.status !== 'deleted'),
-      '帖子不存在或无权查看',
-    );
-  const commentOf = (id: bigint) =>
-    found(
-      comments.find((comment) => comment.id === id && comment.status !== 'deleted'),
-      '评论不存在或已删除',
-    );
+  const postOf = (id: bigint) => foundIn(posts, (post) => post.id === id && post.status !== 'deleted', '帖子不存在或无权查看');
+  const commentOf = (id: bigint) => foundIn(comments, (comment) => comment.id === id && comment.status !== 'deleted', '评论不存在或已删除');
 
   /** Ids beyond what a number holds exactly, as most of the platform's are. */
   function write(author: User, form: PostForm = blankPost): Post {
@@ -273,10 +265,7 @@ export function community(core: Core) {
 
   /** The platform has looked at what was reported. All who reported it hear of it, and its author when it was or is out of sight. */
   function decide(reportId: bigint, isUpheld: boolean, reply: string) {
-    const { target } = found(
-      reports.find(({ id }) => id === reportId),
-      '举报不存在',
-    );
+    const { target } = foundIn(reports, ({ id }) => id === reportId, '举报不存在');
     for (const report of reports) {
       if (report.target.of !== target.of || report.status !== 'pending') continue;
       Object.assign(report, { status: isUpheld ? 'upheld' : 'dismissed', reply });

@@ -1,7 +1,7 @@
 import { page } from '#local-service/core/answers.ts';
 import { timeText } from '#local-service/core/clock.ts';
 import { type Core, type Endpoints, receipt } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { demoPeople } from '#local-service/demoUsers.ts';
 
 interface Summary {
@@ -76,10 +76,7 @@ export function createPlaza({ clock, newId }: Core) {
       return { summaryId: publish(user.id, requestKey, body.text('templateCode'), body.text('toneCode')).id };
     }),
     'DELETE health/plaza/summary/:id': ({ user, path }) => {
-      const own = found(
-        all.find(({ id, userId }) => id === path.id('id') && userId === user.id),
-        '摘要不存在',
-      );
+      const own = foundIn(all, ({ id, userId }) => id === path.id('id') && userId === user.id, '摘要不存在');
       own.isRevoked = true;
     },
   };

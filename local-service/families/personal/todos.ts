@@ -1,7 +1,7 @@
 import { page } from '#local-service/core/answers.ts';
 import { timeText } from '#local-service/core/clock.ts';
 import type { Core, Endpoints } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { im } from '#local-service/families/im/im.ts';
@@ -64,10 +64,7 @@ export function todos({ clock, newId, family }: Core) {
       );
     },
     'POST todo/:id/action': ({ user, path, body }) => {
-      const todo = found(
-        todosOf(user.id).find(({ id }) => id === path.id('id')),
-        '待办不存在',
-      );
+      const todo = foundIn(todosOf(user.id), ({ id }) => id === path.id('id'), '待办不存在');
       const action = body.text('action');
       if (action !== 'done' && action !== 'cancel' && action !== 'reopen') return refuse(400, '操作无效');
       return void Object.assign(todo, { status: after[action], changedAt: clock.now() });

@@ -1,6 +1,6 @@
 import { eventAnswer, fileAnswer } from '#local-service/core/answers.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { files } from '#local-service/families/files.ts';
 import { nodesFor, planFor, readinessOf, respond } from './assistant.ts';
 import { assistantTurns } from './assistantTurns.ts';
@@ -122,10 +122,7 @@ export function flowEndpoints(core: Core, sessions: Sessions): Endpoints {
     ...assistantTurns(core, {
       path: `${flow}/session/:sessionId`,
       talkIn: ({ user, path }) =>
-        found(
-          sessions.all.find(({ id, owner }) => id === path.id('sessionId') && owner === user),
-          '发布会话不存在或已失效',
-        ),
+        foundIn(sessions.all, ({ id, owner }) => id === path.id('sessionId') && owner === user, '发布会话不存在或已失效'),
       ask(call) {
         const session = sessionIn(call);
         expectRevision(session, call.body);

@@ -1,7 +1,7 @@
 import { fileAnswer, page } from '#local-service/core/answers.ts';
 import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
 import { centsOf } from '#local-service/core/money.ts';
-import { expectVersion, found, refuse } from '#local-service/core/refusal.ts';
+import { expectVersion, found, foundIn, refuse } from '#local-service/core/refusal.ts';
 import { listings } from '#local-service/families/agents/listings.ts';
 import { appointments } from '#local-service/families/capabilities/appointments.ts';
 import type { Attachment } from '#local-service/families/files.ts';
@@ -46,11 +46,7 @@ export function serviceOrders(core: Core) {
   const { all } = course;
   seedServiceOrders(core, course);
 
-  const orderOf = (id: bigint) =>
-    found(
-      all.find((order) => order.id === id),
-      '订单不存在',
-    );
+  const orderOf = (id: bigint) => foundIn(all, (order) => order.id === id, '订单不存在');
   const orderIn = ({ user, path }: Call) => {
     const order = orderOf(path.id('id'));
     return [order.buyerId, order.sellerId].includes(user.id) ? order : refuse(403, '无权访问该订单');
@@ -99,11 +95,7 @@ export function serviceOrders(core: Core) {
       .filter(({ label }) => label),
   });
 
-  const caseIn = (order: ServiceOrder, { path }: Call) =>
-    found(
-      order.cases.find(({ id }) => id === path.id('caseId')),
-      '申请记录不存在',
-    );
+  const caseIn = (order: ServiceOrder, { path }: Call) => foundIn(order.cases, ({ id }) => id === path.id('caseId'), '申请记录不存在');
   const fileIn = (sent: readonly Attachment[], { path }: Call) => {
     const { bytes, name } = found(sent[path.number('index')], '文件不存在');
     return fileAnswer(bytes, 'application/octet-stream', name);
@@ -212,10 +204,7 @@ export function serviceOrders(core: Core) {
     [`GET ${base}/:id/execution/:executionId/artifacts`]: (call) => {
       const order = orderIn(call);
       if (order.sellerId !== call.user.id) refuse(403, '只有卖家可以查看执行产物');
-      const { artifacts } = found(
-        order.runs.find(({ id }) => id === call.path.id('executionId')),
-        '执行记录不存在',
-      );
+      const { artifacts } = foundIn(order.runs, ({ id }) => id === call.path.id('executionId'), '执行记录不存在');
       return { list: artifacts.map(({ id, name }) => ({ attachmentId: id, name })) };
     },
 
@@ -228,12 +217,7 @@ export function serviceOrders(core: Core) {
       if (result?.status !== 'result_ready' || result.id !== body.id('executionId')) return refuse(409, '执行结果已更新，请重新选择产物');
       const revision = openRevisionOf(order);
       if (revision && revision.run !== result) refuse(409, '请先完成本轮修订');
-      const chosen = body.ids('artifactIds').map((id) =>
-        found(
-          result.artifacts.find((file) => file.id === id),
-          '执行产物不存在',
-        ),
-      );
+      const chosen = body.ids('artifactIds').map((id) => foundIn(result.artifacts, (file) => file.id === id, '执行产物不存在'));
       const { id, version } = course.deliver(order, textIn(call, 'summary', 1, 6_000), chosen);
       return { deliveryId: id, deliveryVersion: version, orderVersion: order.version, status: 'submitted', settled: false };
     }),

@@ -1,7 +1,7 @@
 import { timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { centsOf, yuanText } from '#local-service/core/money.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { found, foundIn, refuse } from '#local-service/core/refusal.ts';
 import { im } from '#local-service/families/im/im.ts';
 import { payments } from '#local-service/families/money/payments.ts';
 import { free, type Piece, stateOf, type Task, workOf } from './records.ts';
@@ -58,10 +58,7 @@ export function publisher({ clock, newId, family }: Core) {
   function reclaimedIn(call: Call) {
     const task = ownTaskIn(call);
     const id = call.path.id('reclaimId');
-    const piece = found(
-      task.pieces.find((known) => known.reclaim?.id === id),
-      '收回申请不存在或已经结束',
-    );
+    const piece = foundIn(task.pieces, (known) => known.reclaim?.id === id, '收回申请不存在或已经结束');
     return { task, piece, reclaim: found(piece.reclaim, '收回申请不存在或已经结束') };
   }
 
@@ -136,10 +133,7 @@ export function publisher({ clock, newId, family }: Core) {
       const task = publishedIn(call);
       const nodeId = call.body.id('nodeId', null);
       const isWhole = task.claimStrategy === 'whole_delivery';
-      const piece = found(
-        task.pieces.find(({ id }) => isWhole || id === nodeId),
-        '节点不存在',
-      );
+      const piece = foundIn(task.pieces, ({ id }) => isWhole || id === nodeId, '节点不存在');
       const obstacle = obstacleToReclaim({ task, piece, userId: call.user.id }, clock.now());
       if (obstacle) throw obstacle;
       const reason = textIn(call, 'reason');

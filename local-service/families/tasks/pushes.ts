@@ -1,7 +1,7 @@
 import { page } from '#local-service/core/answers.ts';
 import { timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import type { User } from '#local-service/core/users.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
 import { account } from '#local-service/families/account/account.ts';
@@ -103,13 +103,7 @@ export function pushes({ clock, newId, inHistory, family }: Core) {
     return answer === 'accepted' || answer === 'rejected' || canAccept(push) ? answer : 'expired';
   }
 
-  function pushIn({ user, path }: Call): Push {
-    const id = path.id('pushId');
-    return found(
-      all.find((push) => push.id === id && push.userId === user.id),
-      '推送不存在',
-    );
-  }
+  const pushIn = ({ user, path }: Call) => foundIn(all, ({ id, userId }) => id === path.id('pushId') && userId === user.id, '推送不存在');
 
   function openPushIn(call: Call): Push {
     const push = pushIn(call);

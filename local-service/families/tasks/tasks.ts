@@ -1,6 +1,6 @@
 import { page } from '#local-service/core/answers.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser, type User } from '#local-service/core/users.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { im } from '#local-service/families/im/im.ts';
@@ -23,27 +23,16 @@ export function tasks(core: Core) {
     workdayOf(demoUsers.zhaoKe.id).hours = advisedHours;
   });
 
-  const taskOf = (id: bigint) =>
-    found(
-      all.find((task) => task.id === id),
-      '任务不存在',
-    );
+  const taskOf = (id: bigint) => foundIn(all, (task) => task.id === id, '任务不存在');
 
-  const taskOfNode = (nodeId: bigint) =>
-    found(
-      all.find((task) => nodesOf(task).some(({ id }) => id === nodeId)),
-      '节点不存在',
-    );
+  const taskOfNode = (nodeId: bigint) => foundIn(all, (task) => nodesOf(task).some(({ id }) => id === nodeId), '节点不存在');
 
   const nodeIn = ({ path }: Call) => nodeOf(path.id('nodeId'));
   const nodeOf = (nodeId: bigint): PieceOfTask => {
     const task = taskOfNode(nodeId);
     return {
       task,
-      piece: found(
-        nodesOf(task).find(({ id }) => id === nodeId),
-        '节点不存在',
-      ),
+      piece: foundIn(nodesOf(task), ({ id }) => id === nodeId, '节点不存在'),
     };
   };
 
