@@ -55,11 +55,10 @@ export function account({ users, clock, newId }: Core) {
       user.profile.timezone = body.text('timezone', user.profile.timezone);
     },
 
-    'GET notification/page': ({ user, query }) =>
-      page(
-        noticesOf(user.id).toSorted((one, other) => other.createTime.localeCompare(one.createTime)),
-        query,
-      ),
+    'GET notification/page': ({ user, query }) => {
+      const newestFirst = noticesOf(user.id).toSorted((one, other) => other.createTime.localeCompare(one.createTime));
+      return page(newestFirst, query);
+    },
     'GET notification/unread-count': ({ user }) => ({ unreadCount: noticesOf(user.id).filter(({ status }) => status === unread).length }),
     'POST notification/:id/read': (call) => {
       noticeOf(call).status = read;

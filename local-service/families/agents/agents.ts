@@ -108,7 +108,7 @@ export function agents({ clock, newId }: Core) {
   const endpoints: Endpoints = {
     'GET aiagent/agent/page': ({ user, query }) => {
       const newestFirst = agentsOf(user.id).toSorted((one, other) => other.createdAt - one.createdAt);
-      return page(newestFirst.map(row), query);
+      return page(newestFirst, query, row);
     },
     'GET node/agent/claimable-agents': ({ user }) => ({
       list: readyAgentsOf(user.id).map(({ id, displayName, codexModel }) => ({ agentId: id, agentName: displayName, codexModel })),

@@ -218,7 +218,7 @@ export function listings({ newId, clock, inHistory, family }: Core) {
   }
 
   const endpoints: Endpoints = {
-    'GET aiagent/market/page': ({ query }) => page(inMarket(all.filter(isOffered), query).map(row), query),
+    'GET aiagent/market/page': ({ query }) => page(inMarket(all.filter(isOffered), query), query, row),
     'GET aiagent/market/:id': ({ user, path }) => {
       const listing = listingOf(path.id('id'));
       return isOffered(listing) || listing.agent.ownerUserId === user.id ? row(listing) : refuse(404, '服务不存在或已下架');

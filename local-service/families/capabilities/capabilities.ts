@@ -147,7 +147,7 @@ export function capabilities(core: Core) {
 
   const own = 'user/capability';
   const endpoints: Endpoints = {
-    'GET capability/public/page': anyone(({ query }) => page(inMarket(all.filter(isPublic), query).map(rowOf), query)),
+    'GET capability/public/page': anyone(({ query }) => page(inMarket(all.filter(isPublic), query), query, rowOf)),
     'GET capability/public/:capabilityId/packages': anyone((call) => {
       const capability = publicIn(call);
       return capability.pack.isActive ? [packRowOf(capability)] : [];
@@ -167,14 +167,7 @@ export function capabilities(core: Core) {
       };
     }),
 
-    [`GET ${own}/page`]: ({ user, query }) =>
-      page(
-        all
-          .filter(({ owner }) => owner === user)
-          .toReversed()
-          .map(rowOf),
-        query,
-      ),
+    [`GET ${own}/page`]: ({ user, query }) => page(all.filter(({ owner }) => owner === user).toReversed(), query, rowOf),
     [`GET ${own}/:capabilityId`]: (call) => {
       const capability = ownIn(call);
       return { ...rowOf(capability), reviewHistory: historyOf('capability', capability.id).slice(1).map(reviewRow) };

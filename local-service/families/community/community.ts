@@ -176,31 +176,22 @@ export function community(core: Core) {
       const words = query.text('keyword', '').toLowerCase();
       const shown = posts.filter((post) => post.status === 'published' && !post.isHidden && mayRead(post, user));
       const matching = shown.filter(({ form, author }) => `${form.content} ${author.profile.nickname}`.toLowerCase().includes(words));
-      return page(
-        newestFirst(matching).map((post) => postRow(post, user)),
-        query,
-      );
+      return page(newestFirst(matching), query, (post) => postRow(post, user));
     },
     'GET community/my/posts': ({ user, query }) => {
       const status = query.text('status', '');
       const own = posts.filter((post) => post.author === user && post.status !== 'deleted' && (!status || post.status === status));
-      return page(
-        newestFirst(own).map((post) => postRow(post, user)),
-        query,
-      );
+      return page(newestFirst(own), query, (post) => postRow(post, user));
     },
     'GET community/my/comments': ({ user, query }) => {
       const status = query.text('status', '');
       const own = comments.filter((one) => one.author === user && one.status !== 'deleted' && (!status || one.status === status));
-      return page(
-        newestFirst(own).map((one) => ownCommentRow(one, user)),
-        query,
-      );
+      return page(newestFirst(own), query, (one) => ownCommentRow(one, user));
     },
     'GET community/my/reports': ({ user, query }) => {
       const status = query.text('status', '');
       const own = reports.filter((report) => report.reporterId === user.id && (!status || report.status === status));
-      return page(newestFirst(own).map(reportRow), query);
+      return page(newestFirst(own), query, reportRow);
     },
     'POST community/my/posts/:postId/withdraw': (call) => {
       const post = ownPost(call);
@@ -220,10 +211,7 @@ export function community(core: Core) {
       if (!kept.delete(user.id)) kept.add(user.id);
     },
     'GET community/post/:postId/comments': ({ user, path, query }) =>
-      page(
-        publicCommentsOf(shownTo(user, path.id('postId'))).map((one) => commentRow(one, user)),
-        query,
-      ),
+      page(publicCommentsOf(shownTo(user, path.id('postId'))), query, (one) => commentRow(one, user)),
     'POST community/post/:postId/comment': ({ user, path, body }) => {
       const post = shownTo(user, path.id('postId'));
       const content = body.text('content').trim();

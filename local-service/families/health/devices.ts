@@ -30,15 +30,12 @@ export function createDevices({ clock, newId }: Core) {
 
   const endpoints: Endpoints = {
     'GET iot/device/page': ({ user, query }) =>
-      page(
-        devicesOf(user.id).map(({ id, deviceCode, deviceType, wearableMac, hasConsent, telemetry }) => ({
-          ...{ id, deviceCode, deviceType, wearableMac, deviceLabel: `${deviceType} 手表` },
-          consentGranted: hasConsent ? 1 : 0,
-          deviceOnline: telemetry !== undefined && clock.now() - telemetry.at < onlineTime,
-          lastTelemetryAt: telemetry && timeText(telemetry.at),
-        })),
-        query,
-      ),
+      page(devicesOf(user.id), query, ({ id, deviceCode, deviceType, wearableMac, hasConsent, telemetry }) => ({
+        ...{ id, deviceCode, deviceType, wearableMac, deviceLabel: `${deviceType} 手表` },
+        consentGranted: hasConsent ? 1 : 0,
+        deviceOnline: telemetry !== undefined && clock.now() - telemetry.at < onlineTime,
+        lastTelemetryAt: telemetry && timeText(telemetry.at),
+      })),
     'POST iot/device/bind': ({ user, body }) => {
       const deviceCode = body.text('deviceCode').trim();
       if (!deviceCode) refuse(400, '请填写设备编号');

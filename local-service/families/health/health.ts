@@ -130,11 +130,10 @@ export function health(core: Core) {
       own.splice(own.indexOf(contactIn(call)), 1);
     },
 
-    'GET risk/event/mine/page': ({ user, query }) =>
-      page(
-        all.filter(({ wearerId }) => wearerId === user.id).map(({ id }) => ({ id })),
-        query,
-      ),
+    'GET risk/event/mine/page': ({ user, query }) => {
+      const own = all.filter(({ wearerId }) => wearerId === user.id);
+      return page(own, query, ({ id }) => ({ id }));
+    },
     'GET risk/event/:id/contact-view': (call) => {
       const { id, wearerId, riskCode, at, resolvedAt } = alertIn(call);
       const [title, summary] = alerts[riskCode] ?? [];

@@ -66,7 +66,7 @@ export function createPlaza({ clock, newId }: Core) {
       myPublishedCount: shown().filter(({ userId }) => userId === user.id).length,
       notAvailable: ['步数挑战', '坚持榜'],
     }),
-    'GET health/plaza/feed': ({ query }) => page(shown().map(row), query),
+    'GET health/plaza/feed': ({ query }) => page(shown(), query, row),
     'GET health/plaza/my-summaries': ({ user, query }) => page(all.filter(({ userId }) => userId === user.id).map(row), query),
     'POST health/plaza/summary': receipt('idempotentReplay', ({ user, body }) => {
       const requestKey = body.text('requestKey');

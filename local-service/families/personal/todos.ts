@@ -56,12 +56,8 @@ export function todos({ clock, newId, family }: Core) {
   const endpoints: Endpoints = {
     'GET todo/page': ({ user, query }) => {
       const isPending = query.text('status', 'pending') === 'pending';
-      return page(
-        todosOf(user.id)
-          .filter(({ status }) => (status === 0) === isPending)
-          .map(row),
-        query,
-      );
+      const asked = todosOf(user.id).filter(({ status }) => (status === 0) === isPending);
+      return page(asked, query, row);
     },
     'POST todo/:id/action': ({ user, path, body }) => {
       const todo = foundIn(todosOf(user.id), ({ id }) => id === path.id('id'), '待办不存在');

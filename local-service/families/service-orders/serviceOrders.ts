@@ -104,13 +104,7 @@ export function serviceOrders(core: Core) {
   const base = 'aiagent/service-order';
   const endpoints: Endpoints = {
     [`GET ${base}/page`]: ({ user, query }) =>
-      page(
-        all
-          .filter(({ buyerId, sellerId }) => buyerId === user.id || sellerId === user.id)
-          .toReversed()
-          .map(orderRow),
-        query,
-      ),
+      page(all.filter(({ buyerId, sellerId }) => buyerId === user.id || sellerId === user.id).toReversed(), query, orderRow),
     [`GET ${base}/todo`]: ({ user }) => {
       const [buyer, seller] = [todoOf('buyer', user.id), todoOf('seller', user.id)];
       return { buyer, seller, total: buyer.items.length + seller.items.length };
@@ -308,10 +302,8 @@ export function serviceOrders(core: Core) {
         ...orders.map((order) => ({ at: order.createdAt, row: purchasedRow(order) })),
         ...boughtBy(user.id).map((appointment) => ({ at: appointment.createdAt, row: purchasedAppointmentRow(appointment) })),
       ];
-      return page(
-        bought.toSorted((one, other) => other.at - one.at).map(({ row }) => row),
-        query,
-      );
+      const newestFirst = bought.toSorted((one, other) => other.at - one.at);
+      return page(newestFirst, query, ({ row }) => row);
     },
   };
 

@@ -60,7 +60,7 @@ const nodeGroups = new Map<string, (node: PieceOfTask, userId: bigint) => boolea
 export function nodePage(tasks: readonly Task[], userId: bigint, query: Fields) {
   const isAsked = nodeGroups.get(query.text('mineGroup', '')) ?? refuse(400, '不支持的分组');
   const nodes = tasks.flatMap((task) => nodesOf(task).map((piece) => ({ task, piece }))).filter((node) => isAsked(node, userId));
-  return { ...page(nodes.map(nodeRow), query), hasMore: nodes.length > query.number('pageNo', 1) * query.number('pageSize', 20) };
+  return { ...page(nodes, query, nodeRow), hasMore: nodes.length > query.number('pageNo', 1) * query.number('pageSize', 20) };
 }
 
 const orders = new Map<string, (task: Task) => number>([

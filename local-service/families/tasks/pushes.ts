@@ -142,10 +142,8 @@ export function pushes({ clock, newId, inHistory, family }: Core) {
       const asked = query.text('status', '').split(',').filter(Boolean);
       const own = all.filter(({ userId }) => userId === user.id);
       const rows = own.toSorted((one, other) => changedAt(other) - changedAt(one)).map(rowOf);
-      return page(
-        rows.filter(({ pushStatus }) => asked.length === 0 || asked.includes(pushStatus)),
-        query,
-      );
+      const shown = rows.filter(({ pushStatus }) => asked.length === 0 || asked.includes(pushStatus));
+      return page(shown, query);
     },
     'GET node/match/push/:pushId': (call) => {
       const push = pushIn(call);

@@ -66,8 +66,8 @@ export function tasks(core: Core) {
   const viewing = (task: Task, userId: bigint) => ({ task, userId, hoursToday: workdayOf(userId).hours });
 
   const endpoints: Endpoints = {
-    'GET pool/task/page': ({ user, query }) => page(offeredTasks(all, user.id, query).map(rowOf), query),
-    'GET task/mine/page': ({ user, query }) => page(publishedTasks(all, user.id, query).map(rowOf), query),
+    'GET pool/task/page': ({ user, query }) => page(offeredTasks(all, user.id, query), query, rowOf),
+    'GET task/mine/page': ({ user, query }) => page(publishedTasks(all, user.id, query), query, rowOf),
     'GET task/undertaken/page': ({ user, query }) => takenPage(all, user.id, query),
     'GET node/mine/page': ({ user, query }) => nodePage(all, user.id, query),
     'GET task/category/list-enabled': () =>
