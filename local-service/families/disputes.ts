@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { timeText } from '#local-service/core/clock.ts';
+import { day, timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import { priceText, yuanText } from '#local-service/core/money.ts';
@@ -56,7 +56,7 @@ interface Evidence {
 /** Opens a dispute about what the body names, or refuses. */
 type Begin = (user: User, body: Fields, reason: string, remark?: string) => Dispute;
 
-const evidenceTimeOf = ({ evidenceDays = 2 }: Subject) => evidenceDays * 24 * 3_600_000;
+const evidenceTimeOf = ({ evidenceDays = 2 }: Subject) => evidenceDays * day;
 
 /** Disputes about money in escrow. It is frozen until the decision moves it, or its initiator takes the dispute back. */
 export function disputes({ clock, newId, inDemo, family }: Core) {

@@ -1,4 +1,4 @@
-import { timeText } from '#local-service/core/clock.ts';
+import { hour, timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
@@ -22,8 +22,6 @@ interface Invitation {
   status: 'pending' | 'accepted' | 'rejected' | 'left';
   answeredAt?: number;
 }
-
-const hour = 3_600_000;
 
 const toProject = { noticeTitle: '你被邀请参与内部项目', refBizType: 'task_invitation' } as const;
 const toAppointment = { noticeTitle: '你被邀请加入预约群', refBizType: 'im_invitation' } as const;

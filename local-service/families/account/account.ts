@@ -1,5 +1,5 @@
 import { fileAnswer, page } from '#local-service/core/answers.ts';
-import { timeText } from '#local-service/core/clock.ts';
+import { day, hour, timeText } from '#local-service/core/clock.ts';
 import { anyone, type Call, type Core, type Endpoints } from '#local-service/core/family.ts';
 import { found, foundIn } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
@@ -33,11 +33,11 @@ export function account({ users, clock, newId }: Core) {
     publisherName: '平台通知',
     id: newId(),
     status,
-    createTime: timeText(clock.now() - hoursAgo * 3_600_000),
+    createTime: timeText(clock.now() - hoursAgo * hour),
   });
   /** Tells a user something. What they were told before the start stands among the seeds. */
   function notify(userId: bigint, text: NoticeText) {
-    const isOld = clock.now() < openedAt - 24 * 3_600_000;
+    const isOld = clock.now() < openedAt - day;
     if (clock.now() >= rememberedSince) noticesOf(userId).unshift(newNotice(text, 0, isOld ? read : unread));
   }
   const noticeOf = ({ user, path }: Call) => foundIn(noticesOf(user.id), ({ id }) => id === path.id('id'), '通知不存在或已删除');

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { timeText } from '#local-service/core/clock.ts';
+import { day, timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { expectVersion, foundIn, refuse } from '#local-service/core/refusal.ts';
 import { serviceOrders } from '#local-service/families/service-orders/serviceOrders.ts';
@@ -32,7 +32,6 @@ interface Intent {
 }
 
 const scopes = ['services:read', 'intents:write', 'orders:read', 'delivery:read'];
-const day = 24 * 3_600_000;
 
 /** Outside assistants that search the market for their user and prepare orders there. */
 export function assistants({ newId, clock, inDemo, family }: Core) {

@@ -1,4 +1,4 @@
-import { timeText } from '#local-service/core/clock.ts';
+import { day, timeText } from '#local-service/core/clock.ts';
 import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import { expectVersion, foundIn, refuse } from '#local-service/core/refusal.ts';
@@ -167,7 +167,7 @@ export function integrations({ newId, clock, inHistory, family }: Core) {
     ...(state === 'failed' && { errorCode: 'WORKFLOW_NODE_ERROR' }),
   });
 
-  inHistory(clock.now() - 12 * 24 * 3_600_000, () => {
+  inHistory(clock.now() - 12 * day, () => {
     const { id: ownerId } = demoPeople.xuNuo;
     const settings = { provider: 'coze', name: '独立站内容工作台', baseUrl: 'https://api.coze.cn', credential: 'demo' };
     const connection = connect({ userId: ownerId, ...settings });

@@ -1,4 +1,5 @@
 import { page } from '#local-service/core/answers.ts';
+import { day } from '#local-service/core/clock.ts';
 import type { Core, Endpoints } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import { centsOf, yuanText } from '#local-service/core/money.ts';
@@ -166,7 +167,7 @@ export function listings({ newId, clock, inHistory, family }: Core) {
   });
 
   for (const [owner, agentCode, displayName, { price, ...offer }] of offers) {
-    inHistory(clock.now() - 20 * 24 * 3_600_000, () => {
+    inHistory(clock.now() - 20 * day, () => {
       const agent = add(owner.id, { agentCode, displayName, publicDesc: offer.summary });
       agent.hostedDevices = [{ deviceId: `demo-${agentCode}`, machineName: 'DESKTOP', allowCommercial: true }];
       const listing = create(agent, { ...offer, cents: centsOf(price) });

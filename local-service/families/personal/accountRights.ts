@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { timeText } from '#local-service/core/clock.ts';
+import { day, hour, timeText } from '#local-service/core/clock.ts';
 import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
 import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser, type User } from '#local-service/core/users.ts';
@@ -33,10 +33,10 @@ interface Appeal {
 }
 
 const exportTime = 15 * 60_000;
-const coolingTime = 7 * 24 * 3_600_000;
-const appealTime = 7 * 24 * 3_600_000;
+const coolingTime = 7 * day;
+const appealTime = 7 * day;
 /** By when the platform looks at an appeal. */
-const reviewTime = 72 * 3_600_000;
+const reviewTime = 72 * hour;
 
 /** What users can ask of their data, and say against what was done to them. */
 export function accountRights({ clock, newId, family }: Core) {

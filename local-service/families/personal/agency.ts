@@ -1,4 +1,4 @@
-import { timeText } from '#local-service/core/clock.ts';
+import { day, timeText } from '#local-service/core/clock.ts';
 import { type Core, type Endpoints, once } from '#local-service/core/family.ts';
 import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
@@ -41,7 +41,7 @@ const isDemoAccount = (userId: bigint) => Object.values(demoUsers).some(({ id })
 export function agency({ clock, newId, family }: Core) {
   const { notify } = family(account);
   const applications: Application[] = [];
-  const askedAt = clock.now() - 30 * 24 * 3_600_000;
+  const askedAt = clock.now() - 30 * day;
   // The demo accounts have been asked before. Newcomers are asked when they first come to the personal centre.
   const sharingOf = perUser(
     (userId): Sharing => (isDemoAccount(userId) ? { decision: 'declined', version: '1.0', decidedAt: askedAt } : {}),

@@ -1,5 +1,5 @@
 import { page } from '#local-service/core/answers.ts';
-import { timeText } from '#local-service/core/clock.ts';
+import { hour, timeText } from '#local-service/core/clock.ts';
 import type { Core, Endpoints } from '#local-service/core/family.ts';
 import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
@@ -19,7 +19,6 @@ interface Todo {
 }
 
 const after = { done: 1, cancel: 2, reopen: 0 } as const;
-const hour = 3_600_000;
 
 /** What somebody has to do out of what was said to them. All other waiting work is counted where it waits. */
 export function todos({ clock, newId, family }: Core) {

@@ -1,3 +1,4 @@
+import { day, hour } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import { priceText } from '#local-service/core/money.ts';
 import { refuse } from '#local-service/core/refusal.ts';
@@ -9,7 +10,6 @@ import {
   arbiterId,
   type Case,
   type Delivery,
-  day,
   evidenceTime,
   isRunning,
   isUnderWay,
@@ -100,7 +100,7 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
       version: 0,
       status: 'requested',
       quotes: [],
-      quoteUntil: clock.now() + quoteHours * 3_600_000,
+      quoteUntil: clock.now() + quoteHours * hour,
       runs: [],
       deliveries: [],
       revisions: [],
@@ -108,7 +108,7 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
       caseEvents: [],
     };
     all.push(order);
-    closeAfter(quoteHours * 3_600_000, order, 'quote_timeout', () => order.status === 'requested');
+    closeAfter(quoteHours * hour, order, 'quote_timeout', () => order.status === 'requested');
     tell(order, buyerId, '新的服务需求待报价', '提交了需求');
     return order;
   }
@@ -223,7 +223,7 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
 
   function askRevision(order: ServiceOrder, delivery: Delivery, instruction: string): Revision {
     const round = order.revisions.length + 1;
-    const stallsAt = clock.now() + stallHours * 3_600_000;
+    const stallsAt = clock.now() + stallHours * hour;
     const revision: Revision = { id: newId(), round, delivery, instruction, stallsAt, status: 'requested' };
     order.revisions.push(revision);
     raise(order);

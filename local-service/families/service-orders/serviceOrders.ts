@@ -1,4 +1,5 @@
 import { fileAnswer, page } from '#local-service/core/answers.ts';
+import { day } from '#local-service/core/clock.ts';
 import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
 import { centsOf } from '#local-service/core/money.ts';
 import { expectVersion, found, foundIn, refuse } from '#local-service/core/refusal.ts';
@@ -10,7 +11,6 @@ import { payments } from '#local-service/families/money/payments.ts';
 import { seedServiceOrders } from './demoOrders.ts';
 import { createOrderCourse } from './orderCourse.ts';
 import {
-  day,
   isOverdue,
   isRunning,
   isUnderWay,

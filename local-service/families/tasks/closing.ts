@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { timeText } from '#local-service/core/clock.ts';
+import { hour, timeText } from '#local-service/core/clock.ts';
 import { type Call, type Core, type Endpoints, receipt } from '#local-service/core/family.ts';
 import { found, foundIn, refuse } from '#local-service/core/refusal.ts';
 import { payments } from '#local-service/families/money/payments.ts';
@@ -180,7 +180,7 @@ export function closing({ clock, newId, inHistory, family }: Core) {
   };
 
   const { id, taken } = demoTasks.dashboard;
-  inHistory(clock.now() - 60 * 3_600_000, () =>
+  inHistory(clock.now() - 60 * hour, () =>
     rate(taskOf(id), taken[0]?.[0].id ?? 0n, {
       targetKey: toPublisher,
       rating: 5,

@@ -1,7 +1,8 @@
 import { page } from '#local-service/core/answers.ts';
+import { day } from '#local-service/core/clock.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import { refuse } from '#local-service/core/refusal.ts';
-import { amountOf, day, daysOf, isOpen, nodesOf, type PieceOfTask, placeOf, stateOf, type Task, workerOf } from './records.ts';
+import { amountOf, daysOf, isOpen, nodesOf, type PieceOfTask, placeOf, stateOf, type Task, workerOf } from './records.ts';
 import { isInvited, isPublisher, ownPieces } from './rights.ts';
 import { nodeRow, takenRow } from './rows.ts';
 

@@ -1,4 +1,4 @@
-import { timeText } from '#local-service/core/clock.ts';
+import { hour, timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { centsOf, yuanText } from '#local-service/core/money.ts';
 import { found, foundIn, refuse } from '#local-service/core/refusal.ts';
@@ -40,7 +40,7 @@ export function publisher({ clock, newId, family }: Core) {
 
   /** Who is late by then loses the work. */
   function reclaim(task: Task, piece: Piece, reason: string) {
-    const time = objectionHours * 3_600_000;
+    const time = objectionHours * hour;
     const asked = { id: newId(), reason, effectiveAt: clock.now() + time };
     piece.reclaim = asked;
     clock.after(time, () => {

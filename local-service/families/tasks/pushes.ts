@@ -1,5 +1,5 @@
 import { page } from '#local-service/core/answers.ts';
-import { timeText } from '#local-service/core/clock.ts';
+import { day, hour, timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import type { User } from '#local-service/core/users.ts';
@@ -7,7 +7,7 @@ import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
 import { account } from '#local-service/families/account/account.ts';
 import { claims } from './claims.ts';
 import { timeOf } from './funding.ts';
-import { amountOf, day, isOpen, nodesOf, type Piece, placeOf, type Task } from './records.ts';
+import { amountOf, isOpen, nodesOf, type Piece, placeOf, type Task } from './records.ts';
 import { isPublisher } from './rights.ts';
 import { tasks } from './tasks.ts';
 
@@ -87,7 +87,7 @@ export function pushes({ clock, newId, inHistory, family }: Core) {
     ];
     for (const [index, { task, node }] of seeds.entries()) {
       const hoursAgo = isOpen(node) ? 6 * (seeds.length - index) : 24 * (8 - index);
-      inHistory(clock.now() - hoursAgo * 3_600_000, () => {
+      inHistory(clock.now() - hoursAgo * hour, () => {
         const push = offer(task, node, card, 96 - 6.5 * index);
         if (node.owner?.userId === push.userId) push.answer = 'accepted';
       });
