@@ -26,7 +26,7 @@ export interface Listing {
   readonly reasoningEffort: string;
   readonly createdAt: number;
   /** `approved` until its owner puts it into the market for the first time. */
-  state: 'reviewing' | 'approved' | 'listed' | 'delisted' | 'suspended';
+  state: 'reviewing' | 'approved' | 'listed' | 'delisted';
   /** Why it has to be reviewed anew: what was reviewed is no longer what buyers would get. */
   outdatedBy?: string;
 }
@@ -120,7 +120,6 @@ export function listings({ newId, clock, inHistory, family }: Core) {
   const all: Listing[] = [];
   let historyOf: (listing: Listing) => { readonly count: number; readonly cents: bigint } = () => ({ count: 0, cents: 0n });
   let inputsOf: (agent: Agent) => readonly ServiceInput[] = () => [];
-  const onSuspension: ((listing: Listing) => void)[] = [];
 
   const listingOf = (id: bigint) => foundIn(all, (listing) => listing.id === id, '服务不存在或已下架');
   const newestOf = (agent: Agent) => all.findLast((listing) => listing.agent === agent);
@@ -149,7 +148,7 @@ export function listings({ newId, clock, inHistory, family }: Core) {
   /** Takes what an agent offers off the market until it was reviewed again. */
   function outdate(agent: Agent, reason: string) {
     const listing = newestOf(agent);
-    if (!listing || listing.state === 'suspended') return;
+    if (!listing) return;
     Object.assign(listing, { outdatedBy: reason, state: 'delisted' });
     if (reviewOf(listing)?.endedAt === undefined) desk.withdraw('agent', listing.id, reason);
   }
@@ -213,8 +212,7 @@ export function listings({ newId, clock, inHistory, family }: Core) {
     return listing.agent.ownerUserId === userId ? listing : refuse(403, '只能管理自己的服务');
   };
   function setState(listing: Listing, state: 'listed' | 'delisted') {
-    const isApproved = reviewOf(listing)?.state === 'approved' && !listing.outdatedBy;
-    if (listing.state === 'suspended' || !isApproved) refuse(409, '服务未通过审核或已被平台停用');
+    if (reviewOf(listing)?.state !== 'approved' || listing.outdatedBy) refuse(409, '服务未通过审核或已被平台停用');
     listing.state = state;
   }
 
@@ -251,15 +249,6 @@ export function listings({ newId, clock, inHistory, family }: Core) {
     /** Whoever holds the orders counts those that were settled. */
     countBy(count: typeof historyOf) {
       historyOf = count;
-    },
-    whenSuspended: (act: (listing: Listing) => void) => void onSuspension.push(act),
-    control: {
-      /** The platform stops a service. */
-      suspend(id: bigint) {
-        const listing = listingOf(id);
-        listing.state = 'suspended';
-        for (const act of onSuspension) act(listing);
-      },
     },
     state: { listings: all },
   };

@@ -25,7 +25,6 @@ export function createBillingCourse({ clock, newId, family }: Core) {
   const purse = family(points);
   const { move, balanceOf } = family(books);
   const payers: Payer[] = [];
-  const supply = { available: true, model: 'standard-1', hardBudget: true, reason: '' };
 
   function open(ownerId: bigint, type: Payer['type'], name: string): Payer {
     const payer: Payer = {
@@ -189,7 +188,6 @@ export function createBillingCourse({ clock, newId, family }: Core) {
     const purchasedPoints = maxPoints - packagePoints;
     const isCovered = purchasedPoints === 0 || (body.flag('allowPurchased', false) && purse.spendable(payer.id) >= BigInt(purchasedPoints));
     const reasons = [
-      !supply.available && (supply.reason || 'AI 服务当前不可用'),
       maxPoints > allowanceOf(payer, userId) && '超过管理员设置的每日消费上限',
       !isCovered && '套餐积分不足，且购买积分不可用或余额不足',
     ];
@@ -243,7 +241,7 @@ export function createBillingCourse({ clock, newId, family }: Core) {
   }
 
   return {
-    ...{ payers, supply, open, personalOf, payersOf, mayManage },
+    ...{ payers, open, personalOf, payersOf, mayManage },
     ...{ periodOf, windowsOf, offerIn, buy, unusedOf, refund },
     ...{ nextCardOf, redeemCard, budgetIn, run, settle },
   };

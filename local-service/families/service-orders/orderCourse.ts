@@ -32,7 +32,7 @@ export type OrderCourse = ReturnType<typeof createOrderCourse>;
 
 /** What happens to an order of an agent's service, from the requirement to the settlement, today as in the seeds. */
 export function createOrderCourse({ users, clock, newId, inDemo, family }: Core) {
-  const { isOffered, countBy, whenSuspended } = family(listings);
+  const { isOffered, countBy } = family(listings);
   const money = family(payments);
   const { notify } = family(account);
   const { store } = family(files);
@@ -79,11 +79,6 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
       close(order, reason);
       tell(order, 0n, '订单已关闭', '已关闭超时的订单');
     });
-  whenSuspended((listing) => {
-    for (const order of all) {
-      if (order.listing === listing && order.status !== 'paid' && order.status !== 'closed') close(order, 'platform_suspended');
-    }
-  });
 
   function request(buyerId: bigint, listing: Listing, requirement: string, inputs?: ServiceOrder['inputs']): ServiceOrder {
     const { ownerUserId: sellerId } = listing.agent;

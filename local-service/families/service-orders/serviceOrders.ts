@@ -83,7 +83,6 @@ export function serviceOrders(core: Core) {
     if (order.payment?.state === 'paid') return 'payment_already_verified';
     if (userId !== order.buyerId) return 'buyer_only';
     if (order.status !== 'awaiting_payment') return 'order_not_payable';
-    if (!money.channel.nativeReady) return money.channel.reason || 'checkout_not_released';
     if (!isBound(userId)) return 'buyer_openid_missing';
     return order.payment && money.isPayable(order.payment) ? 'ready' : 'payment_intent_missing';
   }
