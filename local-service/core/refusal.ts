@@ -14,6 +14,11 @@ export function refuse(code: number, text: string, httpStatus = 200): never {
   throw new Refusal(code, text, httpStatus);
 }
 
+/** Refuses when there is a reason to. */
+export function refuseFor(reason: Refusal | undefined): void {
+  if (reason) throw reason;
+}
+
 /** The record that a request names, or a refusal with this text. */
 export function found<T>(record: T | null | undefined, text: string): T {
   return record ?? refuse(404, text);

@@ -1,11 +1,11 @@
 import { hour, timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { centsOf, yuanText } from '#local-service/core/money.ts';
-import { found, foundIn, refuse } from '#local-service/core/refusal.ts';
+import { found, foundIn, refuse, refuseFor } from '#local-service/core/refusal.ts';
 import { im } from '#local-service/families/im/im.ts';
 import { payments } from '#local-service/families/money/payments.ts';
 import { free, type Piece, stateOf, type Task, workOf } from './records.ts';
-import { type Command, objectionHours, obstacleToCancel, obstacleToListing, obstacleToReclaim, obstacleToWithdrawal } from './rights.ts';
+import { objectionHours, obstacleToCancel, obstacleToListing, obstacleToReclaim, obstacleToWithdrawal } from './rights.ts';
 import { tasks } from './tasks.ts';
 
 /** What a publisher can still change once the task is out: its place in the market, single nodes, late owners, or all of it. */
@@ -13,11 +13,6 @@ export function publisher({ clock, newId, family }: Core) {
   const { course, nodeIn, publishedIn, ownTaskIn } = family(tasks);
   const { orderOf, ordersFor, refundsOf, refund } = family(payments);
   const { conversations } = family(im).chat;
-
-  function expectFree(command: Command, obstacleTo: typeof obstacleToCancel) {
-    const obstacle = obstacleTo(command);
-    if (obstacle) throw obstacle;
-  }
 
   const cancelledOrdersOf = ({ id }: Task) => ordersFor('task', id).filter(({ state }) => state === 'cancelled');
   const refundsFor = ({ id }: Task) => ordersFor('task', id).flatMap(refundsOf);
@@ -70,13 +65,13 @@ export function publisher({ clock, newId, family }: Core) {
   const endpoints: Endpoints = {
     'POST task/:taskId/pool-listing': (call) => {
       const task = publishedIn(call);
-      expectFree({ task, userId: call.user.id }, obstacleToListing);
+      refuseFor(obstacleToListing({ task, userId: call.user.id }));
       task.listed = call.body.flag('listed');
     },
 
     'POST task/:taskId/cancel': (call) => {
       const task = publishedIn(call);
-      expectFree({ task, userId: call.user.id }, obstacleToCancel);
+      refuseFor(obstacleToCancel({ task, userId: call.user.id }));
       const isProject = task.mode === 'private_project';
       const owners = [...new Set(task.pieces.flatMap(({ owner }) => owner?.userId ?? []))];
       course.tell(task, {
@@ -107,7 +102,7 @@ export function publisher({ clock, newId, family }: Core) {
 
     'POST node/:nodeId/withdraw': (call) => {
       const { task, piece } = nodeIn(call);
-      expectFree({ task, node: piece, userId: call.user.id }, obstacleToWithdrawal);
+      refuseFor(obstacleToWithdrawal({ task, node: piece, userId: call.user.id }));
       const done = withdraw(task, piece);
       course.tell(task, { actorId: call.user.id, to: [], title: '节点已撤回', what: `撤回了「${piece.title}」，它不再开放领取` });
       return done;
@@ -134,8 +129,7 @@ export function publisher({ clock, newId, family }: Core) {
       const nodeId = call.body.id('nodeId', null);
       const isWhole = task.claimStrategy === 'whole_delivery';
       const piece = foundIn(task.pieces, ({ id }) => isWhole || id === nodeId, '节点不存在');
-      const obstacle = obstacleToReclaim({ task, piece, userId: call.user.id }, clock.now());
-      if (obstacle) throw obstacle;
+      refuseFor(obstacleToReclaim({ task, piece, userId: call.user.id }, clock.now()));
       const reason = textIn(call, 'reason');
       reclaim(task, piece, reason);
       const to = piece.owner ? [piece.owner.userId] : [];

@@ -1,6 +1,6 @@
 import { page } from '#local-service/core/answers.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
-import { foundIn, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse, refuseFor } from '#local-service/core/refusal.ts';
 import { perUser, type User } from '#local-service/core/users.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { im } from '#local-service/families/im/im.ts';
@@ -39,8 +39,7 @@ export function tasks(core: Core) {
   /** The task, when the market shows it to this user. */
   function shownTo(userId: bigint, id: bigint): Task {
     const task = taskOf(id);
-    const reason = hidingOf({ task, userId });
-    if (reason) throw reason;
+    refuseFor(hidingOf({ task, userId }));
     return task;
   }
 
