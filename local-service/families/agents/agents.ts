@@ -51,6 +51,11 @@ const blankConfig: Config = {
 };
 
 const demoIds = new Set(Object.values(demoUsers).map(({ id }) => id));
+const demoAgents = [
+  { agentCode: 'xiao-zhushou', displayName: '小助手', agentStatus: enabled, sandboxMode: 'read-only', reasoningEffort: 'medium' },
+  { agentCode: 'biaoge-zhengli', displayName: '表格整理', agentStatus: disabled, reasoningEffort: 'high' },
+  { agentCode: 'jiuban-fanyi', displayName: '旧版翻译', agentStatus: disabledByPlatform, sandboxMode: 'read-only', reasoningEffort: 'low' },
+];
 
 /** The agents that a user has registered. */
 export function agents({ clock, newId }: Core) {
@@ -58,28 +63,12 @@ export function agents({ clock, newId }: Core) {
   const facts: ((agent: Agent) => object)[] = [];
   const onChange: ((agent: Agent) => void)[] = [];
   const agentsOf = perUser((userId): Agent[] =>
-    demoIds.has(userId)
-      ? [
-          demoAgent(userId, 'xiao-zhushou', '小助手', enabled, 'read-only', 'medium'),
-          demoAgent(userId, 'biaoge-zhengli', '表格整理', disabled, 'workspace-write', 'high'),
-          demoAgent(userId, 'jiuban-fanyi', '旧版翻译', disabledByPlatform, 'read-only', 'low'),
-        ]
-      : [],
+    demoIds.has(userId) ? demoAgents.map((config) => ({ ...newAgent(userId, config), createdAt: openedAt, revision: 1 })) : [],
   );
 
-  function newAgent(ownerUserId: bigint, config: Partial<Config>, executionType = 'codex_local'): Agent {
+  function newAgent(ownerUserId: bigint, config: Partial<Agent>, executionType = 'codex_local'): Agent {
     const start = { createdAt: clock.now(), agentStatus: enabled, revision: 0, hostedDevices: [] };
     return { id: newId(), ownerUserId, executionType, ...start, ...blankConfig, ...config };
-  }
-  function demoAgent(
-    userId: bigint,
-    agentCode: string,
-    displayName: string,
-    agentStatus: number,
-    sandboxMode: string,
-    reasoningEffort: string,
-  ): Agent {
-    return { ...newAgent(userId, { agentCode, displayName, sandboxMode, reasoningEffort }), createdAt: openedAt, agentStatus, revision: 1 };
   }
 
   function add(ownerUserId: bigint, config: Partial<Config>, executionType?: string): Agent {

@@ -74,7 +74,7 @@ const demoService: Omit<Binding, 'id' | 'connection'> = {
 const demoOffer = {
   title: '家居商品标题与卖点文案',
   summary: '按商品名称和语气写出标题、卖点与详情页开头，每篇附使用建议，由我核对规格与用词后再正式交付。',
-  cents: 6_000n,
+  price: 6_000n,
   tags: ['文案', '电商', '家居'],
   contentTypes: ['text'],
   taskTypes: ['文案撰写'],
