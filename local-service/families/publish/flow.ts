@@ -1,7 +1,7 @@
 import { eventAnswer, fileAnswer } from '#local-service/core/answers.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { foundIn, refuse } from '#local-service/core/refusal.ts';
-import { files } from '#local-service/families/files.ts';
+import { files, isInfected } from '#local-service/families/files.ts';
 import { nodesFor, planFor, readinessOf, respond } from './assistant.ts';
 import { assistantTurns } from './assistantTurns.ts';
 import { blankForm, type PublishSession, type SolutionPlan } from './records.ts';
@@ -11,8 +11,6 @@ const flow = 'task/publish-flow';
 const turnTime = 900;
 const largestFile = 20 * 1024 * 1024;
 const mostFiles = 10;
-/** Every virus scanner finds this harmless text. */
-const testVirus = 'EICAR-STANDARD-ANTIVIRUS-TEST-FILE';
 
 /** How a task is written: by its fields, or in a talk with the assistant. */
 export function flowEndpoints(core: Core, sessions: Sessions): Endpoints {
@@ -145,7 +143,7 @@ export function flowEndpoints(core: Core, sessions: Sessions): Endpoints {
       if (session.files.length >= mostFiles) refuse(400, `最多上传 ${mostFiles} 个材料`);
       const bytes = new Uint8Array(await file.arrayBuffer());
       const attachment = store(call.user.id, { name: file.name, mimeType: file.type || 'application/octet-stream', bytes });
-      session.files.push({ attachment, status: Buffer.from(bytes).includes(testVirus) ? 'rejected' : 'ready' });
+      session.files.push({ attachment, status: isInfected(bytes) ? 'rejected' : 'ready' });
       change(session, {});
       return { resourceId: attachment.id, sessionId: session.id };
     },
