@@ -2,6 +2,7 @@ import { day, timeOf } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import { centsOf, priceText } from '#local-service/core/money.ts';
 import { account } from '#local-service/families/account/account.ts';
+import { sentence } from '#local-service/families/account/notices.ts';
 import { disputes } from '#local-service/families/disputes.ts';
 import { im } from '#local-service/families/im/im.ts';
 import { payments } from '#local-service/families/money/payments.ts';
@@ -44,7 +45,7 @@ export function createBookingCourse({ users, clock, newId, inDemo, family }: Cor
         refBizType: 'capability_appointment',
         refBizId: id,
         noticeTitle: title,
-        noticeBody: `「${titleOf(appointment)}」：${line}。`,
+        noticeBody: `「${titleOf(appointment)}」：${sentence(line)}`,
       });
     }
     const group = groupOf(appointment);
