@@ -29,7 +29,7 @@ journey('a comment whose answer was lost is there once, and waits for its review
   allowError(/ERR_EMPTY_RESPONSE/);
   const post = postOf(service, '商品标题');
   const page = await openProfile(linMu).openWindow('/community');
-  const card = page.getByRole('article').filter({ hasText: `#${post.id}` });
+  const card = page.getByRole('article').filter({ hasText: post.form.content });
   await card.getByRole('button', { name: '1条评论' }).click();
   await card.getByText('评论（1）').waitFor();
   await card.getByRole('button', { name: /^已赞/ }).click();
@@ -41,20 +41,15 @@ journey('a comment whose answer was lost is there once, and waits for its review
   await field.fill('规格放第二行，学到了。');
   service.control.next({ method: 'POST', path: '/comment' }, { lose: 'answer' });
   await card.getByRole('button', { name: '提交评论' }).click();
-  await card.getByText('网络连接失败，请检查网络后重试').waitFor();
-
-  // One looks whether it is there after all, and comes back.
+  await card.getByText('评论已提交，人工审核通过后公开').waitFor();
+  expect(await field.inputValue()).toBe('');
+  await card.getByText('我的评论 · 仅自己可见').waitFor();
+  await checkScreen(page, 'community-thread');
   await page.getByRole('tab', { name: '我的评论' }).click();
   await page.getByText('规格放第二行，学到了。').waitFor();
   await checkScreen(page, 'community-comments');
   await page.getByRole('tab', { name: '公开 Feed' }).click();
   await card.getByRole('button', { name: '1条评论' }).click();
-  expect(await field.inputValue()).toBe('规格放第二行，学到了。');
-  await card.getByRole('button', { name: '提交评论' }).click();
-  await card.getByText('评论已提交，人工审核通过后公开').waitFor();
-  expect(await field.inputValue()).toBe('');
-  await card.getByText('我的评论 · 仅自己可见').waitFor();
-  await checkScreen(page, 'community-thread');
   const [comment, ...copies] = commentsOf(service, '规格放第二行，学到了。');
   expect([copies, comment?.parentId !== undefined]).toEqual([[], true]);
 
@@ -69,7 +64,7 @@ journey('whoever reports a comment reads what became of it', async ({ service, o
   const post = postOf(service, '商品标题');
   const [comment] = commentsOf(service, '我们店照着改了 12 条，退换货咨询确实少了。');
   const page = await openProfile(wangLan).openWindow('/community');
-  const card = page.getByRole('article').filter({ hasText: `#${post.id}` });
+  const card = page.getByRole('article').filter({ hasText: post.form.content });
   await card.getByRole('button', { name: '1条评论' }).click();
   const row = card.getByRole('listitem').filter({ hasText: comment?.content });
   await row.getByRole('button', { name: '举报' }).click();

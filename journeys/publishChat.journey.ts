@@ -2,6 +2,7 @@ import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
+import { taskNumberOn } from './harness/people.ts';
 
 const { linMu } = demoUsers;
 
@@ -91,8 +92,7 @@ journey('the service plans a task by itself and sends it to its review', async (
   await press('确认异步送审');
   await page.getByText('后台方案与节点已生成，任务仍等待人工审核，尚未公开。').waitFor();
 
-  const text = await page.getByText(/^任务 \d+ \/ 会话/).textContent();
-  const taskId = /\d+/.exec(text ?? '')?.[0] ?? '';
+  const taskId = await taskNumberOn(page);
   await page.goto(`/tasks/${taskId}`);
   await page.getByRole('button', { name: '撤回待审任务' }).waitFor();
   await expect.poll(() => service.control.openSockets(linMu.id)).toBeGreaterThan(0);

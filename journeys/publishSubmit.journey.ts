@@ -9,6 +9,7 @@ import { createBlankTaskPublishDraft } from '#web/features/task-publish/taskDraf
 import { checkScreen } from './harness/checkScreen.ts';
 import { fillTaskForm } from './harness/fillTaskForm.ts';
 import { journey } from './harness/journey.ts';
+import { taskNumberOn } from './harness/people.ts';
 
 const { linMu, chenYu } = demoUsers;
 
@@ -41,9 +42,7 @@ journey('the service plans a task in the background, which then waits for its re
   service.control.moveClock(60_000);
   await page.getByText('后台方案与节点已生成，任务仍等待人工审核，尚未公开。').waitFor();
 
-  const standing = page.getByText(/^任务 \d+/).first();
-  const taskId = /任务 (\d+)/.exec((await standing.textContent()) ?? '')?.[1] ?? '';
-  service.control.reviews.approve('task', BigInt(taskId));
+  service.control.reviews.approve('task', BigInt(await taskNumberOn(page)));
   await page.getByRole('link', { name: '查看任务并托管' }).waitFor();
   await checkScreen(page, 'submit-approved');
 });

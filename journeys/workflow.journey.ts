@@ -53,7 +53,7 @@ journey('a confirmed plan is submitted once, though the answer was lost', async 
   await press(page, '模拟验收当前版本');
   await page.getByText('已完成', { exact: true }).waitFor();
   await press(page, '查看流水');
-  await page.getByText(/林沐 · sim_accept/).waitFor();
+  await page.getByText(/林沐 · 模拟验收当前版本/).waitFor();
   await checkScreen(page, 'workflow-done');
 });
 
@@ -88,7 +88,7 @@ journey('a repair is registered by its reporter and dispatched by the staff, who
   }
   await press(reporter, '生成送审预览');
   await confirm(reporter);
-  await reporter.getByText(/已登记/).waitFor();
+  await reporter.getByRole('status').filter({ hasText: '已登记' }).waitFor();
 
   const staff = await openProfile(zhouYining).openWindow(`${address}?ops=1`);
   await press(staff, '我的协作任务');
@@ -96,13 +96,13 @@ journey('a repair is registered by its reporter and dispatched by the staff, who
   await staff.getByRole('button', { name: '水龙头漏水 · 已登记' }).click();
   await staff.getByLabel('模拟维修员编号').fill('R-12');
   await press(staff, '模拟派工');
-  await staff.getByText(/已派工/).waitFor();
+  await staff.getByRole('status').filter({ hasText: '已派工' }).waitFor();
   await press(staff, '读取运营指标');
   await staff.getByText('未完成命令').waitFor();
   await checkScreen(staff, 'workflow-staff');
 
   await press(reporter, '刷新状态');
-  await reporter.getByText(/已派工/).waitFor();
+  await reporter.getByRole('status').filter({ hasText: '已派工' }).waitFor();
 });
 
 journey('a value that cannot be is refused where it was typed, and the staff can mend what the user cannot', async ({ openProfile }) => {

@@ -32,6 +32,9 @@ export async function openOwnPages(page: Page, list: '我的任务' | '我承接
   await page.getByRole('tab', { name: list }).click();
 }
 
+/** The number of the task that is being published: its page has it ready, folded, for whoever is asked for it. */
+export const taskNumberOn = async (page: Page) => (await page.locator('dt:text("任务编号") + dd').first().textContent()) ?? '';
+
 /** From a task to its group, where this has been written. */
 export async function openTaskGroup(page: Page, line: string): Promise<void> {
   await page.getByRole('link', { name: '进入任务群' }).click();

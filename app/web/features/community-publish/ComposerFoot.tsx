@@ -29,7 +29,7 @@ export function ComposerFoot({ desk, ask, isBesideTalk = false }: ComposerFootPr
   const isWaiting = isInReview(session);
   const isLocked = isCommunityPostLocked(session);
   return (
-    <footer ref={foot} className="tv-actionbar">
+    <footer ref={foot} className="tv-actionbar" aria-busy={busy !== ''}>
       <div className={`tv-stack ${isLocked ? 'post-standing' : ''}`}>
         <div className={`tv-stack post-news ${isBesideTalk ? 'is-beside-talk' : ''}`}>
           <ComposerFeedback desk={desk} ask={ask} />

@@ -47,8 +47,9 @@ export const isOpen = ({ session, phase, busy }: CommunityPublishState): boolean
 /** Another post can be begun once this one is not with the reviewers. */
 export const canRestart = ({ session, busy }: CommunityPublishState): boolean => busy === '' && !isInReview(session);
 
-/** What is on the screen: of a post that is closed what it holds, not what was typed since. */
-export const shownPost = ({ session, form, stored }: CommunityPublishState): EditedPost => (isCommunityPostLocked(session) ? stored : form);
+/** What is on the screen: of a post that is closed what it holds, not what was typed since. That is shown while its author decides on it. */
+export const shownPost = ({ session, form, stored, phase }: CommunityPublishState): EditedPost =>
+  isCommunityPostLocked(session) && phase !== 'conflict' ? stored : form;
 
 /** Whether the post holds something else than the screen. What was only told to the assistant is not saved. */
 const differsFromPost = ({ session, form, stored }: CommunityPublishState): boolean => !sameCommunityForm(form, session?.saved ?? stored);

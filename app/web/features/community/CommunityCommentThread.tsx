@@ -100,7 +100,7 @@ function PublicComment({ comment, answered, thread, onAnswer }: PublicCommentPro
   const mine = comment.mine || (author.userId !== '' && author.userId === currentUserId());
   return (
     <li className="tv-post">
-      <UserAvatar src="" name={nameOf(comment)} className="is-small" />
+      <UserAvatar src={author.avatar} name={nameOf(comment)} className="is-small" />
       <header>
         <strong>
           {nameOf(comment)}

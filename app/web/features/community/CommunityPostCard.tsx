@@ -53,11 +53,11 @@ export function CommunityPostCard({ post, isInFeed, refreshes, onChanged, onRemo
 
   return (
     <article className="tv-panel tv-post">
-      <UserAvatar src="" name={name} className="is-large" />
+      <UserAvatar src={author.avatar} name={name} className="is-large" />
       <header>
         <strong>{name}</strong>
         <small>{time || translate('时间未返回')}</small>
-        <span className={`tv-tag ${toneLooks[state.tone]}`}>{translate(state.text)}</span>
+        {own && <span className={`tv-tag ${toneLooks[state.tone]}`}>{translate(state.text)}</span>}
       </header>
       <CommunityPostContent content={content} media={media} showEmpty={media.length + embeds.length === 0} />
       {embeds.length > 0 && <PostEmbeds embeds={embeds} />}
@@ -98,7 +98,7 @@ export function CommunityPostCard({ post, isInFeed, refreshes, onChanged, onRemo
         ) : (
           <small className="tv-muted">{comments}</small>
         )}
-        <small className="tv-muted">{`${translate('帖子')} #${id || '—'}`}</small>
+        {!isInFeed && <small className="tv-muted">{`${translate('帖子')} #${id || '—'}`}</small>}
         {!isInFeed && <OwnerActions post={post} viewerId={viewerId} actions={actions} />}
         {isInFeed && id && canReport && <CommunityReportControl type="post" id={id} onHidden={() => onRemoved(id)} />}
       </footer>

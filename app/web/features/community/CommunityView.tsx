@@ -7,6 +7,7 @@ import { onLeaving } from '#web/shared/navigation/onLeaving.ts';
 import { useLeftPage } from '#web/shared/navigation/useLeftPage.ts';
 import { isFocusIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { CommunityPostCard } from './CommunityPostCard.tsx';
 import { type CommunityListQuery, communityApi } from './communityApi.ts';
@@ -63,15 +64,14 @@ function EntryList<Entry extends { readonly id: string }>({ view, read, card }: 
   const [list] = useState(() =>
     createCommunityList<Entry>({ read: (pageNo, signal, asked) => read({ ...asked, pageNo }, signal), unread: '社区内容读取失败', left }),
   );
-  const { asked, loaded, reading, error } = useController(list);
+  const { asked, loaded, reading, error, failed } = useController(list);
   const { rows, total, hasMore } = loaded;
   const entries = useOpenedEntry(rows, openedId);
   useEffect(() => {
     void list.refresh();
     return list.stop;
   }, [list]);
-  const readAgain = rows.length > 0 ? list.more : list.refresh;
-  useOnceOnline(error !== '', () => void readAgain());
+  useOnceOnline(error !== '', () => void list.again());
 
   const isReading = reading !== '';
   const isSettled = !isReading && !error;
@@ -88,6 +88,20 @@ function EntryList<Entry extends { readonly id: string }>({ view, read, card }: 
       {translate('刷新')}
     </button>
   );
+  const readAgain = (
+    <button className="tv-button is-small" type="button" data-track={`${track}.load`} onClick={list.again}>
+      {translate('重新读取')}
+    </button>
+  );
+  /** Stands where the reader is: under 刷新, or at the end of what they have read. */
+  const failure =
+    rows.length > 0 ? (
+      <Notice tone="error" title={translate('社区读取失败')} text={error}>
+        {readAgain}
+      </Notice>
+    ) : (
+      <PageState error title="社区读取失败" detail={error} action={readAgain} />
+    );
   return (
     <>
       {view === 'feed' ? (
@@ -105,6 +119,7 @@ function EntryList<Entry extends { readonly id: string }>({ view, read, card }: 
           {refresh}
         </div>
       )}
+      {failed === 'first' && failure}
       {reading === 'first' && rows.length === 0 && (
         <LoadingSkeleton variant="rows" text="正在读取社区">
           <p>{translate('通过真实社区接口加载。')}</p>
@@ -119,19 +134,7 @@ function EntryList<Entry extends { readonly id: string }>({ view, read, card }: 
         </section>
       )}
       {isSettled && rows.length === 0 && <PageState {...whyNothing(view, asked)} />}
-      {/* Whoever has read to the end sees there why it does not go on. */}
-      {error && (
-        <PageState
-          error
-          title="社区读取失败"
-          detail={error}
-          action={
-            <button className="tv-button" type="button" data-track={`${track}.load`} onClick={readAgain}>
-              {translate('重新读取')}
-            </button>
-          }
-        />
-      )}
+      {failed === 'more' && failure}
       {!error && reading !== 'first' && rows.length > 0 && (
         <div className="tv-buttons">
           {hasMore ? (

@@ -50,10 +50,13 @@ test('a comment whose answer was lost is found instead of sent again', async () 
   const { thread, faults, sent } = openThread();
   faults.push('lost answer');
   thread.write(' 受教了 ');
+  const storing = vi.spyOn(Storage.prototype, 'setItem');
   await thread.submit();
-  expect(thread.getState().draft.text).toBe(' 受教了 ');
-  // The window was closed meanwhile.
+  expect([feedbackOf(thread), thread.getState().draft.text]).toEqual([done, '']);
+  // The window was closed before it could look.
+  localStorage.setItem(...(storing.mock.calls.findLast(([, text]) => text.includes('"isOpen":true')) ?? ['', '']));
   const later = createCommentThread('5', () => undefined);
+  expect(later.getState().draft.text).toBe(' 受教了 ');
   await later.submit();
   expect([feedbackOf(later), later.getState().draft.text, sent('POST').length]).toEqual([done, '', 1]);
   expect(later.getState().unapproved).toMatchObject([{ content: '受教了' }]);

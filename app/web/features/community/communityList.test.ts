@@ -50,7 +50,7 @@ test('what is new above moves rows down, and each is shown once', async () => {
   expect(shown()).toEqual(Array.from({ length: 30 }, (_, place) => String(place + 1)));
 });
 
-test('a page that cannot be read leaves the others, and an emptied one gives way to the next', async () => {
+test('what cannot be read leaves the rows that are there, and an emptied page gives way to the next', async () => {
   const { list, faults, remove, shown } = open(25);
   await list.refresh();
   faults.push('服务繁忙');
@@ -60,7 +60,9 @@ test('a page that cannot be read leaves the others, and an emptied one gives way
   await expect.poll(shown).toEqual(['21', '22', '23', '24', '25']);
   faults.push('服务繁忙');
   await list.refresh();
-  expect(shown()).toEqual([]);
+  expect([shown().length, list.getState().failed]).toEqual([5, 'first']);
+  await list.again();
+  expect([shown().length, list.getState().error]).toEqual([5, '']);
 });
 
 test('a reading that began before a deletion does not bring the row back', async () => {

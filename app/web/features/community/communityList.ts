@@ -12,6 +12,8 @@ export interface CommunityListState<Entry> {
   readonly loaded: LoadedRows<Entry>;
   readonly reading: '' | 'first' | 'more';
   readonly error: string;
+  /** What has failed, and is read again by `again`. */
+  readonly failed: '' | 'first' | 'more';
   /** How often it has been read from its beginning. What stands open in a row is then read again too. */
   readonly refreshes: number;
 }
@@ -31,7 +33,7 @@ export function createCommunityList<Entry extends { readonly id: string }>({ rea
   const owner = currentUserId();
   let pagesAtFirst = left?.pageNo ?? 1;
   const { getState, subscribe, update, run, stop } = createControllerFrame<CommunityListState<Entry>>({
-    initial: { asked: left?.asked ?? {}, loaded: noRows, reading: 'first', error: '', refreshes: 0 },
+    initial: { asked: left?.asked ?? {}, loaded: noRows, reading: 'first', error: '', failed: '', refreshes: 0 },
     isCurrent: () => currentUserId() === owner,
   });
   const set = (change: Partial<CommunityListState<Entry>>) => update((state) => ({ ...state, ...change }));
@@ -39,7 +41,7 @@ export function createCommunityList<Entry extends { readonly id: string }>({ rea
   const load = (reading: 'first' | 'more') =>
     run(
       async (signal, alive) => {
-        set({ reading, error: '' });
+        set({ reading, error: '', failed: '' });
         const wanted = reading === 'first' ? firstPages(pagesAtFirst) : nextPages(getState().loaded);
         try {
           const { asked } = getState();
@@ -52,8 +54,7 @@ export function createCommunityList<Entry extends { readonly id: string }>({ rea
           pagesAtFirst = 1;
           set({ loaded, reading: '', refreshes: count });
         } catch (failure) {
-          if (!alive()) return;
-          set({ reading: '', error: failureText(failure, unread), ...(reading === 'first' && { loaded: noRows }) });
+          if (alive()) set({ reading: '', error: failureText(failure, unread), failed: reading });
         }
       },
       { whileRunning: 'replace' },
@@ -72,6 +73,7 @@ export function createCommunityList<Entry extends { readonly id: string }>({ rea
     stop,
     refresh: () => load('first'),
     more: () => load('more'),
+    again: () => load(getState().failed || 'first'),
     /** The rows so far do not answer another question. */
     ask: (asked: Question) => {
       pagesAtFirst = 1;

@@ -43,6 +43,7 @@ test('only its author is told that a post is hidden', () => {
   const post = by('7', { status: 'published', reportHidden: true });
   expect([postStateView(post, false).text, postStateView(post, true).text]).toEqual(['被举报待复核', '审核通过 · 已公开']);
   expect([postStateView(by('7'), false).text, postStateView(by('7'), true).text]).toEqual(['状态待回读', '审核通过 · 已公开']);
+  expect(postStateView(by('7', { status: 'published', visibility: 'friends' }), false).text).toBe('审核通过 · 好友可见');
 });
 
 test.each([

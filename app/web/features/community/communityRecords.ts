@@ -5,10 +5,11 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { taskStatusLabel } from '#web/shared/format/statusLabels.ts';
 import { clampText, moneyText, textOr } from '#web/shared/format/text.ts';
 
-/** Who wrote something. Both are empty when the service does not say. */
+/** Who wrote something. What the service does not say is empty. */
 export interface CommunityAuthor {
   readonly userId: BusinessId | '';
   readonly name: string;
+  readonly avatar: string;
 }
 
 export interface CommunityPost {
@@ -16,6 +17,8 @@ export interface CommunityPost {
   readonly author: CommunityAuthor;
   /** `draft`, `pending_review`, `rejected` or `published`; empty when the service does not say. */
   readonly status: string;
+  /** Who may see it once it is published. */
+  readonly visibility: string;
   /** Reported by users, and out of sight until the platform has looked at it. */
   readonly reportHidden: boolean;
   readonly liked: boolean;
@@ -84,6 +87,7 @@ export function toPost(row: Row): CommunityPost {
     id: idOrEmpty(row.postId) || idOrEmpty(row.id),
     author: toAuthor(row.author),
     status: pickText(row, 'status').toLowerCase(),
+    visibility: pickText(row, 'visibility'),
     reportHidden: pickFlag(row, 'reportHidden') ?? false,
     liked: pickFlag(row, 'liked') ?? false,
     favorited: pickFlag(row, 'favorited') ?? false,
@@ -129,7 +133,11 @@ export const toReport = (row: Row): CommunityReport => ({
 
 const toAuthor = (value: unknown): CommunityAuthor => {
   const author = recordOrEmpty(value);
-  return { userId: idOrEmpty(author.userId), name: pickText(author, 'nickname', 'nickName', 'name') };
+  return {
+    userId: idOrEmpty(author.userId),
+    name: pickText(author, 'nickname', 'nickName', 'name'),
+    avatar: pickText(author, 'avatarUrl', 'avatar'),
+  };
 };
 
 const readCount = (row: Row, name: string) => Math.max(0, pickNumber(row, name) ?? 0);

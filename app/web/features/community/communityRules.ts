@@ -31,12 +31,19 @@ export function communityPostPermissions({ author, status, reportHidden }: Commu
 const hiddenState: StateView = { text: '被举报待复核', tone: 'pending' };
 export const hiddenNotice = '内容被用户举报，已暂时从社区隐藏，仅你自己可见；平台复核后会通知你结果。';
 
-/** Where a post stands. Whatever is in the feed is public, though its row may not say so. */
-export function postStateView({ status, reportHidden }: CommunityPost, isInFeed: boolean): StateView {
+/** Where a post stands, for its author. Whatever is in the feed is published, though its row may not say so. */
+export function postStateView({ status, visibility, reportHidden }: CommunityPost, isInFeed: boolean): StateView {
   if (!isInFeed && status === 'published' && reportHidden) return hiddenState;
   const place = status || (isInFeed ? 'published' : '');
-  return { text: reviewStatusLabel(place), tone: postTones.get(place) ?? 'muted' };
+  const audience = place === 'published' && audiences.get(visibility);
+  return { text: audience ? `审核通过 · ${audience}` : reviewStatusLabel(place), tone: postTones.get(place) ?? 'muted' };
 }
+
+/** Those who may see a post that is not for everybody. */
+const audiences = new Map([
+  ['friends', '好友可见'],
+  ['collaborators', '协作者可见'],
+]);
 
 const postTones = new Map<string, Tone>([
   ['published', 'ok'],

@@ -9,5 +9,5 @@ export function useAsked<Question>(about: unknown): [asked: Question | undefined
   const shown = payloadSignature(about);
   const [asked, setAsked] = useState<{ readonly question: Question; readonly about: string }>();
   if (asked && asked.about !== shown) setAsked(undefined);
-  return [asked?.about === shown ? asked.question : undefined, (question) => setAsked(question && { question, about: shown })];
+  return [asked && asked.about === shown ? asked.question : undefined, (question) => setAsked(question && { question, about: shown })];
 }

@@ -47,13 +47,19 @@ export function watchTaskPublishDraft(key: string, follow: (draft: TaskPublishDr
   });
 }
 
-/** What was on the screen before something else took its place. */
-export const loadTaskPublishDraftBackup = (key = taskPublishDraftKey()): TaskPublishDraft | undefined =>
-  key === taskPublishDraftKey() ? draftRecord(backupKey(key)).read() : undefined;
+/** What was on the screen before something else took its place. Another window leaves a copy of its own, and does not replace this one's. */
+export function loadTaskPublishDraftBackup(key = taskPublishDraftKey()): TaskPublishDraft | undefined {
+  if (key !== taskPublishDraftKey()) return undefined;
+  return ownBackup(key).read() ?? draftRecord(backupKey(key)).read();
+}
 
-export const saveTaskPublishDraftBackup = (draft: TaskPublishDraft, key = taskPublishDraftKey()): TaskPublishDraft =>
+export function saveTaskPublishDraftBackup(draft: TaskPublishDraft, key = taskPublishDraftKey()): TaskPublishDraft {
   write(key, draftRecord(backupKey(key)), draft);
+  ownBackup(key).write(draft);
+  return draft;
+}
 
+const ownBackup = (key: string) => storedRecord('session', backupKey(key), readDraft);
 const backupKey = (key: string) => `${key}.recovery-backup`;
 
 function write<Value>(owner: string, record: StoredRecord<Value>, value: Value): Value {

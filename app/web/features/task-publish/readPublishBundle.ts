@@ -1,5 +1,6 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { afterSave } from './formSaves.ts';
 import { nodeFingerprint } from './plan/nodeMapping.ts';
 import type { PublishSession } from './publishRecords.ts';
 import type { PublishTask } from './publishTask.ts';
@@ -65,6 +66,7 @@ export async function readPublishBundle({ states, ...reading }: BundleReading): 
 export async function readLinkedSession({ sessionId, taskId, nodeList, ...reading }: SessionReading): Promise<PublishSession> {
   const { api, texts, signal } = reading;
   if (!sessionId || !taskId) throw new PublishBundleError('error', texts.unlinked);
+  await afterSave(sessionId);
   const session = await api.getActive({ signal });
   if (session?.sessionId !== sessionId || session.taskId !== taskId) throw new PublishBundleError('conflict', texts.otherSession);
   if (!session.publishRevision) throw new PublishBundleError('error', texts.unversioned);

@@ -77,7 +77,7 @@ interface TaskPublishDraftLinks {
   readonly chatDecisions?: readonly ChatDecisionEntry[];
 }
 
-/** Edits hold for what they were made on: once that has changed elsewhere, they would write over it. */
+/** Edits, and what they were made on. Once that has changed elsewhere, whoever saves them is told that they write over it. */
 interface Unsaved<Value> {
   readonly base: Value;
   readonly edited: Value;

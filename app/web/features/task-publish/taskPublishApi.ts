@@ -240,6 +240,7 @@ function readInviteCandidates(answer: unknown) {
     .map((row) => ({
       userId: idOrEmpty(row.userId),
       name: pickText(row, 'nickname') || `用户 ${idOrEmpty(row.userId)}`,
+      avatar: pickText(row, 'avatarUrl', 'avatar'),
       matchScore: pickNumber(row, 'matchScore') ?? 0,
     }));
   return candidates.filter(({ userId }, at) => userId && candidates.findIndex((other) => other.userId === userId) === at);

@@ -19,8 +19,9 @@ interface AccountDraftProps {
 export function AccountDraftPanel({ page, session, maySkip }: AccountDraftProps & { readonly maySkip: boolean }) {
   const translate = useTranslate();
   const [action, setAction] = useState<SessionAction>();
-  const { phase, busy, error } = useController(session);
-  const isSettled = phase === 'ready';
+  const state = useController(session);
+  const { phase, busy, error } = state;
+  const isSettled = phase === 'ready' || isSaveOpen(state);
   const parts = { page, session, onAction: setAction };
   return (
     <section className="tv-panel tv-stack" aria-label={translate('账号草稿')} aria-busy={busy}>
@@ -39,7 +40,7 @@ export function AccountDraftPanel({ page, session, maySkip }: AccountDraftProps 
           {(phase === 'choice' || phase === 'blocked') && <ChoiceButtons {...parts} />}
           {(phase !== 'loading' || error) && (
             <SmallButton
-              text={phase === 'unknown' ? '重新读取保存结果' : '重新读取账号草稿'}
+              text={phase === 'unknown' && !isSettled ? '重新读取保存结果' : '重新读取账号草稿'}
               track="button.3"
               disabled={busy}
               onPress={session.read}
@@ -52,6 +53,9 @@ export function AccountDraftPanel({ page, session, maySkip }: AccountDraftProps 
     </section>
   );
 }
+
+/** Nobody knows what became of the last save. Its buttons say so. */
+export const isSaveOpen = ({ phase, mayType }: DraftSessionState): boolean => phase === 'unknown' && mayType;
 
 /** What the last step on the account has come to. */
 export function SessionMessages({ session }: Pick<AccountDraftProps, 'session'>) {
@@ -101,11 +105,14 @@ interface ActionButtonsProps extends AccountDraftProps {
 }
 
 function LeavingButtons({ session, onAction }: ActionButtonsProps) {
-  const { busy, session: active } = useController(session);
+  const { phase, busy, session: active } = useController(session);
+  const disabled = busy || phase !== 'ready';
   return (
     <>
-      <SmallButton text="重新发起" track="setSessionAction.2" disabled={busy} onPress={() => onAction('restart')} />
-      {active?.taskId && <SmallButton text="放弃当前会话" track="setSessionAction.3" disabled={busy} onPress={() => onAction('abandon')} />}
+      <SmallButton text="重新发起" track="setSessionAction.2" disabled={disabled} onPress={() => onAction('restart')} />
+      {active?.taskId && (
+        <SmallButton text="放弃当前会话" track="setSessionAction.3" disabled={disabled} onPress={() => onAction('abandon')} />
+      )}
     </>
   );
 }

@@ -3,11 +3,11 @@ import type { PublishStepProps } from '#web/features/task-publish/entry/publishP
 import { AdvancedSettings, BudgetField, DurationField, TaskText } from '#web/features/task-publish/form/fields.tsx';
 import { TaskMaterials } from '#web/features/task-publish/form/TaskMaterials.tsx';
 import { validateTaskPublishForm } from '#web/features/task-publish/form/validateForm.ts';
+import { StepStatus } from '#web/features/task-publish/StepStatus.tsx';
 import { isFieldSkipped } from '#web/features/task-publish/taskDraft.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
-import { StepStatus } from './StepStatus.tsx';
 
 /** The files that go with the task, beside what it is. Nothing of the form is written to the account here. */
 export function MaterialsStep({ page, goToView }: PublishStepProps) {

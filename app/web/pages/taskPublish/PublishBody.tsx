@@ -16,7 +16,6 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { SessionMessages } from './AccountDraftPanel.tsx';
 import { ChatStep } from './ChatStep.tsx';
 import { MaterialsStep } from './MaterialsStep.tsx';
@@ -39,14 +38,9 @@ export function PublishBody({ view }: { readonly view: StepView }) {
   if (view === 'chat') return <ChatView {...step} />;
   return (
     <div ref={body} className="tv-stack">
-      {view === 'regular' && <ModeTabs page={page} mode="regular" />}
-      {(view === 'materials' || view === 'node' || view === 'review') && (
-        <PageBack
-          to={view === 'materials' ? `/tasks/publish${queryWithout(search, 'node', 'resumeTaskId')}` : viewAddress('plan', search)}
-        />
-      )}
-      {(view === 'regular' || view === 'materials' || view === 'review') && <StepBar {...step} view={view} />}
-      <PageNotes page={page} hasStatus={view !== 'regular' && view !== 'materials'} />
+      <ModeTabs page={page} mode="regular" />
+      <StepBar {...step} view={view === 'node' ? 'plan' : view} />
+      <PageNotes page={page} hasStatus={view === 'node' || view === 'review'} />
       {view === 'regular' && <RegularView {...step} />}
       {view === 'materials' && <MaterialsStep {...step} />}
       {view === 'plan' && <PlanView {...step} />}

@@ -3,10 +3,10 @@ import type { DraftSession } from '#web/features/task-publish/entry/draftSession
 import { type PublishStepProps, unsavedText } from '#web/features/task-publish/entry/publishPage.ts';
 import { TaskForm } from '#web/features/task-publish/form/TaskForm.tsx';
 import { validateTaskPublishForm } from '#web/features/task-publish/form/validateForm.ts';
+import { StepStatus } from '#web/features/task-publish/StepStatus.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { AccountDraftPanel } from './AccountDraftPanel.tsx';
-import { StepStatus } from './StepStatus.tsx';
+import { AccountDraftPanel, isSaveOpen } from './AccountDraftPanel.tsx';
 
 interface RegularStepProps extends PublishStepProps {
   readonly session: DraftSession;
@@ -16,7 +16,9 @@ interface RegularStepProps extends PublishStepProps {
 export function RegularStep({ page, session, goToView }: RegularStepProps) {
   const translate = useTranslate();
   const { draft, status, errors } = useController(page);
-  const { phase, busy, notice, error, relaxation, isUnsaved } = useController(session);
+  const state = useController(session);
+  const { phase, busy, notice, error, relaxation, isUnsaved } = state;
+  const isOpen = isSaveOpen(state);
   const [isSaving, setSaving] = useState(false);
   const maySkip = (draft.taskMode === 'private_project' ? relaxation?.internalRelaxed : relaxation?.marketRelaxed) ?? false;
   const isClosed = busy || phase !== 'ready';
@@ -43,21 +45,27 @@ export function RegularStep({ page, session, goToView }: RegularStepProps) {
     >
       <div className="tv-panels">
         <AccountDraftPanel page={page} session={session} maySkip={maySkip} />
-        <fieldset className="tv-panel" disabled={phase !== 'ready' && phase !== 'error'}>
+        <fieldset className="tv-panel" disabled={!state.mayType}>
           <TaskForm draft={draft} errors={errors} edit={session.edit} maySkip={maySkip} />
         </fieldset>
       </div>
       <div className="tv-actionbar">
-        <StepStatus text={status || notice || (isUnsaved ? unsavedText : '')} error={phase === 'ready' ? error : ''} />
-        <button
-          className="tv-button"
-          type="button"
-          disabled={isClosed}
-          data-track="pages/TaskPublishPages.saveAccountDraft"
-          onClick={() => save()}
-        >
-          {translate(isSaving ? '保存中…' : '保存草稿')}
-        </button>
+        <StepStatus text={status || notice || (isUnsaved ? unsavedText : '')} error={phase === 'ready' || isOpen ? error : ''} />
+        {isOpen ? (
+          <button className="tv-button" type="button" disabled={busy} data-track="pages/TaskPublishPages.button.3" onClick={session.read}>
+            {translate('重新读取保存结果')}
+          </button>
+        ) : (
+          <button
+            className="tv-button"
+            type="button"
+            disabled={isClosed}
+            data-track="pages/TaskPublishPages.saveAccountDraft"
+            onClick={() => save()}
+          >
+            {translate(isSaving ? '保存中…' : '保存草稿')}
+          </button>
+        )}
         <button className="tv-button is-primary" type="submit" disabled={isClosed} data-track="pages/TaskPublishPages.regularNext">
           {translate('下一步：任务材料')}
         </button>

@@ -7,7 +7,7 @@ import { PageShell } from '#web/layouts/PageShell.tsx';
 import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
 import { RoutePort } from '#web/shared/ui/loading/RoutePort.tsx';
 import { PublishBody } from './PublishBody.tsx';
-import { belongsToChat, queryWithout } from './publishRoutes.ts';
+import { addressBefore, belongsToChat, queryWithout } from './publishRoutes.ts';
 
 const titles: Readonly<Record<PublishView, string>> = {
   regular: '发布任务',
@@ -28,13 +28,11 @@ export default function TaskPublishPage({ view: named }: { readonly view: Publis
   const view = named === 'choice' ? draft.publishMethod : named;
   if (belongsToChat(view, search, draft)) return <Navigate to={`/tasks/publish/chat${queryWithout(search, 'node', 'taskId')}`} replace />;
 
-  const isMode = view === 'regular' || view === 'chat';
   return (
     <PageShell
       page="tasks"
       title={titles[view]}
-      {...(isMode && { variant: 'task-plan', backTo: `/tasks${queryWithout(search, 'resumeTaskId')}` })}
-      {...(view === 'plan' && { variant: 'task-plan', backTo: `/tasks/publish/materials${search}` })}
+      {...(view !== 'edit' && { variant: 'task-plan', backTo: addressBefore(view, search) })}
       onPreview={(label, openDefault) => (label === '通知中心' ? navigate(`/notifications${search}`) : openDefault())}
     >
       <RoutePort key={`${view}${search}${draftKey}`} workspace={view === 'chat'}>

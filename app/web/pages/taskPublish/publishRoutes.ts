@@ -14,6 +14,14 @@ export function viewAddress(view: PublishView, search: string, suffix = ''): str
   return `/tasks/publish/${view}${suffix}${suffix.includes('?') ? kept.replace('?', '&') : kept}`;
 }
 
+/** Each step leads back to the one before it, and the first one to the tasks. */
+export function addressBefore(view: Exclude<PublishView, 'edit'>, search: string): string {
+  if (view === 'materials') return `/tasks/publish${queryWithout(search, 'node', 'resumeTaskId')}`;
+  if (view === 'plan') return `/tasks/publish/materials${search}`;
+  if (view === 'node' || view === 'review') return viewAddress('plan', search);
+  return `/tasks${queryWithout(search, 'resumeTaskId')}`;
+}
+
 type ChatLink = Pick<TaskPublishDraft, 'publishMethod' | 'serverSessionId' | 'serverTaskId'>;
 
 /** What is being talked over with the assistant has its plan and its nodes there too, and no view of their own. */

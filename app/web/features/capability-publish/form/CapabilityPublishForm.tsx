@@ -114,7 +114,7 @@ function FormFoot({ desk }: Pick<CapabilityPublishFormProps, 'desk'>) {
   if (!workspaceEditable && !notice && !error) return null;
   const isOpen = busy === '' && phase === 'ready';
   return (
-    <div ref={foot} className="tv-actionbar">
+    <div ref={foot} className="tv-actionbar" aria-busy={busy !== ''}>
       <div className="tv-stack">
         <WorkspaceNotices desk={desk} />
         {workspaceEditable && (

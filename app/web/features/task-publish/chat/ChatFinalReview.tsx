@@ -47,9 +47,6 @@ export function ChatFinalReview({ chat, draft, review, onLock }: ChatFinalReview
           <div className="tv-panel">
             <header className="tv-panel-head">
               <h2>{translate(title)}</h2>
-              <span>
-                {translate('任务编号')} {review.taskId}
-              </span>
             </header>
             <p role="status">{translate(reviewed?.notice ?? notice)}</p>
             <Notice tone="error" text={translate(error)} />

@@ -2,6 +2,7 @@ import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { TalkMessage } from '#web/features/ai-publish/TalkMessage.tsx';
 import { useNodeDraftEditor } from '#web/features/task-publish/plan/nodeEditor.ts';
+import { draftNodesToPayload, nodeFingerprint, serverNodesToDraftNodes } from '#web/features/task-publish/plan/nodeMapping.ts';
 import type { PublishSession } from '#web/features/task-publish/publishRecords.ts';
 import {
   createBlankTaskPublishNode,
@@ -23,28 +24,33 @@ interface ChatNodeEditorProps extends ChatCardProps {
 }
 
 const track = 'features/task-publish/TaskChatDecisions';
+const outdatedText = '账号节点已在其他页面更新；本机修改保留，请核对后保存，或采用账号节点。';
 
 /** Splits the task into nodes, by hand or by the assistant. */
 export function ChatNodeEditor({ chat, draft, session, onLock, onClose, onProceed }: ChatNodeEditorProps) {
   const translate = useTranslate();
-  /** The nodes since they were changed here. */
-  const edited = draft.unsavedNodes && isEqual(draft.unsavedNodes.base, draft.nodes) ? draft.unsavedNodes.edited : undefined;
-  const setEdited = (changed?: readonly TaskPublishDraftNode[]) =>
-    chat.decide({ unsavedNodes: changed && { base: draft.nodes, edited: changed } });
+  /** The nodes since they were changed, in any window. */
+  const { base = draft.nodes, edited } = draft.unsavedNodes ?? {};
+  const setEdited = (changed: readonly TaskPublishDraftNode[]) => chat.decide({ unsavedNodes: { base, edited: changed } });
   const nodes = edited ?? draft.nodes;
   const isDirty = edited !== undefined && !isEqual(edited, draft.nodes);
+  const fingerprintOf = (some: typeof nodes) => nodeFingerprint(draftNodesToPayload(some, draft.taskMode));
   const { sessionId, taskId } = session;
   const editor = useNodeDraftEditor({
     enabled: true,
     sessionId,
     taskId,
-    beforeReplace: chat.keepRecoveryCopy,
+    beforeReplace: () => chat.keepRecoveryCopy({ ...draft, nodes }),
     accepted(accepted, change) {
+      const saved = serverNodesToDraftNodes(accepted.nodeDrafts);
       chat.accept(accepted, change === 'save' ? '保存修改后的任务节点。' : undefined);
-      setEdited();
+      // What was typed on meanwhile is still to be saved.
+      const isTyped = change === 'save' && edited && fingerprintOf(edited) !== fingerprintOf(saved);
+      chat.decide({ unsavedNodes: isTyped ? { base: saved, edited } : undefined });
     },
   });
-  const { busy, phase, notice, error } = editor;
+  const { active = session, busy, phase, notice, error } = editor;
+  const isOutdated = isDirty && !busy && fingerprintOf(base) !== fingerprintOf(serverNodesToDraftNodes(active.nodeDrafts));
   const isOpen = !busy && phase === 'ready';
   useChatLock(busy || isDirty, onLock);
   useLatestSession(editor, session);
@@ -55,7 +61,8 @@ export function ChatNodeEditor({ chat, draft, session, onLock, onClose, onProcee
   return (
     <TalkMessage assistant="任务管家">
       <section className="tv-panels">
-        <fieldset className="tv-panel chat-nodes" disabled={!isOpen} aria-label={translate('任务节点')}>
+        {/* Whoever is typing types on, whatever is read or saved. */}
+        <fieldset className="tv-panel chat-nodes" disabled={phase === 'blocked' || !(isOpen || isDirty)} aria-label={translate('任务节点')}>
           <header className="tv-panel-head">
             <h2>{translate('任务节点')}</h2>
           </header>
@@ -77,7 +84,7 @@ export function ChatNodeEditor({ chat, draft, session, onLock, onClose, onProcee
         </fieldset>
         <div className="tv-panel">
           <Notice tone="success" text={translate(notice)} />
-          <Notice tone="error" text={translate(error)}>
+          <Notice tone={error ? 'error' : 'warning'} text={translate(error || (isOutdated ? outdatedText : ''))}>
             <div className="tv-buttons">
               <button className="tv-button is-small" type="button" disabled={busy} data-track={`${track}.button.6`} onClick={editor.read}>
                 {translate('重新核对')}

@@ -1,7 +1,7 @@
 import { AiPublishChoice } from '#web/features/ai-publish/AiPublishChoice.tsx';
 import { TalkMessage } from '#web/features/ai-publish/TalkMessage.tsx';
 import { usePlanEditor } from '#web/features/task-publish/plan/planEditor.ts';
-import type { PublishSession, SolutionPlan } from '#web/features/task-publish/publishRecords.ts';
+import { type PublishSession, planTextOf, type SolutionPlan } from '#web/features/task-publish/publishRecords.ts';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -19,6 +19,7 @@ interface ChatPlanDecisionProps extends ChatCardProps {
 
 const track = 'features/task-publish/TaskChatDecisions';
 const deliveryQuestion = '这项任务怎样交付？';
+const outdatedText = '账号方案已在其他页面更新；本机正文保留，请核对后保存，或采用账号方案。';
 const answers: Readonly<Record<string, string>> = { confirm: '确认当前任务方案。', save: '采用修改后的方案正文。' };
 
 const prompts = {
@@ -38,9 +39,9 @@ export function ChatPlanDecision({ chat, draft, session, isConfirmed, onLock }: 
   const translate = useTranslate();
   const { sessionId, taskId, publishRevision: revision, solutionPlan } = session;
   const plan = solutionPlan?.planMarkdown ?? '';
-  /** The plan while it is being changed. */
-  const text = draft.unsavedPlan?.base === plan ? draft.unsavedPlan.edited : undefined;
-  const setText = (edited?: string) => chat.decide({ unsavedPlan: edited === undefined ? undefined : { base: plan, edited } });
+  /** The plan while it is being changed, in any window. */
+  const { base, edited: text } = draft.unsavedPlan ?? {};
+  const setText = (edited?: string) => chat.decide({ unsavedPlan: edited === undefined ? undefined : { base: base ?? plan, edited } });
   const isEditing = text !== undefined;
   const standing = standingOf(solutionPlan, isConfirmed);
   const isSplitting = isConfirmed && draft.chatNodePlan === plan;
@@ -49,13 +50,17 @@ export function ChatPlanDecision({ chat, draft, session, isConfirmed, onLock }: 
     enabled: !isConfirmed || isEditing,
     sessionId,
     taskId,
-    beforeAdopt: chat.keepRecoveryCopy,
+    beforeAdopt: () => chat.keepRecoveryCopy({ ...draft, planMarkdown: text ?? plan }),
     accepted(accepted, change) {
+      const saved = planTextOf(accepted);
       chat.accept(accepted, answers[change]);
-      setText();
+      // What was typed on meanwhile is still to be saved.
+      const isTyped = change !== 'adopt' && text !== undefined && text !== saved;
+      chat.decide({ unsavedPlan: isTyped ? { base: saved, edited: text } : undefined });
     },
   });
-  const { phase, busy, error } = editor;
+  const { active = session, phase, busy, error } = editor;
+  const isOutdated = isEditing && !busy && base !== planTextOf(active);
   useChatLock(busy || isEditing, onLock);
   useLatestSession(editor, session);
 
@@ -90,7 +95,6 @@ export function ChatPlanDecision({ chat, draft, session, isConfirmed, onLock }: 
                 rows={6}
                 aria-label={translate('方案正文')}
                 value={text}
-                disabled={busy}
                 data-track={`${track}.textarea`}
                 onChange={(event) => setText(event.target.value)}
               />
@@ -98,12 +102,12 @@ export function ChatPlanDecision({ chat, draft, session, isConfirmed, onLock }: 
               <PlanText text={plan} />
             )}
             {standing === 'outdated' && <p className="tv-hint">{translate('需求已变化，请修改方案或按当前需求重新生成。')}</p>}
-            <Notice tone="error" text={translate(error)}>
+            <Notice tone={error ? 'error' : 'warning'} text={translate(error || (isOutdated ? outdatedText : ''))}>
               <div className="tv-buttons">
                 <button className="tv-button is-small" type="button" disabled={busy} data-track={`${track}.button.2`} onClick={editor.read}>
                   {translate('核对账号版本')}
                 </button>
-                {phase === 'conflict' && (
+                {(phase === 'conflict' || isOutdated) && (
                   <button
                     className="tv-button is-small"
                     type="button"

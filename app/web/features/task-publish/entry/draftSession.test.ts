@@ -101,6 +101,24 @@ test('what was typed before there was a session goes into the one that its save 
   expect(service.sessions.get(1)?.createForm).toMatchObject({ title: '改过的名称' });
 });
 
+test('the form stays open while its first save begins a session, and what is typed meanwhile goes on in it', async () => {
+  const service = openService();
+  const { session, shown } = await openView();
+  session.edit({ title: '翻译' });
+  const phases = new Set<string>();
+  let isTyped = false;
+  const typeOnceOpened = () => {
+    phases.add(shown().phase);
+    if (isTyped || !session.desk.getState().session) return;
+    isTyped = true;
+    session.edit({ goal: '一边保存一边写' });
+  };
+  onTestFinished(session.subscribe(typeOnceOpened));
+  expect(await session.save()).toBe(true);
+  expect([[...phases], shown().draft.serverSessionId]).toEqual([['ready'], '1']);
+  expect(service.sessions.get(1)?.createForm).toMatchObject({ title: '翻译', goal: '一边保存一边写' });
+});
+
 test('a draft of the account comes into the page when the user says so, and takes nothing away', async () => {
   openService(3, { 3: { title: '官网', goal: '做一个官网' } });
   saveTaskPublishDraft(filledDraft);
@@ -134,6 +152,23 @@ test('the recovery copy and the draft change places', async () => {
   expect(shown()).toMatchObject({ draft: { title: '官网' }, recoveryCopy: { title: '官网改版' } });
   session.restoreCopy();
   expect(shown()).toMatchObject({ draft: { title: '官网改版' }, recoveryCopy: { title: '官网' } });
+});
+
+test('a window finds its own recovery copy again, though another one has left one since', async () => {
+  const enterWindow = createTestWindows();
+  openService(3, { 3: { title: '官网' } });
+  const one = await openView();
+  await one.session.continueDraft();
+  one.page.keepRecoveryCopy();
+  enterWindow('other');
+  const other = await openView();
+  await other.session.restart();
+  other.session.edit({ title: '翻译' });
+  other.page.keepRecoveryCopy();
+  enterWindow('first');
+  expect((await openView()).shown().recoveryCopy?.title).toBe('官网');
+  enterWindow('third');
+  expect((await openView()).shown().recoveryCopy?.title).toBe('翻译');
 });
 
 test('a recovery copy that comes back takes nothing away that the account has got since', async () => {
@@ -328,9 +363,48 @@ test('a first save whose answer was lost goes on in the session that it has open
   saveTaskPublishDraft(filledDraft);
   const { session, shown } = await openView();
   service.lose.create = { lands: true };
-  expect([await session.save(), shown().phase]).toEqual([false, 'unknown']);
+  expect([await session.save(), shown().phase, shown().mayType]).toEqual([false, 'unknown', true]);
+  session.edit({ goal: '写到一半才看见' });
   await session.read();
-  expect(shown()).toMatchObject({ phase: 'ready', draft: { serverSessionId: '1' } });
+  expect(shown()).toMatchObject({ phase: 'ready', isUnsaved: true, draft: { serverSessionId: '1', goal: '写到一半才看见' } });
+});
+
+test('a save that arrives only after a newer one takes nothing away', async () => {
+  const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
+  const { session, shown } = await openView();
+  await session.continueDraft();
+  const saveGoal = (goal: string) => {
+    session.edit({ goal });
+    return session.save();
+  };
+  await saveGoal('第一稿');
+  service.lose.create = { lands: false };
+  expect(await saveGoal('第二稿')).toBe(false);
+  await session.read();
+  expect(await saveGoal('第三稿')).toBe(true);
+  service.write({ createForm: { ...recordOrEmpty(service.sessions.get(3)?.createForm), goal: '第二稿' } });
+  await session.read();
+  expect(shown()).toMatchObject({ phase: 'ready', isUnsaved: true, draft: { goal: '第三稿' } });
+  // The next view begins with what stands here.
+  expect((await openView('plan')).shown()).toMatchObject({ phase: 'ready', isUnsaved: true, draft: { goal: '第三稿' } });
+});
+
+test('a save goes on though its view is left, and the next one goes on with what it has written', async () => {
+  const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
+  const { session } = await openView();
+  await session.continueDraft();
+  session.edit({ goal: '官网改版' });
+  const { write } = service;
+  let next: ReturnType<typeof openView> | undefined;
+  service.write = (fields) => {
+    session.stop();
+    next ??= openView('plan');
+    return write(fields);
+  };
+  expect(await session.save()).toBe(false);
+  const { shown } = (await next) ?? (await openView());
+  expect(service.sessions.get(3)?.createForm).toMatchObject({ goal: '官网改版' });
+  expect(shown()).toMatchObject({ phase: 'ready', isUnsaved: false, error: '', draft: { goal: '官网改版' } });
 });
 
 test('a session in which nobody has written takes what was typed here', async () => {
@@ -353,7 +427,12 @@ const steps = [
   'elsewhere saved',
 ] as const;
 const story = fc.array(
-  fc.record({ types: fc.boolean(), step: fc.constantFrom(...steps), lost: fc.constantFrom('no', 'no', 'request', 'answer') }),
+  fc.record({
+    types: fc.boolean(),
+    typesOn: fc.integer({ min: 0, max: 40 }),
+    step: fc.constantFrom(...steps),
+    lost: fc.constantFrom('no', 'no', 'request', 'answer'),
+  }),
   {
     minLength: 3,
     maxLength: 15,
@@ -383,7 +462,15 @@ test('whatever happens, no text disappears unsaved, none gets into another task,
         else if (owner !== undefined && owner !== id) faults.add(`${goal} of task ${owner} is in task ${id}`);
       }
     };
-    const act = async (step: (typeof steps)[number]) => {
+    const type = () => {
+      const { mayType, draft } = view.shown();
+      if (!mayType) return;
+      const goal = `目标 ${++typed}`;
+      typedFor.set(goal, draft.serverSessionId ?? '');
+      view.session.edit({ title: draft.title || '任务', goal });
+    };
+    /** `typesOn`: after how many turns of the event loop the user types on while it runs. */
+    const act = async (step: (typeof steps)[number], typesOn = 0) => {
       const { session } = view;
       const actions: Record<typeof step, () => unknown> = {
         read: session.read,
@@ -406,24 +493,25 @@ test('whatever happens, no text disappears unsaved, none gets into another task,
         'elsewhere saved': () =>
           service.active && service.write({ taskId: service.active, createForm: { title: '别处', goal: `别处 ${++typed}` } }),
       };
-      const { goal: before } = view.shown().draft;
-      await actions[step]();
+      let { goal: before } = view.shown().draft;
+      const running = actions[step]();
+      if (typesOn > 0 && step !== 'reopen') {
+        for (let turn = 0; turn < typesOn; turn += 1) await Promise.resolve();
+        type();
+        before = view.shown().draft.goal;
+      }
+      await running;
       check();
       const { draft, recoveryCopy } = view.shown();
       const isKept = held.has(before) || [draft.goal, recoveryCopy?.goal].includes(before);
       if (before && !isKept) faults.add(`${before} has disappeared by ${step}`);
     };
 
-    for (const { types, step, lost } of events) {
-      const { phase, draft } = view.shown();
-      if (types && phase === 'ready') {
-        const goal = `目标 ${++typed}`;
-        typedFor.set(goal, draft.serverSessionId ?? '');
-        view.session.edit({ title: draft.title || '任务', goal });
-      }
+    for (const { types, typesOn, step, lost } of events) {
+      if (types) type();
       const fault = lost === 'no' ? undefined : { lands: lost === 'answer' };
       service.lose = { ensure: fault, abandon: fault, launch: fault, create: fault };
-      await act(step);
+      await act(step, typesOn);
     }
 
     service.lose = {};

@@ -30,6 +30,8 @@ export interface DraftSessionState {
   readonly isInStep: boolean;
   /** The account does not hold all that was typed. */
   readonly isUnsaved: boolean;
+  /** It is known into which task goes what is typed here. Whoever types on while a save fails loses no letter. */
+  readonly mayType: boolean;
   /** The task that the page was opened to go on with, once it is read. */
   readonly target: Pick<PublishTask, 'taskId' | 'title'> | undefined;
 }
@@ -102,12 +104,25 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
   });
 
   function isAdopted(session: PublishSession | undefined): boolean {
-    return (page.getState().draft.serverSessionId || undefined) === session?.sessionId;
+    // Nobody is asked about one that was opened from here, and what is typed meanwhile goes on in it.
+    const ownId = page.getState().draft.serverSessionId || (session && desk.getState().begunId);
+    return (ownId || undefined) === session?.sessionId;
   }
 
   function isInStep(): boolean {
     const { phase, session } = desk.getState();
     return phase === 'ready' && isAdopted(session);
+  }
+
+  /** Whether page and account work on the same task, though nobody may know what became of the last save. */
+  function isTogether(): boolean {
+    const { phase, session } = desk.getState();
+    return phase !== 'conflict' && isAdopted(session);
+  }
+
+  function mayType(phase: DraftSessionState['phase']): boolean {
+    if (page.getState().isSwitching || pending.read() !== undefined) return false;
+    return phase === 'ready' || phase === 'error' || (phase === 'unknown' && isTogether());
   }
 
   function isAsking(): boolean {
@@ -127,8 +142,9 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
   function stateNow(): DraftSessionState {
     const { busy, error, notice, relaxation, target } = panel.getState();
     const form = desk.getState();
+    const phase = phaseNow();
     return {
-      phase: phaseNow(),
+      phase,
       busy: busy || form.busy !== '',
       session: form.session,
       error: error || form.error,
@@ -136,10 +152,12 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
       relaxation,
       isInStep: isInStep(),
       isUnsaved: desk.isEdited(),
+      mayType: mayType(phase),
       target,
     };
   }
 
+  let visit = {};
   /** The form when page and desk last had the same one. */
   let agreed = desk.getState().form;
   let isAgreeing = false;
@@ -148,7 +166,7 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
   function agree() {
     const { session, form: theirs } = desk.getState();
     // Each side announces what it takes over here, before the other one has it.
-    if (isAgreeing || !isInStep()) return;
+    if (isAgreeing || !isTogether()) return;
     isAgreeing = true;
     const mine = formOfDraft(page.getState().draft);
     // Without a session there is nothing but what was typed here.
@@ -274,8 +292,9 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
     subscribe,
     /** The form and the talk. */
     desk,
-    /** Leaves the page. A save that is on its way is settled by the next reading. */
+    /** Leaves the page. A save that is on its way goes on, and the next reading waits for it. */
     stop() {
+      visit = {};
       panel.stop();
       panel.change({ busy: false });
       desk.stop();
@@ -366,18 +385,16 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
     /** Tells whether the account holds the form as it was typed. */
     async save(): Promise<boolean> {
       if (getState().busy || getState().phase !== 'ready') return false;
-      const { session: before } = desk.getState();
       const { draft } = page.getState();
       panel.change({ notice: '', error: '' });
       page.setStatus('');
+      const own = visit;
       await desk.save(draft.taskMode);
+      // The next view has its own draft by now, with what has been typed since.
+      if (own !== visit) return false;
       const { session, phase, error } = desk.getState();
       const isSaved = phase === 'ready' && error === '';
-      // The session may have been opened for this save alone, also when the rest of it is still open.
-      if (session && (isSaved || (!before && phase !== 'conflict'))) {
-        const { sessionId: serverSessionId, taskId: serverTaskId } = session;
-        page.takeIn({ serverSessionId, serverTaskId, ...(isSaved && { serverSavedAt: new Date().toISOString() }) });
-      }
+      if (isSaved) page.takeIn({ serverSavedAt: new Date().toISOString() });
       const { nodes, planMarkdown } = draft;
       if (isSaved && nodes.length > 0 && planMarkdown !== (session?.solutionPlan?.planMarkdown ?? '')) {
         page.setStatus('基础字段已保存；账号方案已变化。本机方案和节点保留，请重新读取并明确选择要采用的方案。');

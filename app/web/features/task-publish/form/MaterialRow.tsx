@@ -51,7 +51,7 @@ export function MaterialRow({ material, isLocked, opened, onOpen, onView, onSave
       <div className="tv-row-main" title={url}>
         <strong className="tv-cut">{name}</strong>
         <small>
-          {sizeLabel(size)} · {translate(statusLabels.get(status) ?? '状态待确认')} · {translate('资源')} {resourceId}
+          {sizeLabel(size)} · {translate(statusLabels.get(status) ?? '状态待确认')}
           {status === 'ready' && !isReadable && ` · ${translate('下载地址待确认')}`}
         </small>
       </div>
@@ -93,9 +93,7 @@ export function MaterialRow({ material, isLocked, opened, onOpen, onView, onSave
       {opened === 'removal' && (
         // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring its own frame.
         <div className="tv-row-more tv-well" role="group" aria-label={translate('确认移除材料')}>
-          <p>
-            移除“{name}”（资源 {resourceId}）？此操作会从账号材料列表移除文件。
-          </p>
+          <p>移除“{name}”？此操作会从账号材料列表移除文件。</p>
           <div className="tv-buttons">
             <button
               className="tv-button is-small"

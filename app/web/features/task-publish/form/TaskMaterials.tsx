@@ -84,17 +84,9 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
   return (
     <div className="tv-stack" aria-busy={busy}>
       <div className="tv-formfoot">
-        <div>
-          <strong>
-            {translate('账号材料')} {rows.length}/{mostMaterials}
-          </strong>
-          {active && (
-            <small className="tv-muted">
-              {' '}
-              · {translate('会话')} {active.sessionId}
-            </small>
-          )}
-        </div>
+        <strong>
+          {translate('账号材料')} {rows.length}/{mostMaterials}
+        </strong>
         <button
           className="tv-button is-small"
           type="button"

@@ -114,7 +114,8 @@ export function createMaterialsController(sessionId: BusinessId | '') {
     read: () =>
       run(async ({ still, signal }) => {
         const write = pending.read();
-        if (!write) return accept(await still(read(signal)), '已读取账号材料。');
+        // The first reading is seen by what it brings.
+        if (!write) return accept(await still(read(signal)), getState().active ? '已读取账号材料。' : '');
         const session = await still(readSession(signal));
         if (shows(session, write)) return accept(session, '操作结果已重新读取确认。');
         if (session.attachments.some(mayBeUpload)) return { active: session, phase: 'unknown', error: unsettled };

@@ -212,21 +212,22 @@ export function NodeForm({ page, goToView, nodeId }: NodeFormProps) {
   );
 }
 
-/** The node as it is being written. Until it is saved or given up it outlives a reload of the window. */
+/**
+ * The node with what has been typed of it, over what another window may have made of it since. Until it is saved or given up it outlives a
+ * reload of the window.
+ */
 function useNodeEdits(nodes: readonly TaskPublishDraftNode[], name: string, nodeId: string) {
   const [stored] = useState(() => storedRecord('session', `telvaro-text-v1:${currentUserId()}:task-node:${name}`, asRecord));
-  const [node, setNode] = useState((): TaskPublishDraftNode => {
-    const typed = stored.read();
-    const id = nodeId || typed?.id;
-    const known = nodes.find((other) => other.id === id) ?? createBlankTaskPublishNode(nodes.length + 1);
-    return { ...known, ...typed, seq: known.seq };
-  });
+  const [typed, setTyped] = useState((): Partial<TaskPublishDraftNode> => stored.read() ?? {});
+  const [blank] = useState(() => createBlankTaskPublishNode(nodes.length + 1));
+  const known = nodes.find(({ id }) => id === (nodeId || typed.id)) ?? { ...blank, seq: nodes.length + 1 };
+  const node: TaskPublishDraftNode = { ...known, ...typed, seq: known.seq };
   return {
     node,
     edit(changes: Partial<TaskPublishDraftNode>) {
-      const changed = { ...node, ...changes };
-      setNode(changed);
-      stored.write({ ...changed });
+      const next = { ...typed, ...changes, id: node.id };
+      setTyped(next);
+      stored.write(next);
     },
     isEdited: () => stored.read() !== undefined,
     forget: stored.remove,

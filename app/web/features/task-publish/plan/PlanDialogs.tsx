@@ -31,9 +31,7 @@ export function PlanDialogs({ draft, plan, dialog, closeDialog, confirm, regener
   if (dialog === 'confirm') {
     return (
       <PublishResumeDialog title="人工确认账号方案" {...props} onConfirm={confirm}>
-        <p>
-          {translate('任务')} {draft.serverTaskId} / {translate('会话')} {draft.serverSessionId}
-        </p>
+        <p>{draft.title}</p>
         <p>确认已保存的正文，共 {planMarkdown.length} 字。方案确认后修改正文需要重新确认；此操作不提交审核。</p>
         <p className="tv-well tv-lines">{planMarkdown.slice(0, excerptLength)}</p>
       </PublishResumeDialog>

@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { unsavedText } from '#web/features/task-publish/entry/publishPage.ts';
 import { isPlanConfirmedIn } from '#web/features/task-publish/publishRecords.ts';
+import { StepStatus } from '#web/features/task-publish/StepStatus.tsx';
 import {
   draftMoneyLabel,
   isFieldSkipped,
@@ -83,6 +84,7 @@ export function PlanStep(props: PlanStepProps) {
         <Destination draft={draft} edit={edit} />
       </div>
       <div className="tv-actionbar">
+        <StepStatus text={step.status || plan.notice} />
         <button
           className={lookOf('generate')}
           type="button"

@@ -74,9 +74,7 @@ export function TaskNodeDraftEditor({ draft, nodes, showActions = true }: TaskNo
       )}
       {isAsking && (
         <PublishResumeDialog title="按已确认方案拆分节点" busy={busy} onCancel={() => setAsking(false)} onConfirm={split}>
-          <p>
-            {translate('任务')} {draft.serverTaskId} / {translate('会话')} {draft.serverSessionId}
-          </p>
+          <p>{draft.title}</p>
           <p>AI 将按账号已确认的方案生成并替换节点草稿。先保留当前 {draft.nodes.length} 个节点及正文副本，再开始生成。不会提交审核。</p>
         </PublishResumeDialog>
       )}

@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { isPlanConfirmedIn, planTextOf } from '#web/features/task-publish/publishRecords.ts';
+import { TaskProof } from '#web/features/task-publish/TaskProof.tsx';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { RichText } from '#web/shared/ui/RichText.tsx';
@@ -8,7 +9,7 @@ import type { PlanEditor } from './planEditor.ts';
 
 interface TaskPlanEditorProps {
   readonly draft: TaskPublishDraft;
-  /** Whether the text can be read and changed. */
+  /** Whether the text is being changed. Otherwise it is there to be read. */
   readonly expanded: boolean;
   readonly onChange: (planMarkdown: string) => void;
   readonly onClose: () => void;
@@ -34,9 +35,9 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
   return (
     <>
       <AccountComparison
-        panel={plan}
+        panel={{ ...plan, notice: '' }}
         reading="正在读取账号方案…"
-        summary={`${translate('账号任务')} ${active?.taskId} / ${translate('会话')} ${active?.sessionId} · ${translate(isUnsaved ? '本机正文尚未保存到账号' : standing)}`}
+        summary={translate(isUnsaved ? '本机正文尚未保存到账号' : standing)}
         readText="重新读取账号方案"
         settleText="重新读取方案写入结果"
         adoptText="保留副本并采用账号正文"
@@ -48,9 +49,7 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
         <details className="tv-more">
           <summary>
             <strong>{translate('查看切换前方案副本')}</strong>
-            <small>
-              {translate('任务')} {recovery.serverTaskId || translate('尚未保存')} · {recovery.title}
-            </small>
+            <small>{recovery.title}</small>
             <ChevronDown className="tv-icon is-small" aria-hidden />
           </summary>
           <RichText text={recovery.planMarkdown || translate('没有方案正文')} />
@@ -67,6 +66,7 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
           )}
         </details>
       )}
+      {!expanded && <RichText text={draft.planMarkdown} />}
       {expanded && (
         <section id={planTextId} className="tv-stack" aria-label={translate('任务需求与方案')}>
           <p className="tv-well">{draft.goal || translate('任务目标待填写')}</p>
@@ -78,7 +78,7 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
               value={draft.planMarkdown}
               placeholder={translate('描述执行步骤与总体交付方案')}
               aria-label={translate('任务方案正文')}
-              disabled={busy || phase === 'blocked' || phase === 'unknown'}
+              disabled={phase === 'blocked'}
               data-track={`${track}.textarea`}
               onChange={({ target }) => {
                 plan.edited();
@@ -116,6 +116,7 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
           </div>
         </section>
       )}
+      <TaskProof draft={draft} track={`${track}.proof`} />
     </>
   );
 }

@@ -27,9 +27,21 @@ test.each([
   ['confirm', '方案一', '方案二', false],
   ['adopt', '方案二', '方案二', true],
 ] as const)('after %s of a plan its nodes, made for %s, go: %j', (change, serverPlanBody, planMarkdown, dropsNodes) => {
-  const draft = { ...filledDraft, planMarkdown: '本机', nodes: nodesOf(''), ...(serverPlanBody && { serverPlanBody }) };
+  const typed = change === 'adopt' ? '本机' : planMarkdown;
+  const draft = { ...filledDraft, planMarkdown: typed, nodes: nodesOf(''), ...(serverPlanBody && { serverPlanBody }) };
   const after = draftAfterPlan(draft, publishSession({ solutionPlan: { planMarkdown } }), change, '方案一');
   expect([after.dropsNodes, after.draft.nodes.length, after.draft.planMarkdown]).toEqual([dropsNodes, dropsNodes ? 0 : 1, planMarkdown]);
+});
+
+test.each([
+  ['save', '接着写', false],
+  ['confirm', '接着写', false],
+  ['generate', '新方案', true],
+  ['adopt', '新方案', true],
+] as const)('of what is typed during %s of a plan stays %s', (change, planMarkdown, dropsText) => {
+  const session = publishSession({ solutionPlan: { planMarkdown: '新方案', humanConfirmationStatus: 'confirmed' } });
+  const after = draftAfterPlan({ ...filledDraft, planMarkdown: '接着写' }, session, change, '旧方案');
+  expect(after).toMatchObject({ dropsText, draft: { planMarkdown, humanConfirmationStatus: dropsText ? 'confirmed' : 'pending' } });
 });
 
 test('what is typed while nodes are being saved is not overwritten by them, but what is adopted takes its place', () => {

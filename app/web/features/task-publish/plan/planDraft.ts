@@ -6,13 +6,22 @@ import type { PlanChange } from './planEditor.ts';
 
 /** What becomes of the local draft once the account shows a plan or its nodes. */
 
-/** `before`: the account's plan until now. Nodes carry out a plan, so they do not outlive it. */
+/**
+ * `before`: the account's plan until now. Nodes carry out a plan, so they do not outlive it. What is typed while a plan is being saved or
+ * confirmed stays, in this window or another; a plan that the service has written, or the user has chosen, takes its place.
+ */
 export function draftAfterPlan(draft: TaskPublishDraft, session: PublishSession, change: PlanChange, before: string) {
   const plan = planTextOf(session);
   /** What the nodes were made for. */
   const nodePlan = change === 'adopt' ? draft.planMarkdown : (draft.serverPlanBody ?? before);
   const dropsNodes = draft.nodes.length > 0 && change !== 'confirm' && nodePlan !== plan;
-  return { dropsNodes, draft: { ...draft, ...planFields(session), ...(dropsNodes && { nodes: [] }) } };
+  const isOther = draft.planMarkdown !== plan;
+  const keepsText = isOther && (change === 'save' || change === 'confirm');
+  return {
+    dropsNodes,
+    dropsText: isOther && !keepsText && draft.planMarkdown !== before,
+    draft: { ...draft, ...planFields(session), ...(keepsText && typedPlan(draft)), ...(dropsNodes && { nodes: [] }) },
+  };
 }
 
 /** What was typed while the nodes were on their way to the account stays. */
@@ -24,10 +33,12 @@ export function draftAfterNodes(draft: TaskPublishDraft, session: PublishSession
   return {
     ...draft,
     ...account,
-    ...(hasNewPlan && { planMarkdown, humanConfirmationStatus: 'pending' }),
+    ...(hasNewPlan && typedPlan(draft)),
     nodes: hasNewNodes ? nodes : serverNodesToDraftNodes(session.nodeDrafts),
   };
 }
+
+const typedPlan = ({ planMarkdown }: TaskPublishDraft) => ({ planMarkdown, humanConfirmationStatus: 'pending' }) as const;
 
 function planFields(session: PublishSession) {
   const planMarkdown = planTextOf(session);

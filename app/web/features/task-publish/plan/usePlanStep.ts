@@ -23,7 +23,7 @@ export type PlanStepDesk = ReturnType<typeof usePlanStep>;
 
 /** Brings together what the step works on: the draft of this computer, and the account's fields, plan and nodes. */
 export function usePlanStep({ page, goToView, session }: PlanStepProps) {
-  const { draft, recoveryCopy } = useController(page);
+  const { draft, recoveryCopy, status } = useController(page);
   const account = useController(session);
   const [isExpanded, setExpanded] = useState(false);
   const [dialog, setDialog] = useState<'regenerate' | 'confirm'>();
@@ -40,7 +40,7 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
 
   function takePlan(active: PublishSession, change: PlanChange) {
     const after = draftAfterPlan(page.getState().draft, active, change, planTextOf(plan.getState().active));
-    if (after.dropsNodes) page.keepRecoveryCopy();
+    if (after.dropsNodes || after.dropsText) page.keepRecoveryCopy();
     if (!page.saveLocalDraft(after.draft)) throw new Error('账号写入已回读，但本机副本保存失败，请重新读取方案。');
     page.setStatus(after.dropsNodes ? '方案正文已变化，旧版本机节点已保留在切换前副本，请重新完善节点。' : '');
   }
@@ -89,6 +89,7 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
   return {
     draft,
     recoveryCopy,
+    status,
     account,
     plan,
     nodes,
@@ -149,9 +150,9 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
 
     async regenerate() {
       if (!keepCopy()) return;
-      const isDone = await plan.generate(draft.planMarkdown);
+      await plan.generate(draft.planMarkdown);
       setDialog(undefined);
-      if (isDone) setExpanded(true);
+      setExpanded(false);
     },
 
     /** Has the assistant write the plan, in a talk. */

@@ -1,8 +1,9 @@
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CaseRow } from './CaseRow.tsx';
 import type { CaseController } from './caseController.ts';
+import { traceTitle } from './caseFacts.ts';
 import { Disclosure } from './Disclosure.tsx';
-import { shownText } from './workflowRecords.ts';
 
 const track = 'features/task-publish/PortableWorkflowPage';
 
@@ -22,9 +23,9 @@ export function CaseTrace({ desk }: { readonly desk: CaseController }) {
         {translate('查看流水')}
       </button>
       {trace?.events.length === 0 && <p className="tv-hint">{translate('暂无流水')}</p>}
-      {trace?.events.map(({ seq, title, details }) => (
-        <Disclosure key={seq} title={title}>
-          <pre>{shownText(details)}</pre>
+      {trace?.events.map((event) => (
+        <Disclosure key={event.seq} title={traceTitle(event)}>
+          <CaseRow row={event.details} look="is-rows" />
         </Disclosure>
       ))}
       {trace?.next && (

@@ -1,8 +1,8 @@
-import { asRecord, type Row } from '#web/shared/api/answerReaders.ts';
+import { asRecord } from '#web/shared/api/answerReaders.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { Facts } from '#web/shared/ui/Facts.tsx';
 import { CaseActions } from './CaseActions.tsx';
+import { CaseRow } from './CaseRow.tsx';
 import type { CaseViewProps } from './caseController.ts';
 import { Disclosure } from './Disclosure.tsx';
 import { FieldEditor } from './FieldEditor.tsx';
@@ -10,7 +10,7 @@ import { Fulfilment } from './Fulfilment.tsx';
 import { NewCase } from './NewCase.tsx';
 import { RequirementInput } from './RequirementInput.tsx';
 import { Simulation } from './Simulation.tsx';
-import { fieldLabel, isRepair } from './workflowFields.ts';
+import { isRepair } from './workflowFields.ts';
 import { shownText } from './workflowRecords.ts';
 import { caseHeading, hasEnded, statusLine } from './workflowStatus.ts';
 
@@ -36,7 +36,7 @@ export function CaseView({ desk, shown }: CaseViewProps) {
             <header className="tv-panel-head">
               <h2>{translate('候选方案')}</h2>
             </header>
-            <Facts items={factsOf(proposal.patch)} />
+            <CaseRow row={proposal.patch} />
           </section>
         )}
         {preparedPreview !== undefined && (
@@ -44,18 +44,18 @@ export function CaseView({ desk, shown }: CaseViewProps) {
             <header className="tv-panel-head">
               <h2>{translate('送审预览')}</h2>
             </header>
-            {preview ? <Facts items={factsOf(preview)} /> : <pre>{shownText(preparedPreview)}</pre>}
+            {preview ? <CaseRow row={preview} /> : <p className="tv-lines">{shownText(preparedPreview)}</p>}
           </section>
         )}
         <RequirementInput desk={desk} shown={shown} />
         <section className="tv-panel">
-          <Facts items={factsOf(fields)} />
+          <CaseRow row={fields} />
           <FieldEditor desk={desk} shown={shown} />
         </section>
         {receipt && (
           <section className="tv-panel">
             <Disclosure title={translate(isRepair(packId) ? '登记回执' : '业务回执')} startsOpen>
-              <pre>{shownText(receipt)}</pre>
+              <CaseRow row={receipt} />
             </Disclosure>
           </section>
         )}
@@ -65,9 +65,3 @@ export function CaseView({ desk, shown }: CaseViewProps) {
     </div>
   );
 }
-
-const factsOf = (fields: Row) =>
-  Object.entries(fields).map(([key, value]) => {
-    const text = shownText(value);
-    return { label: fieldLabel(key), value: text, isWide: text.length > 40 || text.includes('\n') };
-  });

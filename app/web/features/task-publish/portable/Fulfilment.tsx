@@ -1,13 +1,14 @@
 import { Link } from 'react-router';
+import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { ActionButton } from './ActionButton.tsx';
+import { CaseRow } from './CaseRow.tsx';
 import { type CaseViewProps, isIdle } from './caseController.ts';
 import { Disclosure } from './Disclosure.tsx';
 import { type LifecycleAction, lifecycleActionLabels } from './workflowActions.ts';
 import { isRepair } from './workflowFields.ts';
-import { shownText } from './workflowRecords.ts';
 import { hostTaskId, lifecycleLines } from './workflowStatus.ts';
 
 const track = 'features/task-publish/PortableWorkflowPage';
@@ -31,7 +32,7 @@ export function Fulfilment({ desk, shown }: CaseViewProps) {
       <Facts items={lifecycleLines(lifecycle, packId)} />
       {isRepair(packId) && lifecycle?.completionReceipt !== undefined && (
         <Disclosure title={translate('派工回执')}>
-          <pre>{shownText(lifecycle.completionReceipt)}</pre>
+          <CaseRow row={recordOrEmpty(lifecycle.completionReceipt)} />
         </Disclosure>
       )}
       {taskId && (

@@ -55,8 +55,11 @@ export interface WorkflowEvent {
 
 export interface TraceEvent {
   readonly seq: string;
-  readonly title: string;
-  readonly details: unknown;
+  readonly actor: string;
+  readonly action: string;
+  /** How far the case was after it. */
+  readonly lifecycle: string;
+  readonly details: Row;
 }
 
 /** Fails when the answer is not that case as it stands now. */
@@ -134,11 +137,10 @@ function toCaseLifecycle(row: Row): CaseLifecycle {
 
 const toTraceEvent = (row: Row): TraceEvent => ({
   seq: pickText(row, 'seq'),
-  title: ['seq', 'actor_ref', 'action', 'lifecycle']
-    .map((name) => pickText(row, name))
-    .filter(Boolean)
-    .join(' · '),
-  details: row.details,
+  actor: pickText(row, 'actor_ref'),
+  action: pickText(row, 'action'),
+  lifecycle: pickText(row, 'lifecycle'),
+  details: recordOrEmpty(row.details),
 });
 
 const partOf = <Part>(row: Row, name: string, read: (part: Row) => Part): Part | undefined => {

@@ -19,7 +19,7 @@ export const casePhaseLabels: Readonly<Record<string, string>> = {
   archived: '已归档',
 };
 
-const lifecyclePhaseLabels: Readonly<Record<string, string>> = {
+export const lifecyclePhaseLabels: Readonly<Record<string, string>> = {
   review: '待审核',
   funding: '待托管',
   visibility_check: '核验受众可见性',

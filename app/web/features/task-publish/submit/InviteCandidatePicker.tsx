@@ -5,6 +5,7 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import './InviteCandidatePicker.css';
 import { parseInvitees, toggleInvitee } from './inviteList.ts';
 
@@ -60,7 +61,7 @@ function Candidates({ taskId, invited, onToggle }: CandidatesProps) {
   if (data.length === 0) return <p className="tv-hint">{translate('暂无可选好友，可直接填写用户编号。')}</p>;
   return (
     <div className="invite-candidates">
-      {data.map(({ userId, name }) => (
+      {data.map(({ userId, name, avatar }) => (
         <label key={userId} className="tv-check">
           <input
             type="checkbox"
@@ -68,7 +69,9 @@ function Candidates({ taskId, invited, onToggle }: CandidatesProps) {
             data-track={`${track}.onChange`}
             onChange={({ target }) => onToggle(userId, target.checked)}
           />
-          <span>{`${name} · ${userId}`}</span>
+          <span className="tv-person">
+            <UserAvatar src={avatar} name={name} className="is-small" /> {name}
+          </span>
         </label>
       ))}
     </div>

@@ -21,7 +21,6 @@ export function ReviewResult({ taskId, result, busy, error, onRead }: ReviewResu
       <div className="tv-panel">
         <header className="tv-panel-head">
           <h2>{translate(result.title)}</h2>
-          <small>{`任务编号 ${taskId}`}</small>
         </header>
         <Notice tone="success" text={translate(result.notice)} />
         <Notice tone="error" text={translate(error)} />

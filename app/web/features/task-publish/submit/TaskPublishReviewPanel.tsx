@@ -3,6 +3,7 @@ import { Link } from 'react-router';
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
 import { isDeliveryDays } from '#web/features/task-publish/plan/deliveryDays.ts';
 import { type PublishTask, postReviewStatus } from '#web/features/task-publish/publishTask.ts';
+import { TaskProof } from '#web/features/task-publish/TaskProof.tsx';
 import { isFieldSkipped, type TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
@@ -33,7 +34,7 @@ export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onStandin
   const { phase, busy, detail, active, read, confirm } = confirmation;
   useStandingTold(detail, onStanding);
   const choices = confirmChoicesOf(draft, detail);
-  const { taskMode, publishVisibility, serverTaskId, serverSessionId } = draft;
+  const { taskMode, publishVisibility } = draft;
   const isInternal = taskMode === 'private_project';
   const isWhole = isFieldSkipped(draft, 'nodes');
   const isComplete = phase === 'complete';
@@ -53,7 +54,7 @@ export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onStandin
       <div className="tv-panel">
         <header className="tv-panel-head">
           <h2>{translate('确认节点与发布去向')}</h2>
-          <small>{`任务 ${serverTaskId || '未关联'} / 会话 ${serverSessionId || '未关联'} · 账号状态：${accountStatusOf(detail)}`}</small>
+          <small>{`账号状态：${accountStatusOf(detail)}`}</small>
         </header>
         {phase === 'loading' && <LoadingSkeleton variant="detail" count={2} text="正在核对账号方案与节点…" />}
         <SubmissionOutcome submission={confirmation} readLabel="重新读取确认结果" track={track} />
@@ -69,6 +70,7 @@ export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onStandin
           </p>
         )}
         <ConfirmedNodesTable nodes={isComplete ? (detail?.confirmedNodes ?? []) : (active?.nodeDrafts ?? [])} />
+        <TaskProof draft={draft} track={`${track}.proof`} />
       </div>
       {!isComplete && phase !== 'blocked' && (
         <ReleaseTerms
@@ -123,7 +125,7 @@ export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onStandin
           onCancel={() => setIsAsking(false)}
           onConfirm={submit}
         >
-          <p>{`任务 ${serverTaskId} / 会话 ${serverSessionId}`}</p>
+          <p>{detail?.title}</p>
           <p>{`${isWhole ? '整单交付' : `${draft.nodes.length} 个已保存节点`} · ${audienceOf(draft, choices)}`}</p>
           <p>
             {isInternal

@@ -68,7 +68,7 @@ function History({ taskId, standing, onWithdrawn, onDecided }: TaskReviewHistory
       <div className="tv-panel">
         <header className="tv-panel-head">
           <h2>{translate('审核记录')}</h2>
-          <p>{`${translate('任务')} ${taskId} · ${translate('当前流程：')}${translate(flowLabel(data?.task.state))}`}</p>
+          <p>{`${translate('当前流程：')}${translate(flowLabel(data?.task.state))}`}</p>
           <button
             className="tv-button is-small is-quiet"
             type="button"

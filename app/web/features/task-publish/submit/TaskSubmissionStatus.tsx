@@ -3,6 +3,7 @@ import { Link } from 'react-router';
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
 import type { PublishCreateForm, PublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { type PublishTask, postReviewStatus } from '#web/features/task-publish/publishTask.ts';
+import { TaskProof } from '#web/features/task-publish/TaskProof.tsx';
 import { draftMoneyLabel, type TaskPublishDraft, taskDurationLabel } from '#web/features/task-publish/taskDraft.ts';
 import { isSameMoney } from '#web/shared/format/money.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -73,7 +74,6 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
       <div className="tv-panel">
         <header className="tv-panel-head">
           <h2>{translate('后台生成与提交审核')}</h2>
-          <small>{linkTextOf(draft)}</small>
         </header>
         <SubmissionOutcome submission={submission} readLabel="重新读取生成进度" canRepeat={held?.kind === 'submit'} track={track} />
         {detail && <h3>{detail.title || draft.title}</h3>}
@@ -95,6 +95,7 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
         ))}
         {isStale && <Notice tone="error" text={translate('这份预览已过期，请在对话中重新核对当前版本。')} />}
         {isReady && isInternal && <p className="tv-hint">{translate('内部项目使用人工方案与节点确认，不提交后台生成。')}</p>}
+        <TaskProof draft={draft} track={`${track}.proof`} />
       </div>
       {isReady && !isInternal && <Audience draft={draft} update={update} missing={missingInvitees} disabled={busy} />}
       {asked && chat ? (
@@ -167,7 +168,7 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
           onCancel={() => setAsked(undefined)}
           onConfirm={carryOut}
         >
-          <p>{linkTextOf(draft)}</p>
+          <p>{draft.title}</p>
           <p>{draft.title}</p>
           <p>
             {translate(
@@ -271,9 +272,6 @@ function ChatConfirmation({ asked, draft, busy, isStale, onCancel, onConfirm }: 
     </div>
   );
 }
-
-const linkTextOf = ({ serverTaskId, serverSessionId }: TaskPublishDraft) =>
-  `任务 ${serverTaskId || '未关联'} / 会话 ${serverSessionId || '未关联'}`;
 
 const audienceOf = ({ publishVisibility, inviteUserIds = '' }: TaskPublishDraft) =>
   publishVisibility === 'private' ? `受邀成员（已邀请 ${parseInvitees(inviteUserIds).length} 人）` : '审核通过并完成托管后公开';
