@@ -55,6 +55,7 @@ export function createPlaza({ clock, newId }: Core) {
     publishStatus: isRevoked ? 'revoked' : 'published',
   });
   const shown = () => all.filter(({ isRevoked }) => !isRevoked);
+  const writtenBy = (writerId: bigint) => all.filter(({ userId }) => userId === writerId);
   const dayOf = (at: number) => timeText(at).slice(0, 10);
 
   const endpoints: Endpoints = {
@@ -67,16 +68,16 @@ export function createPlaza({ clock, newId }: Core) {
       notAvailable: ['步数挑战', '坚持榜'],
     }),
     'GET health/plaza/feed': ({ query }) => page(shown(), query, row),
-    'GET health/plaza/my-summaries': ({ user, query }) => page(all.filter(({ userId }) => userId === user.id).map(row), query),
+    'GET health/plaza/my-summaries': ({ user, query }) => page(writtenBy(user.id), query, row),
     'POST health/plaza/summary': receipt('idempotentReplay', ({ user, body }) => {
       const requestKey = body.text('requestKey');
-      const known = all.find((summary) => summary.userId === user.id && summary.requestKey === requestKey);
+      const known = writtenBy(user.id).find((summary) => summary.requestKey === requestKey);
       if (known) return { summaryId: known.id, idempotentReplay: true };
       if (!body.flag('consentGranted', false)) refuse(422, '请先确认匿名公开');
       return { summaryId: publish(user.id, requestKey, body.text('templateCode'), body.text('toneCode')).id };
     }),
     'DELETE health/plaza/summary/:id': ({ user, path }) => {
-      const own = foundIn(all, ({ id, userId }) => id === path.id('id') && userId === user.id, '摘要不存在');
+      const own = foundIn(writtenBy(user.id), ({ id }) => id === path.id('id'), '摘要不存在');
       own.isRevoked = true;
     },
   };
