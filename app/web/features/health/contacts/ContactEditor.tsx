@@ -95,17 +95,14 @@ export function ContactEditor({ start, contacts, isSaving, isLocked, isReading, 
           <span>{translate(form.isEnabled ? '启用' : '停用')}</span>
         </label>
         <div className="tv-buttons">
-          <button
-            className="tv-button"
-            type="button"
-            data-track={`${track}.setDraft`}
-            onClick={() => {
+          <CommandButton
+            text="取消"
+            track={`${track}.setDraft`}
+            onPress={() => {
               forget();
               onClose();
             }}
-          >
-            {translate('取消')}
-          </button>
+          />
           <CommandButton
             look="is-primary"
             text={start.id ? '保存修改' : '添加'}

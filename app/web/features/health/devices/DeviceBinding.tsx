@@ -3,6 +3,7 @@ import { type FormEvent, useRef } from 'react';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { readPictureCode } from './pictureCode.ts';
 import type { DeviceWrites } from './useDeviceWrites.ts';
@@ -82,14 +83,12 @@ export function DeviceBinding({ writes: { isLocked, bind, object }, isFirst }: D
           <QrCode className="tv-icon" aria-hidden />
           {translate('扫码图片绑定')}
         </button>
-        <button
-          className={`tv-button ${isFirst ? 'is-primary' : ''}`}
-          type="submit"
+        <CommandButton
+          look={isFirst ? 'is-primary' : ''}
+          text="手动绑定"
           disabled={isLocked || typed.trim() === ''}
-          data-track={`${track}.bind`}
-        >
-          {translate('手动绑定')}
-        </button>
+          track={`${track}.bind`}
+        />
       </div>
     </form>
   );

@@ -100,9 +100,7 @@ export function CheckinForm({ plan, records, readAgain }: CheckinFormProps) {
           title={translate(error)}
           text={translate('这次打卡的结果未确认，请先核对最近打卡。内容不变时再次提交，不会重复记录。')}
         >
-          <button className="tv-button is-small" type="button" data-track={`${track}.startAnew`} onClick={startAnew}>
-            {translate('已核对，开始新的打卡')}
-          </button>
+          <CommandButton look="is-small" text="已核对，开始新的打卡" track={`${track}.startAnew`} onPress={startAnew} />
         </Notice>
       ) : (
         <HealthErrorLine message={error} />
