@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
@@ -31,18 +32,16 @@ export function DeskOutcome({ desk, isAside = false }: DeskOutcomeProps) {
   const [sentBefore] = useState(() => desk.getState().sent);
   const { readError } = useController(desk.record);
   const refresh = (
-    <button
-      className="tv-button is-small"
-      type="button"
+    <CommandButton
+      look="is-small"
+      text="刷新核对"
       disabled={busy !== undefined}
-      data-track="features/cloud-fde/DeskOutcome.refresh"
-      onClick={async () => {
+      track="features/cloud-fde/DeskOutcome.refresh"
+      onPress={async () => {
         // Once the newest state is on screen, there is nothing left to look up.
         if (await desk.record.refresh()) desk.dropError();
       }}
-    >
-      刷新核对
-    </button>
+    />
   );
   return (
     <>
