@@ -5,6 +5,7 @@ import { identityRequiredEvent } from '#web/shared/api/httpClient.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { identityRoute, safeIdentityReturn } from './identityReturn.ts';
@@ -71,14 +72,12 @@ function IdentityPrompt({ route }: { readonly route: string }) {
         >
           {translate('稍后')}
         </button>
-        <button
-          className="tv-button is-primary"
-          type="button"
-          data-track="features/profile/IdentityRequiredDialog.safeIdentityReturn"
-          onClick={() => navigate(identityRoute, { state: { ...opener, identityReturnTo: safeIdentityReturn(route) } })}
-        >
-          {translate('去认证')}
-        </button>
+        <CommandButton
+          look="is-primary"
+          text="去认证"
+          track="features/profile/IdentityRequiredDialog.safeIdentityReturn"
+          onPress={() => navigate(identityRoute, { state: { ...opener, identityReturnTo: safeIdentityReturn(route) } })}
+        />
       </footer>
     </ModalDialog>
   );
