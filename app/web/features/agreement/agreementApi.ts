@@ -1,4 +1,4 @@
-import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 import { httpClient, type RequestOptions } from '#web/shared/api/httpClient.ts';
 
 const base = '/app-api/vizid/app/agreement';
@@ -18,12 +18,4 @@ export const agreementApi = {
     httpClient.post(`${base}/accept`, { type, version, requestKey }, options),
 };
 
-function readDocument(answer: unknown): AgreementDocument {
-  const row = recordOrEmpty(answer);
-  return {
-    type: pickText(row, 'type'),
-    version: pickText(row, 'version'),
-    title: pickText(row, 'title'),
-    content: pickText(row, 'content'),
-  };
-}
+const readDocument = (answer: unknown): AgreementDocument => textsOf(recordOrEmpty(answer), 'type', 'version', 'title', 'content');

@@ -1,4 +1,4 @@
-import { pickFlag, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { pickFlag, pickText, type Row, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 
 export interface AgreementPolicy {
   readonly type: string;
@@ -54,8 +54,6 @@ function typesToAccept(answer: unknown): string[] {
 const policiesOf = (answer: unknown): Row[] => readList(recordOrEmpty(answer).policies).map(recordOrEmpty);
 
 const readPolicy = (row: Row): AgreementPolicy => ({
-  type: pickText(row, 'type'),
-  version: pickText(row, 'version'),
-  title: pickText(row, 'title'),
+  ...textsOf(row, 'type', 'version', 'title'),
   changeSummary: pickText(row, 'changeSummary', 'summary'),
 });

@@ -1,6 +1,7 @@
 import { type FormEvent, useId, useRef, useState } from 'react';
 import type { Row } from '#web/shared/api/answerReaders.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { signInApi } from './signInApi.ts';
 import { useFormCalls } from './useFormCalls.ts';
@@ -60,19 +61,14 @@ export function OneTimeCodeDialog({ request }: { readonly request: OneTimeCodeRe
           </div>
         </div>
         <footer className="tv-dialog-foot">
-          <button
-            className="tv-button"
-            type="button"
-            disabled={Boolean(running)}
-            data-track="features/auth/AuthProvider.setMfa"
-            onClick={request.onCancel}
-          >
-            {translate('取消')}
-          </button>
-          <button className="tv-button is-primary" type="submit" disabled={Boolean(running)} data-track="features/auth/AuthProvider.button">
-            {running && <span className="tv-spinner" aria-hidden="true" />}
-            {translate(running ? '验证中…' : '验证并登录')}
-          </button>
+          <CommandButton text="取消" disabled={Boolean(running)} track="features/auth/AuthProvider.setMfa" onPress={request.onCancel} />
+          <CommandButton
+            look="is-primary"
+            text="验证并登录"
+            busyText="验证中…"
+            isBusy={Boolean(running)}
+            track="features/auth/AuthProvider.button"
+          />
         </footer>
       </form>
     </ModalDialog>
