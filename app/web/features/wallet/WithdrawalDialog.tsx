@@ -51,8 +51,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
   const nameError = nameErrorOf(realName);
   const request = requestOf({ amount, realName }, summary);
 
-  const finish = (isDone: boolean) => {
-    if (!isDone) return;
+  const finish = () => {
     forgetTyped();
     onClose();
   };
@@ -68,7 +67,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
     // What was sent waits with the application from here on, which may turn out to be there while the form is closed.
     if (now && isSameMoney(typedAmount, now.request.amount)) forgetTyped();
     if (!before || now) return;
-    if (confirmed?.requestId === before.requestId) finish(true);
+    if (confirmed?.requestId === before.requestId) finish();
     else if (!busy) onClose();
     else takeBack(before.request);
   });
@@ -76,8 +75,8 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (isWaiting) return;
-    if (held) finish(await withdrawal.resume());
-    else if (request) finish(await withdrawal.apply(request));
+    if (held) await withdrawal.resume();
+    else if (request && (await withdrawal.apply(request))) finish();
   };
   const edit = (write: (typed: string) => void, typed: string) => {
     write(typed);
@@ -131,7 +130,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
                 text="放弃这笔申请"
                 disabled={isWaiting}
                 track={`${track}.discard`}
-                onPress={async () => finish(await withdrawal.discard(held))}
+                onPress={() => withdrawal.discard(held)}
               />
             </Notice>
           )}
