@@ -63,15 +63,7 @@ function IdentityPrompt({ route }: { readonly route: string }) {
         {translate('这次操作需要先完成实名核验。请填写本人的姓名和身份证号，完成后可返回本页继续。')}
       </DialogHead>
       <footer className="tv-dialog-foot">
-        <button
-          ref={laterButton}
-          className="tv-button"
-          type="button"
-          data-track="features/profile/IdentityRequiredDialog.close.3"
-          onClick={dismiss}
-        >
-          {translate('稍后')}
-        </button>
+        <CommandButton ref={laterButton} text="稍后" track="features/profile/IdentityRequiredDialog.close.3" onPress={dismiss} />
         <CommandButton
           look="is-primary"
           text="去认证"

@@ -5,6 +5,7 @@ import { type CommandOutcome, useRecordDesk } from '#web/shared/commands/recordD
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { ButtonOutcome } from '#web/shared/ui/ButtonOutcome.tsx';
+import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -110,20 +111,15 @@ function Preferences({ settings, isLocked, onChange }: PreferencesProps) {
       </SettingRow>
       {switches.map(({ name, title, hint }) => (
         <SettingRow key={name} title={title} hint={hint}>
-          <label className="tv-check">
-            <input
-              className="tv-switch"
-              type="checkbox"
-              role="switch"
-              aria-label={translate(title)}
-              disabled={isLocked}
-              checked={settings[name]}
-              aria-checked={settings[name]}
-              data-track={`${track}.${name}`}
-              onChange={({ target }) => onChange({ [name]: target.checked })}
-            />
-            <span>{translate(settings[name] ? '开启' : '关闭')}</span>
-          </label>
+          <CheckField
+            isSwitch
+            label={settings[name] ? '开启' : '关闭'}
+            name={title}
+            disabled={isLocked}
+            checked={settings[name]}
+            track={`${track}.${name}`}
+            onChange={(isOn) => onChange({ [name]: isOn })}
+          />
         </SettingRow>
       ))}
       <SettingRow title="时区" hint="当前作用范围：个人中心资料卡展示的时区，与服务端存储的账号时区一致。">

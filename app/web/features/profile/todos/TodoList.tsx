@@ -158,9 +158,7 @@ function WithdrawDialog({ onCancel, onConfirm }: WithdrawDialogProps) {
         <p>{translate('撤销后可在已处理分组恢复。')}</p>
       </div>
       <footer className="tv-dialog-foot">
-        <button ref={wayOut} className="tv-button" type="button" data-track={`${track}.keep`} onClick={onCancel}>
-          {translate('取消')}
-        </button>
+        <CommandButton ref={wayOut} text="取消" track={`${track}.keep`} onPress={onCancel} />
         <CommandButton look="is-primary" text="确认撤销" track={`${track}.withdraw`} onPress={onConfirm} />
       </footer>
     </ModalDialog>
