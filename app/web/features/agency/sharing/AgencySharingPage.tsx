@@ -132,16 +132,13 @@ function WithdrawalQuestion({ isBusy, onLeave, children }: WithdrawalProps & { r
     <>
       <Notice tone="warning" text={translate(agencyWithdrawEffectText)} />
       <div className="tv-buttons is-end">
-        <button
+        <CommandButton
           ref={useFocusOnceShown<HTMLButtonElement>()}
-          className="tv-button"
-          type="button"
+          text="再想想"
           disabled={isBusy}
-          data-track={`${track}.setConfirmWithdraw`}
-          onClick={onLeave}
-        >
-          {translate('再想想')}
-        </button>
+          track={`${track}.setConfirmWithdraw`}
+          onPress={onLeave}
+        />
         {children}
       </div>
     </>
