@@ -4,33 +4,21 @@ import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import type { CaseDesk } from './workbench/caseDesk.ts';
+import type { WorkspaceDesk } from './workspace/workspaceDesk.ts';
 
 interface DeskOutcomeProps {
-  readonly desk: {
-    getState(): {
-      readonly busy?: string | undefined;
-      readonly sent?: { readonly requestId: string };
-      readonly notice: string;
-      readonly error: string;
-    };
-    subscribe(listener: () => void): () => void;
-    dropError(): void;
-    readonly record: {
-      getState(): SeenRecord<unknown>;
-      subscribe(listener: () => void): () => void;
-      refresh(): Promise<unknown>;
-    };
-  };
+  readonly desk: CaseDesk | WorkspaceDesk;
   /** What the desk reads is only beside the point here, and nobody misses it. */
   readonly isAside?: boolean;
 }
 
 /** What became of the last command, or why nothing could be read. */
 export function DeskOutcome({ desk, isAside = false }: DeskOutcomeProps) {
-  const { sent, notice, error, busy } = useController(desk);
+  const { sent, notice, error, busy } = useController<ReturnType<typeof desk.getState>>(desk);
   // A desk outlives its page. That something went well then is no news.
   const [sentBefore] = useState(() => desk.getState().sent);
-  const { readError } = useController(desk.record);
+  const { readError } = useController<SeenRecord<unknown>>(desk.record);
   const refresh = (
     <CommandButton
       look="is-small"
