@@ -23,8 +23,6 @@ export type BillingOrder = ReturnType<typeof toOrder>;
 export type BillingReview = ReturnType<typeof toReview>;
 export type BillingOffer = ReturnType<typeof toOffer>;
 
-const rowsOf = <T>(value: unknown, toRecord: (row: Row) => T): readonly T[] =>
-  (Array.isArray(value) ? value : []).map((row) => toRecord(recordOrEmpty(row)));
 const recordIn = <T>(value: unknown, toRecord: (row: Row) => T): T | undefined => {
   const row = parsedRecord(value);
   return Object.keys(row).length > 0 ? toRecord(row) : undefined;
@@ -33,7 +31,7 @@ const recordIn = <T>(value: unknown, toRecord: (row: Row) => T): T | undefined =
 /** All that the page shows of one account. `askedId` is the account that was asked for, if any. */
 export function toBillingHome(answer: unknown, askedId = '') {
   const row = recordOrEmpty(answer);
-  const accounts = rowsOf(row.accounts, toAccount);
+  const accounts = readEach(toAccount)(row.accounts);
   return {
     accounts,
     selectedAccount: selectedIn(row, accounts, askedId),
@@ -46,13 +44,13 @@ export function toBillingHome(answer: unknown, askedId = '') {
     quota7d: toQuotaWindow(parsedRecord(row.quota7d)),
     settings: recordIn(row.settings, toSettings),
     /** For a catalog that has none. */
-    plans: rowsOf(row.plans, toPlan),
-    fees: rowsOf(row.fees, toRateCard),
-    jobs: rowsOf(row.jobs, toJob),
-    orders: rowsOf(row.orders, toOrder),
+    plans: readEach(toPlan)(row.plans),
+    fees: readEach(toRateCard)(row.fees),
+    jobs: readEach(toJob)(row.jobs),
+    orders: readEach(toOrder)(row.orders),
     cards: toCards(parsedRecord(row.cards)),
     team: recordIn(row.team, toTeam),
-    entries: rowsOf(row.entries, toEntry),
+    entries: readEach(toEntry)(row.entries),
   };
 }
 
@@ -112,10 +110,10 @@ export const toJob = (row: Row) => ({
   synthetic: row.synthetic === true,
   ...numbersOf(row, 'maxPoints', 'actualPoints'),
   usage: Object.entries(parsedRecord(row.usage)).map(([name, amount]) => ({ name, amount: pickNumber({ amount }, 'amount') })),
-  allocations: rowsOf(row.allocations, (part) => ({
+  allocations: readEach((part) => ({
     ...textsOf(part, 'id', 'sourceKind'),
     ...numbersOf(part, 'reservedPoints', 'consumedPoints'),
-  })),
+  }))(row.allocations),
 });
 
 const toOrder = (row: Row) => ({
@@ -127,22 +125,22 @@ const toOrder = (row: Row) => ({
 
 const toCards = (row: Row) => ({
   ...numbersOf(row, 'giftAvailable', 'paidAvailable'),
-  list: rowsOf(row.list, (card) => ({
+  list: readEach((card) => ({
     id: idOrEmpty(card.id),
     ...textsOf(card, 'kind', 'status', 'expiresAt', 'usedAt'),
     /** Where a card of another kind came from. */
     source: pickText(card, 'source', 'kind', 'cardType'),
-  })),
+  }))(row.list),
 });
 
 const toTeam = (row: Row) => ({
   id: idOrEmpty(row.id),
   ownerUserId: idOrEmpty(row.ownerUserId),
-  members: rowsOf(row.members, (member) => ({
+  members: readEach((member) => ({
     userId: idOrEmpty(member.userId),
     ...textsOf(member, 'nickname', 'role'),
     dailyLimit: pickNumber(member, 'dailyLimit'),
-  })),
+  }))(row.members),
 });
 
 const toEntry = (row: Row) => ({
@@ -156,12 +154,12 @@ export function toCatalog(answer: unknown) {
   return {
     enabled: row.enabled === true,
     isClosed: row.enabled === false,
-    plans: rowsOf(row.plans, toPlan),
-    recharges: rowsOf(row.recharges, (option) => ({
+    plans: readEach(toPlan)(row.plans),
+    recharges: readEach((option) => ({
       sku: pickText(option, 'sku'),
       ...numbersOf(option, 'priceYuan', 'points'),
-    })),
-    rateCards: rowsOf(row.rateCards, toRateCard),
+    }))(row.recharges),
+    rateCards: readEach(toRateCard)(row.rateCards),
     cardPriceYuan: pickNumber(row, 'cardPriceYuan'),
   };
 }

@@ -1,5 +1,6 @@
 import { highestBudget, settingsFault } from '#web/features/billing/billingForms.ts';
 import { type BillingViewProps, CommandResult, code, isLocked } from '#web/features/billing/billingParts.tsx';
+import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { Panel } from '#web/shared/ui/Panel.tsx';
@@ -26,17 +27,14 @@ export function ConsumptionSettings({ desk, state, data }: BillingViewProps) {
       <p className="tv-hint">
         默认关闭。账户限额控制没有单次明确预算授权的自动请求；本页每次预览确认是单次授权，可高于自动限额但不超系统上限，仍受团队成员限额约束。
       </p>
-      <label className="tv-check">
-        <input
-          type="checkbox"
-          aria-label="开启购买积分自动续用"
-          disabled={isFixed}
-          checked={autoPurchased}
-          data-track={`${code}.input`}
-          onChange={({ target }) => desk.editSettings({ autoPurchased: target.checked })}
-        />
-        <span>为没有单次明确授权的自动请求开启购买积分续用</span>
-      </label>
+      <CheckField
+        label="为没有单次明确授权的自动请求开启购买积分续用"
+        name="开启购买积分自动续用"
+        disabled={isFixed}
+        checked={autoPurchased}
+        track={`${code}.input`}
+        onChange={(isOn) => desk.editSettings({ autoPurchased: isOn })}
+      />
       <div className="tv-pair">
         <TextField
           title="自动续用单任务上限"
