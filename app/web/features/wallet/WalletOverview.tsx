@@ -18,18 +18,22 @@ import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import { FoundWithdrawal, WithdrawalDialog } from './WithdrawalDialog.tsx';
 import { WithdrawalPanel } from './WithdrawalPanel.tsx';
 import type { WalletLedgerEntry, WalletSummary } from './walletApi.ts';
-import { createWalletDesk, rowsPerPage, type Wallet } from './walletDesk.ts';
+import { rowsPerPage, type Wallet, walletDeskOf } from './walletDesk.ts';
 
 const track = 'pages/WalletPage';
 
 /** The user's money on the platform: what there is, what is on its way to WeChat, and where it came from and went. */
 export function WalletOverview() {
-  const [desk] = useState(createWalletDesk);
+  const [desk] = useState(() => walletDeskOf());
   const { data, isReading, readError, busy, outcome } = useController(desk);
   const withdrawal = useController(desk.withdrawal);
   const [heldBefore] = useState(withdrawal.held);
   const [isApplying, setApplying] = useState(false);
-  useEffect(() => void desk.refresh(), [desk]);
+  useEffect(() => {
+    void desk.refresh();
+    // What it tells is no news any more when its user comes back.
+    return desk.clearOutcome;
+  }, [desk]);
   useOnceOnline(readError !== '', () => void desk.refresh());
 
   // What could not be read again may have changed.
