@@ -1,5 +1,6 @@
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
 import { type BillingViewProps, code, mayBuy, StatusTag } from '#web/features/billing/billingParts.tsx';
+import { purchaseOf } from '#web/features/billing/billingPreview.ts';
 import type { BillingHome } from '#web/features/billing/billingRecords.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText, pointsText } from '#web/shared/format/text.ts';
@@ -35,11 +36,7 @@ export function CardsView(props: BillingViewProps) {
                 text={`购买重置卡 · ${moneyText(data.catalog.cardPriceYuan, '—')}`}
                 disabled={!mayBuy(props) || !subscription}
                 track={`${code}.purchase.3`}
-                onPress={() =>
-                  desk.preview({
-                    ...{ kind: 'purchase', title: '购买5小时重置卡', productType: 'card', sku: 'reset', paymentMethod: 'points' },
-                  })
-                }
+                onPress={() => desk.preview(purchaseOf('card', 'reset', '购买5小时重置卡'))}
               />
             </div>
           </div>

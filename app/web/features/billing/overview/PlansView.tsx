@@ -1,6 +1,7 @@
 import { Link } from 'react-router';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
 import { type BillingViewProps, code, mayBuy } from '#web/features/billing/billingParts.tsx';
+import { purchaseOf } from '#web/features/billing/billingPreview.ts';
 import type { BillingPlan, BillingRateCard } from '#web/features/billing/billingRecords.ts';
 import { moneyText, pointsText } from '#web/shared/format/text.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
@@ -73,11 +74,7 @@ function PlanCard({ plan, ...props }: BillingViewProps & { readonly plan: Billin
         subject={`${plan.name}套餐 ${moneyText(plan.priceYuan, '')}`}
         disabled={!mayBuy(props) || isForTeams !== isTeam}
         track={`${code}.purchase`}
-        onPress={() =>
-          props.desk.preview({
-            ...{ kind: 'purchase', title: `${plan.name}套餐`, productType: 'plan', sku: plan.code, paymentMethod: 'points' },
-          })
-        }
+        onPress={() => props.desk.preview(purchaseOf('plan', plan.code, `${plan.name}套餐`))}
       />
       {isForTeams && !isTeam && (
         <CommandButton look="is-block" text="创建团队后选购" track={`${code}.changeView.3`} onPress={() => props.showView('team')} />
@@ -106,11 +103,7 @@ function Recharges(props: BillingViewProps) {
             text={`${moneyText(priceYuan, '—')} · ${pointsText(points)}点`}
             disabled={!mayBuy(props)}
             track={`${code}.purchase.2`}
-            onPress={() =>
-              props.desk.preview({
-                ...{ kind: 'purchase', title: `充值${moneyText(priceYuan, '—')}`, productType: 'recharge', sku, paymentMethod: 'wallet' },
-              })
-            }
+            onPress={() => props.desk.preview(purchaseOf('recharge', sku, `充值${moneyText(priceYuan, '—')}`))}
           />
         ))}
       </div>
