@@ -3,13 +3,7 @@ import { httpClient, type RequestOptions } from '#web/shared/api/httpClient.ts';
 
 const base = '/app-api/vizid/app/agreement';
 
-export interface AgreementDocument {
-  readonly type: string;
-  readonly version: string;
-  readonly title: string;
-  /** HTML or Markdown. */
-  readonly content: string;
-}
+export type AgreementDocument = ReturnType<typeof readDocument>;
 
 export const agreementApi = {
   status: (options?: RequestOptions) => httpClient.get(`${base}/status`, options),
@@ -18,4 +12,5 @@ export const agreementApi = {
     httpClient.post(`${base}/accept`, { type, version, requestKey }, options),
 };
 
-const readDocument = (answer: unknown): AgreementDocument => textsOf(recordOrEmpty(answer), 'type', 'version', 'title', 'content');
+/** The content is HTML or Markdown. */
+const readDocument = (answer: unknown) => textsOf(recordOrEmpty(answer), 'type', 'version', 'title', 'content');

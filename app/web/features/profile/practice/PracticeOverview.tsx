@@ -15,16 +15,8 @@ import { PracticeRecords } from './PracticeRecords.tsx';
 import type { Reputation } from './practiceRecords.ts';
 import './PracticeOverview.css';
 
-interface Wallet {
-  readonly availableBalance: number | undefined;
-  readonly frozenBalance: number | undefined;
-  readonly totalIncome: number | undefined;
-  readonly totalExpense: number | undefined;
-  readonly pendingWithdraw: number | undefined;
-}
-
 /** What the user's finished work says of them, and how their account stands. */
-export function PracticeOverview(readers: AccountReaders<Wallet>) {
+export function PracticeOverview(readers: AccountReaders) {
   const { data: profile, loading, error, reload } = useLatestRead(userApi.getProfile, [], { fallback: '个人资料读取失败' });
   return (
     <div className="tv-stack">
@@ -38,7 +30,7 @@ export function PracticeOverview(readers: AccountReaders<Wallet>) {
   );
 }
 
-function AccountStanding({ userId, ...readers }: AccountReaders<Wallet> & { readonly userId: string }) {
+function AccountStanding({ userId, ...readers }: AccountReaders & { readonly userId: string }) {
   const translate = useTranslate();
   const { data } = useLatestRead((signal) => readAccountStanding(userId, readers, signal), [userId], { fallback: '' });
   const { wallet } = data ?? {};
