@@ -1,4 +1,4 @@
-import type { BillingCatalog, BillingHome, BillingJob } from './billingRecords.ts';
+import type { BillingData, BillingJob } from './billingRecords.ts';
 
 const blankJob = {
   instruction: '',
@@ -17,9 +17,7 @@ export const blankForms = {
   reviewReason: '',
 };
 
-export type JobForm = Readonly<typeof blankJob>;
-export type SettingsForm = Readonly<typeof blankForms.settings>;
-export type TeamForm = Readonly<typeof blankForms.team>;
+type JobForm = Readonly<typeof blankJob>;
 
 /** What the user has typed or ticked, as it was typed. */
 export type BillingForms = Readonly<typeof blankForms> & {
@@ -40,13 +38,8 @@ export const startNewJob = ({ setAside, ...forms }: BillingForms): BillingForms 
   job: { ...(setAside?.instruction ? setAside : forms.job), parentJobId: '' },
 });
 
-interface Seen {
-  readonly home: BillingHome;
-  readonly catalog: BillingCatalog;
-}
-
 /** The forms take over what the service has changed, and leave alone what it has not: the page reads again while the user types. */
-export function followRecords(forms: BillingForms, before: Seen | undefined, { home, catalog }: Seen): BillingForms {
+export function followRecords(forms: BillingForms, before: BillingData | undefined, { home, catalog }: BillingData): BillingForms {
   const [old, now] = [before?.home.settings, home.settings];
   const isOther = before?.home.selectedAccount.id !== home.selectedAccount.id;
   const isChanged = isOther || JSON.stringify(old) !== JSON.stringify(now);
@@ -69,6 +62,7 @@ const isWithin = (typed: string, least: number, most = Number.POSITIVE_INFINITY)
 
 export const highestBudget = 10_000;
 export const isBudget = (typed: string): boolean => isWithin(typed, 1, highestBudget);
-export const settingsFault = ({ jobLimit, dailyLimit }: SettingsForm): 'jobLimit' | 'dailyLimit' | undefined =>
+export const settingsFault = ({ jobLimit, dailyLimit }: BillingForms['settings']): 'jobLimit' | 'dailyLimit' | undefined =>
   isBudget(jobLimit) ? (isWithin(dailyLimit, Number(jobLimit)) ? undefined : 'dailyLimit') : 'jobLimit';
-export const isMember = ({ memberUserId, dailyLimit }: TeamForm): boolean => /^\d+$/.test(memberUserId) && isWithin(dailyLimit, 0);
+export const isMember = ({ memberUserId, dailyLimit }: BillingForms['team']): boolean =>
+  /^\d+$/.test(memberUserId) && isWithin(dailyLimit, 0);

@@ -1,7 +1,8 @@
 import { ButtonOutcome } from '#web/shared/ui/ButtonOutcome.tsx';
 import type { CommandName } from './billingCommands.ts';
-import { type BillingData, type BillingDesk, type BillingState, isSellable } from './billingDesk.ts';
+import { type BillingDesk, type BillingState, isSellable } from './billingDesk.ts';
 import { billingLabel, billingTone } from './billingLabels.ts';
+import type { BillingData } from './billingRecords.ts';
 import type { BillingView } from './billingViews.ts';
 
 /** The first part of the element codes. */

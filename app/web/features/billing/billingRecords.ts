@@ -23,6 +23,12 @@ export type BillingOrder = ReturnType<typeof toOrder>;
 export type BillingReview = ReturnType<typeof toReview>;
 export type BillingOffer = ReturnType<typeof toOffer>;
 
+/** What the page shows: one account, and what is sold. */
+export interface BillingData {
+  readonly home: BillingHome;
+  readonly catalog: BillingCatalog;
+}
+
 const recordIn = <T>(value: unknown, toRecord: (row: Row) => T): T | undefined => {
   const row = parsedRecord(value);
   return Object.keys(row).length > 0 ? toRecord(row) : undefined;

@@ -1,6 +1,5 @@
 import { FdeButton } from '#web/features/cloud-fde/FdeButton.tsx';
 import { FdeField } from '#web/features/cloud-fde/FdeField.tsx';
-import type { FdeHome } from '#web/features/cloud-fde/fdeRecords.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
@@ -9,12 +8,7 @@ import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { StepList, stepsUntil } from '#web/shared/ui/StepList.tsx';
 import { DemoExam, isDemo } from './DemoContent.tsx';
 import { certificationLabel } from './fdeLabels.ts';
-import { mayTakeExam, type WorkspaceDesk } from './workspaceDesk.ts';
-
-interface CertificationViewProps {
-  readonly desk: WorkspaceDesk;
-  readonly home: FdeHome;
-}
+import { mayTakeExam, type WorkspaceViewProps } from './workspaceDesk.ts';
 
 const steps = [
   { key: 'external', label: '外部 FDE 认证' },
@@ -22,7 +16,7 @@ const steps = [
 ];
 
 /** What makes a user a provider: a certificate from elsewhere, then an exam on the platform. */
-export function CertificationView({ desk, home }: CertificationViewProps) {
+export function CertificationView({ desk, home }: WorkspaceViewProps) {
   const { externalStatus, platformStatus } = home.certification;
   const passed = externalStatus !== 'approved' ? 0 : platformStatus !== 'approved' ? 1 : 2;
   return (
@@ -41,7 +35,7 @@ export function CertificationView({ desk, home }: CertificationViewProps) {
   );
 }
 
-function Exam({ desk, home }: CertificationViewProps) {
+function Exam({ desk, home }: WorkspaceViewProps) {
   const { externalStatus, platformStatus, platformExpires } = home.certification;
   const isLocked = externalStatus !== 'approved';
   const standing = certificationLabel(platformStatus, platformExpires, new Date(serviceNow()));
@@ -60,7 +54,7 @@ function Exam({ desk, home }: CertificationViewProps) {
   );
 }
 
-function Certificate({ desk, home: { certification, rules } }: CertificationViewProps) {
+function Certificate({ desk, home: { certification, rules } }: WorkspaceViewProps) {
   const { externalStatus, externalExpires, reviewNote } = certification;
   const { draft, busy } = useController(desk);
   const standing = certificationLabel(externalStatus, externalExpires, new Date(serviceNow()));

@@ -14,15 +14,10 @@ import { Panel } from '#web/shared/ui/Panel.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { DemoLedger, isDemo } from './DemoContent.tsx';
 import { labelOf, ledgerKinds } from './fdeLabels.ts';
-import type { WorkspaceDesk } from './workspaceDesk.ts';
-
-interface EarningsViewProps {
-  readonly desk: WorkspaceDesk;
-  readonly home: FdeHome;
-}
+import type { WorkspaceDesk, WorkspaceViewProps } from './workspaceDesk.ts';
 
 /** Points to spend and points that were earned, which are two balances, and their way from and to the wallet. */
-export const EarningsView = ({ desk, home }: EarningsViewProps) => (
+export const EarningsView = ({ desk, home }: WorkspaceViewProps) => (
   <>
     <p className="tv-hint">
       试运营参考：单项问题 49 元、专题陪跑 199 元、小项目落地 699

@@ -11,15 +11,10 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
-import type { WorkspaceDesk } from './workspaceDesk.ts';
-
-interface WorkViewProps {
-  readonly desk: WorkspaceDesk;
-  readonly home: FdeHome;
-}
+import type { WorkspaceDesk, WorkspaceViewProps } from './workspaceDesk.ts';
 
 /** What a provider is responsible for, and who waits for one. */
-export function WorkView({ desk, home }: WorkViewProps) {
+export function WorkView({ desk, home }: WorkspaceViewProps) {
   const { eligible } = home.certification;
   return (
     <div className={eligible ? 'tv-columns' : ''}>
