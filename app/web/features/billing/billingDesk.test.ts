@@ -73,6 +73,9 @@ test('whatever is lost, late or reloaded, who buys until the page says that it i
         const { data, held, preview } = desk.getState();
         if (fates[0] === 'reload') {
           fates.shift();
+          // What a window does ends with it. Here it would go on, and tell nobody.
+          await expect.poll(() => desk.getState().busy).toBe(false);
+          if (desk.getState().notice) continue;
           desk.stop();
           desk = await openDesk();
         } else if (preview) await desk.confirm();

@@ -202,7 +202,7 @@ test('friends who are not members yet can be invited', async () => {
   const { run, posts } = await open('5');
   await run((actions) => actions.conversation.onInvite());
   expect(within(screen.getByRole('dialog')).queryByText('陈屿')).toBeNull();
-  await userEvent.click(screen.getByRole('button', { name: /赵可/ }));
+  await userEvent.click(screen.getByRole('checkbox', { name: /赵可/ }));
   await press('邀请 (1)');
   expect(posts()).toEqual([['conversation/5/invite', { memberUserIds: ['21'] }]]);
 });
