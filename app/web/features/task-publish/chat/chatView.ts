@@ -45,10 +45,7 @@ const tellsOfProgress = (message: PublishSessionMessage): boolean =>
 /** What stands for the words of a message that carries something else. */
 const inPlaceOfContent: Readonly<Record<string, string>> = { field_snapshot: '', solution_plan: '方案已生成，可以查看完整方案。' };
 
-function toViewMessage(
-  { id, messageRole: role, messageType, content, nextQuestion }: PublishSessionMessage,
-  at: number,
-): ConversationMessage {
+function toViewMessage({ id, role, messageType, content, nextQuestion }: PublishSessionMessage, at: number): ConversationMessage {
   const substitute = role === 'assistant' ? inPlaceOfContent[messageType] : undefined;
   return {
     id: /^\d+$/.test(id) ? id : `message-${at}`,
