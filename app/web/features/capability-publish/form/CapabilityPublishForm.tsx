@@ -11,6 +11,7 @@ import { standingOf } from '#web/features/capability-publish/review/reviewStandi
 import { WorkspaceNotices } from '#web/features/capability-publish/WorkspaceNotices.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { cardFields, packageFields } from './formFields.ts';
 import { SpecField } from './SpecField.tsx';
 
@@ -124,25 +125,20 @@ function FormFoot({ desk }: Pick<CapabilityPublishFormProps, 'desk'>) {
         )}
       </div>
       {workspaceEditable && (
-        <button
-          className="tv-button"
-          type="button"
+        <CommandButton
+          text="保存草稿"
           disabled={!isOpen || !form.capabilityName.trim()}
-          data-track={`${track}.saveCapabilityDraft.3`}
-          onClick={() => desk.save()}
-        >
-          {translate('保存草稿')}
-        </button>
+          track={`${track}.saveCapabilityDraft.3`}
+          onPress={() => desk.save()}
+        />
       )}
       {workspaceEditable && (
-        <button
-          className="tv-button is-primary"
-          type="submit"
+        <CommandButton
+          look="is-primary"
+          text="保存并核对草稿"
           disabled={!isOpen || !isComplete(state)}
-          data-track={`${track}.saveCapabilityDraft.4`}
-        >
-          {translate('保存并核对草稿')}
-        </button>
+          track={`${track}.saveCapabilityDraft.4`}
+        />
       )}
     </div>
   );
