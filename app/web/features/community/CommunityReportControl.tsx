@@ -2,6 +2,7 @@ import { Flag } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { createCommunityActions } from './communityActions.ts';
 import { communityApi } from './communityApi.ts';
 import { reportReasons } from './communityRules.ts';
@@ -101,15 +102,13 @@ export function CommunityReportControl({ type, id, disabled = false, onHidden }:
       >
         {translate(isBusy ? '提交中…' : '提交举报')}
       </button>
-      <button
-        type="button"
-        className="tv-button is-small is-quiet"
+      <CommandButton
+        look="is-small is-quiet"
+        text="取消"
         disabled={isBusy}
-        data-track="pages/CommunityPage.setOpen.2"
-        onClick={() => setOpen(false)}
-      >
-        {translate('取消')}
-      </button>
+        track="pages/CommunityPage.setOpen.2"
+        onPress={() => setOpen(false)}
+      />
       <Feedback feedback={feedback} />
     </div>
   );
