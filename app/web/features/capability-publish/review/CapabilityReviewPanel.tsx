@@ -1,9 +1,9 @@
-import { ChevronDown } from 'lucide-react';
 import type { CapabilityDesk } from '#web/features/capability-publish/capabilityDesk.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Fold } from '#web/shared/ui/Fold.tsx';
 import { type CapabilityWork, capabilityReviewLabel, type ReviewStanding, reviewCodes, standingOf } from './reviewStanding.ts';
 
 interface CapabilityReviewPanelProps {
@@ -76,11 +76,7 @@ export function CapabilityReviewPanel({ desk, onRepair }: CapabilityReviewPanelP
         )}
       </div>
       {history.length > 0 && (
-        <details className="tv-more">
-          <summary>
-            <strong>{translate('能力卡审核记录')}</strong>
-            <ChevronDown className="tv-icon is-small" aria-hidden />
-          </summary>
+        <Fold title="能力卡审核记录">
           <ul>
             {history.map(({ id, submitNo, reviewStatus, rejectReason }) => (
               <li key={id}>
@@ -91,7 +87,7 @@ export function CapabilityReviewPanel({ desk, onRepair }: CapabilityReviewPanelP
               </li>
             ))}
           </ul>
-        </details>
+        </Fold>
       )}
     </section>
   );
