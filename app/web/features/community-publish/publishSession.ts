@@ -41,11 +41,7 @@ export interface PolishSuggestion {
   readonly byModel: boolean;
 }
 
-export interface PostReview {
-  readonly status: string;
-  readonly reason: string;
-  readonly time: string;
-}
+export type PostReview = Readonly<ReturnType<typeof toPostReview>>;
 
 export const isInReview = (session: CommunityPublishSession | undefined): boolean => session?.status === 'pending_review';
 
@@ -144,7 +140,7 @@ function guidanceIn(row: Row, messages: readonly Row[]) {
   };
 }
 
-export const toPostReview = (value: unknown): PostReview => {
+export const toPostReview = (value: unknown) => {
   const row = recordOrEmpty(value);
   return {
     status: pickText(row, 'status', 'reviewStatus'),
