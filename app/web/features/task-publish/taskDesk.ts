@@ -88,7 +88,7 @@ export function createTaskDesk(draft: TaskPublishDraft) {
         },
         send: async ({ form }, session, signal) => {
           const { taskId } = session;
-          if (taskId) await readWritableTask({ api: taskPublishApi, taskId, states: editablePublishStates, texts: taskTexts, signal });
+          if (taskId) await readWritableTask({ taskId, states: editablePublishStates, texts: taskTexts, signal });
           // First, so that the plan never stands as confirmed for what it was not, whatever becomes of the rest.
           if (isPlanConfirmedIn(session)) await takeConfirmationBack(session, signal);
           const { launch, create } = buildPublishSavePayload(draftOfForm(form), session);

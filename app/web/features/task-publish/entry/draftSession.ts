@@ -201,11 +201,11 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
   }
 
   const readTaskOf = ({ still, signal }: Operation, { taskId }: PublishSession) =>
-    taskId ? still(readWritableTask({ api, taskId, states: editablePublishStates, texts: taskTexts, signal })) : Promise.resolve(undefined);
+    taskId ? still(readWritableTask({ taskId, states: editablePublishStates, texts: taskTexts, signal })) : Promise.resolve(undefined);
 
   /** Whoever leaves a task for another one finds it among their own. */
   async function expectKept({ still, signal }: Operation, session: PublishSession | undefined) {
-    if (session?.taskId) await still(readOwnTask({ api, taskId: session.taskId, texts: { ...taskTexts, otherTask: lostText }, signal }));
+    if (session?.taskId) await still(readOwnTask({ taskId: session.taskId, texts: { ...taskTexts, otherTask: lostText }, signal }));
   }
 
   /**
@@ -258,7 +258,7 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
 
   async function resumeTarget(operation: Operation, active: PublishSession | undefined): Promise<PublishSession> {
     const { still, send, signal } = operation;
-    await still(readWritableTask({ api, taskId: targetTaskId, states: editablePublishStates, texts: targetTexts, signal }));
+    await still(readWritableTask({ taskId: targetTaskId, states: editablePublishStates, texts: targetTexts, signal }));
     if (active?.taskId === targetTaskId) return active;
     page.keepRecoveryCopy();
     const resumed = await send({ kind: 'resume', previous: active }, () => api.resumeTaskSession(targetTaskId, quoting(active, signal)));
@@ -316,9 +316,9 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
         const outcome = open && (await settleSwitch(operation, open));
         if (targetTaskId && !panel.getState().isAnswered) {
           const states = editablePublishStates;
-          const target = await still(readOwnTask({ api, taskId: targetTaskId, texts: targetTexts, signal }));
+          const target = await still(readOwnTask({ taskId: targetTaskId, texts: targetTexts, signal }));
           panel.change({ target });
-          if (!states.has(target.state)) await readWritableTask({ api, taskId: targetTaskId, states, texts: taskTexts, signal });
+          if (!states.has(target.state)) await readWritableTask({ taskId: targetTaskId, states, texts: taskTexts, signal });
         } else if (session) {
           await readTaskOf(operation, session);
           const isNew = !page.getState().draft.serverSessionId && !hasPublishSessionContent(session);

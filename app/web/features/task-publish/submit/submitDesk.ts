@@ -69,10 +69,10 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
   const { sessionId, taskId, stored, shows, standingOf, canRepeat, nodeList, texts } = parts;
   const initial: SubmitState<Command> = startPanel;
   const panel = createPublishPanel<SubmitState<Command>, Command>({ initial, pending: stored, fallback: texts.fallback });
-  const { getState, change, run } = panel;
+  const { getState, change, succeeds } = panel;
 
-  const readTask = (signal?: AbortSignal) => readOwnTask({ api: taskPublishApi, taskId, texts, signal });
-  const readSession = (signal?: AbortSignal) => readLinkedSession({ api: taskPublishApi, sessionId, taskId, texts, nodeList, signal });
+  const readTask = (signal?: AbortSignal) => readOwnTask({ taskId, texts, signal });
+  const readSession = (signal?: AbortSignal) => readLinkedSession({ sessionId, taskId, texts, nodeList, signal });
 
   type Outcome = CommandOutcome<Command, PublishTask>;
   const command = createDurableCommand<CommandState<Command>, Command, PublishTask>({
@@ -123,18 +123,11 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
     if (!isSet) throw new PublishBundleError('conflict', texts.destination);
   }
 
-  /** Tells whether the step has ended in what it was for. */
-  const succeeds = async (step: Parameters<typeof run>[0]): Promise<boolean> => (await run(step)) && !getState().error;
-
   return {
     getState,
     subscribe: panel.subscribe,
     stop: panel.stop,
-    /** Says what is missing. Nothing was sent, so everything stays as it is. */
-    refuse(error: string): false {
-      change({ error, notice: '' });
-      return false;
-    },
+    refuse: panel.refuse,
     read: () => succeeds((operation) => look(operation)),
     /** Reads again without a word, so that whoever is typing isn't disturbed. What happens meanwhile counts. */
     async reread() {
