@@ -234,7 +234,7 @@ const nodeTypeLabels = new Map([
 ]);
 export const taskNodeTypeLabel = (code: string): string => nodeTypeLabels.get(code) ?? code;
 
-export const taskDurationLabel = ({ durationValue, durationUnit }: TaskPublishDraft): string =>
+export const taskDurationLabel = ({ durationValue, durationUnit }: { readonly durationValue: string; readonly durationUnit: string }) =>
   durationValue ? durationValue + (durationUnit === 'month' ? '个月' : '天') : '待填写';
 
 export function draftMoneyLabel(text: string): string {

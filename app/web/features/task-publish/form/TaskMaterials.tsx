@@ -8,6 +8,7 @@ import { safeDownloadName } from '#web/shared/files/attachments.ts';
 import { saveBytes } from '#web/shared/files/saveBytes.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { MaterialRow } from './MaterialRow.tsx';
@@ -87,15 +88,13 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
         <strong>
           {translate('账号材料')} {rows.length}/{mostMaterials}
         </strong>
-        <button
-          className="tv-button is-small"
-          type="button"
+        <CommandButton
+          look="is-small"
+          text="重新读取材料"
           disabled={busy || disabled}
-          data-track={`${track}.button`}
-          onClick={() => void materials.read()}
-        >
-          {translate('重新读取材料')}
-        </button>
+          track={`${track}.button`}
+          onPress={() => void materials.read()}
+        />
         <input
           ref={fileInput}
           type="file"

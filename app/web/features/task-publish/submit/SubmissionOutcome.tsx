@@ -1,5 +1,6 @@
 import { TriangleAlert } from 'lucide-react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
 interface SubmissionOutcomeProps<Command> {
@@ -32,23 +33,15 @@ export function SubmissionOutcome<Command>({ submission, readLabel, canRepeat = 
           <div>
             <p role="status">{translate(error)}</p>
             <div className="tv-buttons">
-              <button className="tv-button" type="button" disabled={busy} data-track={`${track}.read`} onClick={read}>
-                {translate(readLabel)}
-              </button>
-              {canRepeat && (
-                <button className="tv-button" type="button" disabled={busy} data-track={`${track}.recover`} onClick={recover}>
-                  {translate('核对未完成请求并继续')}
-                </button>
-              )}
-              <button
-                className="tv-button is-quiet"
-                type="button"
+              <CommandButton text={readLabel} disabled={busy} track={`${track}.read`} onPress={read} />
+              {canRepeat && <CommandButton text="核对未完成请求并继续" disabled={busy} track={`${track}.recover`} onPress={recover} />}
+              <CommandButton
+                look="is-quiet"
+                text="核对后放弃原请求"
                 disabled={busy}
-                data-track={`${track}.discard`}
-                onClick={() => discard(held)}
-              >
-                {translate('核对后放弃原请求')}
-              </button>
+                track={`${track}.discard`}
+                onPress={() => discard(held)}
+              />
             </div>
           </div>
         </section>

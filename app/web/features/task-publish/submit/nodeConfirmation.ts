@@ -31,7 +31,7 @@ export interface ConfirmChoices {
 }
 
 /** What stands in the draft, or what is usual. */
-export const confirmChoicesOf = (draft: TaskPublishDraft, task: PublishTask | undefined): ConfirmChoices => ({
+export const confirmChoicesOf = (draft: TaskPublishDraft, task?: PublishTask): ConfirmChoices => ({
   inviteUserIds: draft.inviteUserIds ?? task?.inviteUserIds ?? '',
   revisionLimit: draft.revisionLimit ?? '2',
   deliveryDays: draft.wholeDeliveryDays ?? (draft.durationUnit === 'day' ? draft.durationValue : ''),
