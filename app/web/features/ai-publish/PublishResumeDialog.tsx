@@ -11,11 +11,7 @@ interface PublishResumeDialogProps {
   readonly onCancel: () => void;
   readonly onConfirm: () => unknown;
   readonly confirmText?: string;
-  readonly alternateAction?: {
-    readonly label: string;
-    readonly disabled?: boolean;
-    readonly onClick: () => unknown;
-  };
+  readonly alternateAction?: { readonly label: string; readonly onClick: () => unknown };
   readonly children: ReactNode;
 }
 
@@ -41,12 +37,7 @@ export function PublishResumeDialog(props: PublishResumeDialogProps) {
           {translate('取消')}
         </button>
         {alternateAction && (
-          <CommandButton
-            text={alternateAction.label}
-            disabled={busy || alternateAction.disabled}
-            track={`${track}.button`}
-            onPress={alternateAction.onClick}
-          />
+          <CommandButton text={alternateAction.label} disabled={busy} track={`${track}.button`} onPress={alternateAction.onClick} />
         )}
         <CommandButton
           look="is-primary"
