@@ -184,7 +184,7 @@ export function DifficultyRadios({ draft, edit }: DraftFieldsProps) {
 export type FieldOptions = readonly (readonly [code: string, label: string])[];
 
 /** Keeps a stored value selectable that the list does not know, so that it is saved back as it came. */
-export function useStoredOptions() {
+export function useKeepStoredOption() {
   const translate = useTranslate();
   return (value: string, options: FieldOptions): FieldOptions => {
     if (options.some(([code]) => code === value)) return options;
@@ -235,7 +235,7 @@ const settings = [
 /** What most publishers leave as it is. */
 export function AdvancedSettings({ draft, edit, maySkip }: DraftFieldsProps & Pick<SkipCheckboxProps, 'maySkip'>) {
   const translate = useTranslate();
-  const optionsWith = useStoredOptions();
+  const optionsWith = useKeepStoredOption();
   return (
     <Fold title="更多设置" note={translate('任务强度、优先级与思考深度')}>
       <div className="tv-pair">

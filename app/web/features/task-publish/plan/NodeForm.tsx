@@ -1,6 +1,6 @@
 import { type ComponentProps, useState } from 'react';
 import type { PublishStepProps } from '#web/features/task-publish/entry/publishPage.ts';
-import { type FieldOptions, useStoredOptions, WrittenField } from '#web/features/task-publish/form/fields.tsx';
+import { type FieldOptions, useKeepStoredOption, WrittenField } from '#web/features/task-publish/form/fields.tsx';
 import {
   createBlankTaskPublishNode,
   isFieldSkipped,
@@ -253,7 +253,7 @@ interface NodeChoiceProps extends NodeFieldsProps {
 }
 
 function NodeChoice({ name, title, label = title, hint = '', options, track: code, node, edit }: NodeChoiceProps) {
-  const optionsWith = useStoredOptions();
+  const optionsWith = useKeepStoredOption();
   return (
     <SelectField
       title={title}

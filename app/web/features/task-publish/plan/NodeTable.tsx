@@ -1,5 +1,5 @@
 import { ListTree } from 'lucide-react';
-import { useStoredOptions } from '#web/features/task-publish/form/fields.tsx';
+import { useKeepStoredOption } from '#web/features/task-publish/form/fields.tsx';
 import {
   draftMoneyLabel,
   isFieldSkipped,
@@ -26,7 +26,7 @@ const numbers: readonly string[] = ['工期', '预算'];
 /** The nodes of the task as they are written on this computer. */
 export function NodeTable({ draft, onChange, onOpen, onRemove }: NodeTableProps) {
   const translate = useTranslate();
-  const optionsWith = useStoredOptions();
+  const optionsWith = useKeepStoredOption();
   const { nodes, taskMode } = draft;
   if (nodes.length === 0) {
     const isWhole = isFieldSkipped(draft, 'nodes');
