@@ -1,4 +1,4 @@
-import { RefreshCw, Search } from 'lucide-react';
+import { Search } from 'lucide-react';
 import { Fragment, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
@@ -10,6 +10,7 @@ import { isFocusIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { CommunityPostCard } from './CommunityPostCard.tsx';
 import { type CommunityListQuery, communityApi } from './communityApi.ts';
 import { type CommunityList, type CommunityListState, createCommunityList } from './communityList.ts';
@@ -76,19 +77,7 @@ function EntryList<Entry extends { readonly id: string }>({ view, read, card }: 
 
   const isReading = reading !== '';
   const isSettled = !isReading && !error;
-  const refresh = (
-    <button
-      className="tv-button is-quiet"
-      type="button"
-      disabled={isReading}
-      aria-busy={isReading}
-      data-track={`${track}.load`}
-      onClick={list.refresh}
-    >
-      {reading === 'first' ? <span className="tv-spinner" aria-hidden /> : <RefreshCw className="tv-icon" aria-hidden />}
-      {translate('刷新')}
-    </button>
-  );
+  const refresh = <RefreshButton look="is-quiet" isReading={reading === 'first'} track={`${track}.load`} onPress={list.refresh} />;
   const readAgain = <CommandButton look="is-small" text="重新读取" track={`${track}.load`} onPress={list.again} />;
   /** Stands where the reader is: under 刷新, or at the end of what they have read. */
   const failure =
