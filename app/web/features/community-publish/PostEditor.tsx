@@ -4,6 +4,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
+import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { hasSuggestion, isOpen, shownPost } from './composerState.ts';
 import { track } from './labels.ts';
 import { PostMediaList } from './PostMediaList.tsx';
@@ -29,21 +30,14 @@ export function PostEditor({ desk, head, rows, onAddFiles }: PostEditorProps) {
   return (
     <section className="tv-panel" aria-label={translate('帖子内容')}>
       {head}
-      <FormField title="帖子类型">
-        <select
-          className="tv-select tv-input"
-          value={postType}
-          disabled={disabled}
-          data-track={`${track}.select`}
-          onChange={({ target }) => desk.edit({ postType: target.value })}
-        >
-          {[...postTypeLabels].map(([type, label]) => (
-            <option key={type} value={type}>
-              {translate(label)}
-            </option>
-          ))}
-        </select>
-      </FormField>
+      <SelectField
+        title="帖子类型"
+        value={postType}
+        disabled={disabled}
+        options={[...postTypeLabels]}
+        track={`${track}.select`}
+        onChange={(type) => desk.edit({ postType: type })}
+      />
       <FormField title="帖子正文">
         <textarea
           className="tv-input"
