@@ -1,4 +1,5 @@
 import { ChevronDown } from 'lucide-react';
+import { DestinationFields } from '#web/features/task-publish/DestinationFields.tsx';
 import { unsavedText } from '#web/features/task-publish/entry/publishPage.ts';
 import { isPlanConfirmedIn } from '#web/features/task-publish/publishRecords.ts';
 import { StepStatus } from '#web/features/task-publish/StepStatus.tsx';
@@ -14,7 +15,6 @@ import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { NodeTable } from './NodeTable.tsx';
 import { PlanDialogs } from './PlanDialogs.tsx';
 import { TaskNodeDraftEditor } from './TaskNodeDraftEditor.tsx';
@@ -202,31 +202,7 @@ function Destination({ draft, edit }: DestinationProps) {
         <p>{translate(terms[isInternal ? 'internal' : publishVisibility])}</p>
       </header>
       <div className="tv-pair">
-        <SelectField
-          title="发布去向"
-          value={taskMode}
-          options={[
-            ['market', '市场任务'],
-            ['private_project', '内部项目'],
-          ]}
-          track="pages/TaskPublishPages.select.8"
-          onChange={(mode) => edit({ taskMode: mode === 'private_project' ? 'private_project' : 'market' })}
-        />
-        <SelectField
-          title="可见范围"
-          value={publishVisibility}
-          disabled={isInternal}
-          options={
-            isInternal
-              ? [[publishVisibility, '仅受邀成员']]
-              : [
-                  ['market', '公开'],
-                  ['private', '受邀成员'],
-                ]
-          }
-          track="pages/TaskPublishPages.select.9"
-          onChange={(visibility) => edit({ publishVisibility: visibility === 'private' ? 'private' : 'market' })}
-        />
+        <DestinationFields draft={draft} edit={edit} tracks={['pages/TaskPublishPages.select.8', 'pages/TaskPublishPages.select.9']} />
       </div>
     </section>
   );

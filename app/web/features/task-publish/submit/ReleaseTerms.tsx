@@ -1,3 +1,4 @@
+import { DestinationFields } from '#web/features/task-publish/DestinationFields.tsx';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
@@ -30,35 +31,12 @@ export function ReleaseTerms({ draft, update, choices, missing, isLocked, isWhol
     <div className="tv-panel tv-formgrid">
       <div>
         <div className="tv-pair">
-          <SelectField
-            title="发布去向"
-            name="确认发布去向"
-            value={taskMode}
+          <DestinationFields
+            draft={draft}
+            edit={update}
             disabled={isLocked}
-            options={[
-              ['market', '市场任务'],
-              ['private_project', '内部项目'],
-            ]}
-            track={`${track}.select`}
-            onChange={(mode) =>
-              update(mode === 'private_project' ? { taskMode: 'private_project', publishVisibility: 'private' } : { taskMode: 'market' })
-            }
-          />
-          <SelectField
-            title="可见范围"
-            name="确认可见范围"
-            value={isInternal ? 'private' : publishVisibility}
-            disabled={isLocked || isInternal}
-            options={
-              isInternal
-                ? [['private', '仅受邀成员']]
-                : [
-                    ['market', '公开'],
-                    ['private', '受邀成员'],
-                  ]
-            }
-            track={`${track}.select.2`}
-            onChange={(visibility) => update({ publishVisibility: visibility === 'private' ? 'private' : 'market' })}
+            prefix="确认"
+            tracks={[`${track}.select`, `${track}.select.2`]}
           />
           {!isInternal && (
             <SelectField
