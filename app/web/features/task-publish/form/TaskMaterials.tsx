@@ -5,6 +5,7 @@ import type { PublishAttachment, PublishSession } from '#web/features/task-publi
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { safeDownloadName } from '#web/shared/files/attachments.ts';
+import { FileInput } from '#web/shared/files/FileInput.tsx';
 import { saveBytes } from '#web/shared/files/saveBytes.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
@@ -95,20 +96,13 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
           track={`${track}.button`}
           onPress={() => void materials.read()}
         />
-        <input
+        <FileInput
           ref={fileInput}
-          type="file"
-          hidden
-          multiple
           accept={materialTypes}
-          aria-label={translate('上传账号任务材料')}
+          label="上传账号任务材料"
           disabled={isLocked || rows.length >= mostMaterials}
-          data-track={`${track}.input`}
-          onChange={({ target }) => {
-            const files = [...(target.files ?? [])];
-            target.value = '';
-            void materials.upload(files);
-          }}
+          track={`${track}.input`}
+          onPick={materials.upload}
         />
         <button
           className="tv-button is-soft is-small"

@@ -174,14 +174,11 @@ interface NodeConfirmOptions {
 
 /** The confirmation of this draft, read at once, and read again while it waits for its review. */
 export function useNodeConfirm({ draft, beforeConfirm }: NodeConfirmOptions) {
-  const { desk, state } = useSubmitDesk(createNodeConfirmController, draft);
-  useReviewPoll(state.detail?.state ?? '', desk.reread);
+  const desk = useSubmitDesk(createNodeConfirmController, draft);
+  useReviewPoll(desk.detail?.state ?? '', desk.reread);
   useReviewSignals(draft.serverTaskId ?? '', desk.reread);
   return {
-    ...state,
-    read: desk.read,
-    recover: desk.recover,
-    discard: desk.discard,
+    ...desk,
     /** `beforeWrite` runs once, right before anything is sent. */
     confirm: (confirmed: TaskPublishDraft, choices: ConfirmChoices, beforeWrite?: () => void) =>
       desk.confirm(confirmed, choices, () => {

@@ -192,6 +192,8 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
   };
 }
 
+type SubmitDesk<Command extends SubmitCommand> = ReturnType<typeof createSubmitDesk<Command>>;
+
 interface Waiting extends Pick<PanelOperation<never>, 'still'> {
   readonly signal?: AbortSignal;
 }
@@ -200,20 +202,11 @@ interface Waiting extends Pick<PanelOperation<never>, 'still'> {
 const contentOf = <Command extends SubmitCommand>(command: Command) =>
   payloadSignature({ ...command, requestId: undefined, receipt: undefined, decidedReview: undefined });
 
-interface Desk<State> {
-  getState(): State;
-  subscribe(listener: () => void): () => void;
-  read(): unknown;
-  reread(): Promise<unknown>;
-  watch(listener: () => void): () => void;
-  stop(): void;
-}
-
 /** The desk of this user's draft, read at once. */
-export function useSubmitDesk<State, Made extends Desk<State>>(
-  create: (link: SubmitLink) => Made & Desk<State>,
+export function useSubmitDesk<Command extends SubmitCommand, Made extends Omit<SubmitDesk<Command>, 'submit' | 'act'>>(
+  create: (link: SubmitLink) => Made & Pick<SubmitDesk<Command>, 'getState'>,
   { serverSessionId: sessionId = '', serverTaskId: taskId = '' }: TaskPublishDraft,
-): { readonly desk: Made; readonly state: State } {
+): Made & SubmitState<Command> {
   const userId = useCurrentUserId();
   // biome-ignore lint/correctness/useExhaustiveDependencies: another user starts afresh.
   const desk = useMemo(() => create({ sessionId, taskId }), [create, sessionId, taskId, userId]);
@@ -225,5 +218,5 @@ export function useSubmitDesk<State, Made extends Desk<State>>(
       desk.stop();
     };
   }, [desk]);
-  return { desk, state: useController(desk) };
+  return { ...desk, ...useController(desk) };
 }
