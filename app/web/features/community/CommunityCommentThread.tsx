@@ -234,15 +234,14 @@ function CommentComposer({ thread, field }: ComposerProps) {
       />
       <span className="tv-field-foot">
         <span className="tv-hint">{`${translate('评论经人工审核后公开')} · ${length}/${longestComment}`}</span>
-        <button
-          type="submit"
-          className="tv-button is-soft is-small"
+        <CommandButton
+          look="is-soft is-small"
+          text="提交评论"
+          busyText="提交中…"
+          isBusy={isSubmitting}
           disabled={busy !== '' || length === 0}
-          aria-busy={isSubmitting}
-          data-track={`${track}.submit`}
-        >
-          {translate(isSubmitting ? '提交中…' : '提交评论')}
-        </button>
+          track={`${track}.submit`}
+        />
       </span>
     </form>
   );

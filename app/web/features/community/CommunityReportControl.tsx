@@ -92,16 +92,14 @@ export function CommunityReportControl({ type, id, disabled = false, onHidden }:
           </option>
         ))}
       </select>
-      <button
-        type="button"
-        className="tv-button is-small is-danger"
-        disabled={isBusy}
-        aria-busy={isBusy}
-        data-track="pages/CommunityPage.submit.2"
-        onClick={submit}
-      >
-        {translate(isBusy ? '提交中…' : '提交举报')}
-      </button>
+      <CommandButton
+        look="is-small is-danger"
+        text="提交举报"
+        busyText="提交中…"
+        isBusy={isBusy}
+        track="pages/CommunityPage.submit.2"
+        onPress={submit}
+      />
       <CommandButton
         look="is-small is-quiet"
         text="取消"
