@@ -1,5 +1,5 @@
 import { toTaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
-import { EndedStates, isAwaitingPayment } from '#web/features/task-lifecycle/taskRules.ts';
+import { isAwaitingPayment, PaidStates } from '#web/features/task-lifecycle/taskRules.ts';
 import { asRecord, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { toPublishReview } from './publishRecords.ts';
 
@@ -78,5 +78,5 @@ const postReviewStatuses = {
 export function postReviewStatus(task: PublishTask): PostReviewStatus | undefined {
   if (isAwaitingPayment(task)) return postReviewStatuses[task.reviewVerified ? 'unpaid' : 'unverified'];
   const isPaid = task.taskMode === 'market' && task.publishReviewStatus === 2 && task.paymentStatus === 1;
-  return isPaid && !EndedStates.has(task.workflowState) ? postReviewStatuses.paid : undefined;
+  return isPaid && PaidStates.has(task.workflowState) ? postReviewStatuses.paid : undefined;
 }
