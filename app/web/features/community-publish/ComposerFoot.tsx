@@ -3,6 +3,7 @@ import { isBlocked } from '#web/features/ai-publish/publishGuidance.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { ComposerFeedback } from './ComposerFeedback.tsx';
 import { canRestart, closedText, isOpen, readinessIn } from './composerState.ts';
 import type { ComposerTools } from './composerTools.ts';
@@ -26,11 +27,16 @@ export function ComposerFoot({ desk, ask, isBesideTalk = false }: ComposerFootPr
   useEffect(() => {
     if (error && !isBesideTalk) foot.current?.scrollIntoView({ block: 'nearest' });
   }, [error, isBesideTalk]);
+  const isStuck = error !== '' && phase !== 'ready' && !isBesideTalk;
+  useEffect(() => {
+    // The button that was pressed stays locked. The way on stands here.
+    if (isStuck) focusWhenIdle(foot.current);
+  }, [isStuck]);
   const isRed = isBlocked(readinessIn(state));
   const isWaiting = isInReview(session);
   const isLocked = isCommunityPostLocked(session);
   return (
-    <footer ref={foot} className="tv-actionbar" aria-busy={busy !== ''}>
+    <footer ref={foot} className="tv-actionbar" aria-busy={busy !== ''} tabIndex={-1}>
       <div className={`tv-stack ${isLocked ? 'post-standing' : ''}`}>
         <div className={`tv-stack post-news ${isBesideTalk ? 'is-beside-talk' : ''}`}>
           <ComposerFeedback desk={desk} ask={ask} />

@@ -12,6 +12,7 @@ import { WorkspaceNotices } from '#web/features/capability-publish/WorkspaceNoti
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { cardFields, packageFields } from './formFields.ts';
 import { SpecField } from './SpecField.tsx';
 
@@ -112,10 +113,15 @@ function FormFoot({ desk }: Pick<CapabilityPublishFormProps, 'desk'>) {
   useEffect(() => {
     if (notice || error) foot.current?.scrollIntoView({ block: 'nearest' });
   }, [notice, error]);
+  const isStuck = error !== '' && phase !== 'ready';
+  useEffect(() => {
+    // The button that was pressed stays locked. The way on stands here.
+    if (isStuck) focusWhenIdle(foot.current);
+  }, [isStuck]);
   if (!workspaceEditable && !notice && !error) return null;
   const isOpen = busy === '' && phase === 'ready';
   return (
-    <div ref={foot} className="tv-actionbar" aria-busy={busy !== ''}>
+    <div ref={foot} className="tv-actionbar" aria-busy={busy !== ''} tabIndex={-1}>
       <div className="tv-stack">
         <WorkspaceNotices desk={desk} />
         {workspaceEditable && (
