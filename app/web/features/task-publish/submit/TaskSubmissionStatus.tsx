@@ -58,7 +58,7 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
   const isReady = phase === 'ready';
   const isInternal = taskMode === 'private_project';
   const isStale = chat !== undefined && isReady && active?.publishRevision !== chatReview?.revision;
-  const obstacles = isReady && active && detail && !isInternal ? obstaclesTo(active, detail, chat) : [];
+  const obstacle = isReady && active && detail && !isInternal ? obstacleTo(active, detail, chat) : '';
   const missingInvitees = isReady ? missingInviteesText(draft) : '';
 
   const passed = detail && postReviewStatus(detail);
@@ -93,9 +93,7 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
           <p className="tv-hint">{`账号正式节点：${detail.confirmedNodes.length} 个 · 账号预算：${draftMoneyLabel(detail.budgetAmount)}`}</p>
         )}
         {isReady && active?.createForm && <p>{`账号稿件：${accountTermsOf(active.createForm)}`}</p>}
-        {obstacles.map((text) => (
-          <Notice key={text} tone="error" text={translate(text)} />
-        ))}
+        <Notice tone="error" text={translate(obstacle)} />
         {isStale && <Notice tone="error" text={translate('这份预览已过期，请在对话中重新核对当前版本。')} />}
         {isReady && isInternal && <p className="tv-hint">{translate('内部项目使用人工方案与节点确认，不提交后台生成。')}</p>}
         <TaskProof draft={draft} track={`${track}.proof`} />
@@ -134,7 +132,7 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
               <CommandButton
                 look="is-primary"
                 text="提交审核并后台生成"
-                disabled={busy || isStale || obstacles.length > 0 || missingInvitees !== ''}
+                disabled={busy || isStale || obstacle !== '' || missingInvitees !== ''}
                 track={`${track}.setConfirmation`}
                 onPress={() => setAsked('submit')}
               />
@@ -257,11 +255,11 @@ function accountTermsOf({ budget, deadline, ...duration }: PublishCreateForm): s
   return `${draftMoneyLabel(budget)} · ${isDated ? `截止 ${deadline.slice(0, 10)}` : taskDurationLabel(duration)}`;
 }
 
-/** What has to be saved to the account first. */
-function obstaclesTo(session: PublishSession, { budgetAmount }: PublishTask, chat: SubmissionChat | undefined): readonly string[] {
+/** What has to be saved to the account first; empty when nothing has. */
+function obstacleTo(session: PublishSession, { budgetAmount }: PublishTask, chat: SubmissionChat | undefined): string {
   const missing = accountFormMissing(session);
-  if (missing.length > 0) return [`请先补齐并保存：${missing.join('、')}`];
-  if (isSameMoney(budgetAmount, session.createForm?.budget ?? '')) return [];
+  if (missing.length > 0) return `请先补齐并保存：${missing.join('、')}`;
+  if (isSameMoney(budgetAmount, session.createForm?.budget ?? '')) return '';
   const wayOut = chat ? '请返回对话更新预算。' : '请返回任务信息填写整元预算并保存。';
-  return [`输入预算与账号金额不一致。当前后台预算按整元保存，${wayOut}`];
+  return `输入预算与账号金额不一致。当前后台预算按整元保存，${wayOut}`;
 }
