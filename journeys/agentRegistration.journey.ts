@@ -74,7 +74,9 @@ journey('the work of an agent is offered in the market once the platform has rev
 
   service.control.reviews.approve('agent', mended.id);
   await page.getByRole('button', { name: '刷新' }).click();
-  await cardOf(page, agent.displayName).getByRole('button', { name: '上架', exact: true }).click();
+  await cardOf(page, agent.displayName)
+    .getByRole('button', { name: /^上架：/ })
+    .click();
   await page.getByText('已上架到智能体市场。').waitFor();
   expect(mended.state).toBe('listed');
 });

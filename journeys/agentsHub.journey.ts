@@ -24,6 +24,7 @@ hubJourney('an agent is connected to this computer, takes paid work, and is let 
   await card.getByRole('button', { name: '连接本机' }).click();
   await card.getByText('本机已连接 · App 可控').waitFor();
   await page.getByText('本机可用且手机 App 已同步可远程控制（未开启公开商业接单）。').waitFor();
+  await card.getByText('更多').click();
   await card.getByRole('button', { name: '测试模型' }).click();
   await page.getByText(/^模型连通性测试通过（gpt-5-codex，耗时 \d+\.\ds）。$/).waitFor();
   await card.getByRole('button', { name: '开启接单托管' }).click();

@@ -17,7 +17,7 @@ function appointmentOf({ state }: LocalService, requesterId: bigint, providerId:
 
 const press = (page: Page, name: string) => page.getByRole('main').getByRole('button', { name, exact: true }).first().click();
 const pressInDialog = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
-const refresh = (page: Page) => press(page, '刷新服务端状态');
+const refresh = (page: Page) => page.getByRole('button', { name: '刷新服务端状态' }).click();
 
 journey(
   'a provider confirms and delivers; the requester asks for more, accepts the second version, and reviews it',
@@ -25,13 +25,12 @@ journey(
     allowError(/ERR_EMPTY_RESPONSE/);
     const { path } = appointmentOf(service, xuNuo.id, chenYu.id);
     const provider = await openProfile(chenYu).openWindow(path);
-    await provider.getByRole('heading', { name: '核对预约并选择处理方式' }).waitFor();
+    await provider.getByText('请核对预约，决定是否接单').waitFor();
     await checkScreen(provider, 'appointment-decision');
     await press(provider, '确认预约并履约');
     await provider.getByText('预约已确认，当前责任转为服务者履约交付。').waitFor();
     await provider.getByRole('link', { name: '进入预约群' }).waitFor();
-    await press(provider, '去交付');
-    await provider.keyboard.insertText('200 条商品文案，中英文各一列。');
+    await provider.getByRole('textbox', { name: '交付说明' }).fill('200 条商品文案，中英文各一列。');
     await provider.getByRole('textbox', { name: '附件或验证地址（每行一个）' }).fill('https://files.example.com/V1.xlsx');
     await checkScreen(provider, 'appointment-delivery');
     await provider.getByRole('link', { name: '进入预约群' }).click();
@@ -133,7 +132,7 @@ journey('an appointment is paid on its page, moved to another day, and shared wi
 
   await refresh(provider);
   await press(provider, '确认预约并履约');
-  await press(provider, '林沐');
+  await provider.getByRole('checkbox', { name: '林沐' }).check();
   await press(provider, '邀请 1 人进群');
   await provider.getByText('服务端已受理 1 条新邀请。').waitFor();
   await provider.getByText('待对方确认').waitFor();

@@ -53,7 +53,7 @@ journey(
     await checkScreen(page, 'booking-paid');
 
     await page.getByRole('link', { name: '进入我的预约' }).click();
-    const row = page.getByRole('listitem').filter({ hasText: `AP-${bookings[0]?.id}` });
+    const row = page.getByRole('listitem').filter({ hasText: '2030-01-07 14:00' });
     await row.getByText('¥1,800 已支付托管').waitFor();
     await checkScreen(page, 'appointments');
     await page.goBack();

@@ -25,7 +25,7 @@ async function chooseFirstNode(page: Page) {
 
 journey('a taker claims a node, which then waits for them', async ({ service, openProfile }) => {
   const page = await openProfile(chenYu).openWindow(`/tasks/${freeTask(service).id}`);
-  await page.getByRole('heading', { name: '分节点领取' }).waitFor();
+  await page.getByRole('region', { name: '下一步' }).getByText('分节点领取').waitFor();
   await checkScreen(page, 'task');
   await chooseFirstNode(page);
   await checkScreen(page, 'claim-dialog');
@@ -36,7 +36,7 @@ journey('a taker claims a node, which then waits for them', async ({ service, op
   await page.getByRole('link', { name: '进入执行并提交' }).waitFor();
   expect(await receipt.evaluate((element) => element === document.activeElement)).toBe(true);
   await page.getByRole('tab', { name: '任务详情' }).click();
-  await page.getByRole('heading', { name: '负责人执行与提交' }).waitFor();
+  await page.getByRole('region', { name: '下一步' }).getByText('负责人执行与提交').waitFor();
 });
 
 journey(
@@ -61,3 +61,27 @@ journey(
     expect(service.state.claims.made).toMatchObject([{ userId: chenYu.id, requestKey: sent[0] }]);
   },
 );
+
+journey('a whole task, with nodes or without, says what it pays before it is taken', async ({ service, openProfile }) => {
+  const { openWindow } = openProfile(chenYu);
+  for (const [strategy, action, yes] of [
+    ['whole_task', '确认整单领取', '确认并生成回执'],
+    ['whole_delivery', '领取整单', '确认领取'],
+  ] as const) {
+    const task = service.state.tasks.tasks.find(
+      ({ claimStrategy, stage, mode, publisherId, pieces }) =>
+        claimStrategy === strategy &&
+        stage === 'published' &&
+        mode === 'market' &&
+        publisherId !== chenYu.id &&
+        pieces.every(({ owner, worker }) => !owner && worker !== 'ai'),
+    );
+    const page = await openWindow(`/tasks/${task?.id}`);
+    await page.getByRole('button', { name: action }).click();
+    await page.getByRole('dialog').getByText('整单报酬').waitFor();
+    await checkScreen(page, `claim-${strategy}`);
+    await page.getByRole('button', { name: yes }).click();
+    await page.getByRole('region', { name: '下一步' }).getByText('负责人执行与提交').waitFor();
+    expect(task?.pieces.every(({ owner }) => owner?.userId === chenYu.id)).toBe(true);
+  }
+});

@@ -39,7 +39,14 @@ journey('a node is delivered by its owner, accepted by its publisher, and paid',
   const choosing = owner.waitForEvent('filechooser');
   await owner.getByRole('button', { name: '上传新交付文件' }).click();
   const file = (name: string, text: string) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(text) });
+  const upload = service.control.next({ method: 'POST', path: '/file/upload' }, { hold: 'answer' });
   await (await choosing).setFiles([file('空.txt', ''), file('文字稿.txt', '第一段')]);
+  // The way there takes a while. He looks at the task again, and comes back.
+  await upload.struck;
+  await owner.getByRole('link', { name: '返回' }).click();
+  await owner.getByRole('tab', { name: '任务详情' }).waitFor();
+  await owner.goBack();
+  upload.release();
   await owner.getByText('空.txt：请选择20MB以内的非空文件').waitFor();
   // The service scans it first.
   await owner.getByRole('button', { name: '移除文件 文字稿.txt' }).waitFor();

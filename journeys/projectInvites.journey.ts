@@ -9,7 +9,7 @@ journey('a friend who declined once is invited into a project again, and joins i
   const path = `/tasks/${demoTasks.teamArticles.id}`;
   const publisher = await openProfile(linMu).openWindow(path);
   const panel = publisher.getByRole('region', { name: '项目成员邀请' });
-  await panel.getByRole('button', { name: wangLan.profile.nickname }).click();
+  await panel.getByRole('checkbox', { name: wangLan.profile.nickname }).check();
   await panel.getByRole('button', { name: '邀请 1 位好友' }).click();
   await panel.getByText('已发出 1 份邀请').waitFor();
   await checkScreen(publisher, 'project-invites');

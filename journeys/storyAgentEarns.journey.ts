@@ -43,7 +43,7 @@ connectorJourney('an agent earns', async ({ service, startConnector, openProfile
   reviews.approve('agent', service.state.listings.listings.at(-1)?.id ?? 0n);
   await followNotice(selling, '门店流水整理成经营周报', '去我的智能体');
   await card.getByText('审核通过 · 待上架').waitFor();
-  await card.getByRole('button', { name: '上架', exact: true }).click();
+  await card.getByRole('button', { name: /^上架：/ }).click();
   await selling.getByText('已上架到智能体市场。').waitFor();
 
   const waiting = await countWaitingOrders(selling);

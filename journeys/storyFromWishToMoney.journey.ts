@@ -35,7 +35,6 @@ journey('a wish becomes a task, the task is done, and what it earned is money in
   await publisher.getByRole('heading', { name: '托管报酬，上架接单' }).waitFor();
   await press(publisher, '创建托管订单');
   await press(publisher, '确认');
-  await press(publisher, '打开微信扫码付款');
   await publisher.getByRole('img', { name: '微信支付二维码' }).waitFor();
   payments.pay(task.orderId ?? 0n);
   await publisher.getByText('资金门禁已满足').waitFor();
@@ -43,10 +42,9 @@ journey('a wish becomes a task, the task is done, and what it earned is money in
   // He finds it among the newest, and takes it.
   await press(provider, '任务市场');
   await provider.getByRole('article').filter({ hasText: title }).getByRole('button', { name: '接任务' }).click();
-  await press(provider, '查看整单交付');
   await press(provider, '领取整单');
+  await press(provider, '确认领取');
   await provider.getByRole('link', { name: '提交整单交付' }).waitFor();
-  await provider.getByRole('tab', { name: '任务详情' }).click();
   await openTaskGroup(provider, '陈屿领取了整单');
   await followNotice(publisher, '陈屿领取了整单', '查看任务');
   await openTaskGroup(publisher, '陈屿领取了整单');
@@ -60,7 +58,6 @@ journey('a wish becomes a task, the task is done, and what it earned is money in
   await provider.getByText('正式整单交付版本已回读确认；验收结果以当前服务端记录为准。').waitFor();
   await publisher.getByRole('log').getByText('陈屿提交了整单的交付 V1').waitFor();
   await followNotice(publisher, '陈屿提交了整单的交付 V1', '查看任务');
-  await press(publisher, '查看整单交付');
   await publisher.getByRole('link', { name: '核对整单交付并验收' }).click();
   await press(publisher, '验收并结算');
   await confirm(publisher);

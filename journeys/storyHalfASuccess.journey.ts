@@ -75,7 +75,6 @@ journey('a booking that is half a success', async ({ service, openProfile }) => 
   await requester.getByRole('log').getByText('王岚确认了预约，可以在群里沟通').waitFor();
 
   // She delivers: Lin Mu reads of it in the group, and finds it where the bell leads her.
-  await press(provider, '去交付');
   await provider.getByRole('textbox', { name: '交付说明' }).fill('三条口号，各附一句用法。');
   await provider.getByRole('textbox', { name: '附件或验证地址（每行一个）' }).fill('https://files.example.com/slogans.pdf');
   await press(provider, '提交交付');
@@ -93,12 +92,11 @@ journey('a booking that is half a success', async ({ service, openProfile }) => 
   await requester.getByText('协商退款提议已提交：退还需求方 ¥30、结算给服务者 ¥70。对方在答复期内同意后才会执行。').waitFor();
 
   // Wang Lan's page has it already. She agrees, and the channel pays.
-  await press(provider, '去答复退款方案');
   await press(provider, '同意退款方案');
   await provider.getByRole('dialog').getByRole('checkbox').check();
   await agree(provider, '同意并执行');
   await provider.getByText('协商方案已生效：退还需求方 ¥30、结算给服务者 ¥70。').waitFor();
-  await requester.getByText('¥100 退款中').waitFor();
+  await requester.getByText('协商部分退款处理中').waitFor();
   service.control.payments.refundArrives(order);
   service.control.appointments.reconcile(service.state.appointments.appointments.at(-1)?.id ?? 0n);
   for (const page of [requester, provider]) await page.getByText('已部分退款', { exact: true }).first().waitFor();

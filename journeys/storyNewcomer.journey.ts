@@ -73,15 +73,18 @@ journey('a newcomer', async ({ service, openProfile, openWindow }) => {
 
   // The card leads to the task. Whoever takes work proves first who they are.
   await page.getByRole('log').getByText('查看业务卡片').click();
-  await page.getByRole('button', { name: '查看整单交付' }).click();
-  await page.getByRole('button', { name: '领取整单' }).click();
+  const takeWhole = async () => {
+    await page.getByRole('button', { name: '领取整单' }).click();
+    await page.getByRole('button', { name: '确认领取' }).click();
+  };
+  await takeWhole();
   await page.getByRole('dialog', { name: '当前操作需要实名认证' }).getByRole('button', { name: '去认证' }).click();
   await page.getByLabel('真实姓名').fill('新人');
   await page.getByLabel('身份证号').fill('11010519491231002X');
   await page.getByLabel('身份证号').press('Enter');
   await page.getByText('认证已通过，最新状态读取已确认。').waitFor();
   await page.getByRole('button', { name: '返回继续操作' }).click();
-  await page.getByRole('button', { name: '领取整单' }).click();
+  await takeWhole();
   await page.getByRole('link', { name: '提交整单交付' }).waitFor();
 
   // Wang Lan hears of it, and of the delivery while she looks at the task.

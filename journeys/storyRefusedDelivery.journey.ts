@@ -20,7 +20,6 @@ journey(
 
     // She returns what he has delivered.
     await followNotice(publisher, `陈屿提交了「${node}」的交付 V2`, '查看任务');
-    await press(publisher, '查看待验收节点');
     await publisher.getByRole('link', { name: '验收本次提交' }).click();
     await press(publisher, '退回返工');
     await publisher.getByRole('textbox', { name: '验收原因' }).fill('收纳盒的译名前后不一致。');
@@ -30,7 +29,7 @@ journey(
 
     // He does not agree.
     await followNotice(provider, `林沐退回了「${node}」的交付：收纳盒的译名前后不一致。`, '查看任务');
-    await press(provider, '查看待执行节点');
+    await provider.getByRole('tab', { name: '节点拆分情况' }).click();
     await provider.getByRole('link', { name: '发起节点争议' }).click();
     await provider.getByLabel('争议原因').fill('译名按双方确认过的第三版术语表，与约定相符。');
     await press(provider, '发起争议并冻结证据');
@@ -93,7 +92,6 @@ journey(
     await provider.getByText('正式交付版本已由服务端回读确认，等待发布方验收。').waitFor();
 
     await followNotice(publisher, '陈屿提交了「上架前终校」的交付 V1', '查看任务');
-    await press(publisher, '查看待验收节点');
     await publisher.getByRole('link', { name: '验收本次提交' }).click();
     await publisher.getByRole('button', { name: /^符合 \d/ }).click();
     await press(publisher, '通过');
@@ -103,9 +101,7 @@ journey(
     expect(balances.get(escrow)).toBe(0n);
 
     await followNotice(provider, '林沐验收通过了「上架前终校」的交付，款项已结算', '查看任务');
-    // She comes back to the nodes, from where she had gone.
     await publisher.getByRole('link', { name: '返回' }).click();
-    await publisher.getByRole('tab', { name: '任务详情' }).click();
     for (const page of both) {
       await page.getByText('争议已收口 · 资金已按裁决执行').waitFor();
       await openTaskGroup(page, '争议已解决：资金已按裁决执行');

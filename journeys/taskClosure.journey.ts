@@ -20,11 +20,13 @@ journey(
     await page.getByRole('link', { name: '进入整单最终确认' }).click();
     await page.getByRole('heading', { name: '可以确认' }).waitFor();
     await checkScreen(page, 'final-confirmation');
-    service.control.next({ method: 'POST', path: '/accept' }, { lose: 'answer' });
+    service.control.next({ method: 'POST', path: '/accept' }, { lose: 'request' });
     await press(page, '确认整单完成（不触发放款）');
     await page.getByText('当前响应结果不确定；保持页面状态不变再次确认，将复用请求键').waitFor();
+    // It arrives now, and is found though its answer is lost.
+    service.control.next({ method: 'POST', path: '/accept' }, { lose: 'answer' });
     await press(page, '确认整单完成（不触发放款）');
-    await page.getByText('服务端已回放同一整单确认回执；没有重复创建资金动作。').waitFor();
+    await page.getByText('整单已确认完成，双方评价入口已开放').waitFor();
     const [first, second] = requestIdsOf(service, '/accept');
     expect(second).toBe(first);
 

@@ -3,7 +3,6 @@ import { demoUsers } from '#local-service/demoUsers.ts';
 import type { LocalService } from '#local-service/server.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
-import { comeBackTo } from './harness/people.ts';
 
 /** A reviewed task of one of the accounts whose reward is still to be paid, and its publisher. */
 function unpaidTask({ state }: LocalService) {
@@ -25,11 +24,13 @@ journey('a reward is paid by QR code, once, though the answer to its order was l
   service.control.next({ method: 'POST', path: '/escrow/create' }, { lose: 'answer' });
   await page.getByRole('button', { name: '确认', exact: true }).click();
 
-  await page.getByText('待托管', { exact: true }).first().waitFor();
+  // One press leads to the code.
+  await page.getByRole('img', { name: '微信支付二维码' }).waitFor();
+  await checkScreen(page, 'escrow-code');
+  await page.getByRole('button', { name: '关闭' }).click();
   await checkScreen(page, 'escrow');
   await page.getByRole('button', { name: '打开微信扫码付款' }).click();
   await page.getByRole('img', { name: '微信支付二维码' }).waitFor();
-  await checkScreen(page, 'escrow-code');
 
   const [order] = [...service.state.payments.orders.values()].filter(({ about }) => about.id === task.id);
   if (!order) throw new Error('There is no order.');
@@ -72,16 +73,14 @@ journey(
     const page = await openProfile(publisher).openWindow(`/tasks/${task.id}`);
     await page.getByRole('button', { name: '创建托管订单' }).click();
     await page.getByRole('button', { name: '确认', exact: true }).click();
-    await page.getByRole('button', { name: '打开微信扫码付款' }).waitFor();
+    await page.getByRole('img', { name: '微信支付二维码' }).waitFor();
     payments.pay(newestOrder());
-    await comeBackTo(page);
     await page.getByText('资金门禁已满足').waitFor();
 
     tasks.extend(task.id, { title: '补充校对', output: '校对记录', days: 2, amount: 300, worker: 'human' });
     await page.getByRole('button', { name: '创建补款单' }).click();
     await page.getByRole('button', { name: '确认', exact: true }).click();
     await page.getByText('新增「补充校对」').waitFor();
-    await page.getByRole('button', { name: '打开微信扫码付款' }).click();
     await page.getByRole('img', { name: '微信支付二维码' }).waitFor();
     payments.pay(newestOrder());
     await page.keyboard.press('Escape');

@@ -22,7 +22,6 @@ journey('a whole delivery is returned, delivered again, accepted and paid', asyn
   const { piece, path } = takenWhole(service);
   const provider = await openProfile(chenYu).openWindow(path);
   await provider.getByRole('link', { name: '进入任务群' }).waitFor();
-  await provider.getByRole('button', { name: '查看整单交付' }).click();
   await provider.getByRole('link', { name: '提交整单交付' }).click();
   const words = provider.getByRole('textbox', { name: '整单交付说明' });
   await words.fill('脚本已连续运行 7 天，配置说明在压缩包的 README 里。');
@@ -31,7 +30,6 @@ journey('a whole delivery is returned, delivered again, accepted and paid', asyn
   await provider.getByText('正式整单交付版本已回读确认；验收结果以当前服务端记录为准。').waitFor();
 
   const publisher = await openProfile(linMu).openWindow(path);
-  await publisher.getByRole('button', { name: '查看整单交付' }).click();
   await publisher.getByRole('link', { name: '核对整单交付并验收' }).click();
   await publisher.getByRole('textbox', { name: '整单返工意见' }).fill('第 3 天缺了一行订单，请补上原因。');
   await publisher.getByRole('button', { name: '退回重交' }).click();

@@ -16,23 +16,31 @@ export const storiesTimeout = 180_000;
 /** What can happen to a request on its way. */
 export const requestFaults = [{ lose: 'request' }, { lose: 'answer' }, { status: 500 }, { status: 429 }, { status: 401 }] as const;
 
-/** Tells a story to a service of its own, to which the publisher of such a task is signed in. */
-export async function withPublisher(fits: (task: Task) => boolean, tell: (service: LocalService, task: Task) => Promise<void>) {
+/** Plays somebody else. */
+export const playedBy = (service: LocalService, name: keyof typeof demoUsers) => signIn(service, demoUsers[name]);
+
+/** Tells a story to a service of its own, to which Lin Mu is signed in. */
+export async function withLinMu(tell: (service: LocalService) => Promise<void>) {
   const service = await openLocalService();
   try {
-    const publisher = demoUsers.linMu;
-    const task = service.state.tasks.tasks.find((known) => known.publisherId === publisher.id && fits(known));
-    if (!task) throw new Error('The demo has no such task.');
     vi.stubGlobal('fetch', (address: string, init: RequestInit) => realFetch(new URL(address, service.url), init));
     localStorage.clear();
     sessionStorage.clear();
-    saveSignInSession({ ...(await signIn(service, publisher)), userId: String(publisher.id) });
-    await tell(service, task);
+    saveSignInSession({ ...(await signIn(service, demoUsers.linMu)), userId: String(demoUsers.linMu.id) });
+    await tell(service);
   } finally {
     vi.unstubAllGlobals();
     await service.close();
   }
 }
+
+/** The same about a task that she has published. */
+export const withPublisher = (fits: (task: Task) => boolean, tell: (service: LocalService, task: Task) => Promise<void>) =>
+  withLinMu(async (service) => {
+    const task = service.state.tasks.tasks.find((known) => known.publisherId === demoUsers.linMu.id && fits(known));
+    if (!task) throw new Error('The demo has no such task.');
+    await tell(service, task);
+  });
 
 /** All accounts together: 0, or money was made or lost. */
 export const sumOfBooks = ({ state }: LocalService): bigint => [...state.books.balances.values()].reduce((sum, cents) => sum + cents, 0n);

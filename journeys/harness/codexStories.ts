@@ -44,6 +44,7 @@ export async function testPastDeadProxy({ page, connector, look }: Scene): Promi
   await connector.call('/network/save', { mode: 'manual', proxyUrl: 'http://linmu:secret@127.0.0.1:9' });
   const card = await openAgentCard(page);
   await card.getByRole('button', { name: '连接本机' }).click();
+  await card.getByText('更多').click();
   await card.getByRole('button', { name: '测试模型' }).click();
   const dialog = page.getByRole('dialog', { name: 'Codex 连接诊断' });
   await dialog.getByText('代理没有响应').waitFor();

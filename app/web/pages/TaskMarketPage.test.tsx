@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { BrowserRouter } from 'react-router';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
@@ -162,6 +162,25 @@ test('a publisher’s own task leads to its escrow and to nobody to talk with', 
   ).toEqual(['', '去托管']);
   await press('去托管');
   expect(location.pathname).toBe('/tasks/5');
+});
+
+test('what waits for the publisher is said on its card, and nobody is offered their own task', async () => {
+  const waiting = {
+    taskId: 5,
+    workflowState: 'in_progress',
+    statusText: '1 个节点待验收',
+    nextAction: '去验收',
+    deadlineText: '2027-01-05 11:27:00',
+  };
+  await open('/tasks?view=mine', () => ({ list: [waiting] }));
+  const card = screen.getByRole('article');
+  expect(card.textContent).toContain('1 个节点待验收自动验收 2027-01-05 11:27');
+  within(card).getByRole('button', { name: '去验收' });
+  cleanup();
+
+  await open('/tasks', () => ({ list: [{ taskId: 5, publisherUserId: 7 }] }));
+  within(screen.getByRole('article')).getByRole('button', { name: '查看任务' });
+  expect(screen.queryByText('沟通')).toBeNull();
 });
 
 test('the page tells why a publisher cannot be reached, when the dialog has made room for it', async () => {

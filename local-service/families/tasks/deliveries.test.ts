@@ -50,6 +50,12 @@ test('a node is delivered, sent back, delivered again and paid, and each side he
   expect(await submit(0, 'deliver-1')).toEqual(first);
   expect(await submit(1, 'deliver-2')).toMatchObject({ code: 409, msg: expect.stringContaining('等待验收') });
 
+  // What waits for its publisher comes before all that does not.
+  const { data } = await publisher('GET task/mine/page?pageSize=1000');
+  const own = (data as { list: readonly { taskId: bigint; nextAction?: string }[] }).list;
+  expect(own.find(({ taskId }) => taskId === task.id)).toMatchObject({ statusText: '1 个节点待验收', nextAction: '去验收' });
+  expect(own.findLastIndex(({ nextAction }) => nextAction)).toBe(own.filter(({ nextAction }) => nextAction).length - 1);
+
   const review = async (action: string, expectedSubmitVersion: number) => {
     const acceptanceId = (await rowIn(publisher, 'owner_review', { piece }))?.latestDelivery.acceptanceId;
     const decision = { action, expectedSubmitVersion, expectedAcceptanceId: acceptanceId, reason: '缺少尺寸', acceptanceChecks: [] };

@@ -3,7 +3,7 @@ import type { Fields } from '#local-service/core/fields.ts';
 import { refuse } from '#local-service/core/refusal.ts';
 import { amountOf, day, daysOf, isOpen, nodesOf, type PieceOfTask, placeOf, stateOf, type Task, workerOf } from './records.ts';
 import { isInvited, isPublisher, ownPieces } from './rights.ts';
-import { nodeRow, takenRow } from './rows.ts';
+import { nodeRow, publisherTurn, takenRow } from './rows.ts';
 
 /** What the market offers: tasks of which something can still be taken. */
 export const offeredTasks = (tasks: readonly Task[], userId: bigint, query: Fields) =>
@@ -27,10 +27,19 @@ function groupOf(task: Task): string {
   return finished.includes(stateOf(task)) ? 'done' : 'progress';
 }
 
-export const publishedTasks = (tasks: readonly Task[], userId: bigint, query: Fields) =>
-  tasks
+/** Whoever asks for no other order finds first what waits for them. */
+export function publishedTasks(tasks: readonly Task[], userId: bigint, query: Fields) {
+  const own = tasks
     .filter((task) => isPublisher(task, userId) && hasWord(query, task.title) && is(query, 'mineGroup', groupOf(task)))
     .sort(orderIn(query));
+  return query.text('sort', 'newest') === 'newest' ? own.sort((one, other) => turnOf(one).localeCompare(turnOf(other))) : own;
+}
+
+/** When their publishers have to act, as texts that sort: what would be done without them comes first. */
+function turnOf(task: Task): string {
+  const turn = publisherTurn(task);
+  return turn ? (turn.deadlineText ?? 'later') : 'never';
+}
 
 /** What a user has taken, the newest first, with the size of each group. */
 export function takenPage(tasks: readonly Task[], userId: bigint, query: Fields) {

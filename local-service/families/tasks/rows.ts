@@ -8,6 +8,7 @@ import {
   dueAt,
   gatesOf,
   isReturned,
+  isUnpaid,
   levels,
   moneyIn,
   nodesOf,
@@ -18,7 +19,9 @@ import {
   type Task,
   workerOf,
   workers,
+  workOf,
 } from './records.ts';
+import { autoAcceptHours } from './rights.ts';
 
 /** What the taker of a piece is told in each state: its group among their work, its label, and what comes next. */
 const takenStates = {
@@ -58,6 +61,22 @@ export function taskRow(task: Task, publisher?: User) {
     publicRemark: task.remark,
     ...gatesOf(task),
   };
+}
+
+/** What waits for the publisher of a task, as their own list says it. */
+export function publisherTurn(task: Task) {
+  const delivered = placeOf(task) === 'market' ? workOf(task).filter(({ progress }) => progress === 'submitted') : [];
+  if (delivered.length > 0) {
+    const firstAt = Math.min(...delivered.map(({ deliveries }) => deliveries.at(-1)?.at ?? 0));
+    return {
+      statusText: nodesOf(task).length > 0 ? `${delivered.length} 个节点待验收` : '待验收',
+      deadlineText: task.mode === 'market' ? timeText(firstAt + autoAcceptHours * 3_600_000) : undefined,
+      nextAction: '去验收',
+    };
+  }
+  if (stateOf(task) === 'pending_acceptance') return { statusText: '待最终确认', nextAction: '去确认' };
+  if (isUnpaid(task)) return { nextAction: '去托管' };
+  return task.stage === 'human_editing' ? { statusText: '待修改', nextAction: '去修改' } : undefined;
 }
 
 /** A piece in the list of what its owner has taken. */

@@ -10,7 +10,7 @@ import { marketView, termsOf } from './details.ts';
 import { nodePage, offeredTasks, publishedTasks, takenPage } from './lists.ts';
 import { categories, type Draft, newTask, nodesOf, type PieceOfTask, type Step, standingOf, type Task } from './records.ts';
 import { advisedHours, hidingOf, isPublisher, takesPart } from './rights.ts';
-import { taskRow } from './rows.ts';
+import { publisherTurn, taskRow } from './rows.ts';
 
 /** The market, and what publishers and takers read of their tasks. */
 export function tasks(core: Core) {
@@ -78,7 +78,11 @@ export function tasks(core: Core) {
 
   const endpoints: Endpoints = {
     'GET pool/task/page': ({ user, query }) => page(offeredTasks(all, user.id, query).map(rowOf), query),
-    'GET task/mine/page': ({ user, query }) => page(publishedTasks(all, user.id, query).map(rowOf), query),
+    'GET task/mine/page': ({ user, query }) =>
+      page(
+        publishedTasks(all, user.id, query).map((task) => ({ ...rowOf(task), ...publisherTurn(task) })),
+        query,
+      ),
     'GET task/undertaken/page': ({ user, query }) => takenPage(all, user.id, query),
     'GET node/mine/page': ({ user, query }) => nodePage(all, user.id, query),
     'GET task/category/list-enabled': () =>

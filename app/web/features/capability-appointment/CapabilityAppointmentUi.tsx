@@ -1,44 +1,16 @@
-import { Check, Clock, TriangleAlert, X } from 'lucide-react';
+import { Check, X } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
-import { type Fact, Facts } from '#web/shared/ui/Facts.tsx';
+import { Facts } from '#web/shared/ui/Facts.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 import { StepList } from '#web/shared/ui/StepList.tsx';
-import { type AppointmentDeadline, deadlineTone, remainingText, useAppointmentCountdown } from './appointmentDeadline.ts';
 import { type AppointmentCourse, appointmentProgressSteps } from './appointmentProgress.ts';
 import { deliveryDaysText, revisionLimitText, type ServiceTerms } from './serviceTerms.ts';
 
 /** What every page about an appointment shows the same way. */
-
-const noticeLooks = { danger: 'is-error', warning: 'is-warning', blue: 'is-info' };
-const tagLooks = { danger: '', warning: 'is-warning', blue: 'is-info' };
-
-interface DeadlineCardProps {
-  readonly deadline: AppointmentDeadline | undefined;
-  readonly extra?: string;
-}
-
-export function AppointmentDeadlineCard({ deadline, extra }: DeadlineCardProps) {
-  const translate = useTranslate();
-  const seconds = useAppointmentCountdown(deadline);
-  if (!deadline) return null;
-  const tone = deadlineTone(deadline, seconds);
-  const Mark = tone === 'danger' ? TriangleAlert : Clock;
-  return (
-    <section className={`tv-notice ${noticeLooks[tone]}`} aria-label={translate('预约下一步时限')}>
-      <Mark className="tv-icon" aria-hidden />
-      <div>
-        <strong>{`${translate('下一步')} · ${translate(deadline.limit)}：${translate(deadline.title)}`}</strong>
-        <p>{[`${translate('截止')} ${deadline.at}`, deadline.consequence].filter(Boolean).join(' · ')}</p>
-        {extra && <p>{translate(extra)}</p>}
-      </div>
-      <span className={`tv-tag ${tagLooks[tone]} tv-countdown`}>{remainingText(deadline, seconds)}</span>
-    </section>
-  );
-}
 
 interface ServiceTermsPanelProps {
   readonly terms: ServiceTerms | undefined;
@@ -104,15 +76,6 @@ export function AppointmentLifecycleStepper(course: AppointmentCourse) {
     <nav className="tv-panel" aria-label={translate('能力预约生命周期')}>
       <StepList steps={appointmentProgressSteps(course)} />
     </nav>
-  );
-}
-
-export function AppointmentResponsibilityStrip({ items }: { readonly items: readonly Fact[] }) {
-  const translate = useTranslate();
-  return (
-    <section className="tv-panel" aria-label={translate('预约责任和资金状态')}>
-      <Facts items={items} />
-    </section>
   );
 }
 

@@ -40,9 +40,15 @@ const stepOfState = new Map([
   ['completed', mainSteps.length],
 ]);
 
-export type AppointmentCourse = Pick<Appointment, 'state'> & Partial<Pick<Appointment, 'terminationType' | 'rescheduleFromStatus'>>;
+export type AppointmentCourse = Pick<Appointment, 'state'> &
+  Partial<Pick<Appointment, 'terminationType' | 'rescheduleFromStatus' | 'disputeState'>>;
 
-export function appointmentProgressSteps({ state, terminationType = '', rescheduleFromStatus }: AppointmentCourse): readonly Step[] {
+export function appointmentProgressSteps({
+  state,
+  terminationType = '',
+  rescheduleFromStatus,
+  disputeState = '',
+}: AppointmentCourse): readonly Step[] {
   const done = (key: string, label: string): Step => ({ key, label, status: 'complete' });
   const end = (key: string, label: string): Step => ({ key, label, status: 'terminated' });
   // A proposal for another time leaves the appointment where it was.
@@ -61,7 +67,7 @@ export function appointmentProgressSteps({ state, terminationType = '', reschedu
     case 'partially_refunded':
       return [
         done('payment', '付款'),
-        done('negotiated', '协商达成'),
+        done('negotiated', isDecided(disputeState) ? '平台裁决' : '协商达成'),
         { key: 'refunding', label: '部分退款', status: isRefunded ? 'complete' : 'active' },
         { key: 'settlement', label: '余额结算', status: isRefunded ? 'complete' : 'upcoming' },
       ];
@@ -91,6 +97,20 @@ const responsibilities = new Map([
 export const stateUnderProposal = ({ state, rescheduleFromStatus }: Pick<Appointment, 'state' | 'rescheduleFromStatus'>): string =>
   (state === 'reschedule_proposed' && rescheduleFromStatus) || state;
 
+/** What waits for the viewer, by the action that does it. The first that is allowed. */
+const ownSteps: readonly (readonly [action: AppointmentAction, title: string])[] = [
+  ['pay', '请扫码付款'],
+  ['accept_refund_proposal', '请答复对方的协商退款方案'],
+  ['confirm', '请核对预约，决定是否接单'],
+  ['accept_reschedule', '请答复服务者提出的新时间'],
+  ['overdue_cancel', '服务者已超期，你可以取消并全额退款'],
+  ['deliver', '请提交交付'],
+  ['accept', '请验收当前交付'],
+  ['review', '请评价本次服务'],
+];
+export const ownStepOf = ({ allowed }: Pick<Appointment, 'allowed'>): string | undefined =>
+  ownSteps.find(([action]) => allowed.has(action))?.[1];
+
 /** What the viewer may do, though nobody waits for it. */
 const waysOut: ReadonlySet<string> = new Set<AppointmentAction>([
   'cancel',
@@ -116,10 +136,13 @@ export function currentActionText(appointment: Appointment): string {
   return isWaiting ? nextResponsibilityText(appointment) : appointmentActionLabel(first);
 }
 
+/** Not the two sides have agreed on where the money goes, but the platform has said so. */
+export const isDecided = (disputeState: string): boolean => disputeState.startsWith('resolved');
+
 /** Whether a dispute holds the appointment up, or has been decided. One that was taken back does neither. */
 export function disputeStandingOf({ allowed, disputeState }: Appointment): 'running' | 'resolved' | undefined {
   if (!allowed.has('view_dispute') || disputeState === 'withdrawn') return undefined;
-  return disputeState.startsWith('resolved') ? 'resolved' : 'running';
+  return isDecided(disputeState) ? 'resolved' : 'running';
 }
 
 /** Who has to act next, and how. */

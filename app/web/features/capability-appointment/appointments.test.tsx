@@ -1,10 +1,10 @@
-import { act, render, screen } from '@testing-library/react';
+import { act, render, renderHook, screen } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { appointmentDeadlineText, toDeadline } from './appointmentDeadline.ts';
+import { appointmentDeadlineText, toDeadline, useAppointmentCountdown } from './appointmentDeadline.ts';
 import { appointmentActionLabel, appointmentStateLabel, invitationStatusLabel } from './appointmentLabels.ts';
 import { appointmentFundText, appointmentProgressSteps, currentActionText, nextResponsibilityText } from './appointmentProgress.ts';
 import { toAppointment } from './appointmentRecords.ts';
-import { AppointmentDeadlineCard, ServiceTermsPanel } from './CapabilityAppointmentUi.tsx';
+import { ServiceTermsPanel } from './CapabilityAppointmentUi.tsx';
 import { deliveryDaysText, parseTermList, revisionLimitText, termsFromPackage, termsFromSnapshot } from './serviceTerms.ts';
 
 test.each([
@@ -125,14 +125,12 @@ test('a countdown goes on when its record is drawn anew, and ends overdue', () =
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const read = () => toDeadline({ kind: 'delivery', at: '2026-12-31 18:00', remainingSeconds: 3, overdue: false });
-  const view = render(<AppointmentDeadlineCard deadline={read()} />);
+  const { result, rerender } = renderHook(useAppointmentCountdown, { initialProps: read() });
   for (let second = 0; second < 2; second += 1) {
     act(() => void vi.advanceTimersByTime(900));
-    view.rerender(<AppointmentDeadlineCard deadline={read()} />);
+    rerender(read());
   }
-  screen.getByText('剩余 2 秒');
+  expect(result.current).toBe(2);
   act(() => void vi.advanceTimersByTime(1200));
-  screen.getByText('已超期');
-  view.rerender(<AppointmentDeadlineCard deadline={toDeadline({ remainingSeconds: 5 })} />);
-  expect(view.container.textContent).toBe('');
+  expect(result.current).toBe(0);
 });

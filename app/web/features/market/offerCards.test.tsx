@@ -14,7 +14,7 @@ test.each([
 ])('a capability %s', (_name, row, price, booking) => {
   const card = liveCatalog.capability({ id: 5, ...row });
   render(<CapabilityColumns items={[card]} onOpen={() => undefined} />, { wrapper: MemoryRouter });
-  const { disabled, title } = screen.getByRole<HTMLButtonElement>('button', { name: '预约' });
+  const { disabled, title } = screen.getByRole<HTMLButtonElement>('button', { name: /^预约：/ });
   expect(screen.getByText(price)).toBeTruthy();
   expect([disabled, title, screen.queryByText(reason) !== null]).toEqual(booking);
 });

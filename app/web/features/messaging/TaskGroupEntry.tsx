@@ -13,11 +13,14 @@ export function TaskGroupEntry({ taskId }: { readonly taskId: BusinessId }) {
   if (!data) return null;
   return (
     <Link
+      className="tv-button is-quiet"
       to={conversationPath(data.conversationId)}
+      aria-label={translate('进入任务群')}
       title={translate(data.readOnly ? '任务已结束，群聊仅可查看历史消息' : '和任务参与方在群里沟通进度')}
       data-track="features/messaging/TaskGroupEntry.Link"
     >
-      <MessagesSquare className="tv-icon is-small" aria-hidden /> {translate('进入任务群')}
+      <MessagesSquare className="tv-icon" aria-hidden />
+      <span>{translate('进入任务群')}</span>
     </Link>
   );
 }

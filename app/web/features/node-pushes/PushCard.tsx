@@ -49,7 +49,7 @@ export function PushCard({ desk, push }: PushCardProps) {
       <div className="tv-panel">
         <header className="tv-panel-head">
           <small>{push.taskTitle || translate('所属任务待回读')}</small>
-          <h3>{push.nodeTitle || `${translate('节点')} #${push.nodeId || '—'}`}</h3>
+          <h3 id={titleIdOf(push)}>{push.nodeTitle || `${translate('节点')} #${push.nodeId || '—'}`}</h3>
           <span className={`tv-tag ${isOpen ? 'is-info' : ''}`}>{translate(statusLabels.get(pushStatus) ?? '—')}</span>
         </header>
         <Facts items={facts} />
@@ -77,6 +77,9 @@ export function PushCard({ desk, push }: PushCardProps) {
   );
 }
 
+/** What the buttons of a card are about. */
+const titleIdOf = ({ id }: NodePush) => `node-push-${id}`;
+
 const scoreForm = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 1 });
 
 function PushActions({ desk, push, isOpen }: PushCardProps & { readonly isOpen: boolean }) {
@@ -95,6 +98,7 @@ function PushActions({ desk, push, isOpen }: PushCardProps & { readonly isOpen: 
             type="button"
             disabled={isBusy}
             aria-busy={isBusy}
+            aria-describedby={titleIdOf(push)}
             data-track={`${track}.accept`}
             onClick={() => desk.accept(push)}
           >
@@ -104,6 +108,7 @@ function PushActions({ desk, push, isOpen }: PushCardProps & { readonly isOpen: 
             className="tv-button"
             type="button"
             disabled={isBusy}
+            aria-describedby={titleIdOf(push)}
             data-track={`${track}.setRejectReason`}
             onClick={() => setRejecting(true)}
           >
@@ -116,13 +121,19 @@ function PushActions({ desk, push, isOpen }: PushCardProps & { readonly isOpen: 
         type="button"
         disabled={isBusy}
         aria-expanded={detail?.pushId === push.id}
+        aria-describedby={titleIdOf(push)}
         data-track={`${track}.openDetail`}
         onClick={() => desk.toggleDetail(push)}
       >
         {translate(detail?.pushId === push.id ? '收起详情' : '查看详情')}
       </button>
       {push.taskId && (
-        <Link className="tv-button is-link" to={`/tasks/${pathPart(push.taskId)}`} data-track={`${track}.Link`}>
+        <Link
+          className="tv-button is-link"
+          to={`/tasks/${pathPart(push.taskId)}`}
+          aria-describedby={titleIdOf(push)}
+          data-track={`${track}.Link`}
+        >
           {translate('打开任务')}
         </Link>
       )}

@@ -52,6 +52,13 @@ test('a delivery is called settled only by its own receipt', async () => {
   panel('正式交付与验收').getByText('已验收，结算状态待确认');
 });
 
+test('what the platform has shared out adds up to what was paid', async () => {
+  const order = { ...delivered.order, settlementStatus: 'dispute_settled', quotes: [{ quoteVersion: 1, amount: '500' }] };
+  await show(sellerId, { ...delivered, order, refund: { refund: { kind: 'dispute', amount: 199.5, partial: true } } });
+  const shares = panel('结算记录').getAllByRole('definition');
+  expect(shares.map(({ textContent }) => textContent)).toEqual(['¥500', '¥199.50', '¥300.50']);
+});
+
 test('a delivery waits for its buyer only while they can accept it', async () => {
   const { service, record } = await show(sellerId, delivered);
   panel('正式交付与验收').getByText('待买家验收');
@@ -65,6 +72,7 @@ const failedRun = (technicalAttempt: number) => ({
 });
 const accepted = { latestDeliveryVersion: 1, list: [{ ...delivery, status: 'accepted_pending_settlement', acceptanceId: '2206' }] };
 const asked = { revisionId: '601', round: 1, deliveryVersion: 1, deliveryId: '501', instruction: '补一页', status: 'requested' };
+const disputed = (dispute: object) => ({ ...delivered, order: { ...delivered.order, disputeStatus: 'pending' }, dispute });
 const revising = { revisions: { ...paidOrder.revisions, usedRevisions: 1, remainingRevisions: 1, list: [asked] } };
 test.each([
   ['a run failed for the second time', { ...paidOrder, ...failedRun(2) }, '请重试失败的执行', '等待卖家重试失败的执行'],
@@ -79,7 +87,13 @@ test.each([
   ['it was delivered', delivered, '等待买家验收', '请验收最新交付'],
   ['a revision was asked for', { ...delivered, ...revising }, '请启动买家申请的修订', '等待卖家启动修订'],
   ['the delivery was accepted', { ...delivered, deliveries: accepted }, /^买家已验收，等待结算$/, '已验收，等待结算给卖家'],
-  ['the platform decides', { ...delivered, order: { ...delivered.order, disputeStatus: 'pending' } }, /^$/, ''],
+  ['the platform decides', disputed({}), /^等待平台裁决$/, '等待平台裁决'],
+  [
+    'both sides bring evidence',
+    disputed({ canSubmitEvidence: true, evidenceDeadlineAt: 1_800_000_000 }),
+    /^请补充争议证据举证截止/,
+    expect.stringMatching(/随后出结果。$/),
+  ],
 ])('whoever opens an order is told what its panels offer: %s', async (_name, records, forSeller, forBuyer) => {
   const toldTo = async (userId: string) => {
     const { data } = (await show(userId, records)).record.getState();
@@ -87,7 +101,7 @@ test.each([
     return (step?.title ?? '') + (step?.text ?? '');
   };
   expect(await toldTo(sellerId)).toMatch(forSeller);
-  expect(await toldTo(buyerId)).toBe(forBuyer);
+  expect(await toldTo(buyerId)).toEqual(forBuyer);
 });
 
 test.each([

@@ -10,7 +10,7 @@ import { ExternalExecutionPanel } from './execution/ExternalExecutionPanel.tsx';
 import type { Fulfilment } from './fulfilment.ts';
 import { isOverdue, type OrderReading } from './orderRecord.ts';
 import type { ServiceOrder } from './serviceOrderRecords.ts';
-import { isUntouched } from './serviceOrderRules.ts';
+import { isDecided, isUnderWay } from './serviceOrderRules.ts';
 import { ServiceOrderSettlementPanel } from './settlement/SettlementPanel.tsx';
 
 interface OrderFulfilmentProps {
@@ -35,12 +35,12 @@ export function OrderFulfilment({ order, fulfilment }: OrderFulfilmentProps) {
         isRefundFirst && refunds,
         !isDelivered && runs,
         (isDelivered || hasResult(reading)) && <ServiceOrderDeliveryPanel key="delivery" desk={delivery} />,
-        isDelivered && <ServiceOrderRevisionPanel key="revisions" desk={revisions} />,
+        isDelivered && isAsked(order, reading.revisions) && <ServiceOrderRevisionPanel key="revisions" desk={revisions} />,
         isDelivered && runs,
         <ExternalExecutionPanel key="outside" order={order} />,
         !isRefundFirst && refunds,
       ]}
-      {isDelivered && <ServiceOrderCasesPanel orderId={order.id} desk={cases} />}
+      {isDelivered && isAsked(order, reading.cases) && <ServiceOrderCasesPanel orderId={order.id} desk={cases} />}
     </SeparateParts>
   );
 }
@@ -49,13 +49,15 @@ export function OrderFulfilment({ order, fulfilment }: OrderFulfilmentProps) {
 const hasDelivery = ({ deliveries }: OrderReading) => deliveries.status === 'rejected' || deliveries.value.list.length > 0;
 const hasResult = ({ executions }: OrderReading) =>
   executions.status === 'rejected' || executions.value.list.some(({ status }) => status === 'result_ready');
+/** What the buyer can ask for while the order is under way, and what they have asked for. */
+const isAsked = (order: ServiceOrder, asked: PromiseSettledResult<{ readonly list: readonly unknown[] }>) =>
+  isUnderWay(order) || asked.status === 'rejected' || asked.value.list.length > 0;
 const isRefundNext = (reading: OrderReading) =>
   isOverdue(reading) || (reading.refund.status === 'fulfilled' && reading.refund.value.refund !== undefined);
 
 /** What belongs beside it. */
 export function OrderFulfilmentAside({ order, fulfilment: { record } }: OrderFulfilmentProps) {
   const { data: reading } = useController(record);
-  const isSettling =
-    reading && (reading.settlement.status === 'rejected' || reading.settlement.value.receipt || !isUntouched(reading.order));
+  const isSettling = reading && (reading.settlement.status === 'rejected' || reading.settlement.value.receipt || isDecided(reading.order));
   return order.status === 'paid' && isSettling && <ServiceOrderSettlementPanel record={record} />;
 }

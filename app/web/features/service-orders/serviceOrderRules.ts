@@ -14,6 +14,8 @@ import type {
 
 /** Who may do what with a paid order, by the records as they were read. The rules answer no when the records do not belong together. */
 
+/** The platform has decided how the money is shared: then nobody has accepted anything. */
+export const isDecided = ({ settlementStatus }: ServiceOrder) => settlementStatus === 'dispute_settled';
 /** Neither settled, nor disputed, nor on its way back. */
 export const isUntouched = ({ refundStatus, disputeStatus, settlementStatus }: ServiceOrder) =>
   [refundStatus, disputeStatus, settlementStatus].every((status) => status === 'none');

@@ -42,7 +42,9 @@ export function NativePayDialog({ escrow, onClose }: NativePayDialogProps) {
               {moneyText(payAmount)}
             </span>
             <span className="tv-muted">
-              {translate('二维码可用剩余')} {seconds} {translate('秒，付款结果以订单回读为准。')}
+              {translate('二维码可用剩余')}{' '}
+              {seconds > 90 ? `${Math.round(seconds / 60)} ${translate('分钟')}` : `${seconds} ${translate('秒')}`}
+              {translate('，付款结果以订单回读为准。')}
             </span>
           </PayCode>
         ) : (

@@ -53,3 +53,26 @@ test.each([
   await waitFor(() => expect(calls.some(({ path }) => path.endsWith('/readiness'))).toBe(true));
   await waitFor(() => expect(screen.queryAllByRole('button').map(({ textContent }) => textContent)).toEqual(buttons));
 });
+
+test('an order that arrives late is found when its publisher comes back to the page', async () => {
+  saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: user });
+  const receipt = { actor: user, taskId, requestId: 'create-1', orderId: '', uncertain: true, mockAttempted: false };
+  localStorage.setItem(`telvaro.task-escrow.${user}.${taskId}`, JSON.stringify(receipt));
+  const task = {
+    id: taskId,
+    ownerUserId: user,
+    taskMode: 'market',
+    workflowState: 'pending_escrow',
+    publishReviewStatus: 2,
+    reviewVerified: 1,
+  };
+  let order: object | null = null;
+  serve(({ path }) =>
+    json({ code: 0, data: path.endsWith('/detail') ? task : path.endsWith('/readiness') ? { taskId, ready: true } : order }),
+  );
+  render(<TaskEscrowPanel taskId={taskId} heading={null} onPaid={() => {}} />);
+  await screen.findByRole('button', { name: '明确重试原建单请求' });
+  order = { id: 21, ownerUserId: user, escrowTaskId: taskId, paymentState: 'pending', orderAmount: 100, paySecondsLeft: 1_800 };
+  window.dispatchEvent(new Event('focus'));
+  await screen.findByRole('button', { name: '打开微信扫码付款' });
+});

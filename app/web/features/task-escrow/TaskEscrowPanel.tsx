@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
@@ -10,6 +11,7 @@ import { paymentReadinessText } from '#web/shared/payment/paymentReadiness.ts';
 import { OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import { showToast } from '#web/shared/ui/toasts.ts';
 import type { EscrowOrder } from './escrowApi.ts';
 import { createEscrowController, type EscrowController, type EscrowPanelState } from './escrowController.ts';
@@ -42,6 +44,8 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
   const [isFilling, setFilling] = useState(false);
   useEffect(() => void escrow.refresh(), [escrow]);
   useOnceOnline(state.phase === 'error', () => void escrow.refresh());
+  // An order that was asked for may arrive though the page had given up on it.
+  useKeptFresh(escrow.refresh, () => state.held !== undefined && !state.busy);
   const { phase, busy, order, funding, readiness, held } = state;
   const isFirst = kind === 'first';
   const hadPendingOrder = useOncePaid(state, kind, () => {
@@ -56,12 +60,29 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
 
   const unready = mayAct && readiness && !readiness.nativeReady ? paymentReadinessText(readiness) : '';
   const isPending = order?.paymentState === 'pending';
+  const nextSteps = (
+    <EscrowSteps
+      state={state}
+      isFirst={isFirst}
+      mayAct={mayAct}
+      onFill={isFilling ? undefined : () => setFilling(true)}
+      onOrder={() => setQuestion('create')}
+      onPay={() => setPaying(true)}
+    />
+  );
   return (
     <section className="tv-panel" aria-label={translate(isFirst ? '任务托管付款' : '补充任务托管')}>
+      {isFirst && <NextAction>{nextSteps}</NextAction>}
       {heading}
       <p className="tv-hint">{translate(hintFor(kind, mayAct, state.canCancel))}</p>
       {order && <OrderFacts order={order} />}
-      <Notice tone="error" text={translate(state.error)} />
+      <Notice tone="error" text={translate(state.error)}>
+        {phase === 'unknown' && !held && (
+          <button className="tv-button" type="button" disabled={busy} data-track={`${track}.trustService`} onClick={escrow.trustService}>
+            {translate('按服务端订单继续')}
+          </button>
+        )}
+      </Notice>
       {held && ['unknown', 'blocked'].includes(phase) ? (
         <OpenCommandNotice
           label="建单结果未确认"
@@ -109,39 +130,7 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
             {translate('取消本托管单')}
           </button>
         )}
-        {phase === 'fill' && !isFilling && (
-          <button
-            className="tv-button is-primary"
-            type="button"
-            disabled={busy}
-            data-track={`${track}.setFillOpen`}
-            onClick={() => setFilling(true)}
-          >
-            {translate('补齐金额')}
-          </button>
-        )}
-        {mayAct && state.canCreate && !held && (
-          <button
-            className={`tv-button ${isFirst ? 'is-primary' : ''}`}
-            type="button"
-            disabled={busy}
-            data-track={`${track}.setConfirm`}
-            onClick={() => setQuestion('create')}
-          >
-            {translate(isFirst ? (order ? '重新发起托管订单' : '创建托管订单') : '创建补款单')}
-          </button>
-        )}
-        {mayAct && isPending && (
-          <button
-            className={`tv-button ${state.canCreate ? '' : 'is-primary'}`}
-            type="button"
-            disabled={busy || phase === 'terminal' || phase === 'blocked'}
-            data-track={`${track}.setOpen`}
-            onClick={() => setPaying(true)}
-          >
-            {translate('打开微信扫码付款')}
-          </button>
-        )}
+        {!isFirst && nextSteps}
         <span className="tv-hint" role="status">
           {busy && translate('正在核对托管订单…')}
         </span>
@@ -171,10 +160,63 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
         />
       )}
       {question && (
-        <EscrowQuestion question={question} taskId={taskId} kind={kind} escrow={escrow} onClose={() => setQuestion(undefined)} />
+        <EscrowQuestion
+          question={question}
+          taskId={taskId}
+          kind={kind}
+          escrow={escrow}
+          onClose={() => setQuestion(undefined)}
+          onOrdered={() => setPaying(true)}
+        />
       )}
       {isDialogOpen && <NativePayDialog escrow={escrow} onClose={() => setPaying(false)} />}
     </section>
+  );
+}
+
+interface EscrowStepsProps {
+  readonly state: EscrowPanelState;
+  readonly isFirst: boolean;
+  readonly mayAct: boolean;
+  /** Missing while the form is open. */
+  readonly onFill: (() => void) | undefined;
+  readonly onOrder: () => void;
+  readonly onPay: () => void;
+}
+
+/** What brings the payment forward. */
+function EscrowSteps({ state: { phase, busy, order, held, canCreate }, isFirst, mayAct, onFill, onOrder, onPay }: EscrowStepsProps) {
+  const translate = useTranslate();
+  return (
+    <>
+      {phase === 'fill' && onFill && (
+        <button className="tv-button is-primary" type="button" disabled={busy} data-track={`${track}.setFillOpen`} onClick={onFill}>
+          {translate('补齐金额')}
+        </button>
+      )}
+      {mayAct && canCreate && !held && (
+        <button
+          className={`tv-button ${isFirst ? 'is-primary' : ''}`}
+          type="button"
+          disabled={busy}
+          data-track={`${track}.setConfirm`}
+          onClick={onOrder}
+        >
+          {translate(isFirst ? (order ? '重新发起托管订单' : '创建托管订单') : '创建补款单')}
+        </button>
+      )}
+      {mayAct && order?.paymentState === 'pending' && (
+        <button
+          className={`tv-button ${canCreate ? '' : 'is-primary'}`}
+          type="button"
+          disabled={busy || phase === 'terminal' || phase === 'blocked'}
+          data-track={`${track}.setOpen`}
+          onClick={onPay}
+        >
+          {translate('打开微信扫码付款')}
+        </button>
+      )}
+    </>
   );
 }
 
@@ -245,22 +287,34 @@ interface EscrowQuestionProps {
   readonly kind: EscrowKind;
   readonly escrow: EscrowController;
   readonly onClose: () => void;
+  /** The order waits for its payment. */
+  readonly onOrdered: () => void;
 }
 
-function EscrowQuestion({ question, taskId, kind, escrow, onClose }: EscrowQuestionProps) {
+function EscrowQuestion({ question, taskId, kind, escrow, onClose, onOrdered }: EscrowQuestionProps) {
   const translate = useTranslate();
   const { busy, detail, order } = useController(escrow);
   const { title, text, act } = questions[question];
+  const confirm = async () => {
+    await escrow[act]();
+    onClose();
+    if (question === 'create' && escrow.getState().phase === 'pending') onOrdered();
+  };
   return (
     <PublishResumeDialog
       title={question === 'create' && kind === 'supplement' ? '确认创建补款单' : title}
       busy={busy}
       onCancel={onClose}
-      onConfirm={() => escrow[act]().finally(onClose)}
+      onConfirm={confirm}
     >
       <p>
         {translate('任务')} {taskId} · {detail?.title || translate('待核对')}
       </p>
+      {question === 'create' && kind === 'first' && detail && (
+        <p>
+          {translate('托管金额')} <strong className="tv-money">{moneyText(detail.budgetAmount || detail.rewardAmount)}</strong>
+        </p>
+      )}
       {question === 'cancel' && order && (
         <p>
           {translate('订单')} {order.id} · {translate('托管金额')} {moneyText(order.orderAmount)}

@@ -174,11 +174,16 @@ test('a code ends when it was said to, though the service always answers that th
 test.each([
   ['that belongs to somebody else', JSON.stringify({ actor: '8', taskId })],
   ['of which only a part is left', `{"actor":"${user}"`],
-])('nothing is built on a record %s', async (_which, record) => {
+])('nothing is built on a record %s, until its user goes on from what the service shows', async (_which, record) => {
   localStorage.setItem(`telvaro.task-escrow.${user}.${taskId}`, record);
   const { escrow, written } = open({ order: orderRow({}) });
   await escrow.create();
   await escrow.cancelOrder();
   expect(escrow.getState()).toMatchObject({ phase: 'unknown', canCancel: false, error: '本机订单记录与当前账号任务不一致。' });
   expect(written()).toEqual([]);
+
+  await escrow.trustService();
+  expect(escrow.getState()).toMatchObject({ phase: 'pending', canCancel: true, canCreate: false, error: '', order: { id: '21' } });
+  await escrow.cancelOrder();
+  expect(written()).toHaveLength(1);
 });

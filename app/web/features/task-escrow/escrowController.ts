@@ -187,6 +187,15 @@ export function createEscrowController(taskId: BusinessId, kind: EscrowKind) {
         await look(signal);
         await readReadiness(signal);
       }),
+    /**
+     * Goes on from the service's records where this computer's cannot be read. An order that was asked for is found there, or kept from
+     * being made twice: the service takes no second one while the first can be paid.
+     */
+    trustService: () =>
+      operate(async (signal) => {
+        await look(signal);
+        if (receipts.dropBroken()) await look(signal);
+      }),
     /** Asks for an order; while another one is open, for that one again. */
     create: () =>
       operate(async (signal) => {

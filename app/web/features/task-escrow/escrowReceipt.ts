@@ -45,6 +45,8 @@ export function escrowReceipts(actor: string, taskId: BusinessId, kind: EscrowKi
     const receipt = stored.read();
     return receipt === 'broken' || (receipt === undefined && hasText(stored.key));
   }
+  /** Only for whoever has seen in the service's records what it may have told. */
+  const dropBroken = () => isBroken() && stored.remove();
   const change = (fields: Partial<EscrowReceipt>) => !isBroken() && stored.write({ ...read(), ...fields });
 
   const command: CommandStore<EscrowCommand> = {
@@ -70,7 +72,7 @@ export function escrowReceipts(actor: string, taskId: BusinessId, kind: EscrowKi
     },
   };
 
-  return { read, change, command, isBroken };
+  return { read, change, command, isBroken, dropBroken };
 }
 
 /** Whether this user has asked for an order for later nodes of the task on this computer. */

@@ -7,7 +7,8 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { type ProjectPeople, projectInviteStatusLabel } from './projectInvite.ts';
+import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
+import { invitableFriends, type ProjectPeople, projectInviteStatusLabel } from './projectInvite.ts';
 import { createProjectInviteController } from './projectInviteController.ts';
 
 interface ProjectInvitePanelProps {
@@ -28,8 +29,8 @@ function Panel({ taskId, heading }: ProjectInvitePanelProps) {
   useEffect(() => void controller.refresh(), [controller]);
   useOnceOnline(readError !== '', () => void controller.refresh());
 
-  const friends = data?.friends ?? [];
-  // Whoever is no friend any more cannot be chosen either.
+  const friends = data ? invitableFriends(data) : [];
+  // Whoever is no friend any more, or was invited meanwhile, cannot be chosen either.
   const selected = chosen.filter((id) => friends.some(({ key }) => key === id));
   const isLocked = busy || held !== undefined || readError !== '';
   const toggle = (id: BusinessId) => choose(selected.includes(id) ? selected.filter((one) => one !== id) : [...selected, id]);
@@ -54,25 +55,21 @@ function Panel({ taskId, heading }: ProjectInvitePanelProps) {
       <Notice tone="success" text={translate(notice)} />
       {!data && !readError && <LoadingSkeleton variant="rows" count={2} text="正在核对好友与邀请进展…" />}
       {friends.length > 0 && (
-        // biome-ignore lint/a11y/useSemanticElements: a fieldset is no flex container in every browser.
-        <div className="tv-chips" role="group" aria-label={translate('可邀请的好友')}>
-          <span className="tv-chips-label">{translate('好友')}</span>
-          {friends.map(({ key, name }) => (
-            <button
-              key={key}
-              className="tv-chip"
-              type="button"
-              aria-pressed={selected.includes(key)}
-              disabled={isLocked}
-              data-track={`${track}.setSelection`}
-              onClick={() => toggle(key)}
-            >
-              {name}
-            </button>
+        <fieldset className="tv-rows tv-checks" aria-label={translate('可邀请的好友')} disabled={isLocked}>
+          {friends.map(({ key, name, avatar }) => (
+            <label key={key} className="tv-check">
+              <input type="checkbox" checked={selected.includes(key)} data-track={`${track}.setSelection`} onChange={() => toggle(key)} />
+              <UserAvatar src={avatar} name={name} className="is-small" />
+              <span className="tv-cut">{name}</span>
+            </label>
           ))}
-        </div>
+        </fieldset>
       )}
-      {data && friends.length === 0 && <p className="tv-hint">{translate('还没有可邀请的好友，请先在消息「联系人」中添加好友。')}</p>}
+      {data && friends.length === 0 && (
+        <p className="tv-hint">
+          {translate(data.friends.length > 0 ? '好友都已加入或收到邀请。' : '还没有可邀请的好友，请先在消息「联系人」中添加好友。')}
+        </p>
+      )}
       <div className="tv-buttons">
         <button
           className="tv-button is-primary"

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { currentUserId, saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { recordIdOf, testCommand } from '#web/testCommand.ts';
 import { type Call, json, serve } from '#web/testService.ts';
+import { invitableFriends, type ProjectPeople } from './projectInvite.ts';
 import { createProjectInviteController } from './projectInviteController.ts';
 
 const friends = ['11', '12'].map((userId) => ({ userId, nickname: `好友${userId}` }));
@@ -70,6 +71,14 @@ test('those who were invited before are told apart from those who are invited no
   const { controller } = await openPanel(receipt, old, [...old, invitation('11', 2)]);
   expect(await controller.invite(['11', '12'])).toBe(true);
   expect(controller.getState()).toMatchObject({ held: undefined, notice: '已发出 1 份邀请；1 人已有邀请记录，本次未重复发出' });
+});
+
+test('only those are offered to whom an invitation would go out', () => {
+  const friends = ['11', '12', '13', '14', '15'].map((key) => ({ key }));
+  const invited = (inviteeUserId: string, inviteStatus: string) => ({ inviteeUserId, inviteStatus });
+  const invitations = [invited('11', 'pending'), invited('12', 'accepted'), invited('13', 'rejected')];
+  const people = { friends, invitations, memberIds: ['14'] } as unknown as ProjectPeople;
+  expect(invitableFriends(people).map(({ key }) => key)).toEqual(['13', '15']);
 });
 
 test('a receipt that leaves somebody out counts for nothing, but the list may still show them', async () => {

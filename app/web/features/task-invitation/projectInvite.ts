@@ -56,6 +56,14 @@ export async function readProjectPeople(taskId: BusinessId, actor: string, signa
   return { friends, invitations, memberIds: toStringList(task.inviteUserIds) };
 }
 
+/** Those to whom an invitation would go out. For everybody else the service sends none, and a lost answer would stay unexplained. */
+export const invitableFriends = ({ friends, invitations, memberIds }: ProjectPeople): readonly ContactPerson[] =>
+  friends.filter(
+    ({ key }) =>
+      !memberIds.includes(key) &&
+      !invitations.some(({ inviteeUserId, inviteStatus }) => inviteeUserId === key && ['pending', 'accepted'].includes(inviteStatus)),
+  );
+
 const invitationIdentity = ({ id, inviteRound }: TaskInvitation) => `${id}:${inviteRound}`;
 
 /** What is to be sent to these people. Fails with what keeps it from being sent. */

@@ -33,7 +33,6 @@ const claimSourceLabels = new Map([
   ['invite', '发布者邀请'],
   ['match', '系统匹配'],
   ['auto_match', '系统匹配'],
-  ['', '服务端未返回'],
 ]);
 
 export const reviewGateLabel = (reviewStatus: number | undefined): string => reviewGateLabels.get(reviewStatus ?? 0) ?? '尚未通过人工审核';

@@ -13,7 +13,6 @@ import { TaskReviewHistory } from '#web/features/task-publish/submit/TaskReviewH
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { TaskDetailFrame } from './TaskDetailFrame.tsx';
-import { TaskSubject } from './TaskSubject.tsx';
 
 interface OwnerViewProps {
   readonly taskId: BusinessId;
@@ -24,16 +23,13 @@ interface OwnerViewProps {
 
 /** Reviewed, and open to takers as soon as its reward is in escrow. */
 export const PayPendingView = ({ taskId, detail, task, feedback }: OwnerViewProps) => (
-  <TaskDetailFrame detail={detail} nodes={<TaskNodeBoard task={detail} />} feedback={feedback}>
-    <TaskSubject
-      taskId={taskId}
-      detail={detail}
-      eyebrow="待托管上架"
-      summary={detail.summary || detail.description}
-      state={detail.workflowState}
-      amount={detail.budgetAmount}
-      refresh={{ track: 'pages/TaskDetailPage.load', onRefresh: task.load }}
-    />
+  <TaskDetailFrame
+    detail={detail}
+    head={{ ...ownHead(taskId, detail), eyebrow: '待托管上架', next: { title: '请托管报酬', text: '付款后任务上架，开放领取。' } }}
+    refresh={{ track: 'pages/TaskDetailPage.load', onPress: task.load }}
+    nodes={<TaskNodeBoard task={detail} />}
+    feedback={feedback}
+  >
     <div className="tv-panels">
       <TaskGates title="上架门禁" gates={payPendingGates} />
       <TaskEscrowPanel
@@ -54,20 +50,13 @@ export function OwnerDraftView({ taskId, detail, task, feedback }: OwnerViewProp
   return (
     <TaskDetailFrame
       detail={detail}
+      head={{ ...ownHead(taskId, detail), eyebrow: isPrivate ? '内部项目' : '我发布的任务' }}
       nodes={<TaskNodeBoard task={detail} />}
       // What was generated for a review that is over says nothing of how the task stands.
       generation={stage === 'reviewing' ? detail.publishGeneration : undefined}
       onGenerationCompleted={task.reload}
       feedback={feedback}
     >
-      <TaskSubject
-        taskId={taskId}
-        detail={detail}
-        eyebrow={isPrivate ? '内部项目' : '我发布的任务'}
-        summary={detail.summary || detail.description}
-        state={detail.workflowState}
-        amount={detail.budgetAmount}
-      />
       <div className="tv-panels">
         <OwnerDraftPanel
           taskId={taskId}
@@ -83,6 +72,13 @@ export function OwnerDraftView({ taskId, detail, task, feedback }: OwnerViewProp
     </TaskDetailFrame>
   );
 }
+
+const ownHead = (taskId: BusinessId, { summary, description, workflowState, budgetAmount }: TaskDetail) => ({
+  taskId,
+  summary: summary || description,
+  state: workflowState,
+  amount: budgetAmount,
+});
 
 interface FailedViewProps {
   readonly taskId: BusinessId;

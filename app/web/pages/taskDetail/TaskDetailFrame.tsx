@@ -1,15 +1,20 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type ComponentProps, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { useParams } from 'react-router';
 import { SolutionPlanPanel } from '#web/features/task-lifecycle/overview/SolutionPlanPanel.tsx';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { PublishGenerationStatus } from '#web/features/task-publish/submit/PublishGenerationStatus.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
+import { RecordRefresh } from '#web/shared/ui/RecordPage.tsx';
+import { type TaskHead, TaskRecord } from './TaskRecord.tsx';
 import './TaskDetailFrame.css';
 
 interface TaskDetailFrameProps {
   readonly detail: TaskDetail;
-  /** The details. */
+  readonly head: TaskHead;
+  /** Reads the task again, where that may bring something new. */
+  readonly refresh?: Pick<ComponentProps<typeof RecordRefresh>, 'disabled' | 'onPress' | 'track'>;
+  /** What can be done with the task. */
   readonly children: ReactNode;
   /** What stands above the plan of the task, and the column beside both. */
   readonly main?: ReactNode;
@@ -29,6 +34,8 @@ const tabs = ['任务详情', '节点拆分情况'] as const;
 /** A task in two tabs: its details and its nodes. */
 export function TaskDetailFrame({
   detail,
+  head,
+  refresh,
   children,
   main,
   side,
@@ -51,6 +58,7 @@ export function TaskDetailFrame({
   }, [activeTab]);
   return (
     <div className="tv-stack">
+      {refresh && <RecordRefresh label="刷新状态" isReading={false} {...refresh} />}
       {generation && onGenerationCompleted && (
         <PublishGenerationStatus taskId={taskId} initial={generation} onCompleted={onGenerationCompleted} />
       )}
@@ -64,14 +72,16 @@ export function TaskDetailFrame({
       {feedback}
       {/* Both stay, so that nothing typed in one is lost by a look at the other. */}
       <div ref={details} className="tv-stack task-details" role="tabpanel" aria-label={translate(tabs[0])} hidden={activeTab !== 0}>
-        {children}
-        <div className={side ? 'tv-columns' : undefined}>
-          <div className="tv-stack">
-            {main}
-            <SolutionPlanPanel taskId={taskId} task={detail} />
+        <TaskRecord detail={detail} head={head}>
+          {children}
+          <div className={side ? 'tv-columns' : undefined}>
+            <div className="tv-stack">
+              {main}
+              <SolutionPlanPanel taskId={taskId} task={detail} />
+            </div>
+            {side}
           </div>
-          {side}
-        </div>
+        </TaskRecord>
       </div>
       <div ref={nodesPanel} className="tv-stack" role="tabpanel" aria-label={translate(tabs[1])} tabIndex={-1} hidden={activeTab !== 1}>
         {activeTab === 1 && detail.title && <h2>{detail.title}</h2>}

@@ -150,8 +150,8 @@ test('a whole delivery that was taken, though its answer was lost, is not called
     return Promise.reject(new TypeError('Failed to fetch'));
   };
   await openPage({ '/task-detail': task, '/claim': loseAnswer });
-  await userEvent.click(screen.getByRole('button', { name: '查看整单交付' }));
   await userEvent.click(screen.getByRole('button', { name: '领取整单' }));
+  await userEvent.click(screen.getByRole('button', { name: '确认领取' }));
   await screen.findByRole('link', { name: '提交整单交付' });
   expect(screen.queryByRole('alert')).toBeNull();
 });

@@ -1,21 +1,22 @@
 import type { ReactNode } from 'react';
-import { ClaimConfirmDialog, WorkloadConfirmDialog } from '#web/features/task-lifecycle/claim/ClaimDialogs.tsx';
+import { ClaimConfirmDialog, WholeDeliveryDialog, WorkloadConfirmDialog } from '#web/features/task-lifecycle/claim/ClaimDialogs.tsx';
 import { ClaimPanel } from '#web/features/task-lifecycle/claim/ClaimPanel.tsx';
 import type { ClaimController } from '#web/features/task-lifecycle/claim/claimController.ts';
 import type { PlainClaims } from '#web/features/task-lifecycle/claim/plainClaims.ts';
 import { TaskClosureHeading, TaskWorkflowNotice } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { TaskNodes } from '#web/features/task-lifecycle/nodes/TaskNodes.tsx';
-import { NextStepPanel } from '#web/features/task-lifecycle/overview/NextStepPanel.tsx';
+import { NextStepAction } from '#web/features/task-lifecycle/overview/NextStepAction.tsx';
+import { taskStepOf } from '#web/features/task-lifecycle/overview/nextStep.ts';
 import { marketGates, projectGates, TaskGates } from '#web/features/task-lifecycle/overview/TaskGates.tsx';
 import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPage.ts';
 import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
 import type { PublisherCommands } from '#web/features/task-lifecycle/publisher/publisherCommands.ts';
 import { TaskTermsPanel } from '#web/features/task-lifecycle/publisher/TaskTermsPanel.tsx';
+import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { PublisherPanels } from './PublisherPanels.tsx';
 import { TaskDetailFrame } from './TaskDetailFrame.tsx';
-import { TaskSubject } from './TaskSubject.tsx';
 
 interface TaskMarketViewProps {
   readonly view: TaskView;
@@ -44,9 +45,19 @@ export function TaskMarketView({
   const { taskId, detail, nodes, isPrivate, isArchived } = view;
   const { busy } = useController(claim);
   const plain = useController(plainClaims);
+  const next = isArchived ? undefined : taskStepOf(view, serviceNow());
   return (
     <TaskDetailFrame
       detail={detail}
+      head={{
+        taskId,
+        eyebrow: isPrivate ? '内部项目' : detail.categoryName || '公开任务',
+        summary: detail.summary || detail.taskGoal,
+        state: view.state,
+        amount: detail.rewardAmount || detail.budgetAmount,
+        next,
+      }}
+      refresh={{ disabled: busy, track: 'pages/TaskDetailPage.load.4', onPress: task.load }}
       activeTab={tab}
       onTabChange={onTabChange}
       feedback={
@@ -61,7 +72,7 @@ export function TaskMarketView({
           busy={busy || plain.busy === 'claim'}
           wholeClaimError={plain.claimError}
           onClaimNode={claim.askForNode}
-          onClaimWhole={() => plainClaims.claimWholeDelivery()}
+          onClaimWhole={plainClaims.askForWhole}
           onChanged={task.reload}
         />
       }
@@ -71,28 +82,23 @@ export function TaskMarketView({
           <TermsPanel view={view} onChanged={task.reload} />
         </div>
       }
+      // Nobody takes a task that has ended.
       side={
-        <aside className="tv-panels tv-side">
-          <TaskGates title={isPrivate ? '内部项目说明' : '领取门禁'} gates={isPrivate ? projectGates : marketGates(view)} />
-          {!isArchived && <ClaimPanel view={view} plainClaims={plain} onRelease={() => plainClaims.release(detail.claimRelease)} />}
-        </aside>
+        !view.hasEnded && (
+          <aside className="tv-panels tv-side">
+            <TaskGates title={isPrivate ? '内部项目说明' : '领取门禁'} gates={isPrivate ? projectGates : marketGates(view)} />
+            {!isArchived && <ClaimPanel view={view} plainClaims={plain} onRelease={() => plainClaims.release(detail.claimRelease)} />}
+          </aside>
+        )
       }
-      overlays={!isArchived && <ClaimOverlays claim={claim} plainClaims={plainClaims} />}
+      overlays={!isArchived && <ClaimOverlays claim={claim} plainClaims={plainClaims} view={view} />}
     >
-      <TaskSubject
-        taskId={taskId}
-        detail={detail}
-        eyebrow={isPrivate ? '内部项目' : detail.categoryName || '公开任务'}
-        summary={detail.summary || detail.taskGoal}
-        state={view.state}
-        amount={detail.rewardAmount || detail.budgetAmount}
-        refresh={{ track: 'pages/TaskDetailPage.load.4', disabled: busy, onRefresh: task.load }}
-      />
-      {!isArchived && (
-        <NextStepPanel
+      {next && !view.hasEnded && (
+        <NextStepAction
           view={view}
           busy={busy}
           onClaimTask={() => claim.askForTask(nodes.some(({ requiresAgent }) => requiresAgent))}
+          onClaimWhole={plainClaims.askForWhole}
           onOpenNodes={() => onTabChange(1)}
         />
       )}
@@ -124,15 +130,20 @@ function TermsPanel({ view, onChanged }: { readonly view: TaskView; readonly onC
 }
 
 /** The questions before a claim. */
-export function ClaimOverlays({ claim, plainClaims }: Pick<TaskMarketViewProps, 'claim' | 'plainClaims'>) {
+export function ClaimOverlays({
+  claim,
+  plainClaims,
+  view,
+}: Pick<TaskMarketViewProps, 'claim' | 'plainClaims'> & { readonly view?: TaskView }) {
   const { dialog, held, busy } = useController(claim);
-  const { workload, busy: plainBusy } = useController(plainClaims);
+  const { isAsked, workload, busy: plainBusy } = useController(plainClaims);
   return (
     <>
       {dialog?.kind === 'confirm' && (
         <ClaimConfirmDialog
           key={dialog.target.requestId}
           target={dialog.target}
+          view={view}
           held={held}
           busy={busy}
           onCancel={claim.closeDialog}
@@ -147,11 +158,19 @@ export function ClaimOverlays({ claim, plainClaims }: Pick<TaskMarketViewProps, 
           onConfirm={() => claim.claimAcknowledged(dialog.target, dialog.agentId)}
         />
       )}
+      {isAsked && view && (
+        <WholeDeliveryDialog
+          view={view}
+          busy={plainBusy === 'claim'}
+          onCancel={plainClaims.closeQuestion}
+          onConfirm={() => plainClaims.claimWholeDelivery()}
+        />
+      )}
       {workload !== undefined && (
         <WorkloadConfirmDialog
           message={workload}
           busy={plainBusy === 'claim'}
-          onCancel={plainClaims.closeWorkload}
+          onCancel={plainClaims.closeQuestion}
           onConfirm={() => plainClaims.claimWholeDelivery(true)}
         />
       )}

@@ -1,5 +1,5 @@
 import { QRCodeSVG } from 'qrcode.react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import './PayCode.css';
 
@@ -12,10 +12,15 @@ interface PayCodeProps {
 /** The code that WeChat scans, with what is to be said of it. */
 export function PayCode({ code, children }: PayCodeProps) {
   const translate = useTranslate();
+  const picture = useRef<SVGSVGElement>(null);
+  // Half a code cannot be scanned, and a low window would show no more of it.
+  useEffect(() => {
+    if (code) picture.current?.scrollIntoView({ block: 'nearest' });
+  }, [code]);
   return (
     <div className="tv-qr">
       {code ? (
-        <QRCodeSVG value={code} size={240} marginSize={2} role="img" aria-label={translate('微信支付二维码')} />
+        <QRCodeSVG ref={picture} value={code} size={240} marginSize={2} role="img" aria-label={translate('微信支付二维码')} />
       ) : (
         <span className="pay-code-wait">
           <span className="tv-spinner" aria-hidden />

@@ -8,6 +8,7 @@ interface DeskTextProps extends Pick<ComponentProps<'textarea'>, 'rows' | 'requi
   readonly name?: string;
   readonly longest: number;
   readonly hint?: string;
+  readonly error?: string | undefined;
   /** How much is written, where it is not simply all of it. */
   readonly count?: string;
   readonly value: string;
@@ -21,6 +22,7 @@ export function DeskText({
   name = label,
   longest,
   hint,
+  error,
   value,
   count = `${value.length}/${longest}`,
   track,
@@ -29,11 +31,12 @@ export function DeskText({
 }: DeskTextProps) {
   const translate = useTranslate();
   return (
-    <FormField title={label} required={field.required ?? false} hint={hint} count={count}>
+    <FormField title={label} required={field.required ?? false} hint={hint} error={error} count={count}>
       <textarea
         {...field}
         className="tv-input"
         aria-label={translate(name)}
+        aria-invalid={error !== undefined}
         placeholder={field.placeholder && translate(field.placeholder)}
         maxLength={longest}
         value={value}

@@ -50,9 +50,7 @@ export function AssistantInstallationList() {
                     {translate(executionTypeLabel(channel))} <IntegrationStateTag value={status} />
                   </strong>
                   <small>
-                    {translate('授权 #')}
-                    {id}
-                    {translate(' · 有效至 ')}
+                    {translate('有效至 ')}
                     {timeText(expiresAt)}
                   </small>
                   <small>

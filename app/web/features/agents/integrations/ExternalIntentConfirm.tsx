@@ -1,11 +1,14 @@
 import { useState } from 'react';
 import { Link } from 'react-router';
+import { userApi } from '#web/shared/account/userApi.ts';
+import { pickText } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
 import { IntegrationTitle } from './IntegrationPresentation.tsx';
 import { IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
@@ -102,26 +105,26 @@ interface IntentFactsProps {
 
 function IntentFacts({ id, intent: { channel, status, expiresAt, listingId, requirement, inputs } }: IntentFactsProps) {
   const translate = useTranslate();
-  const userId = useCurrentUserId();
+  const userId = useCurrentUserId() ?? '';
+  const { data: profile } = useLatestRead(userApi.getProfile, [userId], { fallback: '' });
+  // Whoever has several accounts knows them by their names.
+  const name = profile ? pickText(profile, 'nickname') || `#${userId}` : '…';
   return (
     <section className="tv-panel">
       <header className="tv-panel-head">
         <h3>
           {translate(executionTypeLabel(channel))}
-          {translate(' 准备的委托 #')}
-          {id}
+          {translate(' 准备的委托')}
         </h3>
         <IntegrationStateTag value={status} />
       </header>
       <p>
-        {translate('当前账号：#')}
-        {userId}
+        {translate('当前账号：')}
+        {name}
       </p>
       <p className="tv-muted">
         {translate('有效至 ')}
         {timeText(expiresAt)}
-        {translate(' · 服务 #')}
-        {listingId}
       </p>
       <p>
         <Link to={`/agents/services/${encodeURIComponent(listingId)}`} data-track={`${code}.Link.13`}>
@@ -135,6 +138,14 @@ function IntentFacts({ id, intent: { channel, status, expiresAt, listingId, requ
           {name}：{String(value)}
         </p>
       ))}
+      <ProofDetails
+        items={[
+          { label: '委托编号', value: id },
+          { label: '服务编号', value: listingId },
+          { label: '账号', value: userId },
+        ]}
+        track={`${code}.proof`}
+      />
     </section>
   );
 }

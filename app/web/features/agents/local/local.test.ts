@@ -93,6 +93,18 @@ test.each([
   expect(registry.getState()).toMatchObject(said);
 });
 
+test('what was said of an agent goes once it has changed elsewhere', async () => {
+  const listed = { ...row, listingId: '5', listingState: 'listed', listingReviewStatus: 2 };
+  serveConnector({ [`${agents}/page`]: [pageOf(listed), pageOf(listed), pageOf({ ...listed, agentStatus: 2 })] });
+  const registry = openRegistry();
+  await registry.refresh();
+  registry.tell('已上架到智能体市场。');
+  await registry.readAgain();
+  expect(registry.getState().notice).toBe('已上架到智能体市场。');
+  await registry.readAgain();
+  expect(registry.getState()).toMatchObject({ notice: '', agents: [{ agentStatus: 2 }] });
+});
+
 test('several agents are disconnected one after the other, up to the first that stays', async () => {
   const calls = serveConnector({ '/local/disconnect': [refusal({ error: '会话正忙' })] });
   const registry = openRegistry();

@@ -2,10 +2,10 @@ import { useState } from 'react';
 import { Link } from 'react-router';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
-import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
+import { AgentCardActions } from './AgentCardActions.tsx';
 import { type AgentPlace, agentHostingText, agentPlaceText } from './agentPlace.ts';
-import { agentStatus, type OwnAgent } from './ownAgents.ts';
-import { agentStatusLabels, registryListingAction, registryListingLabel } from './registryRules.ts';
+import type { OwnAgent } from './ownAgents.ts';
+import { agentStatusLabels, registryListingLabel } from './registryRules.ts';
 import type { AgentRegistry } from './useAgentRegistry.ts';
 
 const code = 'pages/AgentRegistryPanel';
@@ -50,7 +50,7 @@ export function AgentRegistryCard({ agent, place, thisDeviceId, registry }: Agen
           {translate(rowError.text)}
         </p>
       )}
-      <Controls agent={agent} place={place} isConnecting={isConnecting} registry={registry} />
+      <AgentCardActions agent={agent} place={place} registry={registry} />
     </article>
   );
 }
@@ -94,7 +94,7 @@ function CloudBinding({ agent: { id, bindingId } }: { readonly agent: OwnAgent }
   const translate = useTranslate();
   return (
     <div className="agent-card-binding">
-      <span>{bindingId ? `${translate('绑定配置 #')}${bindingId}` : translate('尚未绑定')}</span>
+      <span>{translate(bindingId ? '已绑定配置' : '尚未绑定')}</span>
       <Link to={`/agents/${id}/test`} data-track={`${code}.Link`}>
         {translate('业务试运行')}
       </Link>
@@ -102,68 +102,5 @@ function CloudBinding({ agent: { id, bindingId } }: { readonly agent: OwnAgent }
         {translate('分发范围')}
       </Link>
     </div>
-  );
-}
-
-function Controls({
-  agent,
-  place,
-  isConnecting,
-  registry,
-}: Pick<AgentRegistryCardProps, 'agent' | 'place' | 'registry'> & { readonly isConnecting: boolean }) {
-  const translate = useTranslate();
-  const { busy } = registry;
-  const isEnabled = agent.agentStatus === agentStatus.enabled;
-  const isLocked = agent.agentStatus === agentStatus.disabledByPlatform;
-  const listing = registryListingAction(agent);
-  const button = (label: string, track: string, onClick: () => unknown, { isOff = busy, look = 'is-quiet', title = '' } = {}) => (
-    <button
-      className={`tv-button is-small ${look}`}
-      type="button"
-      disabled={isOff}
-      title={title && translate(title)}
-      data-track={`${code}.${track}`}
-      onClick={async ({ currentTarget }) => {
-        await onClick();
-        focusWhenIdle(currentTarget);
-      }}
-    >
-      {translate(label)}
-    </button>
-  );
-  return (
-    <footer className="tv-buttons">
-      {isEnabled && agent.isLocal && (
-        <>
-          <Link className="tv-button is-small" to={`/messages?agentId=${agent.id}`} data-track={`${code}.Link.3`}>
-            {translate('调用智能体')}
-          </Link>
-          {isConnecting ? (
-            <button className="tv-button is-small" type="button" disabled>
-              <span className="tv-spinner" />
-              {translate('处理中…')}
-            </button>
-          ) : place.isConnected ? (
-            button('断开本机', 'disconnect', () => registry.disconnect(agent))
-          ) : (
-            button('连接本机', 'connect', () => registry.connect(agent), { look: 'is-primary' })
-          )}
-          {place.isConnected && button('测试模型', 'testModel', () => registry.testModel(agent))}
-          {place.isCommercial
-            ? button('关闭本机托管', 'closeHosting', () => registry.closeHosting(agent))
-            : button('开启接单托管', 'openHosting', () => registry.openHosting(agent))}
-        </>
-      )}
-      {button('配置', 'configure', () => registry.configure(agent), { isOff: busy || isLocked || !agent.id })}
-      {button(isEnabled ? '停用' : '启用', 'toggle', () => registry.toggle(agent), { isOff: busy || isLocked })}
-      {listing &&
-        button(listing.label, 'actOnListing', () => registry.actOnListing(agent, listing.kind), {
-          isOff: busy || listing.kind === 'reviewing' || listing.kind === 'suspended',
-        })}
-      {button('删除', 'remove', () => registry.remove(agent), {
-        isOff: busy || isLocked || !agent.id,
-        title: isLocked ? '平台停用的智能体不能删除' : '',
-      })}
-    </footer>
   );
 }

@@ -4,6 +4,7 @@ import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { createRecordReader } from '#web/shared/commands/recordReader.ts';
+import { payloadSignature } from '#web/shared/commands/requestKeys.ts';
 import { localConnectorStateOf } from '#web/shared/connector/useLocalConnectorState.ts';
 import { createAccountGate } from '#web/shared/session/accountGate.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
@@ -53,6 +54,9 @@ interface Operation {
   readonly act: (scope: OperationScope) => Promise<string | undefined>;
 }
 
+const standingOf = (agents: readonly OwnAgent[]): string =>
+  payloadSignature(agents.map(({ id, agentStatus, listingState, hostedDevices }) => [id, agentStatus, listingState, hostedDevices]));
+
 export type RegistryFrame = ReturnType<typeof createRegistryFrame>;
 
 /** What the operations on the user's agents stand on: the list, this computer, and one operation at a time. */
@@ -91,7 +95,11 @@ export function createRegistryFrame() {
     unread: '读取失败，请重试',
     isCurrent,
     show: ({ data, isReading = false, readError = '' }) => {
-      if (!isReading) change({ isReading, readError, ...(data && { agents: data }) });
+      if (isReading) return;
+      const before = getState();
+      // Nobody here has done anything since: what was said of an agent may have ended in another window.
+      const isOutdated = data && before.agents && !before.isReading && !before.operation && standingOf(data) !== standingOf(before.agents);
+      change({ isReading, readError, ...(data && { agents: data }), ...(isOutdated && { notice: '', error: '' }) });
     },
   });
   /** Reads all again without a sign. A failure stands in the state. */

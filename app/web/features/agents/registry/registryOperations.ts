@@ -17,10 +17,12 @@ export function registryOperations({ userId, computer, readAgain, refresh, opera
       const { id } = agent;
       if (!id) return;
       const isEnabled = agent.agentStatus === agentStatus.enabled;
-      const question = isEnabled ? disableQuestion(agent, computer().localRunningIds) : '';
+      const { localRunningIds } = computer();
+      const question = isEnabled ? disableQuestion(agent, localRunningIds) : '';
       await operate({
         fallback: '操作失败',
-        ...(question && { question, finalAct: '停用' }),
+        // Whoever takes no more work can take it up again; what was broken off is lost.
+        ...(question && { question, finalAct: localRunningIds.has(id) ? '停用' : '' }),
         async act(scope) {
           await scope.done(isEnabled ? ownAgentsApi.disable(id) : ownAgentsApi.enable(id));
           if (isEnabled) await letGoHere(agent, scope);

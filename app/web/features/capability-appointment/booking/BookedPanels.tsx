@@ -7,7 +7,6 @@ import {
 } from '#web/features/capability-appointment/payment/useCapabilityNativePay.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
@@ -21,13 +20,15 @@ interface BookedPanelsProps {
   readonly payment: CapabilityNativePayState;
   /** What is to be paid, in words. */
   readonly price: string;
+  /** What was booked. */
+  readonly name: string;
 }
 
 /** The appointment has been made, and is to be paid. Only the service says when it is. */
-export function BookedPanels({ desk, booked, payment, price }: BookedPanelsProps) {
+export function BookedPanels({ desk, booked, payment, price, name }: BookedPanelsProps) {
   const translate = useTranslate();
-  const { appointmentId, orderId, requestId } = booked;
-  const { title, text, state } = standingOf(payment);
+  const { appointmentId } = booked;
+  const { title, text } = standingOf(payment);
   const isOpen = !payment.paid && !payment.closedState;
   return (
     <div className={isOpen ? 'tv-columns' : undefined}>
@@ -36,7 +37,7 @@ export function BookedPanels({ desk, booked, payment, price }: BookedPanelsProps
           <PanelHead eyebrow="预约单已创建" title={title} />
           <p>{translate(text)}</p>
           {isAgreed(booked) ? (
-            <CapabilityNativePayPanel payment={payment} fallbackHint="也可以按右侧步骤在微信小程序内完成支付。" />
+            <CapabilityNativePayPanel payment={payment} price={price} fallbackHint="也可以按右侧步骤在微信小程序内完成支付。" />
           ) : (
             <Notice
               tone="warning"
@@ -48,16 +49,6 @@ export function BookedPanels({ desk, booked, payment, price }: BookedPanelsProps
               </button>
             </Notice>
           )}
-        </section>
-        <section className="tv-panel">
-          <Facts
-            items={[
-              { label: '预约单号', value: appointmentId ? `AP-${appointmentId}` : '待回读' },
-              { label: '支付订单', value: orderId ? `PAY-${orderId}` : '待回读' },
-              { label: isOpen ? '待付金额' : '预约金额', value: price },
-              { label: '服务状态', value: state },
-            ]}
-          />
           <div className="tv-buttons">
             {appointmentId && (
               <Link
@@ -72,16 +63,15 @@ export function BookedPanels({ desk, booked, payment, price }: BookedPanelsProps
               {translate('进入我的预约')}
             </Link>
           </div>
-          <p className="tv-hint">{`${translate('请求键：')}${requestId}`}</p>
         </section>
       </div>
-      {isOpen && <PaymentGuide appointmentId={appointmentId} />}
+      {isOpen && <PaymentGuide name={name} />}
     </div>
   );
 }
 
 /** For whoever would rather pay in WeChat itself. */
-function PaymentGuide({ appointmentId }: Pick<BookedAppointment, 'appointmentId'>) {
+function PaymentGuide({ name }: Pick<BookedPanelsProps, 'name'>) {
   const translate = useTranslate();
   return (
     <aside className="tv-panels tv-side">
@@ -90,7 +80,7 @@ function PaymentGuide({ appointmentId }: Pick<BookedAppointment, 'appointmentId'
         <div className="tv-prose">
           <ol>
             <li>{translate('打开微信小程序并使用当前账号登录')}</li>
-            <li>{`进入“我的预约”找到 ${appointmentId ? `AP-${appointmentId}` : '当前预约'}`}</li>
+            <li>{`进入“我的预约”找到「${name}」`}</li>
             <li>{translate('完成微信支付并等待支付回调')}</li>
             <li>{translate('回到 Web 刷新，确认状态变为待服务者确认')}</li>
           </ol>
@@ -105,15 +95,13 @@ function standingOf({ paid, closedState }: CapabilityNativePayState) {
     return {
       title: '支付已到账',
       text: '服务端已确认收款，本单进入「待服务者确认」。服务者接单后会自动建预约群，你可以在群里沟通服务细节。',
-      state: '待服务者确认',
     };
   }
   if (closedState) {
-    return { title: '这单已经作废', text: `${capabilityPayClosedMessages[closedState]}可以回到能力详情重新发起预约。`, state: '已作废' };
+    return { title: '这单已经作废', text: `${capabilityPayClosedMessages[closedState]}可以回到能力详情重新发起预约。` };
   }
   return {
     title: '用微信扫码完成支付',
     text: 'Dodozu Web 不伪造支付，也不会把“创建订单”当成“已付款”。扫码付款后本页会自动刷新状态；离开本页后，也可以在预约详情里继续扫码支付。',
-    state: '待付款',
   };
 }

@@ -1,4 +1,4 @@
-import { useId, useState } from 'react';
+import { type KeyboardEvent, useId, useState } from 'react';
 import { ServiceTermsPanel, TermItems } from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
 import type { CapabilityOffer, PublicCapability } from '#web/features/capability-appointment/publicCapability.ts';
 import { deliveryDaysText, revisionLimitText } from '#web/features/capability-appointment/serviceTerms.ts';
@@ -9,10 +9,11 @@ import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { focusFault } from '#web/shared/ui/focusWhenIdle.ts';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import type { BookingDesk } from './bookingDesk.ts';
-import { type BookingForm, missingIn, serviceModes } from './bookingForm.ts';
+import { type BookingForm, gapIn, serviceModes } from './bookingForm.ts';
 
 const track = 'pages/CapabilityAppointmentCreatePage';
 const longestMessage = 1000;
@@ -72,10 +73,18 @@ function BookingRequest({ desk, capability, offer }: Omit<BookingPanelsProps, 'n
   const translate = useTranslate();
   const { form } = useController(desk);
   const { busy } = useController(desk.command);
-  const missing = missingIn(form);
+  const gap = gapIn(form);
+  /** Enter books only what is complete. Whoever presses it before wants to know what is missing. */
+  const [isAsked, setAsked] = useState(false);
+  const tellGap = ({ key, nativeEvent, target, currentTarget }: KeyboardEvent<HTMLFormElement>) => {
+    if (key !== 'Enter' || nativeEvent.isComposing || !gap || !(target instanceof HTMLInputElement)) return;
+    setAsked(true);
+    focusFault(currentTarget);
+  };
   return (
     <form
       className="tv-panel"
+      onKeyDown={tellGap}
       onSubmit={(event) => {
         event.preventDefault();
         void desk.book(capability, offer);
@@ -83,13 +92,13 @@ function BookingRequest({ desk, capability, offer }: Omit<BookingPanelsProps, 'n
     >
       <PanelHead eyebrow="第 1 步" title="确认预约信息" />
       <fieldset className="tv-stack" disabled={busy}>
-        <BookingFields form={form} edit={desk.edit} />
+        <BookingFields form={form} fault={isAsked ? gap : undefined} edit={desk.edit} />
       </fieldset>
       <div className="tv-formfoot">
         <p>
           {translate('创建后待支付')} <strong className="tv-money is-large">{moneyText(offer.terms?.price)}</strong>
         </p>
-        {missing && !capability.closedReason && <span className="tv-hint">{translate(missing)}</span>}
+        {gap && !capability.closedReason && <span className="tv-hint">{translate(gap.text)}</span>}
         <button
           className="tv-button is-primary"
           type="submit"
@@ -106,8 +115,15 @@ function BookingRequest({ desk, capability, offer }: Omit<BookingPanelsProps, 'n
   );
 }
 
-function BookingFields({ form, edit }: { readonly form: BookingForm; readonly edit: BookingDesk['edit'] }) {
+interface BookingFieldsProps {
+  readonly form: BookingForm;
+  readonly fault: ReturnType<typeof gapIn>;
+  readonly edit: BookingDesk['edit'];
+}
+
+function BookingFields({ form, fault, edit }: BookingFieldsProps) {
   const translate = useTranslate();
+  const errorOf = (field: keyof BookingForm) => (fault?.field === field ? fault.text : undefined);
   const modeId = useId();
   // Both sides mean the hours of the platform.
   const [earliest] = useState(() => formatBeijingTime(new Date(serviceNow())).slice(0, 16).replace(' ', 'T'));
@@ -120,6 +136,7 @@ function BookingFields({ form, edit }: { readonly form: BookingForm; readonly ed
           maxLength={64}
           placeholder="请输入真实联系人"
           value={form.contactName}
+          error={errorOf('contactName')}
           track={`${track}.setContactName`}
           onChange={(contactName) => edit({ contactName })}
         />
@@ -130,6 +147,7 @@ function BookingFields({ form, edit }: { readonly form: BookingForm; readonly ed
           maxLength={32}
           placeholder="用于服务确认和履约联系"
           value={form.contactMobile}
+          error={errorOf('contactMobile')}
           track={`${track}.setContactMobile`}
           onChange={(contactMobile) => edit({ contactMobile })}
         />
@@ -140,6 +158,7 @@ function BookingFields({ form, edit }: { readonly form: BookingForm; readonly ed
           min={earliest}
           max="9999-12-31T23:59"
           value={form.expectedTime}
+          error={errorOf('expectedTime')}
           track={`${track}.setExpectedTime`}
           onChange={(expectedTime) => edit({ expectedTime })}
         />

@@ -10,7 +10,7 @@ import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { isSameMoney } from '#web/shared/format/money.ts';
 import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
-import { type BookingForm, bookingBody, missingIn, toBookingForm } from './bookingForm.ts';
+import { type BookingForm, bookingBody, gapIn, toBookingForm } from './bookingForm.ts';
 
 /** What a reload of the window must not lose. */
 export interface BookingState {
@@ -75,7 +75,7 @@ export function createBookingDesk(capabilityId: BusinessId, place: string, comma
   const canBook = ({ closedReason }: PublicCapability) => {
     const { busy, held } = command.getState();
     const { form, booked } = getState();
-    return !closedReason && !busy && !held && !booked && !missingIn(form);
+    return !closedReason && !busy && !held && !booked && !gapIn(form);
   };
 
   return {

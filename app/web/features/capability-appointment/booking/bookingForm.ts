@@ -21,14 +21,17 @@ export const toBookingForm = (row: Row): BookingForm => ({
   message: pickText(row, 'message'),
 });
 
-const gaps: readonly (readonly [isGap: (form: BookingForm) => boolean, text: string])[] = [
-  [({ contactName }) => !contactName.trim(), '请填写联系人'],
-  [({ contactMobile }) => contactMobile.trim().length < 6, '请填写联系电话，至少 6 位'],
-  [({ expectedTime }) => !expectedTime.trim(), '请选择期望服务时间'],
+const gaps: readonly (readonly [field: keyof BookingForm, least: number, text: string])[] = [
+  ['contactName', 1, '请填写联系人'],
+  ['contactMobile', 6, '请填写联系电话，至少 6 位'],
+  ['expectedTime', 1, '请选择期望服务时间'],
 ];
 
-/** What is still to be filled in; empty when nothing is. */
-export const missingIn = (form: BookingForm): string => gaps.find(([isGap]) => isGap(form))?.[1] ?? '';
+/** The first field that is still to be filled in. */
+export function gapIn(form: BookingForm): { readonly field: keyof BookingForm; readonly text: string } | undefined {
+  const gap = gaps.find(([field, least]) => form[field].trim().length < least);
+  return gap && { field: gap[0], text: gap[2] };
+}
 
 /** A booking as the service takes it. Two that read the same are the same one. */
 export const bookingBody = (capabilityId: BusinessId, packageId: BusinessId | '', form: BookingForm) => ({

@@ -1,23 +1,19 @@
 import { Check } from 'lucide-react';
 import { Link, useNavigate, useParams } from 'react-router';
-import { appointmentStateLabel, viewerRoleLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { appointmentStateLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
-import {
-  AppointmentLifecycleStepper,
-  AppointmentResponsibilityStrip,
-} from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
-import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
+import { RecordPage } from '#web/shared/ui/RecordPage.tsx';
 import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { createAppointmentDispute, isComplete, isDisputeAddress, longest, shortestReason } from './appointmentDispute.ts';
 
@@ -37,8 +33,24 @@ export function AppointmentDisputeForm({ appointmentId }: { readonly appointment
     return (
       <div className="tv-stack">
         {back}
-        <Head appointmentId={appointmentId} appointment={data} />
-        <DisputeFields appointmentId={appointmentId} appointment={data} desk={desk} />
+        <RecordPage
+          eyebrow="能力预约争议入口"
+          title="冻结预约资金并提交独立仲裁"
+          text={`${data.capabilityName || '能力服务'} · 双方只能新增证据，不能覆盖历史交付；裁决与财务执行由不同平台人员完成。`}
+          figures={[
+            { label: '预约状态', value: appointmentStateLabel(data.state) },
+            { label: '当前版本', value: `V${data.deliveryVersion}` },
+            { label: '冻结金额', value: moneyText(data.amount) },
+          ]}
+          next={undefined}
+          proof={[
+            { label: '预约单', value: `AP-${appointmentId}` },
+            { label: '支付单', value: data.paymentOrderId && `PAY-${data.paymentOrderId}` },
+          ]}
+          track={track}
+        >
+          <DisputeFields appointmentId={appointmentId} appointment={data} desk={desk} />
+        </RecordPage>
       </div>
     );
   }
@@ -62,52 +74,9 @@ export function AppointmentDisputeForm({ appointmentId }: { readonly appointment
   );
 }
 
-interface DisputedProps {
+interface DisputeFieldsProps {
   readonly appointmentId: string;
   readonly appointment: Appointment;
-}
-
-function Head({ appointmentId, appointment }: DisputedProps) {
-  const { state, amount, deliveryVersion, viewerRole } = appointment;
-  const [standing, frozen] = [appointmentStateLabel(state), moneyText(amount)];
-  return (
-    <>
-      <header className="tv-subject">
-        <div>
-          <small>{`能力预约争议入口 · AP-${appointmentId}`}</small>
-          <h2>冻结预约资金并提交独立仲裁</h2>
-          <p>双方只能新增证据，不能覆盖历史交付；裁决与财务执行由不同平台人员完成。</p>
-        </div>
-        <dl className="tv-figures">
-          {[
-            ['预约状态', standing],
-            ['当前版本', `V${deliveryVersion}`],
-            ['冻结金额', frozen],
-          ].map(([name, value]) => (
-            <div key={name}>
-              <dt>{name}</dt>
-              <dd>{value}</dd>
-            </div>
-          ))}
-        </dl>
-      </header>
-      <div className="tv-panels">
-        <AppointmentLifecycleStepper state={state} />
-        <AppointmentResponsibilityStrip
-          items={[
-            { label: '当前状态', value: standing, tone: 'warning' },
-            { label: '我的角色', value: viewerRoleLabel(viewerRole), tone: 'blue' },
-            { label: '下一责任', value: '双方举证 → 独立仲裁', tone: 'blue' },
-            { label: '举证时限', value: '创建后 7 天' },
-            { label: '资金状态', value: `${frozen} 将保持冻结` },
-          ]}
-        />
-      </div>
-    </>
-  );
-}
-
-interface DisputeFieldsProps extends DisputedProps {
   readonly desk: ReturnType<typeof createAppointmentDispute>;
 }
 
@@ -129,10 +98,18 @@ function DisputeFields({ appointmentId, appointment, desk }: DisputeFieldsProps)
     navigate(`/disputes/${pathPart(disputeId)}`, { replace: true });
   };
 
+  if (openDispute) {
+    return (
+      <Notice tone="info" title="这次预约已有争议" text="资金与证据已经冻结，请到争议证据室查看进度和补充证据。">
+        <Link className="tv-button is-primary" to={`/disputes/${pathPart(openDispute)}`} data-track={`${track}.Link.2`}>
+          查看争议证据室
+        </Link>
+      </Notice>
+    );
+  }
   return (
     <>
-      {openDispute && <Notice tone="info" title="这次预约已有争议" text="资金与证据已经冻结，请到争议证据室查看进度和补充证据。" />}
-      {!openDispute && outcome && (
+      {outcome && (
         <Notice tone={outcome.isError ? 'error' : 'warning'} title={outcome.isError ? '争议尚未创建' : '争议待回读'} text={outcome.text} />
       )}
       <Notice tone="error" title="预约状态刷新失败" text={readError} />
@@ -178,33 +155,33 @@ function DisputeFields({ appointmentId, appointment, desk }: DisputeFieldsProps)
             </label>
             <div className="tv-formfoot">
               <p className="tv-hint">提交后预约的验收、结算、退款等正常操作会被服务端锁定。</p>
-              {openDispute ? (
-                <Link className="tv-button is-primary" to={`/disputes/${pathPart(openDispute)}`} data-track={`${track}.Link.2`}>
-                  查看争议证据室
-                </Link>
-              ) : (
-                <CommandButton
-                  look="is-danger"
-                  text={isOpen ? '确认冻结并提交争议' : '当前状态不可创建'}
-                  busyText="正在创建争议"
-                  isBusy={busy !== ''}
-                  disabled={!isOpen || !isComplete(draft)}
-                  track={`${track}.submit`}
-                  onPress={create}
-                />
-              )}
+              <CommandButton
+                look="is-danger"
+                text={isOpen ? '确认冻结并提交争议' : '当前状态不可创建'}
+                busyText="正在创建争议"
+                isBusy={busy !== ''}
+                disabled={!isOpen || !isComplete(draft)}
+                track={`${track}.submit`}
+                onPress={create}
+              />
             </div>
           </section>
         </div>
-        <Consequences appointmentId={appointmentId} appointment={appointment} />
+        <Consequences />
       </div>
     </>
   );
 }
 
-const effects = ['预约支付资金保持锁定', '历史交付与新增证据不可覆盖', '独立仲裁员形成不可变裁决', '另一名财务人员执行退款或分账'];
+const effects = [
+  '预约支付资金保持锁定',
+  '双方在创建后 7 天内举证',
+  '历史交付与新增证据不可覆盖',
+  '独立仲裁员形成不可变裁决',
+  '另一名财务人员执行退款或分账',
+];
 
-const Consequences = ({ appointmentId, appointment }: DisputedProps) => (
+const Consequences = () => (
   <aside className="tv-panels tv-side">
     <section className="tv-panel">
       <h3>创建后的影响</h3>
@@ -216,18 +193,6 @@ const Consequences = ({ appointmentId, appointment }: DisputedProps) => (
           </li>
         ))}
       </ul>
-    </section>
-    <section className="tv-panel">
-      <h3>本次冻结对象</h3>
-      <Facts
-        look="is-rows"
-        items={[
-          { label: '预约单', value: `AP-${appointmentId}` },
-          { label: '支付单', value: `PAY-${appointment.paymentOrderId || '待回读'}` },
-          { label: '服务', value: appointment.capabilityName || '能力服务' },
-          { label: '交付版本', value: `V${appointment.deliveryVersion}` },
-        ]}
-      />
     </section>
   </aside>
 );

@@ -23,21 +23,15 @@ interface InvitationCardProps {
 /** Somebody wants the user in the group chat of an appointment. */
 export function AppointmentInvitationCard({ invitation, desk, onAnswer }: InvitationCardProps) {
   const translate = useTranslate();
-  const { appointmentId, status, round, appointmentState, inviterName, inviterUserId, createTime, respondedTime } = invitation;
+  const { status, round, appointmentState, inviterName, inviterUserId, createTime, respondedTime } = invitation;
   return (
     <li className="tv-card appointment-card">
       <header className="tv-panel-head">
-        <small>{`AP-${appointmentId || '待回读'} · 第 ${round} 轮邀请`}</small>
+        <small>{`第 ${round} 轮邀请`}</small>
         <h3>{`${translate('预约群邀请')} · ${translate(appointmentStateLabel(appointmentState))}`}</h3>
         <span className={`tv-tag ${tagLooks[invitationStatusTone(status)]}`}>{translate(invitationStatusLabel(status, 'invitee'))}</span>
       </header>
-      <p>
-        {[
-          `邀请人 ${inviterName || numbered(inviterUserId)}`,
-          `需求方 ${numbered(invitation.requesterUserId)}`,
-          `服务者 ${numbered(invitation.providerUserId)}`,
-        ].join(' · ')}
-      </p>
+      <p>{`邀请人 ${inviterName || `#${inviterUserId || '待回读'}`} · ${inviterUserId === invitation.providerUserId ? '服务者' : '需求方'}`}</p>
       <p className="tv-muted">
         {[
           `约定时间 ${invitation.expectedTime || '双方待约定'}`,
@@ -52,8 +46,6 @@ export function AppointmentInvitationCard({ invitation, desk, onAnswer }: Invita
     </li>
   );
 }
-
-const numbered = (userId: string) => `#${userId || '待回读'}`;
 
 const hints = new Map([
   ['pending', '接受后进入预约群，只参与沟通，不承担交付与验收责任。'],

@@ -3,7 +3,7 @@ import { Link } from 'react-router';
 import { appointmentDeadlineText, deadlineTone } from '#web/features/capability-appointment/appointmentDeadline.ts';
 import { appointmentStateLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
-import { appointmentFundText, currentActionText } from '#web/features/capability-appointment/appointmentProgress.ts';
+import { appointmentFundText, currentActionText, ownStepOf } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
@@ -31,16 +31,17 @@ export function AppointmentListCard({ appointment, scope }: AppointmentListCardP
   const translate = useTranslate();
   const { id, state, capabilityName, packageName, expectedTime, amount, deadline, createTime, updateTime } = appointment;
   const isProvider = (appointment.viewerRole || scope) === 'provider';
+  const name = capabilityName || `能力预约 #${id}`;
   const time = updateTime ? `更新于 ${updateTime}` : createTime ? `创建于 ${createTime}` : '时间待回读';
   return (
     <li className="tv-card is-open appointment-card">
       <header className="tv-panel-head">
-        <small>{`AP-${id || '待回读'} · ${isProvider ? '服务者视角' : '需求方视角'}`}</small>
-        <h3>{capabilityName || `能力预约 #${id}`}</h3>
+        <small>{packageName || translate('能力服务预约')}</small>
+        <h3>{name}</h3>
         <span className={`tv-tag ${stateTones.get(state) ?? 'is-info'}`}>{translate(appointmentStateLabel(state))}</span>
       </header>
       <p className="tv-muted">
-        {packageName || translate('能力服务预约')} · {translate('对方：')}
+        {translate('对方：')}
         {otherSide(appointment, isProvider)}
       </p>
       <Facts
@@ -48,7 +49,7 @@ export function AppointmentListCard({ appointment, scope }: AppointmentListCardP
         items={[
           { label: '期望时间', value: expectedTime || '双方待约定' },
           { label: '资金状态', value: appointmentFundText(appointment, amount) },
-          { label: '当前动作', value: currentActionText(appointment) },
+          { label: '当前动作', value: currentActionText(appointment), tone: ownStepOf(appointment) ? 'primary' : undefined },
           // As it was when the list was read: it does not count down.
           ...(deadline
             ? [
@@ -64,7 +65,12 @@ export function AppointmentListCard({ appointment, scope }: AppointmentListCardP
       <footer>
         <small>{time}</small>
         {id && (
-          <Link className="tv-button is-link" to={appointmentPath(id)} data-track="pages/CapabilityAppointmentsPage.Link.2">
+          <Link
+            className="tv-button is-link"
+            to={appointmentPath(id)}
+            aria-label={`${translate('查看履约详情')}：${name}`}
+            data-track="pages/CapabilityAppointmentsPage.Link.2"
+          >
             {translate('查看履约详情')}
             <ArrowRight className="tv-icon is-small" aria-hidden />
           </Link>

@@ -14,6 +14,7 @@ import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { useLongList } from '#web/shared/ui/useLongList.ts';
 import { AppointmentInvitationCard } from './AppointmentInvitationCard.tsx';
@@ -100,16 +101,11 @@ export default function AppointmentLists() {
   const isEmpty = appointments.length + invitations.length === 0;
   return (
     <section className="tv-stack" aria-label={translate('我的预约')}>
-      <header className="tv-subject">
-        <div>
-          <small>{translate('能力服务履约中心')}</small>
-          <h2>{translate('我的预约')}</h2>
-          <p>{translate('按需求方、服务者或受邀成员身份查看预约，进入详情处理下一步。')}</p>
-        </div>
-        <Link className="tv-button is-primary" to="/capabilities" data-track={`${track}.Link`}>
+      <PageSubject eyebrow="能力服务履约中心" text="按需求方、服务者或受邀成员身份查看预约，进入详情处理下一步。">
+        <Link className="tv-button" to="/capabilities" data-track={`${track}.Link`}>
           {translate('浏览能力市场')}
         </Link>
-      </header>
+      </PageSubject>
       <div className="tv-toolbar">
         <fieldset className="tv-segments" aria-label={translate('预约角色')}>
           {Object.entries(scopes).map(([key, { label }]) => (
@@ -159,11 +155,7 @@ export default function AppointmentLists() {
           <AppointmentInvitationCard key={invitation.id} invitation={invitation} desk={desk} onAnswer={answer} />
         ))}
       </ul>
-      <p className="tv-hint">
-        {translate(
-          isInvited ? '受邀成员参与预约群沟通，不承担交付与验收责任。' : '进入预约详情，查看当前进度并完成确认、交付、验收或评价。',
-        )}
-      </p>
+      {isInvited && <p className="tv-hint">{translate('受邀成员参与预约群沟通，不承担交付与验收责任。')}</p>}
     </section>
   );
 }

@@ -1,4 +1,5 @@
 import { isTerminalAppointmentState } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { ownStepOf } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment, AppointmentInvitation } from '#web/features/capability-appointment/appointmentRecords.ts';
 
 /** In which role the user looks at appointments, and what is said in each. */
@@ -28,11 +29,15 @@ const isShownUnder = new Map<string, (state: string) => boolean>([
   ['completed', (state) => state === 'completed'],
 ]);
 
-export const shownAppointments = (appointments: readonly Appointment[], status: string, words: string): readonly Appointment[] =>
-  appointments.filter(
+/** What waits for the user comes first. */
+export function shownAppointments(appointments: readonly Appointment[], status: string, words: string): readonly Appointment[] {
+  const shown = appointments.filter(
     ({ id, state, capabilityName, packageName, providerName, requesterName }) =>
       (isShownUnder.get(status)?.(state) ?? true) && holds(words, [`AP-${id}`, capabilityName, packageName, providerName, requesterName]),
   );
+  const isWaiting = (appointment: Appointment) => ownStepOf(appointment) !== undefined;
+  return [...shown.filter(isWaiting), ...shown.filter((appointment) => !isWaiting(appointment))];
+}
 
 export const shownInvitations = (invitations: readonly AppointmentInvitation[], words: string): readonly AppointmentInvitation[] =>
   invitations.filter(({ appointmentId, inviterUserId, inviterName, appointmentState }) =>

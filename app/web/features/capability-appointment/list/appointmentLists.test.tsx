@@ -14,11 +14,12 @@ beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', user
 const appointments = [
   { id: '1', status: 'completed', capabilityName: '界面走查' },
   { id: '2', status: 'partially_refunded', providerName: '王岚' },
-  { id: '31', status: 'partial_refund_pending', servicePackageName: 'Logo 评审' },
+  { id: '31', status: 'delivered', servicePackageName: 'Logo 评审', allowedActions: ['accept'] },
 ].map(toAppointment);
 
 test.each([
-  ['all', '', ['1', '2', '31']],
+  // What waits for the user stands first.
+  ['all', '', ['31', '1', '2']],
   ['todo', '', ['31']],
   ['completed', '', ['1']],
   ['all', ' logo ', ['31']],
@@ -62,7 +63,7 @@ test('each role has its list, and an invitation that could not be answered stays
   await userEvent.click(screen.getByRole('button', { name: '邀请我的' }));
   await userEvent.click(await screen.findByRole('button', { name: '拒绝邀请' }));
   expect((await screen.findByRole('alert')).textContent).toBe('邀请状态已变化，请刷新重新读取');
-  (await row()).getByText('AP-5 · 第 1 轮邀请');
+  (await row()).getByText('第 1 轮邀请');
   await userEvent.click(screen.getByRole('button', { name: '重新读取' }));
   expect(screen.queryByRole('alert')).toBeNull();
   await userEvent.click(screen.getByRole('button', { name: '拒绝邀请' }));

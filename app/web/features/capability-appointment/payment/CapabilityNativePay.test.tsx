@@ -12,7 +12,7 @@ afterEach(vi.clearAllMocks);
 
 function Payment({ orderId }: { readonly orderId: string }) {
   const payment = useCapabilityNativePay({ orderId, appointmentId: '5', onPaid, onClosed });
-  return <CapabilityNativePayPanel payment={payment} fallbackHint="预约已保留" />;
+  return <CapabilityNativePayPanel price="¥600" payment={payment} fallbackHint="预约已保留" />;
 }
 
 const readiness = { mockPaidEnabled: true, missingItems: ['商户号', '证书'] };

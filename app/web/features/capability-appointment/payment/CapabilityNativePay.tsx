@@ -5,22 +5,24 @@ import type { CapabilityNativePayState } from './useCapabilityNativePay.ts';
 
 interface PanelProps {
   readonly payment: CapabilityNativePayState;
+  /** What is to be paid, in words. */
+  readonly price: string;
   /** What else can be done when there is no code. */
   readonly fallbackHint?: string;
 }
 
 /** The code to pay an appointment with. It goes once the appointment is paid or closed. */
-export function CapabilityNativePayPanel({ payment, fallbackHint = '' }: PanelProps) {
+export function CapabilityNativePayPanel({ payment, price, fallbackHint = '' }: PanelProps) {
   if (payment.paid || payment.closedState) return null;
   return (
     <div className="tv-stack">
-      <CodeArea payment={payment} fallbackHint={fallbackHint} />
+      <CodeArea payment={payment} price={price} fallbackHint={fallbackHint} />
       {payment.readiness?.mockPaidEnabled && <TestPayment payment={payment} />}
     </div>
   );
 }
 
-function CodeArea({ payment, fallbackHint }: Required<PanelProps>) {
+function CodeArea({ payment, price, fallbackHint }: Required<PanelProps>) {
   const translate = useTranslate();
   const { payLoading, payCodeUrl, payError, missingConfigHint, requestPayCode } = payment;
   if (payLoading) {
@@ -33,6 +35,7 @@ function CodeArea({ payment, fallbackHint }: Required<PanelProps>) {
   if (payCodeUrl) {
     return (
       <PayCode code={payCodeUrl}>
+        <span className="tv-money is-large">{price}</span>
         <h3>{translate('微信扫一扫付款')}</h3>
         <small className="tv-muted">{translate('付款成功后本页自动刷新，无需手动操作。二维码有效期内可重复扫描。')}</small>
         <button

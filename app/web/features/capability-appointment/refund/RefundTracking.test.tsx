@@ -2,6 +2,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react';
 import { MemoryRouter } from 'react-router';
 import { beforeEach, expect, test } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { topbarPageActionsId } from '#web/shared/ui/TopbarPageActions.tsx';
 import { json, serve } from '#web/testService.ts';
 import { RefundTracking } from './RefundTracking.tsx';
 
@@ -15,6 +16,7 @@ async function open(answer: (path: string) => Response) {
   await act(async () =>
     render(
       <MemoryRouter>
+        <div id={topbarPageActionsId} />
         <RefundTracking appointmentId="5" />
       </MemoryRouter>,
     ),

@@ -28,7 +28,7 @@ async function openPage(detail: object) {
   return { service, ids };
 }
 
-const dock = () => screen.queryByRole('region', { name: '当前预约操作' });
+const nextStep = () => screen.queryByRole('region', { name: '下一步' });
 const controlsIn = (part: HTMLElement | null) =>
   part ? [...part.querySelectorAll('button, a')].map((control) => control.textContent) : [];
 const press = (name: string) => fireEvent.click(screen.getAllByRole('button', { name })[0] as HTMLElement);
@@ -37,20 +37,19 @@ const fill = (name: string | RegExp, value: string) => fireEvent.change(screen.g
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
 
 test.each<[string, object, string[]]>([
-  ['nothing to do', {}, []],
-  ['a refund that is on its way', { refundId: 5 }, ['查看退款进度']],
-  ['what does not belong here', { allowedActions: ['accept', 'request_supplement', 'review', 'view_settlement'] }, []],
-  [
-    'a booking to answer, before all else',
-    { allowedActions: ['cancel', 'accept_reschedule', 'propose_reschedule', 'confirm'] },
-    ['改期', '确认'],
-  ],
-  ['a proposal of my own', { allowedActions: ['propose_refund', 'withdraw_refund_proposal'] }, ['撤回提议']],
-  ['a supplement', { status: 'supplement_requested', allowedActions: ['deliver', 'open_dispute'] }, ['发起预约争议', '提交补充版本']],
-  ['a dispute without its id', { allowedActions: ['view_dispute'] }, []],
-])('the dock offers for %s', async (_name, detail, controls) => {
+  ['a booking to answer', { status: 'awaiting_provider', allowedActions: ['reject', 'confirm'] }, ['拒绝预约', '确认预约并履约']],
+  ['another time', { status: 'reschedule_proposed', allowedActions: ['accept_reschedule'] }, ['接受新时间']],
+  ['a delivery', { status: 'delivered', allowedActions: ['open_dispute', 'propose_refund', 'accept'] }, ['验收并结算']],
+  ['what one writes in its own form', { status: 'confirmed', allowedActions: ['deliver', 'terminate'] }, []],
+  ['what others have to do', { status: 'awaiting_provider', allowedActions: ['cancel'] }, []],
+])('the head of the page carries the next step: %s', async (_name, detail, controls) => {
   await openPage({ id: 1024, ...detail });
-  expect(controlsIn(dock())).toEqual(controls);
+  expect(controlsIn(nextStep())).toEqual(controls);
+});
+
+test('nothing comes next once all is over', async () => {
+  await openPage({ id: 1024, status: 'refunded', allowedActions: ['view_refund'] });
+  expect(nextStep()).toBeNull();
 });
 
 test('an early end and a dispute say what they know', async () => {
@@ -64,6 +63,14 @@ test('an early end and a dispute say what they know', async () => {
   expect(screen.getByRole('region', { name: '预约终止' }).textContent).toBe('服务者拒单当前服务能力不足预约已终止，已付款项已原路退回。');
   expect(screen.getByRole('link', { name: '进入争议证据室' }).getAttribute('href')).toBe('/appointments/1024/dispute');
   expect(screen.queryByText('预约群与成员邀请')).toBeNull();
+});
+
+test('what the platform has decided is not said to have been agreed on', async () => {
+  const settlement = { originalAmount: 400, providerAmount: 380, refundAmount: 200, settlementType: 'negotiated' };
+  await openPage({ id: 1024, status: 'partially_refunded', paymentAmount: 600, disputeState: 'resolved_split', settlement });
+  screen.getByText('平台裁决');
+  screen.getByText(/^本单按平台裁决结算：实付 ¥600，退还需求方 ¥200/);
+  expect(screen.queryByText(/协商/)).toBeNull();
 });
 
 test('a dialog keeps what was typed until it is sent, and tries the same request again', async () => {
@@ -94,6 +101,17 @@ test('a dialog keeps what was typed until it is sent, and tries the same request
   expect(ids()[1]).toBe(ids()[0]);
 });
 
+test('what was done is said no longer once the other side disputes it', async () => {
+  const { service } = await openPage({ id: 1024, status: 'confirmed', allowedActions: ['deliver'] });
+  fill(/交付说明/, '第一版');
+  press('提交交付');
+  const done = await screen.findByText('首版交付已写入服务端，等待需求方验收。');
+  service.detail = { id: 1024, status: 'confirmed', allowedActions: ['view_dispute'], disputeState: 'evidence_collecting' };
+  await act(async () => void window.dispatchEvent(new Event('focus')));
+  await screen.findByText('预约已进入争议流程');
+  expect(done.isConnected).toBe(false);
+});
+
 test('who has looked through one delivery has not looked through the next', async () => {
   const delivered = { id: 1024, status: 'delivered', allowedActions: ['accept'] };
   const { service } = await openPage({ ...delivered, currentDeliveryVersion: 1 });
@@ -102,8 +120,8 @@ test('who has looked through one delivery has not looked through the next', asyn
   fireEvent.click(screen.getByRole('checkbox'));
   expect(accept().disabled).toBe(false);
   service.detail = { ...delivered, currentDeliveryVersion: 2 };
-  press('刷新服务端状态');
-  await screen.findByText('验收 V2');
+  await act(async () => void window.dispatchEvent(new Event('focus')));
+  await screen.findByText('V2');
   expect(accept().disabled).toBe(true);
 });
 

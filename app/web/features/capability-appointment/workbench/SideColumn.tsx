@@ -1,33 +1,21 @@
-import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
-import {
-  appointmentActionLabel,
-  appointmentPaymentStatusLabel,
-  appointmentSettlementStatusLabel,
-  viewerRoleLabel,
-} from '#web/features/capability-appointment/appointmentLabels.ts';
-import { disputeStandingOf } from '#web/features/capability-appointment/appointmentProgress.ts';
+import { appointmentPaymentStatusLabel, appointmentSettlementStatusLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { firstCharacter, moneyText } from '#web/shared/format/text.ts';
+import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { isOffered, type WorkbenchAction } from './appointmentWorkbench.ts';
 import { ActionButton, track, type WorkbenchPieceProps } from './workbenchParts.tsx';
 import { appointmentRefundWord, counterpartName, disputePath, isRefundShown, refundPath, refundStatusText } from './workbenchTexts.ts';
 
-interface SideColumnProps extends WorkbenchPieceProps {
-  /** Of the request that was sent last; empty before the first. */
-  readonly requestId: string;
-}
-
 /** Who the other side is, how the booking stands, and the ways out of it. */
-export function SideColumn({ view, requestId }: SideColumnProps) {
+export function SideColumn({ view }: WorkbenchPieceProps) {
   const { appointment } = view;
   return (
     <aside className="tv-panels tv-side">
       <Counterpart appointment={appointment} />
       <BookingAndPayment appointment={appointment} />
-      <AllowedActions appointment={appointment} />
       {isRefundShown(appointment) && (
         <SideCard title="退款与账务进度" text="查看支付渠道、到账确认和平台账务核对结果。退款完成前页面不会提前宣告到账。">
           <Link to={refundPath(appointment)} data-track={`${track}.Link.3`}>
@@ -35,13 +23,16 @@ export function SideColumn({ view, requestId }: SideColumnProps) {
           </Link>
         </SideCard>
       )}
-      <DisputeCard appointment={appointment} />
-      <EndingCards view={view} />
-      {requestId && (
-        <section className="tv-panel">
-          <h3>最近请求键</h3>
-          <code>{requestId}</code>
-        </section>
+      <WaysOut view={view} />
+      {appointment.allowed.has('open_dispute') && (
+        <SideCard
+          title={appointment.state === 'confirmed' ? '协商退款没谈拢？' : '对交付结果有争议？'}
+          text="可固化当前沟通、交付与支付证据，冻结预约资金，申请平台独立仲裁。"
+        >
+          <Link to={disputePath(appointment)} data-track={`${track}.Link.4`}>
+            发起预约争议
+          </Link>
+        </SideCard>
       )}
     </aside>
   );
@@ -66,6 +57,7 @@ interface AppointmentProps {
 }
 
 function Counterpart({ appointment }: AppointmentProps) {
+  const { conversationId } = appointment;
   const name = counterpartName(appointment);
   return (
     <section className="tv-panel">
@@ -79,13 +71,17 @@ function Counterpart({ appointment }: AppointmentProps) {
           <strong>{name}</strong>
         </span>
       </div>
-      <p className="tv-hint">{`当前页面只开放服务端为“${viewerRoleLabel(appointment.viewerRole)}”返回的操作，不根据前端身份自行推断权限。`}</p>
+      {conversationId && (
+        <Link className="tv-button" to={conversationPath(conversationId)} data-track={`${track}.Link.2`}>
+          进入预约群
+        </Link>
+      )}
     </section>
   );
 }
 
 function BookingAndPayment({ appointment }: AppointmentProps) {
-  const { id, paymentOrderId, paymentStatus, settlementStatus, settlement, createTime, updateTime } = appointment;
+  const { paymentStatus, settlementStatus, settlement, createTime, updateTime } = appointment;
   const refund = refundStatusText(appointmentRefundWord(appointment));
   return (
     <section className="tv-panel">
@@ -93,8 +89,6 @@ function BookingAndPayment({ appointment }: AppointmentProps) {
       <Facts
         look="is-rows"
         items={[
-          { label: '预约单', value: `AP-${id}` },
-          { label: '支付单', value: paymentOrderId ? `PAY-${paymentOrderId}` : '待生成' },
           { label: '支付状态', value: appointmentPaymentStatusLabel(paymentStatus) },
           ...(isRefundShown(appointment) ? [{ label: '退款状态', value: refund }] : []),
           { label: '结算状态', value: appointmentSettlementStatusLabel(settlementStatus || (settlement?.status ?? '')) },
@@ -106,46 +100,22 @@ function BookingAndPayment({ appointment }: AppointmentProps) {
   );
 }
 
-const AllowedActions = ({ appointment: { allowed } }: AppointmentProps) => (
-  <section className="tv-panel">
-    <h3>服务端授权动作</h3>
-    {allowed.size === 0 && <p className="tv-hint">当前没有可执行动作，请等待下一责任方处理或刷新服务端状态。</p>}
-    <ul className="tv-ticks">
-      {[...allowed].map((action) => (
-        <li key={action}>
-          <Check className="tv-icon is-small" aria-hidden />
-          {appointmentActionLabel(action)}
-        </li>
-      ))}
-    </ul>
-  </section>
-);
-
-function DisputeCard({ appointment }: AppointmentProps) {
-  const { allowed, state } = appointment;
-  const isDisputed = disputeStandingOf(appointment) !== undefined;
-  if (!isDisputed && !allowed.has('open_dispute')) return null;
-  const question = state === 'confirmed' ? '协商退款没谈拢？' : '对交付结果有争议？';
-  return (
-    <SideCard title={isDisputed ? '争议证据与裁决' : question} text="预约争议复用任务争议的不可变证据、独立仲裁和财务分权执行规则。">
-      <Link to={disputePath(appointment)} data-track={`${track}.Link.4`}>
-        {isDisputed ? '查看争议' : '发起争议'}
-      </Link>
-    </SideCard>
-  );
-}
-
-/** The three ways to end the appointment before it is done. */
-function EndingCards({ view }: WorkbenchPieceProps) {
+/** To pay back a part, or to end the appointment before it is done. */
+function WaysOut({ view }: WorkbenchPieceProps) {
   const { appointment } = view;
-  const { amount, deadline, isPaid } = appointment;
+  const { amount, negotiation, isPaid } = appointment;
   const paid = moneyText(amount);
-  const cards: readonly (Omit<SideCardProps, 'children'> & { readonly action: WorkbenchAction; readonly button: string })[] = [
+  const cards: readonly (Omit<SideCardProps, 'children'> & {
+    readonly action: WorkbenchAction;
+    readonly button: string;
+    readonly look?: string;
+  })[] = [
     {
-      action: 'overdue_cancel',
-      title: `服务者已超过${deadline?.limit ?? '当前时限'}`,
-      text: `${deadline ? `截止 ${deadline.at}，` : ''}服务者仍未交付。你可以单方取消本次预约，已付的 ${paid} 全额原路退回。`,
-      button: '超期取消并退款',
+      action: 'propose_refund',
+      title: '退一部分钱、结一部分钱',
+      text: `实付 ${paid}，可提出任意不超过实付金额的退款方案。`,
+      button: negotiation ? '提出新的退款方案' : '协商退款',
+      look: '',
     },
     {
       action: 'terminate',
@@ -164,9 +134,9 @@ function EndingCards({ view }: WorkbenchPieceProps) {
   ];
   return cards
     .filter(({ action }) => isOffered(appointment, action))
-    .map(({ action, button, ...card }) => (
+    .map(({ action, button, look = 'is-danger', ...card }) => (
       <SideCard key={action} {...card}>
-        <ActionButton view={view} action={action} look="is-danger">
+        <ActionButton view={view} action={action} look={look}>
           {button}
         </ActionButton>
       </SideCard>

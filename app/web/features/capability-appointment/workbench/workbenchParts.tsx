@@ -56,16 +56,6 @@ export function ActionButton({ view, action, look = '', disabled = false, title,
   );
 }
 
-/** Names the panel in which an action is decided on. */
-export const panelId = (action: string) => `appointment-${action}`;
-
-/** Brings it into view, ready to be filled in. */
-export function goToPanel(action: string): void {
-  const panel = document.getElementById(panelId(action));
-  panel?.querySelector<HTMLElement>('textarea, input, .is-primary')?.focus({ preventScroll: true });
-  panel?.scrollIntoView({ behavior: 'smooth' });
-}
-
 interface ActionFormProps extends WorkbenchPieceProps {
   readonly action: WorkbenchAction;
   readonly children: ReactNode;
@@ -76,7 +66,6 @@ export function ActionForm({ view, action, children }: ActionFormProps) {
   if (!isOffered(view.appointment, action)) return null;
   return (
     <form
-      id={panelId(action)}
       className="tv-panel"
       onSubmit={(event) => {
         event.preventDefault();

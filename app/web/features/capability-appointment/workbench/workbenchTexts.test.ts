@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { toAppointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { negotiationSplitText, refundProposalHint } from './refundProposals.ts';
-import { appointmentRefundWord, commissionRateText, refundStatusText, roomStateTitle, workbenchFundText } from './workbenchTexts.ts';
+import { appointmentRefundWord, commissionRateText, refundStatusText } from './workbenchTexts.ts';
 
 test.each([
   [{ paidAmountFen: 10_000, refundAmountFen: '2550' }, undefined, '退还需求方 ¥25.50、结算给服务者 ¥74.50'],
@@ -35,20 +35,6 @@ test.each([
   expect(refundStatusText(appointmentRefundWord(toAppointment(row)))).toBe(text);
 });
 
-test('money that is stuck is not simply under way', () => {
-  const refunding = { paymentStatus: 2, paymentAmount: 80 };
-  const texts = ['manual-review', 'processing'].map((refundStatus) => workbenchFundText(toAppointment({ ...refunding, refundStatus })));
-  expect(texts).toEqual(['¥80 退款待人工核对', '¥80 退款中']);
+test('a rate is a fraction or percent', () => {
   expect([0.05, 12, undefined].map(commissionRateText)).toEqual(['5%', '12%', '待回读']);
-});
-
-test.each([
-  [{ status: 'confirmed', conversationId: 5 }, '预约群已建立'],
-  [{ status: 'completed', conversationId: 5 }, '预约群已转为只读'],
-  [{ status: 'pending' }, '等待服务者确认接单'],
-  [{ status: 'refund_pending' }, '本单未进入履约，没有预约群'],
-  [{ status: 'delivered' }, '服务端未返回本单会话'],
-  [{ status: 'reschedule_proposed', rescheduleFromStatus: 'awaiting_provider' }, '等待服务者确认接单'],
-])('the group of %j: %s', (row, title) => {
-  expect(roomStateTitle(toAppointment(row))).toBe(title);
 });

@@ -1,12 +1,11 @@
-import { isTerminalAppointmentState, labelIn } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { labelIn } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
-import { appointmentFundText, stateUnderProposal } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment, AppointmentSettlement } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { refundWords } from '#web/features/capability-appointment/refund/refundWords.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';
-import { moneyText, statusWord, textOr } from '#web/shared/format/text.ts';
+import { statusWord, textOr } from '#web/shared/format/text.ts';
 import { negotiationSplitText } from './refundProposals.ts';
 
 /** How the workbench says what the service means. */
@@ -32,14 +31,16 @@ export const disputeStateText = labelIn(
   () => '处理中',
 );
 
-export const settlementTypeLabel = labelIn({ accept: '需求方验收', auto_accept: '系统代验收', negotiated: '协商退款结算' }, (word) =>
-  textOr(word, '待回读'),
+export const settlementTypeLabel = labelIn(
+  { accept: '需求方验收', auto_accept: '系统代验收', negotiated: '协商退款结算', decided: '平台裁决结算' },
+  (word) => textOr(word, '待回读'),
 );
 export const settlementTypeNote = labelIn(
   {
     accept: '需求方确认验收后触发结算。',
     auto_accept: '验收期到期未处理，由系统代为验收并向服务者放款。',
     negotiated: '双方协商退款达成一致，按实付扣除退款后的余额结算。',
+    decided: '平台已裁决争议，按实付扣除裁决退款后的余额结算。',
   },
   () => '结算方式以服务端回读为准。',
 );
@@ -65,44 +66,6 @@ const refundTexts: readonly (readonly [words: ReadonlySet<string>, text: string]
   [refundWords.stuck, '退款待人工核对'],
 ];
 export const refundStatusText = (word: string): string => refundTexts.find(([words]) => words.has(word))?.[1] ?? textOr(word, '等待读取');
-
-/** Where the money is; a refund that needs people is not simply under way. */
-export function workbenchFundText(appointment: Appointment): string {
-  const { amount, paymentStatus, settlementStatus } = appointment;
-  const isRefunding = paymentStatus === '2' || settlementStatus === 'refunding';
-  const isStuck = ['failed', 'human_review', 'manual_review'].includes(appointmentRefundWord(appointment));
-  return isRefunding && isStuck ? `${moneyText(amount)} 退款待人工核对` : appointmentFundText(appointment, amount);
-}
-
-/** Enough of it to compare two versions by eye. */
-export const shortEvidenceHash = (hash: string): string => hash.slice(0, 12);
-
-/** Why there is no group chat yet, or none at all. */
-const roomless: readonly (readonly [states: readonly string[], title: string, detail: string])[] = [
-  [['pending_payment'], '预约尚未支付，暂无预约群', '需求方完成微信支付后，还需服务者确认接单，服务端才会创建预约群。'],
-  [
-    ['awaiting_provider', 'pending'],
-    '等待服务者确认接单',
-    '预约群在服务者确认接单时由服务端创建，支付成功不会立即建群，请等待服务者处理。',
-  ],
-  [['cancelled', 'refund_pending', 'refunded'], '本单未进入履约，没有预约群', '当前状态下服务端没有返回可进入的预约会话。'],
-];
-
-const whyRoomless = (appointment: Appointment) => roomless.find(([states]) => states.includes(stateUnderProposal(appointment)));
-
-export function roomStateTitle(appointment: Appointment): string {
-  const { state, conversationId } = appointment;
-  if (!conversationId) return whyRoomless(appointment)?.[1] ?? '服务端未返回本单会话';
-  return isTerminalAppointmentState(state) ? '预约群已转为只读' : '预约群已建立';
-}
-
-export function roomStateDetail(appointment: Appointment): string {
-  const { state, conversationId } = appointment;
-  if (!conversationId) return whyRoomless(appointment)?.[2] ?? '当前状态下服务端没有返回可进入的预约会话。';
-  return isTerminalAppointmentState(state)
-    ? '预约已结束，群内消息只保留供双方回看，不再开放发言。'
-    : '预约双方与受邀成员在同一会话内沟通，消息与业务记录由服务端关联留痕。';
-}
 
 /** What an early end means for the money. */
 export function terminationDetailText(appointment: Appointment): string {

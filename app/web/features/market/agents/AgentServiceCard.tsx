@@ -45,6 +45,7 @@ export const AgentServiceCard = memo(function AgentServiceCard({ item }: { reado
       <button
         type="button"
         className="tv-button is-primary"
+        aria-label={`${translate('租用')}：${item.title}`}
         data-track="MarketPages.rent"
         onClick={() => navigate(`/agents/services/${encodeURIComponent(item.key)}`)}
       >

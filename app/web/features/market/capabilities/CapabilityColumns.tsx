@@ -71,7 +71,7 @@ function CapabilityMarketCard({ item, onOpen }: CapabilityMarketCardProps) {
         <OfferTags tags={item.tags} />
       </footer>
       <div className="tv-buttons">
-        <Link className="tv-button is-link" to={page} data-track="MarketPages.Link">
+        <Link className="tv-button is-link" to={page} aria-label={`${translate('查看详情')}：${title}`} data-track="MarketPages.Link">
           {translate('查看详情')}
         </Link>
         {isOwn ? (
@@ -82,6 +82,7 @@ function CapabilityMarketCard({ item, onOpen }: CapabilityMarketCardProps) {
           <button
             type="button"
             className="tv-button is-primary"
+            aria-label={`${translate('预约')}：${title}`}
             disabled={lacksPrice || !item.available}
             title={lacksPrice ? reason : undefined}
             data-track="MarketPages.onBook"

@@ -1,7 +1,9 @@
+import { useId } from 'react';
 import type { TaskCatalogCard } from '#web/live/catalog/taskCard.ts';
 import { designAssetUrl } from '#web/shared/appearance/assetUrl.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import type { PublishedTaskCard } from './publishedTasks.ts';
 
@@ -21,7 +23,9 @@ interface TaskMarketCardProps {
 
 export function TaskMarketCard({ item, onTask, publisherActions }: TaskMarketCardProps) {
   const translate = useTranslate();
-  const isOwn = 'state' in item;
+  const titleId = useId();
+  const isOwn = useCurrentUserId() === item.publisher.key;
+  const standing = 'state' in item ? item : undefined;
   return (
     <article className="tv-card tv-offer">
       <button
@@ -32,30 +36,32 @@ export function TaskMarketCard({ item, onTask, publisherActions }: TaskMarketCar
         onClick={onTask}
       />
       <header>
-        <h2 className="tv-clamp">{item.title}</h2>
+        <h2 id={titleId} className="tv-clamp">
+          {item.title}
+        </h2>
         <span className="tv-money">{item.price}</span>
       </header>
       <TaskMetrics item={item} />
-      <button type="button" className="tv-button is-primary" data-track="MarketPages.onTask.2" onClick={onTask}>
-        {translate(isOwn ? (item.awaitsEscrow ? '去托管' : '查看任务') : '接任务')}
+      <button type="button" className="tv-button is-primary" aria-describedby={titleId} data-track="MarketPages.onTask.2" onClick={onTask}>
+        {translate(standing ? ownActionText(standing) : isOwn ? '查看任务' : '接任务')}
       </button>
       <p className="tv-clamp">{item.description}</p>
       <footer>
-        {isOwn && (
+        {standing && (
           <>
             <span className="tv-tag">{translate('发布方')}</span>
-            {item.awaitsEscrow ? (
-              <span className="tv-tag is-warning">{translate('审核通过 · 待托管')}</span>
-            ) : (
-              <span className="tv-tag is-info">{item.state}</span>
-            )}
+            <span className={`tv-tag ${standing.awaitsEscrow || standing.nextAction ? 'is-warning' : 'is-info'}`}>
+              {standing.awaitsEscrow ? translate('审核通过 · 待托管') : standing.state}
+            </span>
           </>
         )}
-        <TaskPublication item={item} publisherActions={publisherActions} />
+        <TaskPublication item={item} publisherActions={publisherActions} isOwn={isOwn} />
       </footer>
     </article>
   );
 }
+
+const ownActionText = ({ awaitsEscrow, nextAction }: PublishedTaskCard) => (awaitsEscrow ? '去托管' : nextAction || '查看任务');
 
 function TaskMetrics({ item }: { readonly item: TaskCatalogCard }) {
   const translate = useTranslate();
@@ -78,28 +84,44 @@ function TaskMetrics({ item }: { readonly item: TaskCatalogCard }) {
   );
 }
 
-function TaskPublication({ item, publisherActions }: Pick<TaskMarketCardProps, 'item' | 'publisherActions'>) {
+interface TaskPublicationProps extends Pick<TaskMarketCardProps, 'item' | 'publisherActions'> {
+  /** Nobody talks with themselves. */
+  readonly isOwn: boolean;
+}
+
+function TaskPublication({ item, publisherActions, isOwn }: TaskPublicationProps) {
   const translate = useTranslate();
   const { publisher, publishedAt, publisherRemark } = item;
+  const deadline = 'deadline' in item ? item.deadline : '';
   return (
     <>
       {publisherActions && (
         <>
           <span className="tv-hidden-text">{translate('用户：')}</span>
           <PublisherButton publisher={publisher} onOpen={publisherActions.onPublisher} />
-          <button
-            type="button"
-            className="tv-button is-link is-small"
-            aria-label={`与${publisher.name}沟通`}
-            data-track="MarketPages.onCommunicate"
-            onClick={publisherActions.onCommunicate}
-          >
-            {translate('沟通')}
-          </button>
+          {!isOwn && (
+            <button
+              type="button"
+              className="tv-button is-link is-small"
+              aria-label={`与${publisher.name}沟通`}
+              data-track="MarketPages.onCommunicate"
+              onClick={publisherActions.onCommunicate}
+            >
+              {translate('沟通')}
+            </button>
+          )}
         </>
       )}
-      <span className="tv-hidden-text">{translate('时间：')}</span>
-      <time dateTime={publishedAt.replace(' ', 'T')}>{timeText(publishedAt)}</time>
+      {deadline ? (
+        <span>
+          {translate('自动验收')} {deadline}
+        </span>
+      ) : (
+        <>
+          <span className="tv-hidden-text">{translate('时间：')}</span>
+          <time dateTime={publishedAt.replace(' ', 'T')}>{timeText(publishedAt)}</time>
+        </>
+      )}
       <span className="tv-cut">
         {translate('备注：')}
         {publisherRemark}

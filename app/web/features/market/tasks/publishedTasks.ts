@@ -2,6 +2,8 @@ import { toTaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { isAwaitingFirstEscrow } from '#web/features/task-lifecycle/taskRules.ts';
 import { liveCatalog } from '#web/live/catalog/liveCatalog.ts';
 import { pickText, type Row } from '#web/shared/api/answerReaders.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
+import { clampText } from '#web/shared/format/text.ts';
 
 export type PublishedTaskCard = ReturnType<typeof toPublishedTaskCard>;
 
@@ -10,6 +12,9 @@ export const toPublishedTaskCard = (row: Row) => ({
   ...liveCatalog.task(row),
   state: taskStatusText(row),
   awaitsEscrow: isAwaitingFirstEscrow(toTaskDetail(row)),
+  /** What waits for the publisher, and until when; empty when nothing does. */
+  nextAction: clampText(row.nextAction, '', 6),
+  deadline: timeText(row.deadlineText, ''),
 });
 
 const stateOf = (row: Row) => pickText(row, 'workflowState', 'taskWorkflowState');

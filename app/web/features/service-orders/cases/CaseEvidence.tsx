@@ -50,14 +50,14 @@ export function ServiceCaseEvidencePanel({ orderId, ofCase, onClose }: CaseEvide
             关闭证据
           </button>
         </div>
-        <small>{`申请 #${ofCase.id} · ${ofCase.status === 'withdrawn' ? '已撤回的历史记录' : '申请登记时的证据'}`}</small>
+        <small>{ofCase.status === 'withdrawn' ? '已撤回的历史记录' : '申请登记时的证据'}</small>
       </header>
       {loading && <LoadingSkeleton variant="rows" count={1} text="正在读取冻结证据…" />}
       <Notice tone="error" text={error || saving.error} />
       {data && data.deliveryVersion === 0 && <p>此退款申请登记时尚无正式交付，未绑定文件证据。</p>}
       {data && data.deliveryVersion > 0 && (
         <>
-          <p className="tv-hint">{`绑定第 ${data.deliveryVersion} 版交付 · 交付记录 #${ofCase.deliveryId}`}</p>
+          <p className="tv-hint">{`绑定第 ${data.deliveryVersion} 版交付`}</p>
           <p className="tv-lines">{data.summary || '该版本未记录交付摘要'}</p>
           <FrozenFiles orderId={orderId} evidence={data} saver={saver} />
         </>

@@ -51,6 +51,7 @@ function Cases({ orderId, desk, data }: CasesProps) {
             <CaseRow
               key={one.id}
               ofCase={one}
+              author={data.nameOf(one.actorUserId)}
               isBusy={state.busy !== undefined}
               onShowEvidence={() => setShownId(one.id)}
               onWithdraw={one === withdrawable && !withdrawn ? () => setWithdrawnId(one.id) : undefined}
@@ -61,24 +62,26 @@ function Cases({ orderId, desk, data }: CasesProps) {
       {shown && <ServiceCaseEvidencePanel key={shown.id} orderId={orderId} ofCase={shown} onClose={() => setShownId('')} />}
       <PanelOutcome state={state} />
       <CaseForm desk={desk} withdrawn={withdrawn} mayOpen={mayOpen} onEndWithdrawal={() => setWithdrawnId('')} />
-      <CaseEvents events={cases.events} />
+      <CaseEvents events={cases.events} nameOf={data.nameOf} />
     </>
   );
 }
 
 interface CaseRowProps {
   readonly ofCase: ServiceCase;
+  /** Which side has opened it. */
+  readonly author: string;
   readonly isBusy: boolean;
   readonly onShowEvidence: () => void;
   /** Only for whoever may take it back. */
   readonly onWithdraw: (() => void) | undefined;
 }
 
-const CaseRow = ({ ofCase, isBusy, onShowEvidence, onWithdraw }: CaseRowProps) => (
+const CaseRow = ({ ofCase, author, isBusy, onShowEvidence, onWithdraw }: CaseRowProps) => (
   <li className="tv-row is-wrapping">
     <div className="tv-row-main">
       <strong>{`${serviceCaseKindLabels[ofCase.type]} · ${statusOf(ofCase)}`}</strong>
-      <small>{`发起账号 #${ofCase.actorUserId} · ${timeText(ofCase.createTime, '时间未返回')}`}</small>
+      <small>{`${author}发起 · ${timeText(ofCase.createTime, '时间未返回')}`}</small>
       <p className="tv-lines">{ofCase.reason}</p>
     </div>
     <div className="tv-buttons">
@@ -107,15 +110,15 @@ const eventLabels = new Map([
   ['resolved', '平台已处理'],
 ]);
 
-const CaseEvents = ({ events }: Pick<ServiceOrderCases, 'events'>) =>
+const CaseEvents = ({ events, nameOf }: Pick<ServiceOrderCases, 'events'> & Pick<SeenCases, 'nameOf'>) =>
   events.length > 0 && (
     <>
       <h3 className="tv-label">申请事件记录</h3>
       <ol className="tv-timeline">
         {events.map(({ caseId, type, actorUserId, createTime, reason }) => (
           <li key={`${caseId}-${type}-${createTime}`}>
-            {`${eventLabels.get(type) ?? '其他事件'} · 申请 #${caseId}`}
-            <small>{`操作账号 #${actorUserId} · ${timeText(createTime, '时间未返回')}`}</small>
+            {eventLabels.get(type) ?? '其他事件'}
+            <small>{`${nameOf(actorUserId)} · ${timeText(createTime, '时间未返回')}`}</small>
             <small className="tv-lines">{reason}</small>
           </li>
         ))}

@@ -1,5 +1,5 @@
 import { PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
-import { epochSecondsText, serviceEvidenceTypes } from '#web/features/service-orders/serviceOrderLabels.ts';
+import { serviceEvidenceTypes } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrderDispute } from '#web/features/service-orders/serviceOrderSideRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
@@ -25,7 +25,6 @@ export function ServiceOrderDisputePanel({ desk }: { readonly desk: OrderDispute
       </header>
       <Notice tone="error" text={readError} />
       <p className="tv-lines">{`${isMine ? '你' : '对方'}发起了争议：${reason}`}</p>
-      <p className="tv-hint">{nextTextOf(data)}</p>
       {decision && (
         <>
           <h3>平台裁决</h3>
@@ -41,15 +40,6 @@ export function ServiceOrderDisputePanel({ desk }: { readonly desk: OrderDispute
       {data.canWithdraw && <p className="tv-hint">证据封存前，你可以在下方「退款与争议申请」里撤回这次争议。</p>}
     </section>
   );
-}
-
-function nextTextOf({ state, ...times }: ServiceOrderDispute): string {
-  const [evidenceDeadline, decisionDue] = [epochSecondsText(times.evidenceDeadlineAt), epochSecondsText(times.decisionDueAt)];
-  if (state === 'open' || state === 'evidence_collecting') {
-    const outcome = decisionDue ? `最晚 ${decisionDue} 前出结果` : '随后出结果';
-    return `举证截止 ${evidenceDeadline}；截止后由平台独立仲裁员根据双方材料与系统归档裁决，${outcome}。`;
-  }
-  return state === 'evidence_closed' && decisionDue ? `证据已封存，平台将在 ${decisionDue} 前裁决。` : '';
 }
 
 type Evidence = ServiceOrderDispute['evidence'];

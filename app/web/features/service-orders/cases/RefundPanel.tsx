@@ -94,7 +94,7 @@ interface RefundProps {
 }
 
 function Refund({ refund, standing }: RefundProps) {
-  const { kind, amount, isPartial, isRefunded, message, isSimulated, outRefundNo } = refund;
+  const { kind, amount, isPartial, isRefunded, message, isSimulated } = refund;
   return (
     <>
       <header className="tv-panel-head">
@@ -103,7 +103,6 @@ function Refund({ refund, standing }: RefundProps) {
       </header>
       {message && <p>{message}</p>}
       {isSimulated && <p className="tv-hint">本地模拟支付的订单，退款同样只做模拟，不产生真实资金往来。</p>}
-      {outRefundNo && <p className="tv-hint">{`退款单号 ${outRefundNo}`}</p>}
     </>
   );
 }

@@ -59,6 +59,7 @@ function casesOf({ viewerId, order, ...reading }: OrderReading) {
   return {
     cases,
     isBuyer: viewerId === order.buyerUserId,
+    nameOf: (userId: BusinessId) => (userId === order.buyerUserId ? '买家' : userId === order.sellerUserId ? '卖家' : '平台'),
     base: serviceCaseFormBase(records),
     mayOpen: caseActionAllowed(records, cases, viewerId, 'dispute'),
     /** At most one is open. */

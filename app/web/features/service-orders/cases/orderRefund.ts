@@ -2,6 +2,7 @@ import { type OrderReading, type OrderRecord, readValue } from '#web/features/se
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { createWorkbench } from '#web/shared/commands/workbench.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { longestReason, shortestReason } from './orderCases.ts';
 
 export type OrderRefund = ReturnType<typeof createOrderRefund>;
@@ -15,20 +16,20 @@ export function createOrderRefund({ id, part }: OrderRecord) {
     draft: { reason: '' },
     offers: ({ refund }, name) => (name === 'overdue' ? refund.canOverdueRefund : refund.canSellerUnable),
     actions: {
-      overdue({ order: { version: expectedVersion } }) {
+      overdue({ order: { version: expectedVersion, quotes } }) {
         return {
           content: expectedVersion,
-          question: '确认申请逾期退款？款项将原路全额退回，这张订单随即结束。',
+          question: `确认申请逾期退款？${moneyText(quotes[0]?.amount)} 将原路全额退回，这张订单随即结束。`,
           send: (requestId) => serviceOrderApi.overdueRefund(id, { expectedVersion, requestId }).then(shown),
         };
       },
-      unable({ order: { version: expectedVersion } }, draft) {
+      unable({ order: { version: expectedVersion, quotes } }, draft) {
         const length = draft.reason.trim().length;
         if (length < shortestReason || length > longestReason) throw new Error('无法履约的原因需要 4–500 字');
         return {
           // Other words for it are no second refund.
           content: expectedVersion,
-          question: '确认申报无法履约？款项会原路全额退回买家，本单计一次主动终止，会影响你的服务信誉，且不可撤销。',
+          question: `确认申报无法履约？${moneyText(quotes[0]?.amount)} 会原路全额退回买家，本单计一次主动终止，会影响你的服务信誉，且不可撤销。`,
           send: (requestId) => serviceOrderApi.sellerUnable(id, { expectedVersion, requestId, reason: reasonNow() }).then(shown),
           clears: { reason: '' },
         };

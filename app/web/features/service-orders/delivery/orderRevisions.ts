@@ -12,7 +12,8 @@ export const longestInstruction = 6000;
 export const createOrderRevisions = ({ id, part }: OrderRecord) =>
   createWorkbench({
     record: part(revisedOf, '修订记录读取失败'),
-    versions: ({ base }) => base,
+    // What was said of a run goes with the run.
+    versions: ({ base, run }) => [base, run],
     keptAs: `order-revision:${id}`,
     draft: { instruction: '' },
     offers: ({ action }, name) => action === name,
@@ -50,10 +51,12 @@ export const createOrderRevisions = ({ id, part }: OrderRecord) =>
 function revisedOf({ viewerId, order, ...reading }: OrderReading) {
   const records = { order, deliveries: readValue(reading.deliveries), executions: readValue(reading.executions) };
   const revisions = readValue(reading.revisions);
+  const [newest] = records.executions.list;
   return {
     revisions,
     base: serviceRevisionFormBase(records, revisions),
-    attempts: records.executions.list[0]?.attempt ?? 0,
+    attempts: newest?.attempt ?? 0,
+    run: newest?.status,
     action: revisionAction(records, revisions, viewerId),
   };
 }

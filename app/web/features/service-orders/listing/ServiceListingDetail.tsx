@@ -9,6 +9,7 @@ import { Facts } from '#web/shared/ui/Facts.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { ServiceOffer } from './ServiceOffer.tsx';
 import { ServiceRules } from './ServiceRules.tsx';
 import { readServiceListing, type ServiceListing } from './serviceListing.ts';
@@ -76,12 +77,10 @@ function Listing({ listing, orderPath }: { readonly listing: ServiceListing; rea
             <Facts
               items={[
                 { label: '智能体名称', value: agentName },
-                { label: '智能体编号', value: listing.agentId || translate('未公开') },
                 { label: '使用模型', value: listing.codexModel || translate('未公开') },
                 { label: '推理强度', value: translate(labelOf(reasoningEffortLabels, listing.reasoningEffort, '未公开')) },
                 { label: '内容类型', value: joined(listing.contentTypes.map((type) => translate(labelOf(contentTypeLabels, type)))) },
                 { label: '任务类型', value: joined(listing.taskTypes) },
-                { label: '服务编号', value: listing.id },
                 { label: '服务方式', value: translate('所属人承接、审核与交付') },
               ]}
             />
@@ -91,6 +90,13 @@ function Listing({ listing, orderPath }: { readonly listing: ServiceListing; rea
         </div>
         <ServiceOffer listing={listing} orderPath={orderPath} />
       </div>
+      <ProofDetails
+        items={[
+          { label: '服务编号', value: listing.id },
+          { label: '智能体编号', value: listing.agentId },
+        ]}
+        track={`${track}.proof`}
+      />
     </>
   );
 

@@ -16,6 +16,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OpenNewRecord } from '#web/shared/ui/commandNotices.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
+import { focusFault } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -48,7 +49,7 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
   const [requirement = '', write, forget] = useKeptText(`service-requirement:${listingId}`);
   const [inputs = {}, writeInputs, forgetInputs] = useKeptFields(`service-inputs:${listingId}`, toInputValues);
   const [hasConsent, setConsent] = useState(false);
-  const [fault, setFault] = useState('');
+  const [fault, setFault] = useState<string>();
   const command = orderRequestOf(listingId);
   const { busy, held, error, made } = useController(command);
   const isOutside = listing?.isOutside === true;
@@ -69,10 +70,11 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
     if (made) show();
   }, [made]);
 
-  function submit(event: FormEvent) {
+  function submit(event: FormEvent<HTMLFormElement>) {
     event.preventDefault();
     const isSound = text !== '' && text.length <= longestRequirement;
-    setFault(isSound ? '' : '请填写1–6000字需求');
+    setFault(isSound ? undefined : '请填写1–6000字需求');
+    if (!isSound) focusFault(event.currentTarget);
     if (!isSound || !listing) return;
     // The page may have been left meanwhile.
     void command
@@ -123,11 +125,12 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
             longest={longestRequirement}
             placeholder="说明工作目标、希望收到的成果和验收要求"
             value={requirement}
+            error={fault}
             disabled={busy}
             track={`${track}.requirement`}
             onChange={write}
           />
-          <Notice tone="error" text={held ? '' : translate(fault || error)} />
+          <Notice tone="error" text={held ? '' : translate(error)} />
           <div className="tv-formfoot">
             <p className="tv-hint">{translate('卖家报价后由你确认。提交需求不会付款，也不会启动执行。')}</p>
             <CommandButton

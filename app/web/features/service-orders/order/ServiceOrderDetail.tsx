@@ -14,6 +14,7 @@ import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -22,7 +23,7 @@ import { StepList } from '#web/shared/ui/StepList.tsx';
 import { OrderFault } from './OrderFault.tsx';
 import { OrderQuotes } from './OrderQuotes.tsx';
 import { OrderRequirement } from './OrderRequirement.tsx';
-import { createOrderDesk, type OrderDesk } from './orderDesk.ts';
+import { createOrderDesk, mayDo, type OrderDesk } from './orderDesk.ts';
 import { nextStepOf, orderSteps } from './orderProgress.ts';
 import { deliveredVersionOf, paidStageOf, paidStepOf } from './paidProgress.ts';
 import { QuoteForm } from './QuoteForm.tsx';
@@ -38,10 +39,15 @@ const track = 'pages/AgentServiceOrdersPage';
 export function ServiceOrderDetail({ orderId, viewerId }: ServiceOrderDetailProps) {
   const translate = useTranslate();
   const [{ desk, fulfilment }] = useState(() => openOrder(orderId, viewerId));
-  const { data: order, busy, notice } = useController(desk);
+  const { data: order, busy, notice, error } = useController(desk);
   const { data: reading, isReading, readError } = useController(fulfilment.record);
   const next = order && (nextStepOf(order, viewerId) ?? (reading && paidStepOf(reading)));
-  const refresh = () => void desk.refresh();
+  // A refusal is told beside the button that was pressed, which may have gone with the order's earlier state.
+  const isToldThere = order && (mayDo('quote', order, viewerId) || mayDo('withdraw', order, viewerId));
+  const refresh = () => {
+    desk.dropError();
+    void desk.refresh();
+  };
   const { key } = useLocation();
   // biome-ignore lint/correctness/useExhaustiveDependencies: a notice about this order leads to the page that is open already.
   useEffect(() => void desk.refresh(), [desk, key]);
@@ -62,6 +68,7 @@ export function ServiceOrderDetail({ orderId, viewerId }: ServiceOrderDetailProp
       />
       <OrderFault text={readError} />
       <Notice tone="info" text={translate(notice)} />
+      <FollowedNotice tone="error" title={translate('刚才的操作没有生效')} text={isToldThere ? '' : translate(error)} />
       {order ? (
         <OrderPage desk={desk} order={order} viewerId={viewerId} fulfilment={fulfilment} reading={reading} next={next} />
       ) : (
@@ -145,8 +152,10 @@ function OrderPage({ desk, order, viewerId, fulfilment, reading, next }: OrderPa
 
 function proofOf(order: ServiceOrder, reading: OrderReading | undefined) {
   const receipt = reading?.settlement.status === 'fulfilled' ? reading.settlement.value.receipt : undefined;
+  const refund = reading?.refund.status === 'fulfilled' ? reading.refund.value.refund : undefined;
   return [
     { label: '订单编号', value: order.id },
+    { label: '退款单号', value: refund?.outRefundNo ?? '' },
     { label: '结算记录', value: receipt?.settlementId ?? '' },
     { label: '验收记录', value: receipt?.acceptanceId ?? '' },
   ];

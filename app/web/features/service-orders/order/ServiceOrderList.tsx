@@ -96,7 +96,6 @@ function OrderRow({ order, viewerId, waitsFor }: OrderRowProps) {
   const name = `${translate('订单')} #${order.id}`;
   const about = [
     translate(order.buyerUserId === viewerId ? '我购买的' : '我提供的'),
-    name,
     order.status === 'closed' && translate(serviceOrderCloseReasonLabel(order.closeReason)),
   ];
   const unpriced = translate(order.status === 'requested' ? '待报价' : '未报价');

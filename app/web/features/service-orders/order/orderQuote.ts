@@ -21,21 +21,32 @@ export const blankQuote: ServiceOrderQuoteForm = {
 const mostCents = 9_999_999_999;
 export const longestCriteria = 6000;
 
+/** What is wrong with each field. */
+export function quoteFaults({ amount, validDays, deliveryDays, includedRevisions, acceptanceCriteria }: ServiceOrderQuoteForm) {
+  const cents = parseMoneyToCents(amount) ?? 0;
+  const criteria = acceptanceCriteria.trim();
+  return {
+    amount: cents > 0 && cents <= mostCents ? undefined : '请填写有效金额',
+    validDays: countIn(validDays, 1, 30) === undefined ? '请填写 1–30 天' : undefined,
+    deliveryDays: countIn(deliveryDays, 1, 365) === undefined ? '请填写 1–365 天' : undefined,
+    includedRevisions: countIn(includedRevisions, 0, 100) === undefined ? '请填写 0–100 次' : undefined,
+    acceptanceCriteria: criteria && criteria.length <= longestCriteria ? undefined : '请填写验收要求',
+  };
+}
+
 /** The quote as it is sent. Fails when a field is outside its limits. */
 export function buildServiceOrderQuote(form: ServiceOrderQuoteForm, expectedVersion: number, now: number) {
-  const cents = parseMoneyToCents(form.amount) ?? 0;
-  const [validDays, deliveryDays, includedRevisions] = [
-    countIn(form.validDays, 1, 30),
-    countIn(form.deliveryDays, 1, 365),
-    countIn(form.includedRevisions, 0, 100),
-  ];
-  const acceptanceCriteria = form.acceptanceCriteria.trim();
-  const isSound = cents > 0 && cents <= mostCents && acceptanceCriteria !== '' && acceptanceCriteria.length <= longestCriteria;
-  if (!isSound || validDays === undefined || deliveryDays === undefined || includedRevisions === undefined) {
+  if (Object.values(quoteFaults(form)).some(Boolean)) {
     throw new Error('请填写有效金额、1–30天有效期、1–365天交付期、0–100次修订及验收要求');
   }
-  const validUntil = Math.floor(now / 1000) + validDays * 86_400;
-  return { expectedVersion, amount: plainMoneyText(form.amount), validUntil, deliveryDays, includedRevisions, acceptanceCriteria };
+  return {
+    expectedVersion,
+    amount: plainMoneyText(form.amount),
+    validUntil: Math.floor(now / 1000) + Number(form.validDays) * 86_400,
+    deliveryDays: Number(form.deliveryDays),
+    includedRevisions: Number(form.includedRevisions),
+    acceptanceCriteria: form.acceptanceCriteria.trim(),
+  };
 }
 
 /** Whoever presses twice means one quote. The next day the same one may be sent again, so that it holds for longer. */

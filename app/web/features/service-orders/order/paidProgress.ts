@@ -58,11 +58,30 @@ export const deliveredVersionOf = ({ deliveries }: OrderReading): number =>
 export function paidStepOf(reading: OrderReading): RecordStep | undefined {
   if (isOverdue(reading)) return { title: '卖家逾期未交付，可以申请全额退款', isLate: true };
   const [stage, side] = [paidStageOf(reading), sideOf(reading.order, reading.viewerId)];
-  if (!stage || !side) return undefined;
+  if (!stage || !side) return disputeStepOf(reading);
   const step: RecordStep = stages[stage][side];
   if (stage === 'accept') return { ...step, text: acceptanceText(reading, side) };
   const late = side === 'seller' ? lateText(reading) : '';
   return { ...step, text: late, isLate: late !== '' };
+}
+
+/** While the platform looks into the order, nothing else happens to it. */
+function disputeStepOf({ order, dispute }: OrderReading): RecordStep | undefined {
+  if (order.disputeStatus === 'none' || dispute.status === 'rejected' || dispute.value.decision) return undefined;
+  const { state, canSubmitEvidence } = dispute.value;
+  const [evidenceUntil, decisionUntil] = [
+    epochSecondsText(dispute.value.evidenceDeadlineAt),
+    epochSecondsText(dispute.value.decisionDueAt),
+  ];
+  if (canSubmitEvidence) {
+    const outcome = decisionUntil ? `最晚 ${decisionUntil} 前出结果` : '随后出结果';
+    return {
+      title: '请补充争议证据',
+      text: `举证截止 ${evidenceUntil}；截止后由平台独立仲裁员根据双方材料与系统归档裁决，${outcome}。`,
+    };
+  }
+  const isSealed = state === 'evidence_closed' && decisionUntil !== '';
+  return { title: '等待平台裁决', text: isSealed ? `证据已封存，平台将在 ${decisionUntil} 前裁决。` : '' };
 }
 
 function acceptanceText({ deliveries }: OrderReading, side: 'seller' | 'buyer'): string {

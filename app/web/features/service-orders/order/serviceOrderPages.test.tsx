@@ -94,6 +94,18 @@ test('a quote whose answer was lost goes out again word for word; a refused one 
   expect(third).toMatchObject({ expectedVersion: 4, amount: '500', requestId: expect.not.stringMatching(first.requestId) });
 });
 
+test('an unfinished quote leads to the first field that is wrong', async () => {
+  const { writes } = openOrder(seller, {});
+  await userEvent.type(await screen.findByRole('textbox', { name: '报价金额（元）' }), '500');
+  await userEvent.clear(screen.getByRole('textbox', { name: '交付天数' }));
+  await press('提交报价');
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('textbox', { name: '交付天数' })));
+  expect([screen.getAllByRole('alert').map(({ textContent }) => textContent), writes()]).toEqual([
+    expect.arrayContaining(['请填写 1–365 天', '请填写验收要求']),
+    [],
+  ]);
+});
+
 test('whoever presses twice sends one quote, and may send another one', async () => {
   const { service, writes } = openOrder(seller, {});
   await userEvent.type(await screen.findByRole('textbox', { name: '报价金额（元）' }), '500');
@@ -111,6 +123,17 @@ test('whoever presses twice sends one quote, and may send another one', async ()
   await userEvent.type(screen.getByRole('textbox', { name: '报价金额（元）' }), '0');
   await press('提交报价');
   await waitFor(() => expect(writes()).toHaveLength(2));
+});
+
+test('whoever withdraws an order that was paid meanwhile hears that it still stands', async () => {
+  vi.spyOn(businessDialog, 'confirm').mockResolvedValue(true);
+  const { service } = openOrder(buyer, { status: 'awaiting_payment' }, { code: 409, msg: '订单已付款，不能撤回' });
+  await screen.findByRole('button', { name: '撤回委托' });
+  service.order = { ...service.order, status: 'paid', version: 4 };
+  await press('撤回委托');
+  await screen.findByText('刚才的操作没有生效');
+  screen.getByText('订单已付款，不能撤回');
+  expect(screen.queryByRole('button', { name: '撤回委托' })).toBeNull();
 });
 
 test('a quote that is being written waits for its seller, though the page was left', async () => {
@@ -227,9 +250,9 @@ test.each([
   serve(() => json({ code: 0, data: { list, total } }));
   show('/agents', <ServiceOrderList viewerId={seller} labels={new Map([['7', '待报价']])} onRefresh={() => {}} />);
   const [first, second] = await screen.findAllByRole('link', { name: /^订单 #/ });
-  expect(first?.textContent).toContain('我提供的 · 订单 #7');
+  expect(first?.textContent).toContain('我提供的');
   expect(first?.textContent).toContain('待报价');
-  expect(second?.textContent).toContain('我购买的 · 订单 #8 · 卖家已婉拒');
+  expect(second?.textContent).toContain('我购买的 · 卖家已婉拒');
   expect(screen.queryByText(/^当前第/)?.textContent ?? null).toBe(text);
 });
 

@@ -39,6 +39,7 @@ export function ServiceOrderPaymentPanel({ order, onSettled }: ServiceOrderPayme
   const { data } = readiness;
   const isPayable = data !== undefined && (data.isAvailable || data.reason === 'payment_intent_missing');
   const fault = error || readiness.error;
+  const price = moneyText(order.quotes[0]?.amount, '');
   const ask = () => void payment.requestCode();
   return (
     <section className="tv-panel" aria-label={translate('付款')}>
@@ -53,7 +54,7 @@ export function ServiceOrderPaymentPanel({ order, onSettled }: ServiceOrderPayme
       {data && !isPayable && !code && <p>{`${translate('暂时不能付款：')}${translate(checkoutReadinessLabel(data.reason))}`}</p>}
       {code && (
         <PayCode code={code}>
-          <span className="tv-money is-large">{moneyText(order.quotes[0]?.amount, '—')}</span>
+          <span className="tv-money is-large">{price || '—'}</span>
           <span className="order-payment-scan">
             <ScanLine className="tv-icon is-small" aria-hidden />
             {translate('微信扫一扫付款')}
@@ -77,7 +78,7 @@ export function ServiceOrderPaymentPanel({ order, onSettled }: ServiceOrderPayme
         <NextAction>
           <CommandButton
             look="is-primary"
-            text="微信扫码付款"
+            text={[translate('微信扫码付款'), price].filter(Boolean).join(' ')}
             busyText="正在生成付款二维码…"
             isBusy={isAsking}
             track={`${track}.pay`}

@@ -1,6 +1,7 @@
 import { OrderPanel } from '#web/features/service-orders/OrderPanel.tsx';
-import type { OrderRecord } from '#web/features/service-orders/orderRecord.ts';
+import type { OrderReading, OrderRecord } from '#web/features/service-orders/orderRecord.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
+import { centsText, parseMoneyToCents } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -9,11 +10,11 @@ import type { SettlementView } from './settlementReceipt.ts';
 /** What the seller has got. Nothing is shown of a record whose sums do not add up. */
 export const ServiceOrderSettlementPanel = ({ record }: { readonly record: OrderRecord }) => (
   <OrderPanel name="结算记录" desk={record} isWhole readingText="正在读取结算记录…">
-    {({ order, settlement }) =>
-      settlement.status === 'fulfilled' ? (
-        <Settlement view={settlement.value} isDecided={order.settlementStatus === 'dispute_settled'} />
+    {(reading) =>
+      reading.settlement.status === 'fulfilled' ? (
+        <Settlement view={reading.settlement.value} reading={reading} />
       ) : (
-        <Notice tone="error" text={`结算状态待确认：${failureText(settlement.reason, '结算记录读取失败')}`} />
+        <Notice tone="error" text={`结算状态待确认：${failureText(reading.settlement.reason, '结算记录读取失败')}`} />
       )
     }
   </OrderPanel>
@@ -21,11 +22,10 @@ export const ServiceOrderSettlementPanel = ({ record }: { readonly record: Order
 
 interface SettlementProps {
   readonly view: SettlementView;
-  /** By the platform, after a dispute: then nobody has accepted anything. */
-  readonly isDecided: boolean;
+  readonly reading: OrderReading;
 }
 
-function Settlement({ view: { receipt, isAvailable }, isDecided }: SettlementProps) {
+function Settlement({ view: { receipt, isAvailable }, reading }: SettlementProps) {
   return (
     <>
       {receipt ? (
@@ -43,9 +43,30 @@ function Settlement({ view: { receipt, isAvailable }, isDecided }: SettlementPro
           <p className="tv-hint">本次为钱包结算，未转账到外部账户。</p>
         </>
       ) : (
-        <p className="tv-muted">{isDecided ? '已按裁决结算' : '尚无结算记录。'}</p>
+        <Decided reading={reading} />
       )}
       {!isAvailable && <p className="tv-hint">新结算暂未开放，历史记录仍可查看。</p>}
+    </>
+  );
+}
+
+/** The platform has shared the money out, and writes no receipt for it. */
+function Decided({ reading: { order, refund } }: Pick<SettlementProps, 'reading'>) {
+  const gross = order.quotes[0]?.amount ?? '';
+  const refunded = (refund.status === 'fulfilled' && refund.value.refund?.amount) || '0';
+  const rest = (parseMoneyToCents(gross) ?? 0) - (parseMoneyToCents(refunded) ?? 0);
+  return (
+    <>
+      <h3>已按裁决结算</h3>
+      <Facts
+        look="is-rows"
+        items={[
+          { label: '订单金额', value: moneyText(gross) },
+          { label: '退还买家', value: moneyText(refunded) },
+          { label: '结算给卖家', value: moneyText(centsText(rest)), tone: 'primary' },
+        ]}
+      />
+      <p className="tv-hint">结算给卖家的金额含平台佣金，实得以钱包记录为准。</p>
     </>
   );
 }

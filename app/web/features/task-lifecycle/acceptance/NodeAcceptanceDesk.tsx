@@ -1,12 +1,9 @@
-import { Clock } from 'lucide-react';
 import { FormalDelivery } from '#web/features/task-lifecycle/delivery/FormalDelivery.tsx';
 import { DeskFrame } from '#web/features/task-lifecycle/deskWidgets.tsx';
-import { NodeSubject } from '#web/features/task-lifecycle/nodes/NodeSubject.tsx';
-import { timeLeftText } from '#web/features/task-lifecycle/overview/nextStep.ts';
+import { NodeRecord } from '#web/features/task-lifecycle/nodes/NodeRecord.tsx';
+import { reviewStep } from '#web/features/task-lifecycle/overview/nextStep.ts';
 import { canReviewNode } from '#web/features/task-lifecycle/taskRules.ts';
-import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { parseServiceTime, timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { ConfirmedNotice, OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
@@ -15,7 +12,6 @@ import { SeparateParts } from '#web/shared/ui/loading/SeparateParts.tsx';
 import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { CriteriaChecklist } from './CriteriaChecklist.tsx';
 import { createNodeAcceptanceController } from './nodeAcceptance.ts';
-import type { ReviewReceipt } from './nodeReview.ts';
 import { ReviewDecision } from './ReviewDecision.tsx';
 import { ReviewRecord } from './ReviewRecord.tsx';
 import type { ReviewedNode } from './reviewedNode.ts';
@@ -33,7 +29,7 @@ export function NodeAcceptanceDesk({ taskId, nodeId }: NodeAcceptanceDeskProps) 
   const viewerId = useCurrentUserId() ?? '';
   const desk = useDesk(() => createNodeAcceptanceController(taskId, nodeId));
   const state = useController(desk);
-  const { data, draft, held, busy, error, notice, confirmed } = state;
+  const { data, draft, held, busy, error, notice } = state;
   const isOpen = data !== undefined && canReviewNode(data, viewerId);
   return (
     <>
@@ -47,9 +43,15 @@ export function NodeAcceptanceDesk({ taskId, nodeId }: NodeAcceptanceDeskProps) 
         onRefresh={desk.refresh}
       >
         {data && draft && (
-          <>
-            <NodeSubject eyebrow="发布方验收工作台" task={data.task} node={data.node} text={data.task.acceptanceStandard} />
-            {notice && <ConfirmedNotice text={notice}>{confirmed?.receipt && <ReceiptLine receipt={confirmed.receipt} />}</ConfirmedNotice>}
+          <NodeRecord
+            eyebrow="发布方验收工作台"
+            task={data.task}
+            node={data.node}
+            text={data.task.acceptanceStandard}
+            next={isOpen ? reviewStep(data.node.delivery.version, data.terms.data?.autoAcceptAt) : undefined}
+            track={track}
+          >
+            {notice && <ConfirmedNotice text={notice} />}
             {held && (
               <OpenCommandNotice
                 label="核对本次验收结果"
@@ -63,7 +65,6 @@ export function NodeAcceptanceDesk({ taskId, nodeId }: NodeAcceptanceDeskProps) 
                 ]}
               />
             )}
-            {isOpen && <ReviewDeadline data={data} />}
             <div className="tv-columns">
               <div className="tv-panels">
                 <SeparateParts>
@@ -89,7 +90,7 @@ export function NodeAcceptanceDesk({ taskId, nodeId }: NodeAcceptanceDeskProps) 
                 {data.node.review.commandId && isOpen && <ReviewRecord data={data} />}
               </aside>
             </div>
-          </>
+          </NodeRecord>
         )}
       </DeskFrame>
       {isOpen && !held && (
@@ -114,34 +115,7 @@ export function NodeAcceptanceDesk({ taskId, nodeId }: NodeAcceptanceDeskProps) 
   );
 }
 
-function ReceiptLine({ receipt }: { readonly receipt: ReviewReceipt }) {
-  const translate = useTranslate();
-  const parts = [
-    ['验收回执', receipt.reviewReceiptId],
-    ['验收编号', receipt.acceptanceId],
-    ['请求', receipt.requestKey],
-  ] as const;
-  return <small>{parts.map(([label, value]) => `${translate(label)} ${value}`).join(' · ')}</small>;
-}
-
-/** Until when the publisher has to decide. After that the version counts as accepted. */
-function ReviewDeadline({ data: { node, terms } }: { readonly data: ReviewedNode }) {
-  const translate = useTranslate();
-  const { autoAcceptAt = '' } = terms.data ?? {};
-  const leftMs = parseServiceTime(autoAcceptAt) - serviceNow();
-  return (
-    <section className="tv-notice is-info" aria-label={translate('验收时限')}>
-      <Clock className="tv-icon" aria-hidden />
-      <div>
-        <strong>{`${translate('请核对')} V${node.delivery.version} ${translate('并作出决定')}`}</strong>
-        {autoAcceptAt && <p>{`${translate('自动验收时间')} ${timeText(autoAcceptAt)}`}</p>}
-      </div>
-      {autoAcceptAt && <span className={`tv-tag ${leftMs < 0 ? 'is-error' : 'is-info'} tv-countdown`}>{timeLeftText(leftMs)}</span>}
-    </section>
-  );
-}
-
-function TermsPanel({ data: { node, terms } }: { readonly data: ReviewedNode }) {
+function TermsPanel({ data: { terms } }: { readonly data: ReviewedNode }) {
   const translate = useTranslate();
   const { revisionLimit, revisionRemaining } = terms.data ?? {};
   const times = (count: number) => `${count} ${translate('次')}`;
@@ -155,7 +129,6 @@ function TermsPanel({ data: { node, terms } }: { readonly data: ReviewedNode }) 
         items={[
           { label: '返工上限', value: revisionLimit === undefined ? translate('未约定') : times(revisionLimit) },
           ...(revisionRemaining === undefined ? [] : [{ label: '剩余', value: times(revisionRemaining) }]),
-          { label: '交付回执', value: node.delivery.receiptId || translate('未提供') },
         ]}
       />
     </section>

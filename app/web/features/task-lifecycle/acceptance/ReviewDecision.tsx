@@ -1,6 +1,7 @@
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
 import { useAsked } from '#web/features/task-lifecycle/useAsked.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { OutdatedDraft } from '#web/shared/ui/commandNotices.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
@@ -109,7 +110,16 @@ export function ReviewDecision({ desk, data, draft }: ReviewDecisionProps) {
           }}
         >
           <p>
-            <strong>{`${node.title} · V${draft.version} · ${translate(action ? reviewDecisionLabels[action] : '尚未选择')}`}</strong>
+            <strong>
+              {[
+                node.title,
+                `V${draft.version}`,
+                translate(action ? reviewDecisionLabels[action] : '尚未选择'),
+                action === 'approve' && !isPrivate && moneyText(node.allocatedAmount),
+              ]
+                .filter(Boolean)
+                .join(' · ')}
+            </strong>
           </p>
           <p>{translate(consequenceOf(action, isPrivate))}</p>
           {action !== 'approve' && draft.reason && <p className="tv-lines">{draft.reason}</p>}

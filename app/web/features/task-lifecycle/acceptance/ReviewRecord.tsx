@@ -1,6 +1,5 @@
 import { Link } from 'react-router';
 import { settlementLabel, settlementState } from '#web/features/task-lifecycle/closure.ts';
-import { pickText } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -24,14 +23,8 @@ export function ReviewRecord({ data: { task, node, settlement } }: { readonly da
   const isPrivate = task.taskMode === 'private_project';
   const paid = settlement?.data;
   const facts = [
-    { label: '验收编号', value: review.id },
     { label: '交付版本', value: `V${review.version ?? '—'} · ${translate(verdicts.get(review.status ?? 0) ?? '状态待确认')}` },
-    ...(paid
-      ? [
-          { label: '结算关联', value: pickText(paid, 'settlementId') || translate('未提供') },
-          { label: '结算状态', value: translate(settlementLabel(settlementState(paid))) },
-        ]
-      : []),
+    ...(paid ? [{ label: '结算状态', value: translate(settlementLabel(settlementState(paid))) }] : []),
     ...(review.rejectReason ? [{ label: '意见', value: review.rejectReason, isWide: true }] : []),
   ];
   return (

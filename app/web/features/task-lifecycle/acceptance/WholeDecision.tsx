@@ -2,6 +2,7 @@ import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialo
 import { canReviewWholeDelivery } from '#web/features/task-lifecycle/taskRules.ts';
 import { useAsked } from '#web/features/task-lifecycle/useAsked.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
@@ -91,7 +92,11 @@ export function WholeDecision({ desk, data, draft }: WholeDecisionProps) {
           }}
         >
           <p>
-            <strong>{`${task.title} · V${version}`}</strong>
+            <strong>
+              {[task.title, `V${version}`, asked === 'approve' && !isPrivate(data) && moneyText(data.whole.amount)]
+                .filter(Boolean)
+                .join(' · ')}
+            </strong>
           </p>
           <p className="tv-lines">{asked === 'reject' ? draft.reason : translate(consequenceOf(data))}</p>
         </PublishResumeDialog>

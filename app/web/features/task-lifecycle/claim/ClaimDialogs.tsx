@@ -1,5 +1,6 @@
 import { X } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
+import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import type { ClaimableAgent } from '#web/features/task-lifecycle/taskRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -7,11 +8,15 @@ import { type LatestRead, useLatestRead } from '#web/shared/async/latestRequest.
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
-import { type ClaimRecord, type ClaimTarget, needsAgent } from './claimRecord.ts';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
+import { claimOffer, wholeDeliveryOffer } from './claimOffer.ts';
+import { type ClaimRecord, type ClaimTarget, claimedNodeId, needsAgent } from './claimRecord.ts';
 import { claimErrorText } from './claimTexts.ts';
 
 interface ClaimConfirmDialogProps {
   readonly target: ClaimTarget;
+  /** Missing while the task cannot be read. */
+  readonly view?: TaskView | undefined;
   /** An open claim takes the place of the one that the user chose: confirming carries it on. */
   readonly held?: ClaimRecord | undefined;
   readonly busy: boolean;
@@ -19,7 +24,7 @@ interface ClaimConfirmDialogProps {
   readonly onConfirm: (target: ClaimTarget, agentId?: BusinessId) => void;
 }
 
-export function ClaimConfirmDialog({ target: chosenTarget, held, busy, onCancel, onConfirm }: ClaimConfirmDialogProps) {
+export function ClaimConfirmDialog({ target: chosenTarget, view, held, busy, onCancel, onConfirm }: ClaimConfirmDialogProps) {
   const translate = useTranslate();
   const target = held?.target ?? chosenTarget;
   const isForAgent = needsAgent(target);
@@ -42,26 +47,22 @@ export function ClaimConfirmDialog({ target: chosenTarget, held, busy, onCancel,
         onConfirm: () => onConfirm(target, agentId),
       }}
     >
-      <Facts
-        look="is-rows tv-well"
-        items={[
-          { label: '领取范围', value: translate(scopeText(target)) },
-          { label: 'X-Request-Id', value: held?.requestId ?? target.requestId },
-        ]}
-      />
+      <Facts look="is-rows tv-well" items={claimOffer(target, view)} />
       {isForAgent && (
         <AgentChoice isWholeTask={target.kind === 'task'} agents={agents} chosen={agentId} isFixed={Boolean(held)} onPick={pick} />
       )}
+      <ProofDetails
+        items={[
+          { label: '节点 ID', value: claimedNodeId(target) },
+          { label: '请求编号', value: held?.requestId ?? target.requestId },
+        ]}
+        track="pages/TaskDetailPage.claimProof"
+      />
     </ClaimDialog>
   );
 }
 
 const nodeClaimText = '服务端会重新校验人工审核、支付、当日接单负荷和节点状态；页面显示可领不代表绕过最终事务校验。';
-
-function scopeText(target: ClaimTarget): string {
-  if (target.kind === 'node') return `节点 ID ${target.node.appNodeId}`;
-  return target.requiresAgent ? '整单 · 全部节点（含 AI 节点）' : '整单 · 全部人工节点';
-}
 
 type ClaimableAgents = LatestRead<readonly ClaimableAgent[]>;
 
@@ -122,6 +123,27 @@ function AgentChoice({ isWholeTask, agents: { data = [], loading, error }, chose
     </fieldset>
   );
 }
+
+interface WholeDeliveryDialogProps {
+  readonly view: TaskView;
+  readonly busy: boolean;
+  readonly onCancel: () => void;
+  readonly onConfirm: () => void;
+}
+
+/** A task without nodes is taken whole. */
+export const WholeDeliveryDialog = ({ view, busy, onCancel, onConfirm }: WholeDeliveryDialogProps) => (
+  <ClaimDialog
+    eyebrow="领取操作确认"
+    title="确认整单领取"
+    text="这条任务不拆节点，由一个人整体完成并交付。"
+    busy={busy}
+    wayOut={{ text: '暂不领取', onCancel, tracks: ['pages/TaskDetailPage.onCancel.5', 'pages/TaskDetailPage.onCancel.6'] }}
+    confirm={{ text: '确认领取', track: 'pages/TaskDetailPage.onConfirm.3', onConfirm }}
+  >
+    <Facts look="is-rows tv-well" items={wholeDeliveryOffer(view)} />
+  </ClaimDialog>
+);
 
 interface WorkloadConfirmDialogProps {
   /** What the service says of the user's day. */

@@ -29,7 +29,7 @@ const evidenceLabels = new Map([
 /** The version that was delivered last, as the service keeps it: its text, its files and its evidence. */
 export function FormalDelivery({ node, eyebrow, title, track }: FormalDeliveryProps) {
   const translate = useTranslate();
-  const { content, note, submitTime, links, aiLabel, evidence, evidenceSnapshotId } = node.delivery;
+  const { content, note, submitTime, links, aiLabel, evidence } = node.delivery;
   return (
     <>
       <section className="tv-panel" aria-label={title}>
@@ -47,7 +47,6 @@ export function FormalDelivery({ node, eyebrow, title, track }: FormalDeliveryPr
       <section className="tv-panel" aria-label={translate('交付证据')}>
         <header className="tv-panel-head">
           <h2>{translate('逐项验收证据')}</h2>
-          <span>{`${translate('证据快照')} ${evidenceSnapshotId || translate('待服务端提供')}`}</span>
         </header>
         {evidence.length > 0 ? (
           <dl className="tv-facts">
@@ -76,7 +75,7 @@ function FormalFiles({ node: { id, delivery }, track }: Pick<FormalDeliveryProps
   return (
     <>
       <ul className="tv-rows" aria-label={translate('交付文件')}>
-        {delivery.files.map(({ name, byteSize, sha256 }, at) => {
+        {delivery.files.map(({ name, byteSize }, at) => {
           const isRunning = running === at;
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: a file of a version is known by its place alone.
@@ -84,9 +83,7 @@ function FormalFiles({ node: { id, delivery }, track }: Pick<FormalDeliveryProps
               <FileText className="tv-icon" aria-hidden />
               <div className="tv-row-main">
                 <strong>{name || translate('交付文件')}</strong>
-                <small className="tv-cut" title={`SHA256 ${sha256}`}>
-                  {[attachmentSizeLabel(byteSize ?? 0), sha256 && `SHA256 ${sha256}`].filter(Boolean).join(' · ')}
-                </small>
+                <small>{attachmentSizeLabel(byteSize ?? 0)}</small>
               </div>
               <button
                 className="tv-button is-small"

@@ -1,4 +1,5 @@
 import { DeskFrame } from '#web/features/task-lifecycle/deskWidgets.tsx';
+import { deliveryStep } from '#web/features/task-lifecycle/overview/nextStep.ts';
 import { canSubmitWholeDelivery } from '#web/features/task-lifecycle/taskRules.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -8,7 +9,7 @@ import { Notice } from '#web/shared/ui/Notice.tsx';
 import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { ClosedDelivery, ReworkNotice } from './deliveryNotices.tsx';
 import { WholeDeliveryForm } from './WholeDeliveryForm.tsx';
-import { WholeContent, WholeSubject } from './WholeRecord.tsx';
+import { WholeContent, WholeRecord } from './WholeRecord.tsx';
 import { WholeTerms } from './WholeTerms.tsx';
 import { WholeVersions } from './WholeVersions.tsx';
 import { createWholeDeliveryController } from './wholeDelivery.ts';
@@ -34,12 +35,13 @@ export function WholeDeliveryDesk({ taskId }: { readonly taskId: string }) {
       onRefresh={desk.refresh}
     >
       {data && draft && (
-        <>
-          <WholeSubject
-            eyebrow={data.whole.viewerRole === 'provider' ? '整单承接方工作台' : '发布方只读交付记录'}
-            data={data}
-            fallback="按任务要求交付并等待发布方验收。"
-          />
+        <WholeRecord
+          eyebrow={data.whole.viewerRole === 'provider' ? '整单承接方工作台' : '发布方只读交付记录'}
+          data={data}
+          fallback="按任务要求交付并等待发布方验收。"
+          next={isOpen ? deliveryStep(data.whole.rejectReason !== '', data.terms.data?.whole?.dueAt) : undefined}
+          track={track}
+        >
           {notice && <ConfirmedNotice text={notice} />}
           {held && (
             <OpenCommandNotice
@@ -84,7 +86,7 @@ export function WholeDeliveryDesk({ taskId }: { readonly taskId: string }) {
             </aside>
           </div>
           {!held && !isOpen && <Notice tone="error" text={translate(error)} />}
-        </>
+        </WholeRecord>
       )}
     </DeskFrame>
   );

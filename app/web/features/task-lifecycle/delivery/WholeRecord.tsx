@@ -1,21 +1,23 @@
-import { DeskSubject } from '#web/features/task-lifecycle/deskWidgets.tsx';
+import type { ComponentProps } from 'react';
 import { taskStateLabel } from '#web/features/task-lifecycle/taskStates.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { RecordPage } from '#web/shared/ui/RecordPage.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import type { WholeDeliveryBundle } from './wholeBundle.ts';
 
-interface WholeSubjectProps {
+interface WholeRecordProps extends Pick<ComponentProps<typeof RecordPage>, 'next' | 'track' | 'children'> {
   readonly eyebrow: string;
   readonly data: WholeDeliveryBundle;
   /** For a task without a standard. */
   readonly fallback: string;
 }
 
-/** What a task without nodes asks for, and how it stands. */
-export function WholeSubject({ eyebrow, data: { task, whole, version }, fallback }: WholeSubjectProps) {
+/** A task without nodes on a desk: what it asks for, how it stands, and what is done with it. */
+export function WholeRecord({ eyebrow, data: { task, whole, version }, fallback, ...page }: WholeRecordProps) {
   const translate = useTranslate();
   return (
-    <DeskSubject
+    <RecordPage
       eyebrow={translate(eyebrow)}
       title={task.title}
       text={task.acceptanceStandard || translate(fallback)}
@@ -23,7 +25,10 @@ export function WholeSubject({ eyebrow, data: { task, whole, version }, fallback
         { label: '交付方式', value: translate('零节点整单交付') },
         { label: '当前状态', value: translate(whole.stateText || taskStateLabel(whole.state)) },
         { label: '正式版本', value: version > 0 ? `V${version}` : translate('尚未提交') },
-      ]}
+        { label: '整单金额', value: task.taskMode === 'private_project' ? '' : moneyText(whole.amount, '') },
+      ].filter(({ value }) => value)}
+      proof={[{ label: '任务 ID', value: task.taskId }]}
+      {...page}
     />
   );
 }

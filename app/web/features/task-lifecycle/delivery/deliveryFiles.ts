@@ -29,10 +29,6 @@ export function createDeliveryFiles(nodeId: BusinessId, desk: NodeDeliveryContro
   return {
     getState: frame.getState,
     subscribe: frame.subscribe,
-    stop() {
-      frame.stop();
-      change({ busy: false });
-    },
     list: () =>
       perform(async (signal, alive) => {
         const offered = await deliveryMaterialsApi.list(nodeId, signal);

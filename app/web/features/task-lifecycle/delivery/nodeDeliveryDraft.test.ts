@@ -8,7 +8,7 @@ const run = { id: '61', status: 'completed', reply: '译好了', artifacts: [{ a
 function seen(fields: object = {}, runs: object = {}): DeliveredNode {
   const [node] = toFormalNodePage([{ id: '501', taskId: '9001', ...fields }]).list;
   if (!node) throw new Error('There is one.');
-  return { task: toTaskDetail({}), node, agents: toNodeAgentRuns({ bound: false, runs: [run], ...runs }) };
+  return { task: toTaskDetail({}), node, agents: toNodeAgentRuns({ bound: false, runs: [run], ...runs }), terms: { error: '' } };
 }
 
 const rows = (count: number) => Array.from({ length: count }, (_, at) => ({ type: 'check', label: `第${at}项`, value: '通过' }) as const);

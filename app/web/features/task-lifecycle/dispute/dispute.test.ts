@@ -45,6 +45,30 @@ test('a dispute is sent with what was written, trimmed, and only once there is a
   ]);
 });
 
+test('what took effect though its answer was lost is found in the records', async () => {
+  const whole = { isWholeDelivery: true, canDispute: true };
+  let task: object = { wholeDelivery: whole };
+  const room = { workflowState: 'open', ownerUserId: 7, evidence: [] as object[] };
+  serve(({ method, path }) => {
+    if (method === 'GET') return json({ code: 0, data: path.endsWith('/dispute/12') ? room : task });
+    if (path.endsWith('/create')) task = { wholeDelivery: { ...whole, canDispute: false, disputeId: 12, disputeState: 'open' } };
+    if (path.endsWith('/upload')) room.evidence.push({ id: 3, fileUrl: 'https://example.com/a.pdf' });
+    if (path.endsWith('/withdraw')) room.workflowState = 'withdrawn';
+    throw new TypeError('Failed to fetch');
+  });
+  const creation = createDisputeCreation('5', '');
+  await creation.refresh();
+  expect(await creation.create({ reason: '交付缺少约定的一半内容', remark: '' })).toBe('12');
+
+  const desk = createEvidenceRoom('12');
+  await desk.refresh();
+  const onTaken = vi.fn();
+  await desk.addEvidence({ address: 'https://example.com/a.pdf', description: '', type: 'delivery' }, onTaken);
+  expect([desk.getState().outcome?.text, onTaken.mock.calls.length]).toEqual(['补充证据已写入证据室，证据 #3。', 1]);
+  await desk.withdraw();
+  expect(desk.getState().outcome).toMatchObject({ isError: false, text: expect.stringContaining('撤回结果已由服务端确认') });
+});
+
 test('whoever is slower to open a dispute finds that of the other side', async () => {
   const whole = { isWholeDelivery: true, canDispute: true };
   let task: object = { wholeDelivery: whole };

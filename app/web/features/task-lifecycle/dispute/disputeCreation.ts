@@ -23,8 +23,9 @@ export const longestReason = 1_000;
 
 /** One side of a task asks the platform to decide. That freezes the money, so a dispute is opened once. */
 export function createDisputeCreation(taskId: BusinessId, nodeId: BusinessId | '') {
+  const read = (signal?: AbortSignal) => readDisputedWork(taskId, nodeId, signal);
   const desk = createRecordDesk({
-    read: (signal) => readDisputedWork(taskId, nodeId, signal),
+    read,
     unread: '争议请求失败',
     explain: (message) => textByRules(message, nodeId ? nodeRefusals : wholeRefusals),
   });
@@ -40,6 +41,8 @@ export function createDisputeCreation(taskId: BusinessId, nodeId: BusinessId | '
         name: 'create',
         content: body,
         send: (requestId) => disputeApi.createDispute(body, requestId),
+        // There is one dispute about a piece of work at a time.
+        find: async () => openDisputeOf(await read(), nodeId) || undefined,
         done: (answer) => (disputeIdOf(answer) ? '' : '争议命令已返回，但服务端未提供 disputeId；请返回任务详情刷新状态。'),
         refused: '争议请求失败',
         unknown: (why, requestId) => `${why} 当前结果不确定；保持原因和说明不变再次提交，将复用请求键 ${requestId}。`,
@@ -60,7 +63,7 @@ const refusalsOf = (scope: string, subject: string, parties: readonly string[]):
 const nodeRefusals = refusalsOf('节点', '节点', ['无权', '参与方']);
 const wholeRefusals = refusalsOf('整单', '任务', ['无权', '参与方', '发布方或整单承接方']);
 
-async function readDisputedWork(taskId: BusinessId, nodeId: BusinessId | '', signal: AbortSignal): Promise<DisputedWork> {
+async function readDisputedWork(taskId: BusinessId, nodeId: BusinessId | '', signal?: AbortSignal): Promise<DisputedWork> {
   if (!taskId) throw new Error(nodeId ? '任务或节点 ID 缺失，无法创建争议。' : '任务 ID 缺失，无法申请平台介入。');
   if (!nodeId) return { task: await readTaskDetail(taskId, { signal }) };
 

@@ -17,11 +17,12 @@ export const longestDescription = 512;
 /** Where both sides of a dispute bring their evidence, and read what the platform makes of it. */
 export function createEvidenceRoom(disputeId: BusinessId) {
   const actor = currentUserId() ?? '';
+  async function read(signal?: AbortSignal) {
+    if (!disputeId) throw new Error('争议 ID 缺失，无法读取证据室。');
+    return toDispute(await disputeApi.getDispute(disputeId, { signal }));
+  }
   const desk = createRecordDesk({
-    async read(signal) {
-      if (!disputeId) throw new Error('争议 ID 缺失，无法读取证据室。');
-      return toDispute(await disputeApi.getDispute(disputeId, { signal }));
-    },
+    read,
     unread: '争议证据室请求失败',
     explain: (message) => textByRules(message, roomRefusals),
   });
@@ -35,10 +36,12 @@ export function createEvidenceRoom(disputeId: BusinessId) {
       const fault = !data || !stageOf(data).isOpen ? closedText : faultOf(address, description);
       if (fault) return desk.object('evidence', fault);
       const body = { fileUrl: address.trim(), description: description.trim() || undefined, evidenceType: type };
+      const earlier = new Set(data?.evidence.map(({ id }) => id));
       await desk.perform({
         name: 'evidence',
         content: body,
         send: (requestId) => disputeApi.uploadDisputeEvidence(disputeId, body, requestId).then(recordOrEmpty),
+        find: async () => (await read()).evidence.find((one) => one.address === body.fileUrl && !earlier.has(one.id)),
         done: (answer) => {
           onTaken();
           const id = pickText(answer, 'evidenceId', 'id');
@@ -60,6 +63,7 @@ export function createEvidenceRoom(disputeId: BusinessId) {
         name: 'withdraw',
         content: { disputeId, action: 'withdraw' },
         send: (requestId) => disputeApi.withdrawDispute(disputeId, requestId).then(recordOrEmpty),
+        find: async () => ((await read()).state === 'withdrawn' ? {} : undefined),
         done: (answer) => {
           const receiptId = pickText(answer, 'disputeReceiptId', 'receiptId');
           return `撤回结果已由服务端确认；任务和节点会恢复到争议创建前的合法状态。${receiptId && ` 回执 #${receiptId}。`}`;

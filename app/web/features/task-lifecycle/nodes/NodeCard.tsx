@@ -4,7 +4,7 @@ import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts
 import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
 import { nodeStateLabel } from '#web/features/task-lifecycle/taskStates.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { NodeSheet } from './NodeSheet.tsx';
+import { NodeSheet, nodeTitleId } from './NodeSheet.tsx';
 import { NodeWithdrawAction } from './NodeWithdrawAction.tsx';
 import { isNodeClaimable, type NodeAction, nodeNextAction, nodeUnclaimableText } from './nodeAction.ts';
 
@@ -20,22 +20,22 @@ interface NodeCardProps {
 
 export function NodeCard({ node, index, view, busy, onClaim, onChanged }: NodeCardProps) {
   const translate = useTranslate();
+  const position = node.seq ?? index + 1;
   const action = view.isArchived ? undefined : nodeNextAction(node, view);
   return (
     <NodeSheet
-      position={node.seq ?? index + 1}
+      position={position}
       title={node.title}
       subtitle={`${translate(node.nodeType || '人工')} · ${translate(nodeStateLabel(node.workflowState))}`}
       output={node.expectedOutput || translate('服务端未返回预期产出。')}
       amount={node.allocatedAmount}
       timeRequirement={node.timeRequirement}
-      furtherFacts={[{ label: '正式节点 ID', value: node.appNodeId || translate('尚未生成') }]}
       dependsOn={node.dependsOn.join('、')}
       actions={
         <>
           {/* A claim that is not possible says so on its own button. */}
           {(action?.kind !== 'claim' || action.isClaimable) && <ClaimableTag node={node} view={view} />}
-          {action && <NodeActions action={action} busy={busy} onClaim={() => onClaim(node)} />}
+          {action && <NodeActions action={action} titleId={nodeTitleId(position)} busy={busy} onClaim={() => onClaim(node)} />}
         </>
       }
     >
@@ -55,11 +55,12 @@ function ClaimableTag({ node, view }: Pick<NodeCardProps, 'node' | 'view'>) {
 
 interface NodeActionsProps {
   readonly action: NodeAction;
+  readonly titleId: string;
   readonly busy: boolean;
   readonly onClaim: () => void;
 }
 
-function NodeActions({ action, busy, onClaim }: NodeActionsProps) {
+function NodeActions({ action, titleId, busy, onClaim }: NodeActionsProps) {
   const translate = useTranslate();
   const Mark = action.kind === 'notice' && action.isDone ? CircleCheck : Clock;
   return (
@@ -71,7 +72,12 @@ function NodeActions({ action, busy, onClaim }: NodeActionsProps) {
         </span>
       )}
       {action.kind === 'link' && (
-        <Link className={`tv-button ${action.isDanger ? 'is-danger' : 'is-soft'}`} to={action.to} data-track={action.track}>
+        <Link
+          className={`tv-button ${action.isDanger ? 'is-danger' : 'is-soft'}`}
+          to={action.to}
+          aria-describedby={titleId}
+          data-track={action.track}
+        >
           {translate(action.text)}
         </Link>
       )}
@@ -80,6 +86,7 @@ function NodeActions({ action, busy, onClaim }: NodeActionsProps) {
           className="tv-button is-soft"
           type="button"
           disabled={!action.isClaimable || busy}
+          aria-describedby={titleId}
           data-track="pages/TaskDetailPage.onClaim"
           onClick={onClaim}
         >
@@ -87,7 +94,12 @@ function NodeActions({ action, busy, onClaim }: NodeActionsProps) {
         </button>
       )}
       {action.disputeTo && (
-        <Link className="tv-button is-quiet is-danger" to={action.disputeTo} data-track="pages/TaskDetailPage.Link.7">
+        <Link
+          className="tv-button is-quiet is-danger"
+          to={action.disputeTo}
+          aria-describedby={titleId}
+          data-track="pages/TaskDetailPage.Link.7"
+        >
           {translate('发起节点争议')}
         </Link>
       )}

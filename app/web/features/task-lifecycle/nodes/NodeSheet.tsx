@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { type Fact, Facts } from '#web/shared/ui/Facts.tsx';
+import { Facts } from '#web/shared/ui/Facts.tsx';
 import './NodeSheet.css';
 
 interface NodeSheetProps {
@@ -12,26 +12,27 @@ interface NodeSheetProps {
   readonly output: string;
   readonly amount: string;
   readonly timeRequirement: string;
-  readonly furtherFacts?: readonly Fact[];
   /** The nodes that come first. */
   readonly dependsOn: string;
   readonly actions?: ReactNode;
   readonly children?: ReactNode;
 }
 
+/** What the buttons of a node are about: their names are alike for all nodes. */
+export const nodeTitleId = (position: number): string => `task-node-${position}`;
+
 /** One node of a task, planned or published. */
-export function NodeSheet({ position, title, subtitle, output, amount, timeRequirement, furtherFacts = [], ...rest }: NodeSheetProps) {
+export function NodeSheet({ position, title, subtitle, output, amount, timeRequirement, ...rest }: NodeSheetProps) {
   const translate = useTranslate();
   const facts = [
     { label: '节点金额', value: moneyText(amount) },
     { label: '时间要求', value: timeRequirement || translate('未设置') },
-    ...furtherFacts,
   ];
   return (
     <article className="tv-panel task-node">
       <b>{position}</b>
       <div>
-        <h4>{title || `节点 ${position}`}</h4>
+        <h4 id={nodeTitleId(position)}>{title || `节点 ${position}`}</h4>
         <small>{subtitle}</small>
         <p>{output}</p>
         <Facts items={facts} look="is-inline" />

@@ -1,5 +1,9 @@
+import { DeliverableStates } from '#web/features/task-lifecycle/taskRules.ts';
 import { claimStrategyLabels } from '#web/features/task-lifecycle/taskStates.ts';
+import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { parseServiceTime, timeText } from '#web/shared/format/serviceTime.ts';
+import { taskStatusLabel } from '#web/shared/format/statusLabels.ts';
+import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
 import type { NextStep, TaskView } from './taskView.ts';
 
 export interface StepTexts {
@@ -7,7 +11,6 @@ export interface StepTexts {
   readonly text: string;
   /** How far it is. */
   readonly status: string;
-  readonly isReady?: boolean;
 }
 
 /** What each next step says. */
@@ -16,7 +19,6 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
     title: '整单最终确认',
     text: '所有节点必须完成验收、结算和对账，且不存在活动争议或退款，才能确认整单完成。本操作资金变化固定为 ¥0。',
     status: finalReady ? `${settledNodes.count} / ${settledNodes.of} 节点已结算` : '仍有节点结算、争议退款或对账门禁待处理',
-    isReady: finalReady,
   }),
   rating: ({ state }) => {
     const wasDisputed = state === 'completed_with_dispute';
@@ -28,29 +30,28 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
       isReady: true,
     };
   },
-  deliver: ({ toDeliver }) => ({
+  deliver: ({ toDeliver, detail }) => ({
     title: '负责人执行与提交',
-    text: '当前账号已是节点负责人，请从「节点拆分情况」中的每个节点的唯一按钮进入执行提交；已提交节点会自动切换为等待发布方验收。',
-    status: `有 ${toDeliver.length} 个节点等待执行或重新提交`,
+    text: '提交后由发布方验收；被退回时可按意见重新提交。',
+    status: toDeliver.length > 0 ? `有 ${toDeliver.length} 个节点等待执行或重新提交` : detail.wholeDelivery.stateText,
   }),
-  review: ({ toReview }) => ({
+  review: ({ toReview, detail }) => ({
     title: '发布方验收',
-    text: '当前账号是任务发布方，请从「节点拆分情况」中的待验收节点进入交付快照；可通过并结算当前节点、要求补证、退回返工或进入独立争议确认。',
-    status: `有 ${toReview.length} 个节点等待验收`,
+    text: '可以通过并结算，也可以要求补证、退回返工或发起争议。',
+    status: toReview.length > 0 ? `有 ${toReview.length} 个节点等待验收` : detail.wholeDelivery.stateText,
   }),
-  whole_task: ({ nodes, wholeTaskClaimable, wholeTaskSplit, claimableCount }) => ({
+  waiting: waitingTexts,
+  whole_task: ({ nodes, wholeTaskSplit, claimableCount }) => ({
     title: claimStrategyLabels.whole_task,
     text: nodes.some(({ requiresAgent }) => requiresAgent)
       ? '确认后会原子领取全部节点，其中的 AI 节点由你选择的一个在线智能体执行；任一节点状态冲突时整单不会部分成功。'
       : '确认后会原子领取所有可人工履约节点；任一节点状态冲突时整单不会部分成功。',
     status: wholeTaskSplit ? splitText(claimableCount) : '',
-    isReady: wholeTaskClaimable,
   }),
   whole_delivery: ({ detail }) => ({
     title: claimStrategyLabels.whole_delivery,
-    text: '这条任务不拆节点，整体交付。领取、提交与验收都在「节点拆分情况」的「整单交付」里完成。',
+    text: '这条任务不拆节点，由一个人整体完成并交付。',
     status: detail.wholeDelivery.stateText || '整单交付',
-    isReady: detail.wholeDelivery.canClaim,
   }),
   by_node: ({ claimableCount, hasEnded }) => ({
     title: claimStrategyLabels.by_node,
@@ -58,11 +59,24 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
       ? '各节点的记录可在「节点拆分情况」中回看。'
       : '该任务按节点领取，请在「节点拆分情况」中选择服务端标记为“可领取”的正式节点。',
     status: claimableCount > 0 ? `有 ${claimableCount} 个节点可领取` : hasEnded ? endedText : '当前没有可领取节点',
-    isReady: claimableCount > 0,
   }),
 };
 
 const endedText = '任务已结束，不再开放领取';
+
+/** Whom the viewer waits for. */
+function waitingTexts({ nodes, isPublisher, state, openDisputeId, detail: { wholeDelivery, poolListed } }: TaskView): StepTexts {
+  if (openDisputeId) return { title: '争议处理中', text: '举证截止前双方都可以补充材料，之后由平台裁决。', status: '' };
+  if (!isPublisher) return { title: '等待验收', text: '发布方验收后会通知你。', status: wholeDelivery.stateText };
+  const free = nodes.filter(({ workflowState, withdrawn }) => workflowState === 'open_pool' && !withdrawn).length;
+  const isFree = nodes.length > 0 ? free > 0 : !wholeDelivery.providerUserId;
+  if (isFree && poolListed === 0 && free === nodes.length)
+    return { title: '任务已下架', text: '重新上架后，服务者才能看到并领取。', status: '' };
+  if (isFree) return { title: '等待领取', text: '有人领取时会通知你。', status: free > 0 ? `有 ${free} 个节点还没有人领取` : '' };
+  if (nodes.some(({ workflowState }) => DeliverableStates.has(workflowState)) || wholeDelivery.state === 'claimed')
+    return { title: '等待交付', text: '交付后会通知你验收。', status: wholeDelivery.stateText };
+  return { title: taskStatusLabel(state), text: '各节点的进展可在「节点拆分情况」中查看。', status: '' };
+}
 
 const splitText = (claimableCount: number) =>
   claimableCount > 0
@@ -96,9 +110,40 @@ export function deadlineOf({ nextStep, terms, toDeliver, toReview, detail }: Tas
     .map((row) => (delivers ? row?.dueAt : row?.autoAcceptAt) ?? '')
     .filter(Boolean)
     .sort();
-  if (!time) return undefined;
-  const minute = timeText(time);
-  return { text: delivers ? `截止 ${minute}` : `未处理将于 ${minute} 自动验收通过`, leftMs: parseServiceTime(time) - now };
+  return deadlineAt(time, delivers ? dueText : autoAcceptText, now);
+}
+
+const dueText = (minute: string) => `截止 ${minute}`;
+const autoAcceptText = (minute: string) => `未处理将于 ${minute} 自动验收通过`;
+
+const deadlineAt = (time: string | undefined, says: (minute: string) => string, now: number): Deadline | undefined =>
+  time ? { text: says(timeText(time)), leftMs: parseServiceTime(time) - now } : undefined;
+
+/** The next step in the head of a page. */
+function stepUntil(title: string, text: string, deadline: Deadline | undefined): RecordStep {
+  const isLate = deadline !== undefined && deadline.leftMs < 0;
+  return {
+    title,
+    text: [text, deadline?.text].filter(Boolean).join(' · '),
+    left: deadline && { text: timeLeftText(deadline.leftMs), isOver: isLate },
+    isLate,
+  };
+}
+
+/** What the desks on which work is delivered and reviewed say. */
+export const deliveryStep = (isReturned: boolean, dueAt: string | undefined): RecordStep =>
+  stepUntil(isReturned ? '请按返工意见提交新版本' : '请提交交付', '', deadlineAt(dueAt, dueText, serviceNow()));
+export const reviewStep = (version: number, autoAcceptAt: string | undefined): RecordStep =>
+  stepUntil(`请核对 V${version} 并作出决定`, '', deadlineAt(autoAcceptAt, autoAcceptText, serviceNow()));
+
+/** Nothing for whoever has to do with a task that has ended, unless its reward is on its way back. */
+export function taskStepOf(view: TaskView, now: number): RecordStep | undefined {
+  if (view.hasEnded && view.nextStep === 'waiting') {
+    const isRefunded = view.isPublisher && view.state === 'cancelled' && view.detail.paymentStatus === 1;
+    return isRefunded ? { title: '已托管的报酬原路退回你的付款账户', text: '到账时间以微信退款为准。' } : undefined;
+  }
+  const { title, status } = stepTexts[view.nextStep](view);
+  return stepUntil(title, status, deadlineOf(view, now));
 }
 
 export function timeLeftText(leftMs: number): string {

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { nodeNextAction } from '#web/features/task-lifecycle/nodes/nodeAction.ts';
 import { toFormalNodePage, toTaskDetail, toTaskTerms } from '#web/features/task-lifecycle/taskRecords.ts';
-import { claimBlockText, deadlineOf, stepTexts, timeLeftText } from './nextStep.ts';
+import { claimBlockText, deadlineOf, stepTexts, taskStepOf, timeLeftText } from './nextStep.ts';
 import { mergeReviewNodes } from './taskPage.ts';
 import { viewTask } from './taskView.ts';
 
@@ -52,10 +52,23 @@ describe('the next step', () => {
       '整单领取',
       '整单已被拆开：有 1 个回到大厅的节点可在「节点拆分情况」中单独领取',
     ],
+    ['waits for a taker of its own task', { viewer: publisher }, '等待领取', '有 1 个节点还没有人领取'],
+    ['is that of the taker', { viewer: publisher, node: { workflowState: 'running' } }, '等待交付', ''],
+    ['is up to the platform', { own: { workflowState: 'arbitration', activeDisputeId: 5 } }, '争议处理中', ''],
+    ['is that of the publisher', { own: { workflowState: 'submitted' } }, '等待验收', ''],
+    ['is to put the task back', { viewer: publisher, task: { poolListed: 0 } }, '任务已下架', ''],
     ['concerns the whole', { task: { claimMode: 'WHOLE_DELIVERY', claimStrategy: '' } }, '整单交付', '整单交付'],
   ])('%s', (_name, story, title, status) => {
     const view = viewOf(story);
     expect(stepTexts[view.nextStep](view)).toMatchObject({ title, status });
+  });
+
+  test.each([
+    ['money is on its way back', { paymentStatus: 1 }, { title: '已托管的报酬原路退回你的付款账户' }],
+    ['nothing was paid', {}, undefined],
+  ])('after a cancellation when %s', (_name, task, step) => {
+    const view = viewOf({ viewer: publisher, task: { taskWorkflowState: 'cancelled', ...task } });
+    expect(taskStepOf(view, 0)?.title).toBe(step?.title);
   });
 
   test.each([

@@ -13,8 +13,8 @@ import { pickNumber } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import type { MarketPage } from './taskPage.ts';
 
-/** What the viewer has to do next; without anything to do, the way in which the task is taken. */
-export type NextStep = 'final' | 'rating' | 'deliver' | 'review' | ClaimStrategy;
+/** What the viewer has to do next, or that others have to; for everybody else the way in which the task is taken. */
+export type NextStep = 'final' | 'rating' | 'deliver' | 'review' | 'waiting' | ClaimStrategy;
 
 export type TaskView = Readonly<ReturnType<typeof viewTask>>;
 
@@ -32,12 +32,20 @@ export function viewTask(taskId: BusinessId, { detail, mineNodes, reviewNodes, f
     isPublisher && !hasEnded ? nodes.filter(({ appNodeId, workflowState }) => appNodeId && workflowState === 'submitted') : [];
   const participates = isPublisher || detail.wholeDelivery.viewerRole === 'provider' || ownNodes.length > 0;
 
+  const claimableCount = nodes.filter(({ nodeClaimable, appNodeId }) => nodeClaimable && appNodeId).length;
+  /** Both sides can add to what the platform decides by. */
+  const openDisputeId =
+    participates && state === 'arbitration'
+      ? detail.wholeDelivery.disputeId
+      : ((isPublisher ? nodes : ownNodes).find(({ workflowState }) => workflowState === 'arbitration')?.activeDisputeId ?? '');
+
   function nextStep(): NextStep {
     if (isPublisher && !isPrivate && state === 'pending_acceptance') return 'final';
     if (participates && (state === 'accepted' || state === 'completed_with_dispute')) return 'rating';
-    if (toDeliver.length > 0) return 'deliver';
-    if (toReview.length > 0) return 'review';
-    return strategy;
+    if (toDeliver.length > 0 || detail.wholeDelivery.canSubmit) return 'deliver';
+    if (toReview.length > 0 || detail.wholeDelivery.canReview) return 'review';
+    const hasAllThereIs = ownNodes.length > 0 && claimableCount === 0;
+    return isPublisher || detail.wholeDelivery.viewerRole === 'provider' || openDisputeId || hasAllThereIs ? 'waiting' : strategy;
   }
 
   return {
@@ -54,7 +62,8 @@ export function viewTask(taskId: BusinessId, { detail, mineNodes, reviewNodes, f
     ownNodes,
     toDeliver,
     toReview,
-    claimableCount: nodes.filter(({ nodeClaimable, appNodeId }) => nodeClaimable && appNodeId).length,
+    claimableCount,
+    openDisputeId,
     wholeTaskClaimable: strategy === 'whole_task' && detail.poolClaimable,
     /** Nodes of a task that is taken whole came back to the market one by one. */
     wholeTaskSplit: strategy === 'whole_task' && nodes.some(({ singleNodeClaimable }) => singleNodeClaimable),

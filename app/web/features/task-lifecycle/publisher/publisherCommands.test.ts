@@ -106,7 +106,7 @@ test('a refusal says why, and what is on screen is read again', async () => {
   expect(reload).toHaveBeenCalledOnce();
 });
 
-test('changed words stay in their form until the service has them, also when the page is left', async () => {
+test('changed words stay in their form until they are approved, also when the page is left', async () => {
   const { service, openPage, writes } = open();
   const page = openPage();
   const task = { title: '旧标题', decomposeDraftNodes: [{ appNodeId: 8, title: '选题' }, { title: '未生成' }] };
@@ -129,5 +129,6 @@ test('changed words stay in their form until the service has them, also when the
   await page.submitEdit();
   expect(page.getState()).toMatchObject({ words: undefined, error: '', notice: '' });
   expect(writes()).toEqual([writes()[0], writes()[0]]);
-  expect(titleIn(openPage(), {})).toBe('旧标题');
+  // Rejected, and approved.
+  expect([titleIn(openPage(), {}), titleIn(openPage(), { title: '新标题' })]).toEqual([' 新标题 ', '新标题']);
 });

@@ -56,6 +56,23 @@ test('a rating has at most five tags, stars that one can choose, and waits for i
   expect(onSubmit.mock.calls[1]).toEqual(onSubmit.mock.calls[0]);
 });
 
+test('a rating and an archive whose answers were lost are found in the records', async () => {
+  const target = { targetKey: 'a', reviewed: false, review: {} };
+  const completion = { targets: [target], archiveAllowed: true, archived: false };
+  serve(({ method, path, body }) => {
+    if (method === 'GET') return json({ code: 0, data: completion });
+    if (path.endsWith('/rating')) Object.assign(target, { reviewed: true, review: JSON.parse(body) });
+    else completion.archived = true;
+    throw new TypeError('Failed to fetch');
+  });
+  const desk = createRatingArchive('5');
+  await desk.refresh();
+  await desk.rate('a', { rating: 5, content: '合作很顺利', tags: [] });
+  expect(desk.getState()).toMatchObject({ open: {}, outcome: { isError: false, text: expect.stringContaining('评价已写入') } });
+  await desk.archive();
+  expect(desk.getState()).toMatchObject({ open: {}, outcome: { isError: false, text: expect.stringContaining('已封存') } });
+});
+
 test('a task stays sealed though its archive cannot be read, and says why', async () => {
   serve(({ method, path }) => {
     if (method === 'GET' && path.endsWith('/archive')) return json({ code: 500, msg: '系统繁忙' });

@@ -59,6 +59,10 @@ export function createRatingArchive(taskId: BusinessId) {
         name,
         content: body,
         send: (requestId) => ratingArchiveApi.submitRating(taskId, body, requestId),
+        async find() {
+          const { targets } = await ratingArchiveApi.getCompletion(taskId);
+          return targets.some(({ key, review }) => key === targetKey && review?.content === content) ? { isReplay: false } : undefined;
+        },
         done: ({ isReplay }) => (isReplay ? '服务端已回放同一评价回执，没有写入重复评价。' : '评价已写入不可变事实，后续不可修改或覆盖。'),
         refused: '评价提交失败',
         unknown: (_reason, requestId) => `评价响应暂不确定；再次提交会复用请求键 ${requestId}。`,
@@ -70,15 +74,14 @@ export function createRatingArchive(taskId: BusinessId) {
       await desk.perform({
         name: 'archive',
         content: null,
-        async send(requestId) {
-          const receipt = await ratingArchiveApi.archive(taskId, requestId);
+        send: (requestId) => ratingArchiveApi.archive(taskId, requestId),
+        find: async () => ((await ratingArchiveApi.getCompletion(taskId)).archived ? { isReplay: false } : undefined),
+        done({ isReplay }) {
           showsArchive = true;
-          return receipt;
-        },
-        done: ({ isReplay }) =>
-          isReplay
+          return isReplay
             ? '已返回原不可变归档快照；未重复归档，也未产生资金动作。'
-            : '任务交付、验收、结算和证据引用已封存；本操作资金变化为 ¥0。',
+            : '任务交付、验收、结算和证据引用已封存；本操作资金变化为 ¥0。';
+        },
         refused: '任务归档失败',
         unknown: (_reason, requestId) => `归档响应暂不确定；再次归档会复用请求键 ${requestId}。`,
       });

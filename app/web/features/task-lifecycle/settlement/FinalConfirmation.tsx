@@ -29,7 +29,7 @@ export function FinalConfirmation({ taskId }: { readonly taskId: string }) {
   const { data } = state;
   const taskPath = `/tasks/${pathPart(taskId)}`;
   const isAccepted = (receipt?.workflowState || data?.state) === 'accepted';
-  // A confirmation whose answer was lost has come true all the same.
+  // Another window was faster: there is nothing left to confirm.
   const outcome = isAccepted && state.outcome?.isError ? undefined : state.outcome;
   const confirm = async () => {
     const given = await desk.confirm();

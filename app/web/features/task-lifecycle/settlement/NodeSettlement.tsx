@@ -14,7 +14,7 @@ import { firstText, moneyText } from '#web/shared/format/text.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { createNodeSettlement, ledgerOf, nodeSeqLabel, type SettledNode, taskStateOf, timeLimitText } from './nodeSettlement.ts';
-import type { LedgerRow } from './settlementRecords.ts';
+import { type LedgerRow, refundedText } from './settlementRecords.ts';
 
 interface NodeSettlementProps {
   readonly taskId: string;
@@ -101,19 +101,22 @@ function Head({ taskId, data }: { readonly taskId: string; readonly data: Settle
 function Totals({ data }: { readonly data: SettledNode }) {
   const { settlement, gate } = data;
   const { id, commissionAmount } = settlement;
+  const total = gate?.escrowAmount || settlement.escrowTotal;
+  const released = gate?.releasedAmount || settlement.releasedTotal;
+  const locked = gate?.lockedAmount || settlement.pendingAmount;
   return (
     <section className="tv-panel">
       <TaskClosureHeading eyebrow="资金总览" title="本任务托管与释放" aside={id ? `结算单 SET-${id}` : '等待服务端结算单'} />
       <dl className="tv-figures closure-figures">
-        <TaskClosureMetric icon={Landmark} label="托管总额" value={moneyText(gate?.escrowAmount || settlement.escrowTotal)} />
+        <TaskClosureMetric icon={Landmark} label="托管总额" value={moneyText(total)} detail={refundedText(total, released, locked)} />
         <TaskClosureMetric
           icon={Send}
           label="本次释放"
           value={moneyText(amountOf(data))}
           detail={Number(commissionAmount) === 0 ? undefined : `含平台服务费 ${moneyText(commissionAmount)}`}
         />
-        <TaskClosureMetric icon={Wallet} label="累计已释放" value={moneyText(gate?.releasedAmount || settlement.releasedTotal)} />
-        <TaskClosureMetric icon={Hourglass} label="仍待释放" value={moneyText(gate?.lockedAmount || settlement.pendingAmount)} />
+        <TaskClosureMetric icon={Wallet} label="累计已释放" value={moneyText(released)} />
+        <TaskClosureMetric icon={Hourglass} label="仍待释放" value={moneyText(locked)} />
       </dl>
     </section>
   );

@@ -31,6 +31,7 @@ export function createFinalConfirmation(taskId: BusinessId) {
         name: 'accept',
         content: body,
         send: (requestId) => taskApi.acceptTask(taskId, body, requestId).then(toAcceptanceReceipt),
+        find: async () => ((await readConfirmedTask(taskId)).state === 'accepted' ? toAcceptanceReceipt({}) : undefined),
         done: ({ id, isReplay }) => `${isReplay ? replayText : doneText}${id && ` 回执 #${id}。`}`,
         refused: '整单确认请求失败',
         unknown: (reason, requestId) => `${reason} 当前响应结果不确定；保持页面状态不变再次确认，将复用请求键 ${requestId}。`,
@@ -49,7 +50,7 @@ const refusals: readonly TextRule[] = [
   [['无权', '发布方'], '发布方身份门禁未通过：'],
 ];
 
-async function readConfirmedTask(taskId: BusinessId, signal: AbortSignal): Promise<ConfirmedTask> {
+async function readConfirmedTask(taskId: BusinessId, signal?: AbortSignal): Promise<ConfirmedTask> {
   if (!taskId) throw new Error('任务 ID 缺失，无法读取整单确认门禁。');
   const [task, row] = await Promise.all([readTaskDetail(taskId, { signal }), taskApi.getTaskFinalConfirmation(taskId, { signal })]);
   const gate = toFinalConfirmation(row);

@@ -1,5 +1,7 @@
 import { settlementState } from '#web/features/task-lifecycle/closure.ts';
 import { asRecord, isSet, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { centsText, parseCents } from '#web/shared/format/money.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 
 /** Where the money of a task is, as the service tells of it. Amounts that it does not name are empty, never zero. */
 
@@ -85,6 +87,13 @@ export function toAcceptanceReceipt(answer: unknown) {
     workflowState: pickText(row, 'workflowState').toLowerCase(),
     isReplay: isSet(row, 'idempotentReplay', 'alreadyAccepted'),
   };
+}
+
+/** What went back to the publisher, by a decision or with work that was taken back: the service names only what the rest of the escrow became. */
+export function refundedText(total: string, released: string, locked: string): string {
+  const [all = 0, paid = 0, open = 0] = [total, released, locked].map(parseCents);
+  const isKnown = [total, released, locked].every(Boolean);
+  return isKnown && all > paid + open ? `其中 ${moneyText(centsText(all - paid - open))} 已退回` : '';
 }
 
 /** A node's row may bring the state of the node, too. It counts only where nothing speaks of the money. */

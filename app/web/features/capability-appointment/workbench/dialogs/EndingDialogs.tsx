@@ -61,7 +61,7 @@ export function CancelDialog({ view, onClose }: ActionDialogProps) {
 
 export function OverdueCancelDialog({ view, onClose }: ActionDialogProps) {
   const { amount, deadline } = view.appointment;
-  const missed = deadline ? `${deadline.limit}为 ${deadline.at}，已超期。` : '';
+  const missed = deadline?.isOverdue ? `${deadline.limit}为 ${deadline.at}，已超期。` : '';
   return (
     <ActionDialog
       view={view}

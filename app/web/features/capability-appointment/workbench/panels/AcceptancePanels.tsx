@@ -8,7 +8,9 @@ import {
   track,
   type WorkbenchPieceProps,
 } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
+import { moneyText } from '#web/shared/format/text.ts';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
+import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 
 /** What the requester makes of a delivery, from a supplement to the review. */
 
@@ -39,42 +41,39 @@ export function SupplementForm({ view }: WorkbenchPieceProps) {
   );
 }
 
-export function AcceptancePanel({ view }: WorkbenchPieceProps) {
+/** The provider is late, and the requester need not wait any longer. */
+export function OverdueCancel({ view }: WorkbenchPieceProps) {
+  const { allowed, amount } = view.appointment;
+  if (!allowed.has('overdue_cancel')) return null;
+  return (
+    <NextAction hint={`服务者仍未交付。你可以单方取消本次预约，已付的 ${moneyText(amount)} 全额原路退回。`}>
+      <ActionButton view={view} action="overdue_cancel" look="is-danger">
+        超期取消并退款
+      </ActionButton>
+    </NextAction>
+  );
+}
+
+/** The acceptance, and more time for it. Without the tick nothing is accepted, so it stands beside the button. */
+export function Acceptance({ view }: WorkbenchPieceProps) {
   const { bench, appointment, inputs } = view;
-  const { deliveryVersion, deadline, extraDays, isExtended } = appointment;
+  const { deliveryVersion, amount, allowed } = appointment;
+  if (!allowed.has('accept') && !allowed.has('extend_accept')) return null;
   const isChecked = inputs.checkedVersion === deliveryVersion;
   return (
-    <ActionForm view={view} action="accept">
-      <PanelHead eyebrow="需求方验收" title="验收当前交付并触发结算" aside={`验收 V${deliveryVersion || 1}`} />
-      {deadline?.kind === 'auto_accept' && (
-        <p className="tv-hint">
-          {`${deadline.at} 到期未处理，系统将代为验收并向服务者放款。`}
-          {isExtended ? '本单验收期已延长过一次，不能再延长。' : `需要更多时间核对时，可延长一次验收期，最多再加 ${extraDays} 天。`}
-        </p>
-      )}
-      <div className="tv-pair">
+    <NextAction hint={allowed.has('accept') ? `验收后 ${moneyText(amount)} 结算给服务者，不可再次要求补充。` : ''}>
+      {allowed.has('accept') && (
         <InputTick view={view} isTicked={isChecked} onTick={(isOn) => bench.edit({ checkedVersion: isOn ? deliveryVersion : undefined })}>
-          我已核对交付说明与成果<small>交付范围符合本次预约目标。</small>
+          我已核对交付说明与成果
         </InputTick>
-        <p className="tv-check appointment-promise">
-          <CircleCheck className="tv-icon" aria-hidden />
-          <span>
-            结算由服务端事务执行<small>验收成功才会生成服务者入账、平台佣金与对账凭证。</small>
-          </span>
-        </p>
-      </div>
-      <div className="tv-formfoot">
-        <p className="tv-hint">验收后不可再次要求补充，请确认当前版本完整可用。</p>
-        <div className="tv-buttons">
-          <ActionButton view={view} action="extend_accept">
-            延长验收期
-          </ActionButton>
-          <ActionButton view={view} action="accept" isSubmit look="is-primary" disabled={!isChecked}>
-            验收并结算
-          </ActionButton>
-        </div>
-      </div>
-    </ActionForm>
+      )}
+      <ActionButton view={view} action="extend_accept">
+        延长验收期
+      </ActionButton>
+      <ActionButton view={view} action="accept" look="is-primary" disabled={!isChecked}>
+        验收并结算
+      </ActionButton>
+    </NextAction>
   );
 }
 
@@ -115,10 +114,8 @@ export function Closure({ view: { appointment } }: WorkbenchPieceProps) {
   if (state !== 'completed' || !reviewTime) return null;
   const said = [reviewRating && `${reviewRating} 分`, reviewContent || '需求方未填写文字评价。'];
   return (
-    <section className="tv-empty">
-      <CircleCheck className="tv-icon" aria-hidden />
-      <small>业务闭环完成</small>
-      <h3>本次预约已验收、结算并评价</h3>
+    <section className="tv-panel">
+      <PanelHead icon={CircleCheck} eyebrow="业务闭环完成" title="本次预约已验收、结算并评价" />
       <p className="tv-lines">{said.filter(Boolean).join(' · ')}</p>
     </section>
   );

@@ -1,20 +1,19 @@
-import { ArrowRight } from 'lucide-react';
 import { ServiceTermsPanel } from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
 import { stateBeforeReschedule } from '#web/features/capability-appointment/workbench/appointmentActions.ts';
-import { ActionButton, panelId, type WorkbenchPieceProps } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
-import { agreedTimeText, proposedTimeText, serviceModeText } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
-import { timeText } from '#web/shared/format/serviceTime.ts';
+import { ActionButton, type WorkbenchPieceProps } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
+import { serviceModeText } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
+import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 
 /** What was booked, and what the two sides have to decide before the work begins. */
 
 export function BookingBasis({ view: { appointment } }: WorkbenchPieceProps) {
-  const { packageName, expectedTime, serviceMode, contactName, contactMobile, message, workflowVersion, terms } = appointment;
+  const { packageName, expectedTime, serviceMode, contactName, contactMobile, message, terms } = appointment;
   return (
     <>
       <section className="tv-panel">
-        <PanelHead eyebrow="预约依据" title="服务约定与联系信息" aside={`流程版本 ${workflowVersion}`} />
+        <PanelHead eyebrow="预约依据" title="服务约定与联系信息" />
         <Facts
           items={[
             { label: '服务包', value: packageName || '按能力卡约定' },
@@ -42,65 +41,34 @@ export function ProviderDecision({ view }: WorkbenchPieceProps) {
   const { allowed } = view.appointment;
   if (!allowed.has('confirm') && !allowed.has('reject')) return null;
   return (
-    <section id={panelId('confirm')} className="tv-panel">
-      <PanelHead eyebrow="服务者决策" title="核对预约并选择处理方式" aside="所有动作以服务端授权为准" />
-      <p className="tv-hint">
-        请先核对期望时间、服务方式、需求说明、联系方式和资金状态。改期不会立即覆盖原时间；拒绝预约会进入退款或终止流程。
-      </p>
-      <div className="tv-buttons is-end appointment-docked">
-        <ActionButton view={view} action="reject" look="is-danger">
-          拒绝预约
-        </ActionButton>
-        <ActionButton view={view} action="propose_reschedule">
-          协商改期
-        </ActionButton>
-        <ActionButton view={view} action="confirm" look="is-primary">
-          确认预约并履约
-        </ActionButton>
-      </div>
-    </section>
+    <NextAction hint="改期不会立即覆盖原时间；拒绝预约会进入退款或终止流程。">
+      <ActionButton view={view} action="reject" look="is-danger">
+        拒绝预约
+      </ActionButton>
+      <ActionButton view={view} action="propose_reschedule">
+        协商改期
+      </ActionButton>
+      <ActionButton view={view} action="confirm" look="is-primary">
+        确认预约并履约
+      </ActionButton>
+    </NextAction>
   );
 }
 
 export function RescheduleResponse({ view }: WorkbenchPieceProps) {
   const { appointment } = view;
-  const { allowed, rescheduleProposedTime, rescheduleReason } = appointment;
+  const { allowed } = appointment;
   if (!allowed.has('accept_reschedule') && !allowed.has('reject_reschedule')) return null;
   return (
-    <section id={panelId('accept_reschedule')} className="tv-panel">
-      <PanelHead
-        eyebrow="需求方决策"
-        title="确认服务者提出的新时间"
-        aside={rescheduleProposedTime ? `提出于 ${timeText(rescheduleProposedTime)}` : '请及时处理'}
-      />
-      <dl className="tv-facts tv-well appointment-times">
-        <div>
-          <dt>原预约时间</dt>
-          <dd>
-            <strong>{agreedTimeText(appointment)}</strong>
-            <p className="tv-hint">拒绝提议后继续按此时间执行</p>
-          </dd>
-        </div>
-        <ArrowRight className="tv-icon" aria-hidden />
-        <div>
-          <dt>建议新时间</dt>
-          <dd>
-            <strong>{proposedTimeText(appointment)}</strong>
-            <p className="tv-hint">{rescheduleReason || '改期原因待服务端回读'}</p>
-          </dd>
-        </div>
-      </dl>
-      <p className="tv-hint">
-        {`接受后服务端更新预约时间并保留版本记录；拒绝只撤销本次提议，预约恢复为「${stateBeforeReschedule(appointment)}」，不取消预约，也不发起退款。`}
-      </p>
-      <div className="tv-buttons is-end appointment-docked">
-        <ActionButton view={view} action="reject_reschedule">
-          拒绝改期
-        </ActionButton>
-        <ActionButton view={view} action="accept_reschedule" look="is-primary">
-          接受新时间
-        </ActionButton>
-      </div>
-    </section>
+    <NextAction
+      hint={`接受后服务端更新预约时间并保留版本记录；拒绝只撤销本次提议，预约恢复为「${stateBeforeReschedule(appointment)}」，不取消预约，也不发起退款。`}
+    >
+      <ActionButton view={view} action="reject_reschedule">
+        拒绝改期
+      </ActionButton>
+      <ActionButton view={view} action="accept_reschedule" look="is-primary">
+        接受新时间
+      </ActionButton>
+    </NextAction>
   );
 }

@@ -8,13 +8,12 @@ import {
   track,
   type WorkbenchPieceProps,
 } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
-import { shortEvidenceHash } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 
 /** What the provider has handed in, for both sides. */
 export function DeliveryVersion({ delivery }: Pick<Appointment, 'delivery'>) {
   if (!delivery) return null;
-  const { version, note, evidence, hash, createTime } = delivery;
+  const { version, note, evidence, createTime } = delivery;
   const { entries, versionNote, unparsed } = readDeliveryEvidence(evidence);
   return (
     <section className="tv-panel" aria-label="交付版本">
@@ -25,10 +24,7 @@ export function DeliveryVersion({ delivery }: Pick<Appointment, 'delivery'>) {
         {versionNote && <p className="tv-muted">{`版本说明：${versionNote}`}</p>}
       </div>
       <div>
-        <h4 className="tv-label" title={hash && `证据哈希 ${hash}`}>
-          交付证据与附件
-          {hash && <small className="tv-muted">{` · 证据指纹 ${shortEvidenceHash(hash)}`}</small>}
-        </h4>
+        <h4 className="tv-label">交付证据与附件</h4>
         <ul className="tv-rows">
           {entries.map((entry) => (
             <EvidenceRow key={entry.key} entry={entry} />

@@ -1,4 +1,3 @@
-import { Check } from 'lucide-react';
 import type { FormEvent } from 'react';
 import { invitationStatusLabel, invitationStatusTone } from '#web/features/capability-appointment/appointmentLabels.ts';
 import type { AppointmentInvitation } from '#web/features/capability-appointment/appointmentRecords.ts';
@@ -10,11 +9,12 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
+import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 
 export interface Friend {
   readonly id: BusinessId;
   readonly name: string;
+  readonly avatarUrl: string;
 }
 
 interface InvitationsProps extends WorkbenchPieceProps {
@@ -51,27 +51,17 @@ export function Invitations({ view, readFriends }: InvitationsProps) {
       )}
       <Notice tone="success" title="邀请已提交服务端" text={isAboutInvitations ? notice : ''} />
       <Notice tone="error" title="邀请未完成" text={(isAboutInvitations && error) || invitations.error} />
-      <div>
-        <div className="tv-panel-head">
-          <h4 className="tv-label">本单邀请进展</h4>
-          <RefreshButton
-            label="刷新邀请"
-            look="is-link is-small"
-            isReading={invitations.loading}
-            track={`${track}.loadInvitations`}
-            onPress={invitations.reload}
-          />
-        </div>
-        <InvitationList invitations={invitations.data ?? []} isReading={invitations.loading} />
-      </div>
+      <InvitationList invitations={invitations.data ?? []} />
     </>
   );
 }
 
 function InvitationForm({ view, readFriends }: InvitationsProps) {
-  const { bench, inputs, busy } = view;
+  const { bench, appointment, inputs, busy } = view;
   const { data: friends = [] } = useLatestRead(readFriends, [], { fallback: '' });
   const { friendIds } = inputs;
+  // The two sides are in the group from its start.
+  const invitable = friends.filter(({ id }) => id !== appointment.requesterUserId && id !== appointment.providerUserId);
   const { length: count } = inviteesIn(inputs);
   const toggleInvitee = (id: BusinessId) =>
     bench.edit({ friendIds: friendIds.includes(id) ? friendIds.filter((chosen) => chosen !== id) : [...friendIds, id] });
@@ -79,35 +69,38 @@ function InvitationForm({ view, readFriends }: InvitationsProps) {
     <>
       <fieldset className="tv-field" disabled={busy !== undefined}>
         <legend className="tv-label">从好友中选择（可多选）</legend>
-        {friends.length === 0 && <p className="tv-hint">暂无可选好友，可在下方直接填写对方的用户 ID。</p>}
-        <div className="tv-choice">
-          {friends.map(({ id, name }) => (
-            <button
-              key={id}
-              type="button"
-              aria-pressed={friendIds.includes(id)}
-              data-track={`${track}.toggleInvitee`}
-              onClick={() => toggleInvitee(id)}
-            >
-              {friendIds.includes(id) && <Check className="tv-icon is-small" aria-hidden />}
+        {invitable.length === 0 && <p className="tv-hint">暂无可选好友，可在下方直接填写对方的用户 ID。</p>}
+        <div className="tv-pair">
+          {invitable.map(({ id, name, avatarUrl }) => (
+            <label key={id} className="tv-check tv-person">
+              <input
+                type="checkbox"
+                checked={friendIds.includes(id)}
+                data-track={`${track}.toggleInvitee`}
+                onChange={() => toggleInvitee(id)}
+              />
+              <UserAvatar src={avatarUrl} name={name} className="is-small" />
               {name}
-            </button>
+            </label>
           ))}
         </div>
       </fieldset>
-      <label className="tv-field">
-        <span className="tv-label">用户 ID（可选，多个用逗号分隔）</span>
-        <input
-          className="tv-input"
-          inputMode="numeric"
-          placeholder="例如：1024,2048"
-          disabled={busy !== undefined}
-          value={inputs.typedIds}
-          data-track={`${track}.typedIds`}
-          onChange={({ target }) => bench.edit({ typedIds: target.value })}
-        />
-        <span className="tv-hint">只识别纯数字用户 ID，与上方勾选的好友自动合并去重。</span>
-      </label>
+      <details className="tv-more">
+        <summary data-track={`${track}.openTypedIds`}>不在好友中？按用户 ID 邀请</summary>
+        <label className="tv-field">
+          <span className="tv-label">用户 ID（可选，多个用逗号分隔）</span>
+          <input
+            className="tv-input"
+            inputMode="numeric"
+            placeholder="例如：1024,2048"
+            disabled={busy !== undefined}
+            value={inputs.typedIds}
+            data-track={`${track}.typedIds`}
+            onChange={({ target }) => bench.edit({ typedIds: target.value })}
+          />
+          <span className="tv-hint">只识别纯数字用户 ID，与上方勾选的好友自动合并去重。</span>
+        </label>
+      </details>
       <div className="tv-formfoot">
         <p className="tv-hint">受邀成员需要自行接受邀请才会进群；预约双方与邀请记录都由服务端留痕。</p>
         <ActionButton view={view} action="invite_members" isSubmit disabled={count === 0}>
@@ -118,29 +111,25 @@ function InvitationForm({ view, readFriends }: InvitationsProps) {
   );
 }
 
-interface InvitationListProps {
-  readonly invitations: readonly AppointmentInvitation[];
-  readonly isReading: boolean;
-}
-
-function InvitationList({ invitations, isReading }: InvitationListProps) {
-  if (invitations.length === 0) {
-    return <p className="tv-hint">{isReading ? '正在读取本单邀请进展。' : '本单还没有发出成员邀请。'}</p>;
-  }
+function InvitationList({ invitations }: { readonly invitations: readonly AppointmentInvitation[] }) {
+  if (invitations.length === 0) return null;
   return (
-    <ul className="tv-rows">
-      {invitations.map((invitation) => (
-        <li key={invitation.id} className="tv-row">
-          <div className="tv-row-main">
-            <strong>{invitation.inviteeName || `受邀用户 #${invitation.inviteeUserId || '待回读'}`}</strong>
-            <small>{courseText(invitation)}</small>
-          </div>
-          <span className="tv-row-end">
-            <span className={`tv-tag is-${invitationStatusTone(invitation.status)}`}>{invitationStatusLabel(invitation.status)}</span>
-          </span>
-        </li>
-      ))}
-    </ul>
+    <div>
+      <h4 className="tv-label">本单邀请进展</h4>
+      <ul className="tv-rows">
+        {invitations.map((invitation) => (
+          <li key={invitation.id} className="tv-row">
+            <div className="tv-row-main">
+              <strong>{invitation.inviteeName || `受邀用户 #${invitation.inviteeUserId || '待回读'}`}</strong>
+              <small>{courseText(invitation)}</small>
+            </div>
+            <span className="tv-row-end">
+              <span className={`tv-tag is-${invitationStatusTone(invitation.status)}`}>{invitationStatusLabel(invitation.status)}</span>
+            </span>
+          </li>
+        ))}
+      </ul>
+    </div>
   );
 }
 

@@ -1,12 +1,9 @@
-import { MessagesSquare } from 'lucide-react';
-import { Link } from 'react-router';
+import { isTerminalAppointmentState } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { capabilityAppointmentApi } from '#web/features/capability-appointment/capabilityAppointmentApi.ts';
-import { isMockable, isOffered, isParticipant } from '#web/features/capability-appointment/workbench/appointmentWorkbench.ts';
-import { ActionButton, track, type WorkbenchPieceProps } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
-import { roomStateDetail, roomStateTitle } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
+import { isMockable, isParticipant } from '#web/features/capability-appointment/workbench/appointmentWorkbench.ts';
+import { ActionButton, type WorkbenchPieceProps } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 import { type Friend, Invitations } from './Invitations.tsx';
 
@@ -14,32 +11,16 @@ interface RoomPanelProps extends WorkbenchPieceProps {
   readonly readFriends: () => Promise<readonly Friend[]>;
 }
 
-/** The group chat of an appointment: the way there, and who else is asked to join. */
+/** Who takes part in the group chat of an appointment, once there is one. */
 export function RoomPanel({ view, readFriends }: RoomPanelProps) {
   const { appointment } = view;
-  const { conversationId } = appointment;
-  if (!isParticipant(appointment)) return null;
+  if (isMockable(appointment)) return <ProviderMock view={view} />;
+  if (!isParticipant(appointment) || !appointment.conversationId) return null;
+  const isClosed = isTerminalAppointmentState(appointment.state);
   return (
     <section className="tv-panel" aria-label="预约群与成员邀请">
-      <PanelHead eyebrow="预约协作" title="预约群与成员邀请" aside={conversationId ? `会话 #${conversationId}` : '服务者接单后建群'} />
-      <div className={`tv-notice ${conversationId ? 'is-info' : ''}`}>
-        <MessagesSquare className="tv-icon" aria-hidden />
-        <div>
-          <strong>{roomStateTitle(appointment)}</strong>
-          <p>{roomStateDetail(appointment)}</p>
-        </div>
-        {conversationId && (
-          <Link className="tv-button" to={conversationPath(conversationId)} data-track={`${track}.Link.2`}>
-            进入预约群
-          </Link>
-        )}
-      </div>
-      {isMockable(appointment) && <ProviderMock view={view} />}
-      {!isOffered(appointment, 'invite_members') && (
-        <p className="tv-hint">
-          当前状态不开放成员邀请。服务者确认接单后到验收完成前（含改期协商、待验收、待补充交付）才能邀请第三方进群。
-        </p>
-      )}
+      <PanelHead eyebrow="预约群" title={isClosed ? '预约群已转为只读' : '邀请成员进群'} />
+      {isClosed && <p className="tv-hint">预约已结束，群内消息只保留供双方回看，不再开放发言。</p>}
       <Invitations view={view} readFriends={readFriends} />
     </section>
   );
@@ -52,8 +33,8 @@ function ProviderMock({ view }: WorkbenchPieceProps) {
   if (!readiness?.mockPaidEnabled) return null;
   const mayRefund = readiness.mockRefundEnabled;
   return (
-    <div className="tv-notice">
-      <div className="tv-stack">
+    <section className="tv-panel">
+      <div className="tv-notice tv-stack">
         <strong>模拟服务者操作（仅本地）</strong>
         <p>
           {
@@ -85,6 +66,6 @@ function ProviderMock({ view }: WorkbenchPieceProps) {
           </ActionButton>
         </div>
       </div>
-    </div>
+    </section>
   );
 }

@@ -1,4 +1,5 @@
 import { appointmentSettlementStatusLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { isDecided } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { AppointmentSettlement } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { ActionButton, Figures, type WorkbenchPieceProps } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
 import {
@@ -13,23 +14,35 @@ import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 
 /** What the provider was paid, and what it is made of. */
 export function SettlementPanel({ view }: WorkbenchPieceProps) {
-  const { settlement, allowed, amount } = view.appointment;
+  const { settlement, allowed, amount, disputeState } = view.appointment;
   if (!settlement && !allowed.has('view_settlement')) return null;
   return (
     <section className="tv-panel" aria-label="结算凭证">
-      <PanelHead eyebrow="资金闭环" title="结算凭证" aside={settlement ? '服务端已回读' : '等待读取'} />
-      {settlement ? <Settlement settlement={settlement} amount={amount} /> : <p>预约已进入可查看结算阶段，点击下方按钮读取最新凭证。</p>}
-      <ActionButton view={view} action="view_settlement">
-        刷新结算凭证
-      </ActionButton>
+      <PanelHead eyebrow="资金闭环" title="结算凭证" />
+      {settlement ? (
+        <Settlement settlement={settlement} amount={amount} isDecided={isDecided(disputeState)} />
+      ) : (
+        <>
+          <p>预约已进入可查看结算阶段，点击下方按钮读取最新凭证。</p>
+          <ActionButton view={view} action="view_settlement">
+            刷新结算凭证
+          </ActionButton>
+        </>
+      )}
     </section>
   );
 }
 
-function Settlement({ settlement, amount }: { readonly settlement: AppointmentSettlement; readonly amount: string }) {
-  const { originalAmount, providerAmount, commissionAmount, refundAmount, status, type, commissionRate, hash } = settlement;
+interface SettlementProps {
+  readonly settlement: AppointmentSettlement;
+  readonly amount: string;
+  readonly isDecided: boolean;
+}
+
+function Settlement({ settlement, amount, isDecided: isByPlatform }: SettlementProps) {
+  const { originalAmount, providerAmount, commissionAmount, refundAmount, status, commissionRate } = settlement;
+  const type = isByPlatform ? 'decided' : settlement.type;
   const isNegotiated = isNegotiatedSettlement(settlement);
-  const ledgerText = (id: string) => (id ? `LEDGER-${id}` : '待回读');
   return (
     <>
       <Figures
@@ -41,19 +54,16 @@ function Settlement({ settlement, amount }: { readonly settlement: AppointmentSe
       />
       {isNegotiated && (
         <p className="tv-hint">
-          {`本单按协商退款结算：实付 ${moneyText(amount)}，退还需求方 ${moneyText(refundAmount)}， 剩余 ${moneyText(originalAmount)} 作为结算基数，扣平台佣金后向服务者放款。`}
+          {`本单按${isByPlatform ? '平台裁决' : '协商退款'}结算：实付 ${moneyText(amount)}，退还需求方 ${moneyText(refundAmount)}， 剩余 ${moneyText(originalAmount)} 作为结算基数，扣平台佣金后向服务者放款。`}
         </p>
       )}
       <Facts
         items={[
           { label: '结算状态', value: appointmentSettlementStatusLabel(status) },
           { label: '结算方式', value: settlementTypeLabel(type) },
-          ...(isNegotiated ? [{ label: '协商退款', value: moneyText(refundAmount) }] : []),
+          ...(isNegotiated ? [{ label: isByPlatform ? '裁决退款' : '协商退款', value: moneyText(refundAmount) }] : []),
           { label: '佣金比例', value: commissionRateText(commissionRate) },
-          { label: '服务者流水', value: ledgerText(settlement.providerLedgerId) },
-          { label: '平台流水', value: ledgerText(settlement.commissionLedgerId) },
           { label: '结算时间', value: settlement.settledTime || '待回读' },
-          { label: '凭证哈希', value: hash || '服务端未返回凭证哈希', isWide: true },
         ]}
       />
       <p className="tv-hint">{settlementTypeNote(type)}</p>

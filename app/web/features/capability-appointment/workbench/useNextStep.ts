@@ -1,0 +1,26 @@
+import { remainingText, useAppointmentCountdown } from '#web/features/capability-appointment/appointmentDeadline.ts';
+import { isTerminalAppointmentState } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { nextResponsibilityText, ownStepOf } from '#web/features/capability-appointment/appointmentProgress.ts';
+import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
+import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
+
+/** Who has to act next on an appointment, and until when. Nothing once it is over. */
+export function useNextStep(appointment: Appointment): RecordStep | undefined {
+  const { allowed, state, deadline, extraDays } = appointment;
+  const seconds = useAppointmentCountdown(deadline);
+  const own = ownStepOf(appointment);
+  if (!own && isTerminalAppointmentState(state)) return undefined;
+  const title = own ?? nextResponsibilityText(appointment);
+  if (!deadline) return { title };
+  const isLate = deadline.isOverdue || seconds === 0;
+  const limit = [`截止 ${deadline.at}`, deadline.consequence].filter(Boolean).join(' · ');
+  return {
+    title,
+    text:
+      deadline.kind === 'auto_accept' && allowed.has('extend_accept')
+        ? `${limit}还没验收也不用急：验收期可延长一次，最多再加 ${extraDays} 天。`
+        : limit,
+    left: { text: remainingText(deadline, seconds), isOver: isLate },
+    isLate,
+  };
+}
