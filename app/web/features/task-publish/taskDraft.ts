@@ -179,8 +179,9 @@ export const createBlankTaskPublishNode = (seq: number): TaskPublishDraftNode =>
 export const hasDraftContent = ({ title, goal, planMarkdown, nodes, messages, materials }: TaskPublishDraft): boolean =>
   [title, goal, planMarkdown, nodes, messages, materials].some(({ length }) => length > 0);
 
-/** What the user has written in it. */
-export function writtenIn({ savedAt: _, serverSavedAt, serverSessionId, serverTaskId, serverForm, ...written }: TaskPublishDraft) {
+/** What the user has written in it, in whichever view. */
+export function writtenIn(draft: TaskPublishDraft) {
+  const { savedAt: _, publishMethod, serverSavedAt, serverSessionId, serverTaskId, serverForm, ...written } = draft;
   return written;
 }
 
