@@ -1,6 +1,7 @@
 import { Check, Circle } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { PublishReadiness } from './publishGuidance.ts';
 import './AiPublishReadinessCard.css';
@@ -174,23 +175,19 @@ function FieldEditor({ field: { label, value, wholeText, placeholder }, onSave, 
         }}
       />
       <span className="tv-buttons">
-        <button
-          className="tv-button is-small is-soft"
-          type="button"
+        <CommandButton
+          look="is-small is-soft"
+          text="保存"
           disabled={!canSave}
-          data-track="features/ai-publish/AiPublishMessages.onQuickEdit"
-          onClick={save}
-        >
-          {translate('保存')}
-        </button>
-        <button
-          className="tv-button is-small is-quiet"
-          type="button"
-          data-track="features/ai-publish/AiPublishMessages.setEditingKey.2"
-          onClick={onClose}
-        >
-          {translate('取消')}
-        </button>
+          track="features/ai-publish/AiPublishMessages.onQuickEdit"
+          onPress={save}
+        />
+        <CommandButton
+          look="is-small is-quiet"
+          text="取消"
+          track="features/ai-publish/AiPublishMessages.setEditingKey.2"
+          onPress={onClose}
+        />
       </span>
     </dd>
   );

@@ -1,5 +1,6 @@
 import { CircleAlert } from 'lucide-react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 
 export interface RepairChip {
   readonly label: string;
@@ -52,16 +53,14 @@ export function AiPublishRejectRepairCard({
         </p>
         <div className="tv-buttons">
           {repairChips.map(({ label, prompt, immediate }) => (
-            <button
+            <CommandButton
               key={label}
-              className="tv-button is-small"
-              type="button"
+              look="is-small"
+              text={label}
               disabled={disabled}
-              data-track="features/ai-publish/AiPublishMessages.onPickRepair"
-              onClick={() => onPickRepair(prompt, immediate)}
-            >
-              {translate(label)}
-            </button>
+              track="features/ai-publish/AiPublishMessages.onPickRepair"
+              onPress={() => onPickRepair(prompt, immediate)}
+            />
           ))}
         </div>
       </div>

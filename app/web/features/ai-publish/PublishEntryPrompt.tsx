@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PublishResumeDialog } from './PublishResumeDialog.tsx';
 
@@ -59,9 +60,7 @@ export function PublishEntryPrompt(props: PublishEntryPromptProps) {
       {children}
       {/* That a task has gone on is no failure. */}
       <Notice tone={phase === 'moved' ? 'warning' : 'error'} text={error}>
-        <button className="tv-button is-small" type="button" disabled={busy} data-track={`${track}.button`} onClick={onRead}>
-          {translate(readLabel)}
-        </button>
+        <CommandButton look="is-small" text={readLabel} disabled={busy} track={`${track}.button`} onPress={onRead} />
       </Notice>
       {progress && <p role="status">{translate(progress)}</p>}
     </PublishResumeDialog>

@@ -1,5 +1,6 @@
 import { type ReactNode, useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 
@@ -10,11 +11,7 @@ interface PublishResumeDialogProps {
   readonly onCancel: () => void;
   readonly onConfirm: () => unknown;
   readonly confirmText?: string;
-  readonly alternateAction?: {
-    readonly label: string;
-    readonly disabled?: boolean;
-    readonly onClick: () => unknown;
-  };
+  readonly alternateAction?: { readonly label: string; readonly onClick: () => unknown };
   readonly children: ReactNode;
 }
 
@@ -40,19 +37,15 @@ export function PublishResumeDialog(props: PublishResumeDialogProps) {
           {translate('取消')}
         </button>
         {alternateAction && (
-          <button
-            className="tv-button"
-            type="button"
-            disabled={busy || alternateAction.disabled}
-            data-track={`${track}.button`}
-            onClick={alternateAction.onClick}
-          >
-            {translate(alternateAction.label)}
-          </button>
+          <CommandButton text={alternateAction.label} disabled={busy} track={`${track}.button`} onPress={alternateAction.onClick} />
         )}
-        <button className="tv-button is-primary" type="button" disabled={busy} data-track={`${track}.onConfirm`} onClick={onConfirm}>
-          {translate(busy ? '正在核对…' : confirmText)}
-        </button>
+        <CommandButton
+          look="is-primary"
+          text={busy ? '正在核对…' : confirmText}
+          disabled={busy}
+          track={`${track}.onConfirm`}
+          onPress={onConfirm}
+        />
       </footer>
     </ModalDialog>
   );

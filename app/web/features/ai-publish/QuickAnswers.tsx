@@ -1,4 +1,4 @@
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import type { DynamicChip } from './publishGuidance.ts';
 
 interface QuickAnswersProps {
@@ -22,20 +22,17 @@ export function QuickAnswers({
   onlyForComposer = false,
   track,
 }: QuickAnswersProps) {
-  const translate = useTranslate();
   return (
     <div className="tv-buttons">
       {answers.map(({ id, label, value, immediate }) => (
-        <button
+        <CommandButton
           key={id}
-          className={`tv-button is-small ${areSuggested ? 'is-soft' : ''}`}
-          type="button"
+          look={`is-small ${areSuggested ? 'is-soft' : ''}`}
+          text={label}
           disabled={disabled || (immediate && onlyForComposer)}
-          data-track={track}
-          onClick={() => onPick(value, immediate)}
-        >
-          {translate(label)}
-        </button>
+          track={track}
+          onPress={() => onPick(value, immediate)}
+        />
       ))}
     </div>
   );

@@ -1,4 +1,5 @@
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 
@@ -18,11 +19,7 @@ export function UnreadDraft({ error, track, onRead }: UnreadDraftProps) {
       error
       title="暂时读不到你的草稿"
       detail={`${translate(error)}${/[。！？]$/.test(error) ? '' : '。'}${translate('已写的内容没有丢失，读取后可以继续。')}`}
-      action={
-        <button className="tv-button" type="button" data-track={track} onClick={onRead}>
-          {translate('重新读取')}
-        </button>
-      }
+      action={<CommandButton text="重新读取" track={track} onPress={onRead} />}
     />
   );
 }

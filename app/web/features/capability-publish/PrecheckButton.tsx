@@ -1,5 +1,6 @@
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import type { CapabilityDesk } from './capabilityDesk.ts';
 
 interface PrecheckButtonProps {
@@ -15,15 +16,13 @@ export function PrecheckButton({ desk, label }: PrecheckButtonProps) {
   const isUnsaved = desk.isEdited();
   return (
     <div className="tv-buttons">
-      <button
-        className="tv-button is-small"
-        type="button"
+      <CommandButton
+        look="is-small"
+        text={prechecking ? '预检中…' : label}
         disabled={busy !== '' || phase !== 'ready' || prechecking || isUnsaved}
-        data-track="features/capability-publish/CapabilityPublishWorkspace.runCapabilityPrecheck"
-        onClick={desk.precheck}
-      >
-        {translate(prechecking ? '预检中…' : label)}
-      </button>
+        track="features/capability-publish/CapabilityPublishWorkspace.runCapabilityPrecheck"
+        onPress={desk.precheck}
+      />
       {isUnsaved && <span className="tv-hint">{translate('保存修改后可以预检。')}</span>}
     </div>
   );

@@ -1,5 +1,6 @@
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { CapabilityDesk } from './capabilityDesk.ts';
 
@@ -16,25 +17,21 @@ export function WorkspaceNotices({ desk }: { readonly desk: CapabilityDesk }) {
         {phase !== 'ready' && (
           <div className="tv-buttons">
             {phase === 'conflict' && (
-              <button
-                className="tv-button is-small"
-                type="button"
+              <CommandButton
+                look="is-small"
+                text="保留我的修改"
                 disabled={busy !== ''}
-                data-track={`${track}.keepEdits`}
-                onClick={() => desk.choose('mine')}
-              >
-                {translate('保留我的修改')}
-              </button>
+                track={`${track}.keepEdits`}
+                onPress={() => desk.choose('mine')}
+              />
             )}
-            <button
-              className="tv-button is-small"
-              type="button"
+            <CommandButton
+              look="is-small"
+              text="重新读取发布进度"
               disabled={busy !== ''}
-              data-track={`${track}.refreshPublishProgress.2`}
-              onClick={desk.refreshProgress}
-            >
-              {translate('重新读取发布进度')}
-            </button>
+              track={`${track}.refreshPublishProgress.2`}
+              onPress={desk.refreshProgress}
+            />
           </div>
         )}
       </Notice>

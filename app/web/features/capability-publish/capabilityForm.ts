@@ -2,73 +2,40 @@ import { asRecord, pickNumber, type Row, readList, recordOrEmpty } from '#web/sh
 import { isPositiveMoney, isSameMoney, plainMoneyText } from '#web/shared/format/money.ts';
 import { isEqual } from '#web/shared/publish/mergeEdits.ts';
 import type { CapabilityPublishSession } from './capabilityRecords.ts';
-import { type CaseMediaItem, normalizeCaseMedia, parseCaseMedia } from './media/caseMedia.ts';
+import { normalizeCaseMedia, parseCaseMedia } from './media/caseMedia.ts';
 
-/** The service package as it is written. Numbers stay as they were typed. */
-export interface ServicePackageDraft {
-  readonly categoryCode: string;
-  readonly packageName: string;
-  /** `human`, `agent` or `human_ai`. */
-  readonly packageType: string;
-  readonly packageDesc: string;
-  readonly deliverables: readonly string[];
-  readonly acceptanceStandards: readonly string[];
-  readonly requirements: readonly string[];
-  readonly exclusions: readonly string[];
-  readonly sampleMedia: readonly string[];
-  /** Yuan. */
-  readonly priceAmount: string;
-  /** `package`, `once`, `hour` or `day`. */
-  readonly priceUnit: string;
-  readonly deliveryDays: string;
-  readonly revisionCount: string;
-}
-
-/** A capability card with its package, as it is written. */
-export interface CapabilityPublishSnapshot {
-  readonly capabilityName: string;
-  readonly capabilityDesc: string;
-  /** Yuan. */
-  readonly referencePrice: string;
-  readonly priceUnit: string;
-  readonly availableTimeText: string;
-  readonly skillCallInstructions: string;
-  readonly mcpCallInstructions: string;
-  readonly tags: readonly string[];
-  /** 1 for a card that only its owner sees. */
-  readonly scopeType: number;
-  readonly natureType: number;
-  readonly capabilityType: number;
-  /** `single`, `local_ai` or `hybrid_cluster`. */
-  readonly capabilityMode: string;
-  readonly media: readonly CaseMediaItem[];
-  readonly servicePackage: ServicePackageDraft;
-}
+/** A capability card with its package, as it is written. Numbers stay as they were typed. */
+export type CapabilityPublishSnapshot = Readonly<ReturnType<typeof normalizeCapabilitySnapshot>>;
+export type ServicePackageDraft = Readonly<ReturnType<typeof toServicePackageDraft>>;
 
 /** Reads what a conversation has stored. Without anything it gives a blank card. */
-export function normalizeCapabilitySnapshot(stored: unknown): CapabilityPublishSnapshot {
+export function normalizeCapabilitySnapshot(stored: unknown) {
   const row = recordOrEmpty(stored);
   return {
     capabilityName: textIn(row, 'capabilityName'),
     capabilityDesc: textIn(row, 'capabilityDesc'),
+    /** Yuan. */
     referencePrice: textIn(row, 'referencePrice'),
     priceUnit: textIn(row, 'priceUnit', '单'),
     availableTimeText: textIn(row, 'availableTimeText'),
     skillCallInstructions: textIn(row, 'skillCallInstructions'),
     mcpCallInstructions: textIn(row, 'mcpCallInstructions'),
     tags: listIn(row, 'tags'),
+    /** 1 for a card that only its owner sees. */
     scopeType: pickNumber(row, 'scopeType') ?? 0,
     natureType: pickNumber(row, 'natureType') ?? 0,
     capabilityType: pickNumber(row, 'capabilityType') ?? 1,
+    /** `single`, `local_ai` or `hybrid_cluster`. */
     capabilityMode: textIn(row, 'capabilityMode', 'single'),
     media: parseCaseMedia(row.media),
     servicePackage: toServicePackageDraft(recordOrEmpty(row.servicePackage)),
   };
 }
 
-const toServicePackageDraft = (row: Row): ServicePackageDraft => ({
+const toServicePackageDraft = (row: Row) => ({
   categoryCode: textIn(row, 'categoryCode'),
   packageName: textIn(row, 'packageName'),
+  /** `human`, `agent` or `human_ai`. */
   packageType: textIn(row, 'packageType', 'human'),
   packageDesc: textIn(row, 'packageDesc'),
   deliverables: listIn(row, 'deliverables'),
@@ -76,7 +43,9 @@ const toServicePackageDraft = (row: Row): ServicePackageDraft => ({
   requirements: listIn(row, 'requirements'),
   exclusions: listIn(row, 'exclusions'),
   sampleMedia: listIn(row, 'sampleMedia'),
+  /** Yuan. */
   priceAmount: textIn(row, 'priceAmount'),
+  /** `package`, `once`, `hour` or `day`. */
   priceUnit: textIn(row, 'priceUnit', 'package'),
   deliveryDays: textIn(row, 'deliveryDays'),
   revisionCount: textIn(row, 'revisionCount', '1'),

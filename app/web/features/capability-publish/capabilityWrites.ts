@@ -1,6 +1,6 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
-import type { PublishWrite } from '#web/shared/publish/publishDesk.ts';
+import type { PublishWrite } from '#web/shared/publish/publishSteps.ts';
 import { capabilityConversationApi as api } from './capabilityConversationApi.ts';
 import { type CapabilityPublishSnapshot, isSameCapability, snapshotOf, toStoredSnapshot } from './capabilityForm.ts';
 import type { CapabilityPublishSession } from './capabilityRecords.ts';

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { UnreadDraft } from '#web/features/ai-publish/UnreadDraft.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { FileInput } from '#web/shared/files/FileInput.tsx';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { AssistantMode } from './AssistantMode.tsx';
 import type { CommunityMyPostRow, ReferenceKind } from './communityPublishApi.ts';
@@ -38,7 +38,6 @@ const acceptedFiles = 'image/jpeg,image/png,image/gif,image/webp,image/bmp,video
 
 /** Writes one post, by hand or with the assistant. Both modes show the same draft. */
 export function CommunityComposer({ postId, mode, onMode, onOtherPost }: CommunityComposerProps) {
-  const translate = useTranslate();
   const desk = useCommunityPublish(postId);
   const { phase, session, prompt, error, busy, askedPostId } = useController(desk);
   const [opened, open] = useState<OpenDialog>();
@@ -85,21 +84,7 @@ export function CommunityComposer({ postId, mode, onMode, onOtherPost }: Communi
   return (
     <>
       {mode === 'ai' ? <AssistantMode {...tools} /> : <PlainMode {...tools} onAssistant={() => onMode('ai')} />}
-      <input
-        ref={fileInput}
-        type="file"
-        hidden
-        multiple
-        accept={acceptedFiles}
-        aria-label={translate('上传帖子附件')}
-        data-track={`${track}.input.2`}
-        onChange={({ target }) => {
-          const files = [...(target.files ?? [])];
-          // The same file can be picked again.
-          target.value = '';
-          if (files.length > 0) void desk.upload(files);
-        }}
-      />
+      <FileInput ref={fileInput} accept={acceptedFiles} label="上传帖子附件" track={`${track}.input.2`} onPick={desk.upload} />
       {question && <QuestionDialog question={question} onClose={close} onAgree={() => agree(question)} />}
       {opened?.kind === 'posts' && <PostPicker onPick={choosePost} onClose={close} />}
       {opened?.kind === 'post' && <PostDetailDialog postId={opened.id} onClose={close} />}

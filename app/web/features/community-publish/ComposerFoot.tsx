@@ -2,6 +2,8 @@ import { useEffect, useRef } from 'react';
 import { isBlocked } from '#web/features/ai-publish/publishGuidance.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { ComposerFeedback } from './ComposerFeedback.tsx';
 import { canRestart, closedText, isOpen, readinessIn } from './composerState.ts';
 import type { ComposerTools } from './composerTools.ts';
@@ -25,11 +27,16 @@ export function ComposerFoot({ desk, ask, isBesideTalk = false }: ComposerFootPr
   useEffect(() => {
     if (error && !isBesideTalk) foot.current?.scrollIntoView({ block: 'nearest' });
   }, [error, isBesideTalk]);
+  const isStuck = error !== '' && phase !== 'ready' && !isBesideTalk;
+  useEffect(() => {
+    // The button that was pressed stays locked. The way on stands here.
+    if (isStuck) focusWhenIdle(foot.current);
+  }, [isStuck]);
   const isRed = isBlocked(readinessIn(state));
   const isWaiting = isInReview(session);
   const isLocked = isCommunityPostLocked(session);
   return (
-    <footer ref={foot} className="tv-actionbar" aria-busy={busy !== ''}>
+    <footer ref={foot} className="tv-actionbar" aria-busy={busy !== ''} tabIndex={-1}>
       <div className={`tv-stack ${isLocked ? 'post-standing' : ''}`}>
         <div className={`tv-stack post-news ${isBesideTalk ? 'is-beside-talk' : ''}`}>
           <ComposerFeedback desk={desk} ask={ask} />
@@ -37,40 +44,31 @@ export function ComposerFoot({ desk, ask, isBesideTalk = false }: ComposerFootPr
         <small className={isRed && !isLocked ? 'tv-error' : 'tv-muted'}>{translate(statusText())}</small>
       </div>
       {(!isBesideTalk || (isLocked && !isWaiting)) && (
-        <button
-          className="tv-button is-quiet"
-          type="button"
+        <CommandButton
+          look="is-quiet"
+          text="重新发起发布"
           disabled={!canRestart(state)}
-          data-track={`${track}.restart.2`}
-          onClick={() => ask(restartQuestion(state))}
-        >
-          {translate('重新发起发布')}
-        </button>
+          track={`${track}.restart.2`}
+          onPress={() => ask(restartQuestion(state))}
+        />
       )}
       {isWaiting ? (
-        <button
-          className="tv-button"
-          type="button"
+        <CommandButton
+          text="撤回审核"
           disabled={phase !== 'ready' || busy !== ''}
-          data-track={`${track}.setConfirm.3`}
-          onClick={() => ask(questions.withdraw)}
-        >
-          {translate('撤回审核')}
-        </button>
+          track={`${track}.setConfirm.3`}
+          onPress={() => ask(questions.withdraw)}
+        />
       ) : (
         <>
-          <button className="tv-button" type="button" disabled={!isOpen(state)} data-track={`${track}.button.11`} onClick={desk.save}>
-            {translate('保存草稿')}
-          </button>
-          <button
-            className="tv-button is-primary"
-            type="button"
+          <CommandButton text="保存草稿" disabled={!isOpen(state)} track={`${track}.button.11`} onPress={desk.save} />
+          <CommandButton
+            look="is-primary"
+            text="提交审核"
             disabled={!isOpen(state) || isRed}
-            data-track={`${track}.setConfirm.4`}
-            onClick={() => ask(questions.submit)}
-          >
-            {translate('提交审核')}
-          </button>
+            track={`${track}.setConfirm.4`}
+            onPress={() => ask(questions.submit)}
+          />
         </>
       )}
     </footer>

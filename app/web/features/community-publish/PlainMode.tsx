@@ -2,6 +2,7 @@ import { AiPublishReadinessCard } from '#web/features/ai-publish/AiPublishReadin
 import { AiPublishRejectRepairCard } from '#web/features/ai-publish/AiPublishRejectRepairCard.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ComposerFoot } from './ComposerFoot.tsx';
 import { canRestart, isOpen, readinessIn, standingText } from './composerState.ts';
 import type { ComposerTools } from './composerTools.ts';
@@ -27,18 +28,14 @@ export function PlainMode(props: ComposerTools & { readonly onAssistant: () => v
       <div className="tv-pagehead post-head">
         {tabs}
         <small className="tv-muted">{translate(standingText(state))}</small>
-        <button
-          className="tv-button is-quiet"
-          type="button"
+        <CommandButton
+          look="is-quiet"
+          text="重新发起"
           disabled={!canRestart(state)}
-          data-track={`${track}.restart`}
-          onClick={() => ask(restartQuestion(state))}
-        >
-          {translate('重新发起')}
-        </button>
-        <button className="tv-button is-quiet" type="button" disabled={busy !== ''} data-track={`${track}.openPicker.2`} onClick={pickPost}>
-          {translate('我的帖子')}
-        </button>
+          track={`${track}.restart`}
+          onPress={() => ask(restartQuestion(state))}
+        />
+        <CommandButton look="is-quiet" text="我的帖子" disabled={busy !== ''} track={`${track}.openPicker.2`} onPress={pickPost} />
       </div>
       {session?.status === 'rejected' && !isLocked && (
         <AiPublishRejectRepairCard
@@ -72,15 +69,13 @@ export function PlainMode(props: ComposerTools & { readonly onAssistant: () => v
           {!isLocked && (
             <AiPublishReadinessCard title="合规与审核预检" fields={[]} readiness={readiness} disabled={!isOpen(state)}>
               <div>
-                <button
-                  className="tv-button is-small"
-                  type="button"
+                <CommandButton
+                  look="is-small"
+                  text={readiness ? '重新预检' : '立即预检'}
                   disabled={!isOpen(state)}
-                  data-track={`${track}.button.5`}
-                  onClick={desk.runPrecheck}
-                >
-                  {translate(readiness ? '重新预检' : '立即预检')}
-                </button>
+                  track={`${track}.button.5`}
+                  onPress={desk.runPrecheck}
+                />
               </div>
             </AiPublishReadinessCard>
           )}

@@ -2,6 +2,7 @@ import { AiPublishReadinessCard } from '#web/features/ai-publish/AiPublishReadin
 import { TalkMessage } from '#web/features/ai-publish/TalkMessage.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { assistant, quickEditWords } from './assistantWords.ts';
 import { isOpen, readinessIn } from './composerState.ts';
 import type { ComposerTools } from './composerTools.ts';
@@ -58,15 +59,13 @@ export function PostReadiness({ desk }: Pick<ComposerTools, 'desk'>) {
           onApplySuggestion={tell}
         >
           <div>
-            <button
-              className="tv-button is-small"
-              type="button"
+            <CommandButton
+              look="is-small"
+              text="刷新预检"
               disabled={!isOpen(state)}
-              data-track={`${track}.button.10`}
-              onClick={desk.runPrecheck}
-            >
-              {translate('刷新预检')}
-            </button>
+              track={`${track}.button.10`}
+              onPress={desk.runPrecheck}
+            />
           </div>
         </AiPublishReadinessCard>
       </div>

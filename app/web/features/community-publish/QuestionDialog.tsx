@@ -1,4 +1,5 @@
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { track } from './labels.ts';
@@ -19,12 +20,8 @@ export function QuestionDialog({ question: { title, text, action }, onClose, onA
         {translate(text)}
       </DialogHead>
       <footer className="tv-dialog-foot">
-        <button className="tv-button" type="button" data-track={`${track}.setConfirm.5`} onClick={onClose}>
-          {translate('取消')}
-        </button>
-        <button className="tv-button is-primary" type="button" data-track={`${track}.setConfirm.6`} onClick={onAgree}>
-          {translate(action)}
-        </button>
+        <CommandButton text="取消" track={`${track}.setConfirm.5`} onPress={onClose} />
+        <CommandButton look="is-primary" text={action} track={`${track}.setConfirm.6`} onPress={onAgree} />
       </footer>
     </ModalDialog>
   );

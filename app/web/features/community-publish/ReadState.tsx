@@ -1,5 +1,6 @@
 import type { LatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { track } from './labels.ts';
@@ -10,9 +11,7 @@ export function ReadState({ of: { loading, error, reload } }: { readonly of: Lat
   if (loading) return <LoadingSkeleton variant="rows" count={3} text="正在读取…" />;
   return (
     <Notice tone="error" text={translate(error)}>
-      <button className="tv-button is-small" type="button" data-track={`${track}.openPicker.3`} onClick={reload}>
-        {translate('重试')}
-      </button>
+      <CommandButton look="is-small" text="重试" track={`${track}.openPicker.3`} onPress={reload} />
     </Notice>
   );
 }

@@ -16,7 +16,6 @@ import {
   type CommunityPublishSession,
   checkCommunitySessionReceipt,
   guidanceFor,
-  type PostReview,
   type PostRevision,
   toPostReview,
 } from './publishSession.ts';
@@ -45,25 +44,8 @@ export interface CommunityTurn extends TurnOutcome {
 }
 
 /** Something that a post can be about. */
-export interface CommunityReferenceOption {
-  readonly id: BusinessId;
-  readonly title: string;
-}
-
-export interface CommunityMyPostRow {
-  readonly id: BusinessId;
-  readonly content: string;
-  readonly status: string;
-  readonly updatedAt: string;
-}
-
-export interface CommunityPostDetail {
-  readonly status: string;
-  readonly content: string;
-  readonly mediaUrls: readonly string[];
-  readonly rejectReason: string;
-  readonly reviews: readonly PostReview[];
-}
+export type CommunityReferenceOption = Readonly<ReturnType<typeof toReferenceOption>>;
+export type CommunityMyPostRow = Readonly<ReturnType<typeof toMyPostRow>>;
 
 export type ReferenceKind = 'task' | 'capability';
 
@@ -148,7 +130,7 @@ async function writeTo(step: string, revision: PostRevision, fields: object, sig
   return checkCommunitySessionReceipt(answer, sessionId);
 }
 
-function toReferenceOption(value: unknown): CommunityReferenceOption {
+function toReferenceOption(value: unknown) {
   const row = recordOrEmpty(value);
   return {
     id: requireBusinessId(row.id ?? row.taskId ?? row.capabilityId),
@@ -156,7 +138,7 @@ function toReferenceOption(value: unknown): CommunityReferenceOption {
   };
 }
 
-function toMyPostRow(value: unknown): CommunityMyPostRow {
+function toMyPostRow(value: unknown) {
   const row = recordOrEmpty(value);
   return {
     id: requireBusinessId(row.postId ?? row.id),
@@ -166,7 +148,7 @@ function toMyPostRow(value: unknown): CommunityMyPostRow {
   };
 }
 
-function toPostDetail(answer: unknown): CommunityPostDetail {
+function toPostDetail(answer: unknown) {
   const row = recordOrEmpty(answer);
   const status = pickText(row, 'status');
   return {

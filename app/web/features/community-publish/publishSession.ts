@@ -1,3 +1,4 @@
+import type { ConversationMessage } from '#web/features/ai-publish/conversation.ts';
 import { type DynamicChip, type PublishReadiness, toDynamicChips, toPublishReadiness } from '#web/features/ai-publish/publishGuidance.ts';
 import { asRecord, isSet, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -24,7 +25,7 @@ export interface CommunityPublishSession extends PostRevision {
   readonly form: EditedPost;
   /** As the post itself holds it: a talk alone saves nothing. */
   readonly saved: CommunityPostForm;
-  readonly messages: readonly PostMessage[];
+  readonly messages: readonly ConversationMessage[];
   readonly suggestion: PolishSuggestion | undefined;
   readonly readiness: PublishReadiness | undefined;
   readonly chips: readonly DynamicChip[];
@@ -34,23 +35,13 @@ export interface CommunityPublishSession extends PostRevision {
   readonly isReviewPending: boolean;
 }
 
-export interface PostMessage {
-  readonly id: string;
-  readonly role: 'user' | 'assistant';
-  readonly content: string;
-}
-
 /** A body that the author may take over. */
 export interface PolishSuggestion {
   readonly content: string;
   readonly byModel: boolean;
 }
 
-export interface PostReview {
-  readonly status: string;
-  readonly reason: string;
-  readonly time: string;
-}
+export type PostReview = Readonly<ReturnType<typeof toPostReview>>;
 
 export const isInReview = (session: CommunityPublishSession | undefined): boolean => session?.status === 'pending_review';
 
@@ -127,7 +118,7 @@ function communityReferenceTitles(post: Row | undefined, { refProjectId, refCapa
   };
 }
 
-const toMessage = (row: Row, place: number): PostMessage => ({
+const toMessage = (row: Row, place: number): ConversationMessage => ({
   id: pickText(row, 'id') || `post-${place}`,
   role: pickText(row, 'role', 'messageRole').toLowerCase() === 'user' ? 'user' : 'assistant',
   content: pickText(row, 'content'),
@@ -149,7 +140,7 @@ function guidanceIn(row: Row, messages: readonly Row[]) {
   };
 }
 
-export const toPostReview = (value: unknown): PostReview => {
+export const toPostReview = (value: unknown) => {
   const row = recordOrEmpty(value);
   return {
     status: pickText(row, 'status', 'reviewStatus'),

@@ -1,6 +1,6 @@
 import { RequestError } from '#web/shared/api/requestError.ts';
 import { type Outcome, outcomeOf } from '#web/shared/commands/failure.ts';
-import type { PublishWrite } from '#web/shared/publish/publishDesk.ts';
+import type { PublishWrite } from '#web/shared/publish/publishSteps.ts';
 import { communityPublishApi as api, type PostSurroundings } from './communityPublishApi.ts';
 import { type EditedPost, sameCommunityForm, toSnapshot, validateCommunityPostForm } from './postForm.ts';
 import { type CommunityPublishSession, isInReview, type PostRevision } from './publishSession.ts';

@@ -2,6 +2,7 @@ import { useEffect, useId, useRef } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { CommunityReportControl } from './CommunityReportControl.tsx';
@@ -42,14 +43,12 @@ export function CommunityCommentThread({ thread, refreshes }: ThreadProps & { re
       {error && (
         <p className="tv-buttons tv-error" role="alert">
           {translate(error)}
-          <button
-            type="button"
-            className="tv-button is-link is-small"
-            data-track={`${track}.load.3`}
-            onClick={rows.length > 0 ? thread.list.more : thread.list.refresh}
-          >
-            {translate('重新读取')}
-          </button>
+          <CommandButton
+            look="is-link is-small"
+            text="重新读取"
+            track={`${track}.load.3`}
+            onPress={rows.length > 0 ? thread.list.more : thread.list.refresh}
+          />
         </p>
       )}
       {!reading && !error && rows.length === 0 && <p className="tv-hint">{translate('还没有公开的评论。')}</p>}
@@ -68,15 +67,13 @@ export function CommunityCommentThread({ thread, refreshes }: ThreadProps & { re
       )}
       {hasMore && !error && (
         <div>
-          <button
-            type="button"
-            className="tv-button is-small"
+          <CommandButton
+            look="is-small"
+            text={reading ? '正在读取…' : '加载更多评论'}
             disabled={reading !== ''}
-            data-track={`${track}.load.3`}
-            onClick={thread.list.more}
-          >
-            {translate(reading ? '正在读取…' : '加载更多评论')}
-          </button>
+            track={`${track}.load.3`}
+            onPress={thread.list.more}
+          />
         </div>
       )}
       {unapproved.length > 0 && <OwnComments comments={unapproved} thread={thread} />}
@@ -118,15 +115,7 @@ function PublicComment({ comment, answered, thread, onAnswer }: PublicCommentPro
       </div>
       {id && (
         <footer className="tv-buttons">
-          <button
-            type="button"
-            className="tv-button is-quiet is-small"
-            disabled={busy !== ''}
-            data-track={`${track}.setReply`}
-            onClick={onAnswer}
-          >
-            {translate('回复')}
-          </button>
+          <CommandButton look="is-quiet is-small" text="回复" disabled={busy !== ''} track={`${track}.setReply`} onPress={onAnswer} />
           <button
             type="button"
             className="tv-button is-quiet is-small"
@@ -149,18 +138,15 @@ function PublicComment({ comment, answered, thread, onAnswer }: PublicCommentPro
 }
 
 function DeleteButton({ id, thread, track }: ThreadProps & { readonly id: string; readonly track: string }) {
-  const translate = useTranslate();
   const { busy } = useController(thread.actions);
   return (
-    <button
-      type="button"
-      className="tv-button is-quiet is-small"
+    <CommandButton
+      look="is-quiet is-small"
+      text={busy === `delete:${id}` ? '正在删除…' : '删除'}
       disabled={busy !== ''}
-      data-track={track}
-      onClick={() => thread.remove(id)}
-    >
-      {translate(busy === `delete:${id}` ? '正在删除…' : '删除')}
-    </button>
+      track={track}
+      onPress={() => thread.remove(id)}
+    />
   );
 }
 
@@ -222,18 +208,16 @@ function CommentComposer({ thread, field }: ComposerProps) {
       {replyTo && (
         <span className="tv-field-foot">
           <span>{label}</span>
-          <button
-            type="button"
-            className="tv-button is-link is-small"
+          <CommandButton
+            look="is-link is-small"
+            text="取消回复"
             disabled={isSubmitting}
-            data-track={`${track}.setReply.2`}
-            onClick={() => {
+            track={`${track}.setReply.2`}
+            onPress={() => {
               thread.replyTo(undefined);
               field.current?.focus();
             }}
-          >
-            {translate('取消回复')}
-          </button>
+          />
         </span>
       )}
       <textarea
@@ -250,15 +234,14 @@ function CommentComposer({ thread, field }: ComposerProps) {
       />
       <span className="tv-field-foot">
         <span className="tv-hint">{`${translate('评论经人工审核后公开')} · ${length}/${longestComment}`}</span>
-        <button
-          type="submit"
-          className="tv-button is-soft is-small"
+        <CommandButton
+          look="is-soft is-small"
+          text="提交评论"
+          busyText="提交中…"
+          isBusy={isSubmitting}
           disabled={busy !== '' || length === 0}
-          aria-busy={isSubmitting}
-          data-track={`${track}.submit`}
-        >
-          {translate(isSubmitting ? '提交中…' : '提交评论')}
-        </button>
+          track={`${track}.submit`}
+        />
       </span>
     </form>
   );

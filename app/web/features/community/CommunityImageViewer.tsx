@@ -2,6 +2,7 @@ import { ZoomIn, ZoomOut } from 'lucide-react';
 import { useState } from 'react';
 import { GalleryViewer } from '#web/shared/files/GalleryViewer.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import type { CommunityMediaItem } from './communityRecords.ts';
 
 const track = 'features/catalog/CommunityPostContent';
@@ -60,14 +61,9 @@ interface PictureProps {
 }
 
 function Picture({ url, name, isZoomed }: PictureProps) {
-  const translate = useTranslate();
   const [hasFailed, setFailed] = useState(false);
   if (hasFailed) {
-    return (
-      <button type="button" className="tv-button is-quiet" data-track={`${track}.setAttempt`} onClick={() => setFailed(false)}>
-        {translate('图片加载失败，点击重试')}
-      </button>
-    );
+    return <CommandButton look="is-quiet" text="图片加载失败，点击重试" track={`${track}.setAttempt`} onPress={() => setFailed(false)} />;
   }
   return <img className={isZoomed ? 'community-zoomed' : undefined} src={url} alt={name} onError={() => setFailed(true)} />;
 }

@@ -5,6 +5,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { CommunityCommentThread } from './CommunityCommentThread.tsx';
@@ -143,7 +144,6 @@ interface OwnerActionsProps {
 }
 
 function OwnerActions({ post, viewerId, actions }: OwnerActionsProps) {
-  const translate = useTranslate();
   const navigate = useNavigate();
   const { busy } = useController(actions);
   const { canEdit, canWithdraw, canDelete } = communityPostPermissions(post, viewerId);
@@ -151,37 +151,31 @@ function OwnerActions({ post, viewerId, actions }: OwnerActionsProps) {
   return (
     <>
       {canEdit && (
-        <button
-          type="button"
-          className="tv-button is-small is-soft"
+        <CommandButton
+          look="is-small is-soft"
+          text={post.status === 'rejected' ? '修改后重新提交' : '继续编辑'}
           disabled={busy !== ''}
-          data-track={`${track}.navigate`}
-          onClick={() => navigate(`/community/publish?postId=${encodeURIComponent(post.id)}`)}
-        >
-          {translate(post.status === 'rejected' ? '修改后重新提交' : '继续编辑')}
-        </button>
+          track={`${track}.navigate`}
+          onPress={() => navigate(`/community/publish?postId=${encodeURIComponent(post.id)}`)}
+        />
       )}
       {canWithdraw && (
-        <button
-          type="button"
-          className="tv-button is-small"
+        <CommandButton
+          look="is-small"
+          text={busy === 'withdraw' ? '正在撤回…' : '撤回审核'}
           disabled={busy !== ''}
-          data-track={`${track}.withdraw`}
-          onClick={() => actions.withdraw(post)}
-        >
-          {translate(busy === 'withdraw' ? '正在撤回…' : '撤回审核')}
-        </button>
+          track={`${track}.withdraw`}
+          onPress={() => actions.withdraw(post)}
+        />
       )}
       {canDelete && (
-        <button
-          type="button"
-          className="tv-button is-small is-danger"
+        <CommandButton
+          look="is-small is-danger"
+          text={busy === 'delete' ? '正在删除…' : '删除'}
           disabled={busy !== ''}
-          data-track={`${track}.remove.2`}
-          onClick={() => actions.remove(post)}
-        >
-          {translate(busy === 'delete' ? '正在删除…' : '删除')}
-        </button>
+          track={`${track}.remove.2`}
+          onPress={() => actions.remove(post)}
+        />
       )}
     </>
   );

@@ -2,6 +2,7 @@ import { Flag } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { createCommunityActions } from './communityActions.ts';
 import { communityApi } from './communityApi.ts';
 import { reportReasons } from './communityRules.ts';
@@ -91,25 +92,21 @@ export function CommunityReportControl({ type, id, disabled = false, onHidden }:
           </option>
         ))}
       </select>
-      <button
-        type="button"
-        className="tv-button is-small is-danger"
+      <CommandButton
+        look="is-small is-danger"
+        text="提交举报"
+        busyText="提交中…"
+        isBusy={isBusy}
+        track="pages/CommunityPage.submit.2"
+        onPress={submit}
+      />
+      <CommandButton
+        look="is-small is-quiet"
+        text="取消"
         disabled={isBusy}
-        aria-busy={isBusy}
-        data-track="pages/CommunityPage.submit.2"
-        onClick={submit}
-      >
-        {translate(isBusy ? '提交中…' : '提交举报')}
-      </button>
-      <button
-        type="button"
-        className="tv-button is-small is-quiet"
-        disabled={isBusy}
-        data-track="pages/CommunityPage.setOpen.2"
-        onClick={() => setOpen(false)}
-      >
-        {translate('取消')}
-      </button>
+        track="pages/CommunityPage.setOpen.2"
+        onPress={() => setOpen(false)}
+      />
       <Feedback feedback={feedback} />
     </div>
   );

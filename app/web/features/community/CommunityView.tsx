@@ -1,14 +1,16 @@
-import { RefreshCw, Search } from 'lucide-react';
+import { Search } from 'lucide-react';
 import { Fragment, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onLeaving } from '#web/shared/navigation/onLeaving.ts';
 import { useLeftPage } from '#web/shared/navigation/useLeftPage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { isFocusIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { CommunityPostCard } from './CommunityPostCard.tsx';
 import { type CommunityListQuery, communityApi } from './communityApi.ts';
 import { type CommunityList, type CommunityListState, createCommunityList } from './communityList.ts';
@@ -75,24 +77,8 @@ function EntryList<Entry extends { readonly id: string }>({ view, read, card }: 
 
   const isReading = reading !== '';
   const isSettled = !isReading && !error;
-  const refresh = (
-    <button
-      className="tv-button is-quiet"
-      type="button"
-      disabled={isReading}
-      aria-busy={isReading}
-      data-track={`${track}.load`}
-      onClick={list.refresh}
-    >
-      {reading === 'first' ? <span className="tv-spinner" aria-hidden /> : <RefreshCw className="tv-icon" aria-hidden />}
-      {translate('刷新')}
-    </button>
-  );
-  const readAgain = (
-    <button className="tv-button is-small" type="button" data-track={`${track}.load`} onClick={list.again}>
-      {translate('重新读取')}
-    </button>
-  );
+  const refresh = <RefreshButton look="is-quiet" isReading={reading === 'first'} track={`${track}.load`} onPress={list.refresh} />;
+  const readAgain = <CommandButton look="is-small" text="重新读取" track={`${track}.load`} onPress={list.again} />;
   /** Stands where the reader is: under 刷新, or at the end of what they have read. */
   const failure =
     rows.length > 0 ? (
@@ -138,9 +124,12 @@ function EntryList<Entry extends { readonly id: string }>({ view, read, card }: 
       {!error && reading !== 'first' && rows.length > 0 && (
         <div className="tv-buttons">
           {hasMore ? (
-            <button className="tv-button" type="button" disabled={isReading} data-track={`${track}.load.2`} onClick={list.more}>
-              {translate(reading === 'more' ? '正在加载…' : '加载更多')}
-            </button>
+            <CommandButton
+              text={reading === 'more' ? '正在加载…' : '加载更多'}
+              disabled={isReading}
+              track={`${track}.load.2`}
+              onPress={list.more}
+            />
           ) : (
             <p className="tv-hint">{`${translate('已加载全部')} · ${total} ${translate('项')}`}</p>
           )}
@@ -233,21 +222,17 @@ function FeedSearch({ keyword, isReading, onSearch, children }: FeedSearchProps)
           onChange={({ target }) => setWords(target.value)}
         />
       </label>
-      <button className="tv-button" type="submit" disabled={isReading} data-track={`${track}.button`}>
-        {translate('搜索')}
-      </button>
+      <CommandButton text="搜索" disabled={isReading} track={`${track}.button`} />
       {keyword && (
-        <button
-          className="tv-button is-quiet"
-          type="button"
-          data-track={`${track}.setKeywordDraft`}
-          onClick={() => {
+        <CommandButton
+          look="is-quiet"
+          text="清除"
+          track={`${track}.setKeywordDraft`}
+          onPress={() => {
             setWords('');
             onSearch('');
           }}
-        >
-          {translate('清除')}
-        </button>
+        />
       )}
       {children}
     </form>

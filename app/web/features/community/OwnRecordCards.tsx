@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { clampText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { createCommunityActions } from './communityActions.ts';
 import type { CommunityComment, CommunityReport } from './communityRecords.ts';
@@ -46,15 +47,13 @@ export function MyCommentCard({ comment, onRemoved }: MyCommentCardProps) {
       </div>
       {id && (
         <footer className="tv-buttons">
-          <button
-            type="button"
-            className="tv-button is-small is-danger"
+          <CommandButton
+            look="is-small is-danger"
+            text={busy ? '正在删除…' : '删除评论'}
             disabled={busy !== ''}
-            data-track="pages/CommunityPage.remove"
-            onClick={remove}
-          >
-            {translate(busy ? '正在删除…' : '删除评论')}
-          </button>
+            track="pages/CommunityPage.remove"
+            onPress={remove}
+          />
           <Feedback feedback={feedback} />
         </footer>
       )}

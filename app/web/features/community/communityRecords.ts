@@ -1,40 +1,13 @@
 import { asRecord, pickFlag, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
-import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
+import { idOrEmpty } from '#web/shared/api/businessId.ts';
 import { mediaAddress } from '#web/shared/files/mediaAddress.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { taskStatusLabel } from '#web/shared/format/statusLabels.ts';
 import { clampText, moneyText, textOr } from '#web/shared/format/text.ts';
 
-/** Who wrote something. What the service does not say is empty. */
-export interface CommunityAuthor {
-  readonly userId: BusinessId | '';
-  readonly name: string;
-  readonly avatar: string;
-}
-
-export interface CommunityPost {
-  readonly id: BusinessId | '';
-  readonly author: CommunityAuthor;
-  /** `draft`, `pending_review`, `rejected` or `published`; empty when the service does not say. */
-  readonly status: string;
-  /** Who may see it once it is published. */
-  readonly visibility: string;
-  /** Reported by users, and out of sight until the platform has looked at it. */
-  readonly reportHidden: boolean;
-  readonly liked: boolean;
-  readonly favorited: boolean;
-  readonly likeCount: number;
-  readonly commentCount: number;
-  readonly content: string;
-  readonly media: readonly CommunityMediaItem[];
-  readonly embeds: readonly CommunityPostEmbed[];
-  /** What a withdrawal or a deletion is based on. */
-  readonly version: string;
-  readonly rejectReason: string;
-  readonly time: string;
-  /** As the service sent it. What it says of the post later may leave out some fields. */
-  readonly row: Row;
-}
+export type CommunityPost = Readonly<ReturnType<typeof toPost>>;
+export type CommunityComment = Readonly<ReturnType<typeof toComment>>;
+export type CommunityReport = Readonly<ReturnType<typeof toReport>>;
 
 export interface CommunityMediaItem {
   readonly key: string;
@@ -51,43 +24,16 @@ export interface CommunityPostEmbed {
   readonly to: string;
 }
 
-export interface CommunityComment {
-  readonly id: BusinessId | '';
-  readonly postId: BusinessId | '';
-  /** The comment that it answers. */
-  readonly parentId: BusinessId | '';
-  readonly author: CommunityAuthor;
-  readonly content: string;
-  readonly liked: boolean;
-  readonly likeCount: number;
-  readonly time: string;
-  readonly mine: boolean;
-  /** `pending`, `approved`, `rejected` or `removed`, with the reason. Only its author is told. */
-  readonly reviewStatus: string;
-  readonly reviewReason: string;
-  readonly reportHidden: boolean;
-  readonly postContent: string;
-  readonly postStatus: string;
-  readonly row: Row;
-}
-
-export interface CommunityReport {
-  readonly id: BusinessId | '';
-  readonly targetType: string;
-  readonly contentExcerpt: string;
-  readonly reasonLabel: string;
-  /** `pending`, `upheld` or `dismissed`. */
-  readonly reportStatus: string;
-  readonly reporterReply: string;
-  readonly time: string;
-}
-
-export function toPost(row: Row): CommunityPost {
+/** What the service does not say of a record is empty. */
+export function toPost(row: Row) {
   return {
     id: idOrEmpty(row.postId) || idOrEmpty(row.id),
     author: toAuthor(row.author),
+    /** `draft`, `pending_review`, `rejected` or `published`. */
     status: pickText(row, 'status').toLowerCase(),
+    /** Who may see it once it is published. */
     visibility: pickText(row, 'visibility'),
+    /** Reported by users, and out of sight until the platform has looked at it. */
     reportHidden: pickFlag(row, 'reportHidden') ?? false,
     liked: pickFlag(row, 'liked') ?? false,
     favorited: pickFlag(row, 'favorited') ?? false,
@@ -96,16 +42,19 @@ export function toPost(row: Row): CommunityPost {
     content: pickText(row, 'content'),
     media: communityPostMedia(row.mediaUrls),
     embeds: communityPostEmbeds(row),
+    /** What a withdrawal or a deletion is based on. */
     version: pickText(row, 'version'),
     rejectReason: pickText(row, 'rejectReason'),
     time: timeText(pickText(row, 'createdAt', 'createTime', 'updatedAt', 'updateTime'), ''),
+    /** As the service sent it. What it says of the post later may leave out some fields. */
     row,
   };
 }
 
-export const toComment = (row: Row): CommunityComment => ({
+export const toComment = (row: Row) => ({
   id: idOrEmpty(row.id),
   postId: idOrEmpty(row.postId),
+  /** The comment that it answers. */
   parentId: idOrEmpty(row.parentId),
   author: toAuthor(row.author),
   content: pickText(row, 'content'),
@@ -113,6 +62,7 @@ export const toComment = (row: Row): CommunityComment => ({
   likeCount: readCount(row, 'likeCount'),
   time: timeText(pickText(row, 'createdAt'), ''),
   mine: row.mine === true,
+  /** `pending`, `approved`, `rejected` or `removed`, with the reason. Only its author is told. */
   reviewStatus: pickText(row, 'reviewStatus').toLowerCase() || 'pending',
   reviewReason: pickText(row, 'reviewReason'),
   reportHidden: pickFlag(row, 'reportHidden') ?? false,
@@ -121,17 +71,18 @@ export const toComment = (row: Row): CommunityComment => ({
   row,
 });
 
-export const toReport = (row: Row): CommunityReport => ({
+export const toReport = (row: Row) => ({
   id: idOrEmpty(row.id),
   targetType: pickText(row, 'targetType'),
   contentExcerpt: pickText(row, 'contentExcerpt'),
   reasonLabel: pickText(row, 'reasonLabel'),
+  /** `pending`, `upheld` or `dismissed`. */
   reportStatus: pickText(row, 'reportStatus').toLowerCase() || 'pending',
   reporterReply: pickText(row, 'reporterReply'),
   time: timeText(pickText(row, 'createdAt'), ''),
 });
 
-const toAuthor = (value: unknown): CommunityAuthor => {
+const toAuthor = (value: unknown) => {
   const author = recordOrEmpty(value);
   return {
     userId: idOrEmpty(author.userId),

@@ -47,6 +47,9 @@ export const FundedStates: ReadonlySet<string> = new Set([
 /** In these states a task shows that its first order was booked. */
 const bookedStates: ReadonlySet<string> = new Set([...openStates, 'settling', 'accepted', 'completed']);
 
+/** The reward is in escrow or was paid out, and nobody disputes it. */
+export const PaidStates: ReadonlySet<string> = new Set([...bookedStates, 'pending_acceptance', 'settled']);
+
 /** Approved, and waiting for its reward. */
 export const isAwaitingPayment = ({
   taskMode,

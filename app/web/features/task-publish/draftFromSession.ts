@@ -61,7 +61,7 @@ export function draftFromPublishSession(
 }
 
 /** The fields that an older service does not know stay as they are here. */
-export function draftFieldsFromCreateForm({ difficultyLevel, publicRemark, clientMemo }: PublishCreateForm): Partial<TaskPublishDraft> {
+function draftFieldsFromCreateForm({ difficultyLevel, publicRemark, clientMemo }: PublishCreateForm): Partial<TaskPublishDraft> {
   return {
     ...(difficultyLevel !== undefined && { difficulty: difficultyLevel }),
     ...(publicRemark !== undefined && { publicRemark }),

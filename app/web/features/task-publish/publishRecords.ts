@@ -169,7 +169,7 @@ const toPublishAnalysis = (row: Row) => ({
 const toPublishSessionMessage = (row: Row) => ({
   ...toPublishAnalysis(row),
   id: pickText(row, 'id'),
-  messageRole: pickText(row, 'messageRole') === 'user' ? ('user' as const) : ('assistant' as const),
+  role: pickText(row, 'messageRole') === 'user' ? ('user' as const) : ('assistant' as const),
   messageType: pickText(row, 'messageType'),
   content: exactText(row.content),
   nextQuestion: pickText(row, 'nextQuestion'),

@@ -1,4 +1,5 @@
 import { toTaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
+import { isAwaitingPayment, PaidStates } from '#web/features/task-lifecycle/taskRules.ts';
 import { asRecord, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { toPublishReview } from './publishRecords.ts';
 
@@ -68,45 +69,14 @@ export interface PostReviewStatus {
   readonly action: string;
 }
 
-const awaitingEscrow = ['pending_payment', 'pending_escrow'];
-const funded = ['escrow_paid', 'in_progress', 'reviewing', 'pending_acceptance', 'accepted', 'settling', 'settled', 'completed'];
+const postReviewStatuses = {
+  unverified: { title: '审核已通过，待核验', notice: '任务已通过审核，托管还需人工核验。', action: '查看任务详情' },
+  unpaid: { title: '审核已通过，待托管', notice: '审核已通过，请在任务详情中完成报酬托管。', action: '查看任务并托管' },
+  paid: { title: '审核已通过，已托管', notice: '审核已通过，任务报酬已托管。', action: '查看任务详情' },
+} satisfies Record<string, PostReviewStatus>;
 
-const postReviewStatuses: readonly (PostReviewStatus & {
-  readonly states: readonly string[];
-  readonly paymentStatus: number;
-  readonly reviewVerified?: boolean;
-})[] = [
-  {
-    states: awaitingEscrow,
-    paymentStatus: 0,
-    reviewVerified: false,
-    title: '审核已通过，待核验',
-    notice: '任务已通过审核，托管还需人工核验。',
-    action: '查看任务详情',
-  },
-  {
-    states: awaitingEscrow,
-    paymentStatus: 0,
-    reviewVerified: true,
-    title: '审核已通过，待托管',
-    notice: '审核已通过，请在任务详情中完成报酬托管。',
-    action: '查看任务并托管',
-  },
-  {
-    states: funded,
-    paymentStatus: 1,
-    title: '审核已通过，已托管',
-    notice: '审核已通过，任务报酬已托管。',
-    action: '查看任务详情',
-  },
-];
-
-type ReviewedTask = Pick<PublishTask, 'taskMode' | 'publishReviewStatus' | 'workflowState' | 'paymentStatus' | 'reviewVerified'>;
-
-export function postReviewStatus(task: ReviewedTask): PostReviewStatus | undefined {
-  if (task.taskMode !== 'market' || task.publishReviewStatus !== 2) return undefined;
-  return postReviewStatuses.find(
-    ({ states, paymentStatus, reviewVerified = task.reviewVerified }) =>
-      states.includes(task.workflowState) && paymentStatus === task.paymentStatus && reviewVerified === task.reviewVerified,
-  );
+export function postReviewStatus(task: PublishTask): PostReviewStatus | undefined {
+  if (isAwaitingPayment(task)) return postReviewStatuses[task.reviewVerified ? 'unpaid' : 'unverified'];
+  const isPaid = task.taskMode === 'market' && task.publishReviewStatus === 2 && task.paymentStatus === 1;
+  return isPaid && PaidStates.has(task.workflowState) ? postReviewStatuses.paid : undefined;
 }

@@ -4,7 +4,7 @@ import { afterSave } from './formSaves.ts';
 import { nodeFingerprint } from './plan/nodeMapping.ts';
 import type { PublishSession } from './publishRecords.ts';
 import type { PublishTask } from './publishTask.ts';
-import type { TaskPublishApi } from './taskPublishApi.ts';
+import { taskPublishApi as api } from './taskPublishApi.ts';
 
 /** What the user is told when the account does not hold what the page works on, in the words of the page. */
 export interface PublishBundleTexts {
@@ -33,7 +33,6 @@ export class PublishBundleError extends Error {
 }
 
 interface LinkedReading<Texts extends keyof PublishBundleTexts> {
-  readonly api: Pick<TaskPublishApi, 'getActive' | 'getDetail' | 'listNodeDrafts'>;
   readonly taskId: BusinessId | '' | undefined;
   readonly texts: Pick<PublishBundleTexts, Texts>;
   readonly signal?: AbortSignal | undefined;
@@ -54,17 +53,17 @@ interface BundleReading extends SessionReading, TaskReading {
   readonly texts: PublishBundleTexts;
 }
 
-/** The active session and its task, as they are now, for a page that is about to write to them. Nothing is taken from an earlier reading. */
-export async function readPublishBundle({ states, ...reading }: BundleReading): Promise<{ session: PublishSession; task: PublishTask }> {
+/** The active session, as it is now, for a page that is about to write to it and its task. Nothing is taken from an earlier reading. */
+export async function readPublishBundle({ states, ...reading }: BundleReading): Promise<PublishSession> {
   const session = await readLinkedSession({ ...reading, nodeList: false });
-  const task = await readWritableTask({ states, ...reading });
+  await readWritableTask({ states, ...reading });
   if (reading.nodeList) await checkNodeList(session, reading);
-  return { session, task };
+  return session;
 }
 
 /** The active session, if it is still the one of this draft. */
 export async function readLinkedSession({ sessionId, taskId, nodeList, ...reading }: SessionReading): Promise<PublishSession> {
-  const { api, texts, signal } = reading;
+  const { texts, signal } = reading;
   if (!sessionId || !taskId) throw new PublishBundleError('error', texts.unlinked);
   await afterSave(sessionId);
   const session = await api.getActive({ signal });
@@ -82,17 +81,14 @@ export async function readWritableTask({ states, ...reading }: TaskReading): Pro
 }
 
 /** The task, if it is the user's own. It can be read at any time, also when its session is long gone. */
-export async function readOwnTask({ api, taskId, texts, signal }: LinkedReading<'unlinked' | 'otherTask'>): Promise<PublishTask> {
+export async function readOwnTask({ taskId, texts, signal }: LinkedReading<'unlinked' | 'otherTask'>): Promise<PublishTask> {
   if (!taskId) throw new PublishBundleError('error', texts.unlinked);
   const task = await api.getDetail(taskId, { signal });
   if (task.taskId !== taskId || task.publisherUserId !== currentUserId()) throw new PublishBundleError('blocked', texts.otherTask);
   return task;
 }
 
-async function checkNodeList(
-  session: PublishSession,
-  { api, texts, signal }: Pick<SessionReading, 'api' | 'texts' | 'signal'>,
-): Promise<void> {
+async function checkNodeList(session: PublishSession, { texts, signal }: Pick<SessionReading, 'texts' | 'signal'>): Promise<void> {
   const listed = await api.listNodeDrafts(session.sessionId, { signal });
   if (nodeFingerprint(listed) !== nodeFingerprint(session.nodeDrafts)) throw new PublishBundleError('error', texts.otherNodes ?? '');
 }

@@ -42,11 +42,6 @@ export function createSessionPanel<Write>({ fallback, read, relevant, moved }: S
       const { phase, busy } = getState();
       return phase === 'ready' && !busy && pending.read() === undefined;
     },
-    /** Says what is missing. Nothing was sent, so everything stays as it is. */
-    refuse(error: string): false {
-      change({ error, notice: '' });
-      return false;
-    },
     /** The session as it is now, which has to be the one on the screen. Shows the other one if it is not. */
     async readUnmoved({ still, signal }: Pick<PanelOperation<Write>, 'still' | 'signal'>): Promise<PublishSession> {
       const session = await still(read(signal));
@@ -54,8 +49,6 @@ export function createSessionPanel<Write>({ fallback, read, relevant, moved }: S
       change({ active: session });
       throw new PublishBundleError(...moved);
     },
-    /** Whether the step has ended in what it was for. */
-    succeeds: async (step: Parameters<typeof panel.run>[0]): Promise<boolean> => (await panel.run(step)) && getState().error === '',
     /** What was said of the last write, or was missing for it, no longer holds for a text that has changed. */
     edited: () => change(getState().phase === 'ready' ? { notice: '', error: '' } : { notice: '' }),
   };

@@ -77,7 +77,7 @@ export function createTaskDesk(draft: TaskPublishDraft) {
     // Two sessions may have come equally far.
     revisionOf: ({ sessionId, publishRevision }) => `${sessionId}/${publishRevision}`,
     isUntouched: (session) => !hasPublishSessionContent(session),
-    timesSaid: ({ messages }, words) => messages.filter(({ messageRole, content }) => messageRole === 'user' && content === words).length,
+    talkOf: ({ messages }) => messages,
     isSame: isSameForm,
     unanswered: ({ sessionId }) => unansweredForms(sessionId),
     writes: {
@@ -88,7 +88,7 @@ export function createTaskDesk(draft: TaskPublishDraft) {
         },
         send: async ({ form }, session, signal) => {
           const { taskId } = session;
-          if (taskId) await readWritableTask({ api: taskPublishApi, taskId, states: editablePublishStates, texts: taskTexts, signal });
+          if (taskId) await readWritableTask({ taskId, states: editablePublishStates, texts: taskTexts, signal });
           // First, so that the plan never stands as confirmed for what it was not, whatever becomes of the rest.
           if (isPlanConfirmedIn(session)) await takeConfirmationBack(session, signal);
           const { launch, create } = buildPublishSavePayload(draftOfForm(form), session);
@@ -115,13 +115,9 @@ export function createTaskDesk(draft: TaskPublishDraft) {
       },
     },
     idsOf: (session) => ({ sessionId: session?.sessionId || undefined, taskId: session?.taskId || undefined }),
-    onPrecheck: () => {
-      const { session } = desk.getState();
-      if (!session) return;
-      taskPublishApi.precheckSession(session.sessionId).then(
-        (readiness) => desk.getState().session?.sessionId === session.sessionId && desk.change({ readiness }),
-        () => undefined,
-      );
+    precheck: async ({ sessionId }) => {
+      const readiness = await taskPublishApi.precheckSession(sessionId);
+      if (getState().session?.sessionId === sessionId) change({ readiness });
     },
   });
   const { run, getState, change, settle } = desk;

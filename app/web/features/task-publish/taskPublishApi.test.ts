@@ -125,7 +125,7 @@ test.each([
     'node-drafts': listed,
   };
   serve(({ path }) => json({ code: 0, data: rows[path.split('/').at(-1) ?? ''] }));
-  const outcome = await readPublishBundle({ api: taskPublishApi, sessionId, taskId: '20', states, texts, nodeList: true }).then(
+  const outcome = await readPublishBundle({ sessionId, taskId: '20', states, texts, nodeList: true }).then(
     () => 'ready',
     ({ phase, message }) => `${phase} ${message}`,
   );

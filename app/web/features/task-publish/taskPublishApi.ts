@@ -200,8 +200,6 @@ export const taskPublishApi = {
     httpClient.get(`${task(taskId)}/invite-candidates`, options).then(readInviteCandidates),
 };
 
-export type TaskPublishApi = typeof taskPublishApi;
-
 function expectedSessionBody(options: SessionWrite) {
   const { expectedActiveSessionId } = options;
   return expectedActiveSessionId === undefined ? {} : { expectedActiveSessionId, ...revisionOf(options) };

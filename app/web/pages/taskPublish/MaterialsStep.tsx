@@ -7,6 +7,7 @@ import { StepStatus } from '#web/features/task-publish/StepStatus.tsx';
 import { isFieldSkipped } from '#web/features/task-publish/taskDraft.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 
 /** The files that go with the task, beside what it is. Nothing of the form is written to the account here. */
@@ -51,14 +52,7 @@ export function MaterialsStep({ page, goToView }: PublishStepProps) {
           <section aria-labelledby="task-title">
             <header className="tv-panel-head">
               <h2 id="task-title">{translate('任务信息')}</h2>
-              <button
-                className="tv-button is-link"
-                type="button"
-                data-track="pages/TaskPublishPages.go.2"
-                onClick={() => goToView('regular')}
-              >
-                {translate('更多设置')}
-              </button>
+              <CommandButton look="is-link" text="更多设置" track="pages/TaskPublishPages.go.2" onPress={() => goToView('regular')} />
             </header>
             <TaskText {...form} name="title" required track="input.7" />
             <TaskText {...form} name="goal" required track="textarea.6" />
@@ -73,23 +67,14 @@ export function MaterialsStep({ page, goToView }: PublishStepProps) {
       </div>
       <div className="tv-actionbar">
         <StepStatus text={status} />
-        <button
-          className="tv-button"
-          type="button"
-          data-track="pages/TaskPublishPages.localSave"
-          onClick={() => page.saveLocalDraft(draft, true)}
-        >
-          {translate('保存本机草稿')}
-        </button>
-        <button
-          className="tv-button is-primary"
-          type="button"
+        <CommandButton text="保存本机草稿" track="pages/TaskPublishPages.localSave" onPress={() => page.saveLocalDraft(draft, true)} />
+        <CommandButton
+          look="is-primary"
+          text="下一步：任务方案"
           disabled={isBusy}
-          data-track="pages/TaskPublishPages.basicNext"
-          onClick={goOn}
-        >
-          {translate('下一步：任务方案')}
-        </button>
+          track="pages/TaskPublishPages.basicNext"
+          onPress={goOn}
+        />
       </div>
     </>
   );

@@ -5,7 +5,7 @@ import { TaskForm } from '#web/features/task-publish/form/TaskForm.tsx';
 import { validateTaskPublishForm } from '#web/features/task-publish/form/validateForm.ts';
 import { StepStatus } from '#web/features/task-publish/StepStatus.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { AccountDraftPanel, isSaveOpen } from './AccountDraftPanel.tsx';
 
 interface RegularStepProps extends PublishStepProps {
@@ -14,7 +14,6 @@ interface RegularStepProps extends PublishStepProps {
 
 /** The task as a form. It is saved to the account when the user says so. */
 export function RegularStep({ page, session, goToView }: RegularStepProps) {
-  const translate = useTranslate();
   const { draft, status, errors } = useController(page);
   const state = useController(session);
   const { phase, busy, notice, error, relaxation, isUnsaved } = state;
@@ -52,32 +51,22 @@ export function RegularStep({ page, session, goToView }: RegularStepProps) {
       <div className="tv-actionbar">
         <StepStatus text={status || notice || (isUnsaved ? unsavedText : '')} error={phase === 'ready' || isOpen ? error : ''} />
         {isOpen ? (
-          <button className="tv-button" type="button" disabled={busy} data-track="pages/TaskPublishPages.button.3" onClick={session.read}>
-            {translate('重新读取保存结果')}
-          </button>
+          <CommandButton text="重新读取保存结果" disabled={busy} track="pages/TaskPublishPages.button.3" onPress={session.read} />
         ) : (
-          <button
-            className="tv-button"
-            type="button"
+          <CommandButton
+            text={isSaving ? '保存中…' : '保存草稿'}
             disabled={isClosed}
-            data-track="pages/TaskPublishPages.saveAccountDraft"
-            onClick={() => save()}
-          >
-            {translate(isSaving ? '保存中…' : '保存草稿')}
-          </button>
+            track="pages/TaskPublishPages.saveAccountDraft"
+            onPress={() => save()}
+          />
         )}
-        <button className="tv-button is-primary" type="submit" disabled={isClosed} data-track="pages/TaskPublishPages.regularNext">
-          {translate('下一步：任务材料')}
-        </button>
-        <button
-          className="tv-button"
-          type="button"
+        <CommandButton look="is-primary" text="下一步：任务材料" disabled={isClosed} track="pages/TaskPublishPages.regularNext" />
+        <CommandButton
+          text="保存并前往后台生成审核"
           disabled={isClosed}
-          data-track="pages/TaskPublishPages.saveAccountDraft.2"
-          onClick={() => save('review')}
-        >
-          {translate('保存并前往后台生成审核')}
-        </button>
+          track="pages/TaskPublishPages.saveAccountDraft.2"
+          onPress={() => save('review')}
+        />
       </div>
     </form>
   );

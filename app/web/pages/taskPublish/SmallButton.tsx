@@ -1,26 +1,7 @@
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import type { ComponentProps } from 'react';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 
-interface SmallButtonProps {
-  readonly text: string;
-  /** The end of its element code. */
-  readonly track: string;
-  readonly look?: string;
-  readonly disabled?: boolean;
-  readonly onPress: () => unknown;
-}
-
-/** One of the ways on from what the account holds. */
-export function SmallButton({ text, track, look = '', disabled = false, onPress }: SmallButtonProps) {
-  const translate = useTranslate();
-  return (
-    <button
-      className={`tv-button is-small ${look}`}
-      type="button"
-      disabled={disabled}
-      data-track={`pages/TaskPublishPages.${track}`}
-      onClick={() => onPress()}
-    >
-      {translate(text)}
-    </button>
-  );
-}
+/** One of the ways on from what the account holds. `track`: the end of its element code. */
+export const SmallButton = ({ look = '', track, ...button }: ComponentProps<typeof CommandButton>) => (
+  <CommandButton {...button} look={`is-small ${look}`} track={`pages/TaskPublishPages.${track}`} />
+);

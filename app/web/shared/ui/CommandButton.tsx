@@ -39,7 +39,8 @@ export function CommandButton({
       aria-label={subject && `${shown}：${subject}`}
       disabled={disabled || isBusy}
       data-track={track}
-      onClick={onPress}
+      // What it calls may have options of its own, for which the event must not pass.
+      onClick={onPress && (() => onPress())}
     >
       {isBusy && <span className="tv-spinner" aria-hidden />}
       {shown}

@@ -3,6 +3,8 @@ import { FormField } from './FormField.tsx';
 
 interface SelectFieldProps {
   readonly title: string;
+  /** Where the title alone does not tell it from others. */
+  readonly name?: string;
   readonly value: string;
   /** Code and name of each. */
   readonly options: readonly (readonly [code: string, label: string])[];
@@ -14,7 +16,7 @@ interface SelectFieldProps {
 }
 
 /** One of several, with its name. */
-export function SelectField({ title, value, options, required, disabled, hint, track, onChange }: SelectFieldProps) {
+export function SelectField({ title, name = title, value, options, required, disabled, hint, track, onChange }: SelectFieldProps) {
   const translate = useTranslate();
   return (
     <FormField title={title} required={required} hint={hint}>
@@ -23,7 +25,7 @@ export function SelectField({ title, value, options, required, disabled, hint, t
         value={value}
         required={required}
         disabled={disabled}
-        aria-label={translate(title)}
+        aria-label={translate(name)}
         data-track={track}
         onChange={({ target }) => onChange(target.value)}
       >

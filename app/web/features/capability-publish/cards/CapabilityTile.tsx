@@ -1,6 +1,7 @@
 import { ArrowRight } from 'lucide-react';
 import { clampText, moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { type CapabilityCard, capabilityManageFlags, capabilityNote, capabilityTermsMissing } from './capabilityCard.ts';
 import { type CardDeskState, type ManageActionKey, manageActions } from './cardDesk.ts';
@@ -114,18 +115,14 @@ interface ManageButtonProps extends ManageProps {
   readonly act: ManageActionKey;
 }
 
-function ManageButton({ look, text, act, busy, isOwnBusy, onPress }: ManageButtonProps) {
-  const translate = useTranslate();
-  return (
-    <button
-      type="button"
-      className={`tv-button is-small ${look}`}
-      disabled={busy !== undefined}
-      data-track={`${track}.${act}`}
-      onClick={() => onPress(act)}
-    >
-      {isOwnBusy && busy?.act === act && <i className="tv-spinner" aria-hidden />}
-      {translate(text)}
-    </button>
-  );
-}
+const ManageButton = ({ look, text, act, busy, isOwnBusy, onPress }: ManageButtonProps) => (
+  <CommandButton
+    look={`is-small ${look}`}
+    text={text}
+    busyText={text}
+    isBusy={isOwnBusy && busy?.act === act}
+    disabled={busy !== undefined}
+    track={`${track}.${act}`}
+    onPress={() => onPress(act)}
+  />
+);

@@ -8,6 +8,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { CatalogPagination } from '#web/shared/ui/CatalogPagination.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
@@ -71,11 +72,7 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
           error
           title="能力读取失败"
           detail={error}
-          action={
-            <button type="button" className="tv-button" data-track="pages/CapabilitiesPage.reload" onClick={reload}>
-              {translate('重新读取')}
-            </button>
-          }
+          action={<CommandButton text="重新读取" track="pages/CapabilitiesPage.reload" onPress={reload} />}
         />
       )}
       {isRead && cards.length === 0 && <NothingToShow isSearching={isSearching} onShowAll={showAll} onPublish={onPublish} />}

@@ -1,4 +1,3 @@
-import { ChevronDown } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { CapabilityPublishSnapshot } from '#web/features/capability-publish/capabilityForm.ts';
 import { choiceLabel, natureTypes, packageTypes, scopeTypes } from '#web/features/capability-publish/choices.ts';
@@ -7,6 +6,7 @@ import { plainMoneyText } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Fold } from '#web/shared/ui/Fold.tsx';
 
 interface CapabilityOfferCardProps {
   readonly form: CapabilityPublishSnapshot;
@@ -43,13 +43,9 @@ export function CapabilityOfferCard({ form, isAdopted, children }: CapabilityOff
             { label: '验收方式', value: acceptanceStandards.join('；') },
           ]}
         />
-        <details className="tv-more">
-          <summary>
-            <strong>{translate('查看全部发布内容')}</strong>
-            <ChevronDown className="tv-icon is-small" aria-hidden />
-          </summary>
+        <Fold title="查看全部发布内容">
           <Facts items={furtherFacts(form).filter(({ value }) => value)} />
-        </details>
+        </Fold>
       </div>
       <div className="tv-panel tv-formfoot">{children}</div>
     </section>

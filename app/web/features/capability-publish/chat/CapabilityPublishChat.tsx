@@ -14,6 +14,7 @@ import { rejectReasonOf, standingOf } from '#web/features/capability-publish/rev
 import { WorkspaceNotices } from '#web/features/capability-publish/WorkspaceNotices.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ChatDetails } from './ChatDetails.tsx';
 import { capabilityRepairChips, packageRepairChips } from './chatTexts.ts';
@@ -120,18 +121,14 @@ export function CapabilityPublishChat({ desk, tabs, onOpenForm }: CapabilityPubl
       {isOpen && desk.isEdited() && !isComplete(state) && (
         <Notice tone="warning" text={translate('有修改还没有保存到账号。')}>
           <div className="tv-buttons">
-            <button
-              className="tv-button is-small"
-              type="button"
+            <CommandButton
+              look="is-small"
+              text="保存草稿"
               disabled={!mayAct || !form.capabilityName.trim()}
-              data-track={`${track}.saveCapabilityDraft.2`}
-              onClick={() => desk.save()}
-            >
-              {translate('保存草稿')}
-            </button>
-            <button className="tv-button is-small" type="button" data-track={`${track}.openForm.3`} onClick={onOpenForm}>
-              {translate('继续填写资料')}
-            </button>
+              track={`${track}.saveCapabilityDraft.2`}
+              onPress={() => desk.save()}
+            />
+            <CommandButton look="is-small" text="继续填写资料" track={`${track}.openForm.3`} onPress={onOpenForm} />
           </div>
         </Notice>
       )}

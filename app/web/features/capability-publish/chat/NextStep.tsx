@@ -8,6 +8,7 @@ import { isAdopted, isComplete, missingIn, readinessIn } from '#web/features/cap
 import { standingOf } from '#web/features/capability-publish/review/reviewStanding.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { CapabilityOfferCard } from './CapabilityOfferCard.tsx';
 import { guidanceOf } from './chatGuidance.ts';
 import { capabilityExamplePrompts, firstQuestion } from './chatTexts.ts';
@@ -103,18 +104,14 @@ function Offer({ desk, disabled, onOpenForm }: Pick<NextStepProps, 'desk' | 'dis
         )}
       </p>
       <div className="tv-buttons">
-        <button className="tv-button" type="button" disabled={disabled} data-track={`${track}.openForm.2`} onClick={onOpenForm}>
-          {translate('修改内容')}
-        </button>
-        <button
-          className="tv-button is-primary"
-          type="button"
+        <CommandButton text="修改内容" disabled={disabled} track={`${track}.openForm.2`} onPress={onOpenForm} />
+        <CommandButton
+          look="is-primary"
+          text={isReady ? submitText : '采用这份方案'}
           disabled={disabled || isWriting || isBlocked(readinessIn(state))}
-          data-track={`${track}.${isReady ? 'submitCapabilityReview' : 'saveCapabilityDraft'}`}
-          onClick={() => (isReady ? desk.review('submit') : desk.save(true))}
-        >
-          {translate(isReady ? submitText : '采用这份方案')}
-        </button>
+          track={`${track}.${isReady ? 'submitCapabilityReview' : 'saveCapabilityDraft'}`}
+          onPress={() => (isReady ? desk.review('submit') : desk.save(true))}
+        />
       </div>
     </CapabilityOfferCard>
   );

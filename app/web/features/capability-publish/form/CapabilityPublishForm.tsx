@@ -11,6 +11,8 @@ import { standingOf } from '#web/features/capability-publish/review/reviewStandi
 import { WorkspaceNotices } from '#web/features/capability-publish/WorkspaceNotices.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { cardFields, packageFields } from './formFields.ts';
 import { SpecField } from './SpecField.tsx';
 
@@ -111,10 +113,15 @@ function FormFoot({ desk }: Pick<CapabilityPublishFormProps, 'desk'>) {
   useEffect(() => {
     if (notice || error) foot.current?.scrollIntoView({ block: 'nearest' });
   }, [notice, error]);
+  const isStuck = error !== '' && phase !== 'ready';
+  useEffect(() => {
+    // The button that was pressed stays locked. The way on stands here.
+    if (isStuck) focusWhenIdle(foot.current);
+  }, [isStuck]);
   if (!workspaceEditable && !notice && !error) return null;
   const isOpen = busy === '' && phase === 'ready';
   return (
-    <div ref={foot} className="tv-actionbar" aria-busy={busy !== ''}>
+    <div ref={foot} className="tv-actionbar" aria-busy={busy !== ''} tabIndex={-1}>
       <div className="tv-stack">
         <WorkspaceNotices desk={desk} />
         {workspaceEditable && (
@@ -124,25 +131,20 @@ function FormFoot({ desk }: Pick<CapabilityPublishFormProps, 'desk'>) {
         )}
       </div>
       {workspaceEditable && (
-        <button
-          className="tv-button"
-          type="button"
+        <CommandButton
+          text="保存草稿"
           disabled={!isOpen || !form.capabilityName.trim()}
-          data-track={`${track}.saveCapabilityDraft.3`}
-          onClick={() => desk.save()}
-        >
-          {translate('保存草稿')}
-        </button>
+          track={`${track}.saveCapabilityDraft.3`}
+          onPress={() => desk.save()}
+        />
       )}
       {workspaceEditable && (
-        <button
-          className="tv-button is-primary"
-          type="submit"
+        <CommandButton
+          look="is-primary"
+          text="保存并核对草稿"
           disabled={!isOpen || !isComplete(state)}
-          data-track={`${track}.saveCapabilityDraft.4`}
-        >
-          {translate('保存并核对草稿')}
-        </button>
+          track={`${track}.saveCapabilityDraft.4`}
+        />
       )}
     </div>
   );

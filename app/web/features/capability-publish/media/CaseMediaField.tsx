@@ -2,6 +2,7 @@ import { ArrowDown, ArrowUp, FileText, FileVideo, type LucideIcon, X } from 'luc
 import { useRef } from 'react';
 import { useObjectUrl } from '#web/shared/files/attachmentFetch.ts';
 import { shownFileName } from '#web/shared/files/attachments.ts';
+import { FileInput } from '#web/shared/files/FileInput.tsx';
 import { mediaAddress } from '#web/shared/files/mediaAddress.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { type CaseMediaItem, caseMediaAccept, fileSizeLabel, maxCaseMedia } from './caseMedia.ts';
@@ -61,21 +62,7 @@ export function CaseMediaField({ items, editable, uploading, onAdd, onRemove, on
         </p>
         {editable && items.length < maxCaseMedia && (
           <>
-            <input
-              ref={fileInput}
-              type="file"
-              hidden
-              multiple
-              accept={caseMediaAccept}
-              aria-label={translate('选择案例素材')}
-              data-track={`${track}.addCaseMedia`}
-              onChange={({ target }) => {
-                const files = [...(target.files ?? [])];
-                // The same file can be picked again.
-                target.value = '';
-                onAdd(files);
-              }}
-            />
+            <FileInput ref={fileInput} accept={caseMediaAccept} label="选择案例素材" track={`${track}.addCaseMedia`} onPick={onAdd} />
             <button className="tv-button is-soft is-small" type="button" onClick={() => fileInput.current?.click()}>
               {translate('上传案例')}
             </button>

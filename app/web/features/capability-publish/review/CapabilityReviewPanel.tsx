@@ -1,8 +1,9 @@
-import { ChevronDown } from 'lucide-react';
 import type { CapabilityDesk } from '#web/features/capability-publish/capabilityDesk.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Fold } from '#web/shared/ui/Fold.tsx';
 import { type CapabilityWork, capabilityReviewLabel, type ReviewStanding, reviewCodes, standingOf } from './reviewStanding.ts';
 
 interface CapabilityReviewPanelProps {
@@ -39,49 +40,43 @@ export function CapabilityReviewPanel({ desk, onRepair }: CapabilityReviewPanelP
         <p className="tv-hint">{translate('退回的内容要等其余部分审完才能修改；撤回待审对象后可以马上修改。')}</p>
       )}
       <div className="tv-buttons">
-        <button
-          className="tv-button is-small"
-          type="button"
+        <CommandButton
+          look="is-small"
+          text="刷新进度"
           disabled={busy !== ''}
-          data-track={`${track}.refreshPublishProgress`}
-          onClick={desk.refreshProgress}
-        >
-          {translate('刷新进度')}
-        </button>
+          track={`${track}.refreshPublishProgress`}
+          onPress={desk.refreshProgress}
+        />
         {standing.inReview && (
-          <button
-            className="tv-button is-small"
-            type="button"
+          <CommandButton
+            look="is-small"
+            text="撤回待审对象"
             disabled={isBlocked}
-            data-track={`${track}.withdrawCapabilityReview`}
-            onClick={() => desk.review('withdraw')}
-          >
-            {translate('撤回待审对象')}
-          </button>
+            track={`${track}.withdrawCapabilityReview`}
+            onPress={() => desk.review('withdraw')}
+          />
         )}
         {onRepair && standing.rejected && standing.workspaceEditable && (
-          <button className="tv-button is-small" type="button" disabled={isBlocked} data-track={`${track}.openForm`} onClick={onRepair}>
-            {translate(standing.packageOnly ? '修改主服务包' : '修改退回内容')}
-          </button>
+          <CommandButton
+            look="is-small"
+            text={standing.packageOnly ? '修改主服务包' : '修改退回内容'}
+            disabled={isBlocked}
+            track={`${track}.openForm`}
+            onPress={onRepair}
+          />
         )}
         {standing.bothApproved && !standing.listed && (
-          <button
-            className="tv-button is-small is-primary"
-            type="button"
+          <CommandButton
+            look="is-small is-primary"
+            text="确认上架范围"
             disabled={isBlocked}
-            data-track={`${track}.publishCapabilityCard`}
-            onClick={() => desk.review('publish')}
-          >
-            {translate('确认上架范围')}
-          </button>
+            track={`${track}.publishCapabilityCard`}
+            onPress={() => desk.review('publish')}
+          />
         )}
       </div>
       {history.length > 0 && (
-        <details className="tv-more">
-          <summary>
-            <strong>{translate('能力卡审核记录')}</strong>
-            <ChevronDown className="tv-icon is-small" aria-hidden />
-          </summary>
+        <Fold title="能力卡审核记录">
           <ul>
             {history.map(({ id, submitNo, reviewStatus, rejectReason }) => (
               <li key={id}>
@@ -92,7 +87,7 @@ export function CapabilityReviewPanel({ desk, onRepair }: CapabilityReviewPanelP
               </li>
             ))}
           </ul>
-        </details>
+        </Fold>
       )}
     </section>
   );

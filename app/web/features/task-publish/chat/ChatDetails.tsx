@@ -4,6 +4,7 @@ import type { PublishReadiness } from '#web/features/ai-publish/publishGuidance.
 import { TaskMaterials } from '#web/features/task-publish/form/TaskMaterials.tsx';
 import type { PublishSession } from '#web/features/task-publish/publishRecords.ts';
 import type { TaskDesk } from '#web/features/task-publish/taskDesk.ts';
+import { taskDurationLabel } from '#web/features/task-publish/taskDraft.ts';
 import type { TaskForm } from '#web/features/task-publish/taskForm.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { plainMoneyText } from '#web/shared/format/money.ts';
@@ -75,15 +76,15 @@ function AttachmentNames({ session }: { readonly session: PublishSession | undef
   );
 }
 
-function readinessFields({ title, budget, deadline, durationValue, durationUnit, goal, criteria }: TaskForm) {
-  const isDate = !durationValue && /^\d{4}-\d{2}-\d{2}/.test(deadline);
+function readinessFields({ title, budget, deadline, goal, criteria, ...duration }: TaskForm) {
+  const isDate = !duration.durationValue && /^\d{4}-\d{2}-\d{2}/.test(deadline);
   return [
     { key: 'title', label: '任务名称', value: title },
     { key: 'budget', label: '预算', value: budget && moneyText(plainMoneyText(budget)) },
     {
       key: 'deadline',
       label: isDate ? '截止日期' : '工期',
-      value: durationValue ? durationValue + (durationUnit === 'month' ? '个月' : '天') : deadline,
+      value: duration.durationValue ? taskDurationLabel(duration) : deadline,
     },
     { key: 'goal', label: '任务目标', value: goal },
     { key: 'criteria', label: '验收标准', value: criteria },

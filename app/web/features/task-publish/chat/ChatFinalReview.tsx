@@ -1,5 +1,4 @@
-import { ChevronDown } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Link } from 'react-router';
 import { AiPublishChoice } from '#web/features/ai-publish/AiPublishChoice.tsx';
 import { AiConversationReply } from '#web/features/ai-publish/AiPublishMessages.tsx';
@@ -8,10 +7,14 @@ import { isDeliveryDays } from '#web/features/task-publish/plan/deliveryDays.ts'
 import { postReviewStatus } from '#web/features/task-publish/publishTask.ts';
 import { InviteCandidatePicker } from '#web/features/task-publish/submit/InviteCandidatePicker.tsx';
 import { missingInviteesText } from '#web/features/task-publish/submit/inviteList.ts';
-import { type ConfirmChoices, useNodeConfirm } from '#web/features/task-publish/submit/nodeConfirmation.ts';
+import { type ConfirmChoices, confirmChoicesOf, useNodeConfirm } from '#web/features/task-publish/submit/nodeConfirmation.ts';
 import { type ChatReview, draftMoneyLabel, type TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { Fold } from '#web/shared/ui/Fold.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { SelectField } from '#web/shared/ui/SelectField.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 import { type ChatCardProps, useChatLock } from './chatLock.ts';
 import { destinationOf, destinations, nodeLine, summaryOf, termsOf } from './chatTerms.ts';
 
@@ -53,9 +56,7 @@ export function ChatFinalReview({ chat, draft, review, onLock }: ChatFinalReview
           </div>
           <div className="tv-panel tv-formfoot">
             <div className="tv-buttons">
-              <button className="tv-button" type="button" disabled={busy} data-track={`${track}.button.8`} onClick={read}>
-                {translate('刷新任务状态')}
-              </button>
+              <CommandButton text="刷新任务状态" disabled={busy} track={`${track}.button.8`} onPress={read} />
               <Link className="tv-button is-primary" to={`/tasks/${encodeURIComponent(review.taskId)}`} data-track={`${track}.Link`}>
                 {translate(reviewed?.action ?? '查看任务详情')}
               </Link>
@@ -75,13 +76,8 @@ export function ChatFinalReview({ chat, draft, review, onLock }: ChatFinalReview
 
   function submit() {
     const { confirmed } = destinations[destination];
-    const choices: ConfirmChoices = {
-      inviteUserIds,
-      revisionLimit: terms.revisionLimit,
-      deliveryDays: terms.deliveryDays ?? '',
-      delivery: review.delivery === 'whole' ? 'whole' : 'nodes',
-      expectedRevision: review.revision,
-    };
+    const delivery = review.delivery === 'whole' ? 'whole' : 'nodes';
+    const choices: ConfirmChoices = { ...confirmChoicesOf(draft), delivery, expectedRevision: review.revision };
     return confirmation.confirm(draft, choices, () => {
       setOwn(true);
       chat.decide({ chatReview: { ...review, attempted: true } }, confirmed, summaryOf(draft, review));
@@ -105,35 +101,32 @@ export function ChatFinalReview({ chat, draft, review, onLock }: ChatFinalReview
           </p>
           <fieldset className="chat-terms" disabled={!isCurrent} aria-label={translate('发布设置')}>
             <div className="tv-pair">
-              <TermSelect
-                label="发布去向"
+              <SelectField
+                title="发布去向"
                 value={destination}
-                code="select.2"
-                options={Object.entries(destinations).map(([value, { label }]) => ({ value, label }))}
+                track={`${track}.select.2`}
+                options={Object.entries(destinations).map(([value, { label }]) => [value, label] as const)}
                 onChange={(value) => chat.decide(Object.entries(destinations).find(([name]) => name === value)?.[1].draft ?? {})}
               />
               {destination !== 'internal' && (
-                <TermSelect
-                  label="返工次数上限"
+                <SelectField
+                  title="返工次数上限"
                   value={terms.revisionLimit}
-                  code="select.3"
-                  options={['0', '1', '2', '3', '4', '5'].map((value) => ({ value, label: value }))}
+                  track={`${track}.select.3`}
+                  options={['0', '1', '2', '3', '4', '5'].map((times) => [times, times] as const)}
                   onChange={(revisionLimit) => chat.decide({ revisionLimit })}
                 />
               )}
               {terms.deliveryDays !== undefined && (
-                <label className="tv-field">
-                  <span className="tv-label">{translate('领取后交付天数')}</span>
-                  <input
-                    className="tv-input"
-                    inputMode="numeric"
-                    value={terms.deliveryDays}
-                    aria-invalid={areDaysWrong}
-                    data-track={`${track}.input.7`}
-                    onChange={(event) => chat.decide({ wholeDeliveryDays: event.target.value })}
-                  />
-                  {areDaysWrong && <small className="tv-hint">{translate('请输入 1–365 的整数天数。')}</small>}
-                </label>
+                <TextField
+                  title="领取后交付天数"
+                  inputMode="numeric"
+                  value={terms.deliveryDays}
+                  {...(areDaysWrong && { hint: '请输入 1–365 的整数天数。' })}
+                  aria-invalid={areDaysWrong}
+                  track={`${track}.input.7`}
+                  onChange={(wholeDeliveryDays) => chat.decide({ wholeDeliveryDays })}
+                />
               )}
             </div>
             {destination !== 'public' && (
@@ -146,13 +139,15 @@ export function ChatFinalReview({ chat, draft, review, onLock }: ChatFinalReview
             )}
           </fieldset>
           <Fold title="查看已确认的交付内容">
-            <AiConversationReply text={draft.planMarkdown} />
-            {review.delivery === 'nodes' &&
-              draft.nodes.map((node) => (
-                <p key={node.id}>
-                  {nodeLine(node)} {node.acceptanceCriteria}
-                </p>
-              ))}
+            <div>
+              <AiConversationReply text={draft.planMarkdown} />
+              {review.delivery === 'nodes' &&
+                draft.nodes.map((node) => (
+                  <p key={node.id}>
+                    {nodeLine(node)} {node.acceptanceCriteria}
+                  </p>
+                ))}
+            </div>
           </Fold>
           {rejected && <Notice tone="warning" text={`${translate('退回原因：')}${rejected.rejectReason}`} />}
           {missing && <Notice tone="warning" text={translate('请选择至少一位受邀好友。')} />}
@@ -169,60 +164,14 @@ export function ChatFinalReview({ chat, draft, review, onLock }: ChatFinalReview
             choices={missing ? [] : [{ id: 'submit', label: destinations[destination].submit, isMain: true, select: submit }]}
           >
             {(phase === 'unknown' || phase === 'error' || phase === 'conflict') && (
-              <button className="tv-button" type="button" disabled={busy} data-track={`${track}.button.9`} onClick={checkSubmission}>
-                {translate('核对原提交结果')}
-              </button>
+              <CommandButton text="核对原提交结果" disabled={busy} track={`${track}.button.9`} onPress={checkSubmission} />
             )}
             {!busy && !isFree && phase !== 'unknown' && (
-              <button className="tv-button" type="button" data-track={`${track}.onBack`} onClick={chat.backToTalk}>
-                {translate('返回对话修改')}
-              </button>
+              <CommandButton text="返回对话修改" track={`${track}.onBack`} onPress={chat.backToTalk} />
             )}
           </AiPublishChoice>
         </div>
       </section>
     </TalkMessage>
-  );
-}
-
-interface TermSelectProps {
-  readonly label: string;
-  readonly value: string;
-  readonly code: string;
-  readonly options: readonly { readonly value: string; readonly label: string }[];
-  readonly onChange: (value: string) => void;
-}
-
-function TermSelect({ label, value, code, options, onChange }: TermSelectProps) {
-  const translate = useTranslate();
-  return (
-    <label className="tv-field">
-      <span className="tv-label">{translate(label)}</span>
-      <select
-        className="tv-select tv-input"
-        value={value}
-        data-track={`${track}.${code}`}
-        onChange={(event) => onChange(event.target.value)}
-      >
-        {options.map((option) => (
-          <option key={option.value} value={option.value}>
-            {translate(option.label)}
-          </option>
-        ))}
-      </select>
-    </label>
-  );
-}
-
-function Fold({ title, children }: { readonly title: string; readonly children: ReactNode }) {
-  const translate = useTranslate();
-  return (
-    <details className="tv-more">
-      <summary>
-        <strong>{translate(title)}</strong>
-        <ChevronDown className="tv-icon is-small" aria-hidden />
-      </summary>
-      <div>{children}</div>
-    </details>
   );
 }

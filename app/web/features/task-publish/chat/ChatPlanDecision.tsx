@@ -4,6 +4,7 @@ import { usePlanEditor } from '#web/features/task-publish/plan/planEditor.ts';
 import { type PublishSession, planTextOf, type SolutionPlan } from '#web/features/task-publish/publishRecords.ts';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ChatNodeEditor } from './ChatNodeEditor.tsx';
 import { type ChatCardProps, useChatLock, useLatestSession } from './chatLock.ts';
@@ -104,19 +105,9 @@ export function ChatPlanDecision({ chat, draft, session, isConfirmed, onLock }: 
             {standing === 'outdated' && <p className="tv-hint">{translate('需求已变化，请修改方案或按当前需求重新生成。')}</p>}
             <Notice tone={error ? 'error' : 'warning'} text={translate(error || (isOutdated ? outdatedText : ''))}>
               <div className="tv-buttons">
-                <button className="tv-button is-small" type="button" disabled={busy} data-track={`${track}.button.2`} onClick={editor.read}>
-                  {translate('核对账号版本')}
-                </button>
+                <CommandButton look="is-small" text="核对账号版本" disabled={busy} track={`${track}.button.2`} onPress={editor.read} />
                 {(phase === 'conflict' || isOutdated) && (
-                  <button
-                    className="tv-button is-small"
-                    type="button"
-                    disabled={busy}
-                    data-track={`${track}.button.3`}
-                    onClick={editor.adopt}
-                  >
-                    {translate('采用账号方案')}
-                  </button>
+                  <CommandButton look="is-small" text="采用账号方案" disabled={busy} track={`${track}.button.3`} onPress={editor.adopt} />
                 )}
               </div>
             </Notice>
@@ -124,18 +115,14 @@ export function ChatPlanDecision({ chat, draft, session, isConfirmed, onLock }: 
           <div className="tv-panel tv-formfoot">
             {isEditing ? (
               <div className="tv-buttons">
-                <button className="tv-button" type="button" disabled={busy} data-track={`${track}.setEditing`} onClick={() => setText()}>
-                  {translate('取消修改')}
-                </button>
-                <button
-                  className="tv-button is-primary"
-                  type="button"
+                <CommandButton text="取消修改" disabled={busy} track={`${track}.setEditing`} onPress={() => setText()} />
+                <CommandButton
+                  look="is-primary"
+                  text="保存修改"
                   disabled={busy || phase !== 'ready' || !text.trim()}
-                  data-track={`${track}.button`}
-                  onClick={() => editor.save(text)}
-                >
-                  {translate('保存修改')}
-                </button>
+                  track={`${track}.button`}
+                  onPress={() => editor.save(text)}
+                />
               </div>
             ) : (
               <AiPublishChoice

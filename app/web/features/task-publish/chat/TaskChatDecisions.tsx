@@ -2,7 +2,7 @@ import { TalkMessage } from '#web/features/ai-publish/TalkMessage.tsx';
 import type { PublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { TaskSubmissionStatus } from '#web/features/task-publish/submit/TaskSubmissionStatus.tsx';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ChatFinalReview } from './ChatFinalReview.tsx';
 import { ChatPlanDecision } from './ChatPlanDecision.tsx';
 import type { ChatCardProps } from './chatLock.ts';
@@ -39,7 +39,6 @@ export function TaskChatDecisions({ chat, draft, session, isConfirmed, onLock }:
 
 /** A plan that belongs to no task yet. */
 function UnboundPlan({ session, chat }: { readonly session: PublishSession; readonly chat: TaskChat }) {
-  const translate = useTranslate();
   const { solutionPlan, publishRevision } = session;
   return (
     <TalkMessage assistant="任务管家">
@@ -49,19 +48,15 @@ function UnboundPlan({ session, chat }: { readonly session: PublishSession; read
         </div>
         <div className="tv-panel tv-formfoot">
           {chatViewOf(session).isReady && (
-            <button className="tv-button" type="button" data-track="pages/TaskPublishChat.generatePlan" onClick={chat.generatePlan}>
-              {translate('按当前需求重新生成方案')}
-            </button>
+            <CommandButton text="按当前需求重新生成方案" track="pages/TaskPublishChat.generatePlan" onPress={chat.generatePlan} />
           )}
-          <button
-            className="tv-button is-primary"
-            type="button"
+          <CommandButton
+            look="is-primary"
+            text="确认这份方案"
             disabled={!publishRevision || solutionPlan?.humanConfirmationStatus === 'revision_requested'}
-            data-track="pages/TaskPublishChat.bindPlan"
-            onClick={chat.bindPlan}
-          >
-            {translate('确认这份方案')}
-          </button>
+            track="pages/TaskPublishChat.bindPlan"
+            onPress={chat.bindPlan}
+          />
         </div>
       </section>
     </TalkMessage>

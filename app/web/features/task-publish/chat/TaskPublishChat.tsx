@@ -13,6 +13,7 @@ import { accountFormMissing } from '#web/features/task-publish/submit/accountFor
 import { isPlanConfirmed } from '#web/features/task-publish/taskDesk.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ChatDetails } from './ChatDetails.tsx';
 import { activeReviewOf, chatViewOf, withDecisions } from './chatView.ts';
@@ -154,15 +155,11 @@ export function TaskPublishChat({ session: holder, page, tabs, notes }: TaskPubl
       {rejected && <AiPublishRejectRepairCard rejectReason={rejected.rejectReason} disabled={!mayTalk} onPickRepair={pick} />}
       {busy && <AssistantAtWork assistant={assistant} text={turn?.text || planProgress} stage={turn?.stage || busy} />}
       <Notice tone="error" text={translate(error)}>
-        <button className="tv-button is-small" type="button" disabled={busy !== ''} data-track={`${track}.restore`} onClick={chat.restore}>
-          {translate('恢复对话')}
-        </button>
+        <CommandButton look="is-small" text="恢复对话" disabled={busy !== ''} track={`${track}.restore`} onPress={chat.restore} />
       </Notice>
       {!busy && !review?.attempted && desk.isEdited() && (
         <Notice tone="warning" text={translate('任务信息里有修改还没有保存到账号，任务管家看不到。')}>
-          <button className="tv-button is-small" type="button" data-track={`${track}.save`} onClick={chat.saveForm}>
-            {translate('保存到账号')}
-          </button>
+          <CommandButton look="is-small" text="保存到账号" track={`${track}.save`} onPress={chat.saveForm} />
         </Notice>
       )}
     </AssistantWorkspace>

@@ -9,10 +9,10 @@ export interface ChatCardProps {
   readonly onLock: (isLocked: boolean) => void;
 }
 
-export function useChatLock(isLocked: boolean, onLock: ChatCardProps['onLock']) {
+export function useChatLock(isLocked: boolean, onLock: ChatCardProps['onLock'] | undefined) {
   useEffect(() => {
-    onLock(isLocked);
-    return () => onLock(false);
+    onLock?.(isLocked);
+    return () => onLock?.(false);
   }, [isLocked, onLock]);
 }
 

@@ -1,3 +1,4 @@
+import { confirmChoicesOf } from '#web/features/task-publish/submit/nodeConfirmation.ts';
 import {
   type ChatReview,
   draftMoneyLabel,
@@ -49,12 +50,12 @@ export function destinationOf({ taskMode, publishVisibility }: TaskPublishDraft)
 
 /** What is agreed on besides plan and nodes. Days are agreed on for a whole delivery to the market alone. */
 export function termsOf(draft: TaskPublishDraft, { delivery }: Pick<ChatReview, 'delivery'>) {
-  const { revisionLimit = '2', wholeDeliveryDays, durationUnit, durationValue, taskMode, nodes } = draft;
+  const { revisionLimit, deliveryDays } = confirmChoicesOf(draft);
   const isWhole = delivery === 'whole';
   return {
-    delivery: isWhole ? '整单交付' : `${nodes.length} 个节点`,
+    delivery: isWhole ? '整单交付' : `${draft.nodes.length} 个节点`,
     revisionLimit,
-    deliveryDays: isWhole && taskMode === 'market' ? (wholeDeliveryDays ?? (durationUnit === 'day' ? durationValue : '')) : undefined,
+    deliveryDays: isWhole && draft.taskMode === 'market' ? deliveryDays : undefined,
   };
 }
 

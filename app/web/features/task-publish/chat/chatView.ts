@@ -3,6 +3,7 @@ import { type DynamicChip, isBlocked, type PublishReadiness } from '#web/feature
 import { serverNodesToDraftNodes } from '#web/features/task-publish/plan/nodeMapping.ts';
 import type { PublishSession, PublishSessionMessage } from '#web/features/task-publish/publishRecords.ts';
 import type { ChatDecisionEntry, ChatReview, TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import { newRequestId } from '#web/shared/session/sessionStore.ts';
 
 /** What the talk shows of the account's session. */
 export interface ChatView {
@@ -45,10 +46,7 @@ const tellsOfProgress = (message: PublishSessionMessage): boolean =>
 /** What stands for the words of a message that carries something else. */
 const inPlaceOfContent: Readonly<Record<string, string>> = { field_snapshot: '', solution_plan: '方案已生成，可以查看完整方案。' };
 
-function toViewMessage(
-  { id, messageRole: role, messageType, content, nextQuestion }: PublishSessionMessage,
-  at: number,
-): ConversationMessage {
+function toViewMessage({ id, role, messageType, content, nextQuestion }: PublishSessionMessage, at: number): ConversationMessage {
   const substitute = role === 'assistant' ? inPlaceOfContent[messageType] : undefined;
   return {
     id: /^\d+$/.test(id) ? id : `message-${at}`,
@@ -96,7 +94,7 @@ export function withDecision(draft: TaskPublishDraft, answer: string, question =
   const { chatDecisions = [], serverSessionId: sessionId, messages } = draft;
   if (!answer || !sessionId) return chatDecisions;
   const after = messages.at(-1)?.id ?? '';
-  const entry = (role: ChatDecisionEntry['role'], content: string) => ({ id: crypto.randomUUID(), sessionId, after, role, content });
+  const entry = (role: ChatDecisionEntry['role'], content: string) => ({ id: newRequestId(), sessionId, after, role, content });
   return [...chatDecisions, ...(question ? [entry('assistant', question)] : []), entry('user', answer)];
 }
 

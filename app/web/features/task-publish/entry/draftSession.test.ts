@@ -132,6 +132,18 @@ test('a draft of the account comes into the page when the user says so, and take
   });
 });
 
+test.each(['regular', 'chat'] as const)(
+  'what the page holds already comes into the talk without a copy, from the view %s',
+  async (view) => {
+    openService(3, { 3: { title: '官网', goal: '做一个官网' } });
+    const { session } = await openView(view);
+    await session.continueDraft();
+    const talk = await openView('chat', '3');
+    expect(await talk.session.continueDraft()).toBe(true);
+    expect(talk.shown()).toMatchObject({ phase: 'ready', draft: { title: '官网', publishMethod: 'chat' }, recoveryCopy: undefined });
+  },
+);
+
 test('a page that is left and shown again at once is read all the same', async () => {
   openService(3, { 3: { title: '官网' } });
   const session = createDraftSession(createPublishPage('regular'));

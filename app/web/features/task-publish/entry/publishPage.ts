@@ -96,7 +96,8 @@ export function createPublishPage(view: PublishView) {
     getState,
     subscribe,
     saveLocalDraft,
-    replaceDraft,
+    /** The same for a draft that goes on in this view. */
+    replaceDraft: (draft: TaskPublishDraft) => replaceDraft({ ...draft, publishMethod: view === 'chat' ? 'chat' : 'regular' }),
     keepRecoveryCopy,
     /** What was written here for a session, though another task may be shown now. Without any it is what is shown. */
     draftOf(sessionId: BusinessId | ''): TaskPublishDraft {

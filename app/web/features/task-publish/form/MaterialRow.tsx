@@ -3,6 +3,7 @@ import type { PublishAttachment } from '#web/features/task-publish/publishRecord
 import { useObjectUrl } from '#web/shared/files/attachmentFetch.ts';
 import { shownFileName } from '#web/shared/files/attachments.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import type { MaterialPreview } from './materialPreview.ts';
 import { isAttachmentDownloadable } from './materials.ts';
 import './MaterialRow.css';
@@ -95,24 +96,20 @@ export function MaterialRow({ material, isLocked, opened, onOpen, onView, onSave
         <div className="tv-row-more tv-well" role="group" aria-label={translate('确认移除材料')}>
           <p>移除“{name}”？此操作会从账号材料列表移除文件。</p>
           <div className="tv-buttons">
-            <button
-              className="tv-button is-small"
-              type="button"
+            <CommandButton
+              look="is-small"
+              text="取消移除"
               disabled={isLocked}
-              data-track={`${track}.setRemoving.2`}
-              onClick={() => onOpen(undefined)}
-            >
-              {translate('取消移除')}
-            </button>
-            <button
-              className="tv-button is-small is-danger"
-              type="button"
+              track={`${track}.setRemoving.2`}
+              onPress={() => onOpen(undefined)}
+            />
+            <CommandButton
+              look="is-small is-danger"
+              text="确认移除"
               disabled={isLocked}
-              data-track={`${track}.setRemoving.3`}
-              onClick={onRemove}
-            >
-              {translate('确认移除')}
-            </button>
+              track={`${track}.setRemoving.3`}
+              onPress={onRemove}
+            />
           </div>
         </div>
       )}
@@ -120,9 +117,7 @@ export function MaterialRow({ material, isLocked, opened, onOpen, onView, onSave
         <section className="tv-row-more tv-well task-material-preview" aria-label={translate('材料预览')}>
           {'image' in opened ? <PreviewImage image={opened.image} name={name} /> : <pre>{opened.text}</pre>}
           <div className="tv-buttons">
-            <button className="tv-button is-small" type="button" data-track={`${track}.closePreview`} onClick={() => onOpen(undefined)}>
-              {translate('关闭预览')}
-            </button>
+            <CommandButton look="is-small" text="关闭预览" track={`${track}.closePreview`} onPress={() => onOpen(undefined)} />
           </div>
         </section>
       )}

@@ -5,9 +5,11 @@ import type { PublishAttachment, PublishSession } from '#web/features/task-publi
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { safeDownloadName } from '#web/shared/files/attachments.ts';
+import { FileInput } from '#web/shared/files/FileInput.tsx';
 import { saveBytes } from '#web/shared/files/saveBytes.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { MaterialRow } from './MaterialRow.tsx';
@@ -87,29 +89,20 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
         <strong>
           {translate('账号材料')} {rows.length}/{mostMaterials}
         </strong>
-        <button
-          className="tv-button is-small"
-          type="button"
+        <CommandButton
+          look="is-small"
+          text="重新读取材料"
           disabled={busy || disabled}
-          data-track={`${track}.button`}
-          onClick={() => void materials.read()}
-        >
-          {translate('重新读取材料')}
-        </button>
-        <input
+          track={`${track}.button`}
+          onPress={() => void materials.read()}
+        />
+        <FileInput
           ref={fileInput}
-          type="file"
-          hidden
-          multiple
           accept={materialTypes}
-          aria-label={translate('上传账号任务材料')}
+          label="上传账号任务材料"
           disabled={isLocked || rows.length >= mostMaterials}
-          data-track={`${track}.input`}
-          onChange={({ target }) => {
-            const files = [...(target.files ?? [])];
-            target.value = '';
-            void materials.upload(files);
-          }}
+          track={`${track}.input`}
+          onPick={materials.upload}
         />
         <button
           className="tv-button is-soft is-small"

@@ -1,5 +1,4 @@
-import { ChevronDown } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import {
   applySkipToggle,
   isFieldSkipped,
@@ -8,8 +7,10 @@ import {
   taskDifficultyLabel,
 } from '#web/features/task-publish/taskDraft.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Fold } from '#web/shared/ui/Fold.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { MoneyInput } from '#web/shared/ui/MoneyInput.tsx';
+import { SelectField } from '#web/shared/ui/SelectField.tsx';
 
 /** What each piece of the form works on. */
 export interface DraftFieldsProps {
@@ -37,26 +38,51 @@ interface TaskTextProps extends DraftFieldsProps {
 }
 
 /** One of the texts that say what the task is. */
-export function TaskText({ name, draft, edit, errors, required, placeholder = '', hint, counted, track }: TaskTextProps) {
-  const translate = useTranslate();
-  const { title, max, ...look } = texts[name];
+export function TaskText({ name, draft, edit, errors, counted, track, ...look }: TaskTextProps) {
+  const { title, max, ...size } = texts[name];
   const value = draft[name];
-  const error = errorOf(title, errors);
+  return (
+    <WrittenField
+      {...look}
+      {...size}
+      title={title}
+      value={value}
+      max={max}
+      count={counted ? `${value.length}/${max}` : undefined}
+      error={errorOf(title, errors)}
+      track={track}
+      onChange={(typed) => edit({ [name]: typed })}
+    />
+  );
+}
+
+interface WrittenFieldProps extends Pick<ComponentProps<typeof FormField>, 'title' | 'required' | 'hint' | 'count' | 'error'> {
+  /** The accessible name, where the title alone would be that of another field. */
+  readonly label?: string;
+  readonly value: string;
+  readonly max?: number | undefined;
+  /** For several lines. */
+  readonly rows?: number;
+  readonly placeholder?: string;
+  /** The end of its element code. */
+  readonly track: string;
+  readonly onChange: (typed: string) => void;
+}
+
+/** A text of the task or of one of its nodes. */
+export function WrittenField({ label, value, max, rows, placeholder = '', track, onChange, ...field }: WrittenFieldProps) {
+  const translate = useTranslate();
   const control = {
     className: 'tv-input',
     value,
     maxLength: max,
     placeholder: translate(placeholder),
-    'aria-label': translate(title),
-    'aria-invalid': error !== undefined,
+    'aria-label': translate(label ?? field.title),
+    'aria-invalid': field.error !== undefined,
     'data-track': `pages/TaskPublishPages.${track}`,
-    onChange: ({ target }: { readonly target: { readonly value: string } }) => edit({ [name]: target.value }),
+    onChange: ({ target }: { readonly target: { readonly value: string } }) => onChange(target.value),
   };
-  return (
-    <FormField title={title} required={required} hint={hint} count={counted ? `${value.length}/${max}` : undefined} error={error}>
-      {'rows' in look ? <textarea {...control} rows={look.rows} /> : <input {...control} />}
-    </FormField>
-  );
+  return <FormField {...field}>{rows ? <textarea {...control} rows={rows} /> : <input {...control} />}</FormField>;
 }
 
 interface SkipCheckboxProps extends DraftFieldsProps {
@@ -157,17 +183,13 @@ export function DifficultyRadios({ draft, edit }: DraftFieldsProps) {
 /** Code and label of each option. */
 export type FieldOptions = readonly (readonly [code: string, label: string])[];
 
-interface KeepStoredOptionProps {
-  readonly value: string;
-  readonly options: FieldOptions;
-  readonly label?: string;
-}
-
-/** Keeps a stored value selected that the list does not know, so that it is saved back as it came. */
-export function KeepStoredOption({ value, options, label = value }: KeepStoredOptionProps) {
+/** Keeps a stored value selectable that the list does not know, so that it is saved back as it came. */
+export function useKeepStoredOption() {
   const translate = useTranslate();
-  if (options.some(([code]) => code === value)) return null;
-  return <option value={value}>{value ? translate('保留存量值：') + translate(label) : translate('待填写')}</option>;
+  return (value: string, options: FieldOptions): FieldOptions => {
+    if (options.some(([code]) => code === value)) return options;
+    return [[value, value ? translate('保留存量值：') + translate(value) : '待填写'], ...options];
+  };
 }
 
 const settings = [
@@ -213,31 +235,20 @@ const settings = [
 /** What most publishers leave as it is. */
 export function AdvancedSettings({ draft, edit, maySkip }: DraftFieldsProps & Pick<SkipCheckboxProps, 'maySkip'>) {
   const translate = useTranslate();
+  const optionsWith = useKeepStoredOption();
   return (
-    <details className="tv-more">
-      <summary>
-        <strong>{translate('更多设置')}</strong>
-        <small>{translate('任务强度、优先级与思考深度')}</small>
-        <ChevronDown className="tv-icon is-small" aria-hidden />
-      </summary>
+    <Fold title="更多设置" note={translate('任务强度、优先级与思考深度')}>
       <div className="tv-pair">
         {settings.map(({ name, title, hint, options, track }) => (
-          <FormField key={name} title={title} hint={hint}>
-            <select
-              className="tv-select tv-input"
-              value={draft[name]}
-              aria-label={translate(title)}
-              data-track={`pages/TaskPublishPages.${track}`}
-              onChange={({ target }) => edit({ [name]: target.value })}
-            >
-              <KeepStoredOption value={draft[name]} options={options} />
-              {options.map(([code, label]) => (
-                <option key={code} value={code}>
-                  {translate(label)}
-                </option>
-              ))}
-            </select>
-          </FormField>
+          <SelectField
+            key={name}
+            title={title}
+            hint={hint}
+            value={draft[name]}
+            options={optionsWith(draft[name], options)}
+            track={`pages/TaskPublishPages.${track}`}
+            onChange={(value) => edit({ [name]: value })}
+          />
         ))}
         <FormField title="提示词模板" hint="模板列表暂未加载，已有草稿模板信息保留">
           <select
@@ -255,7 +266,7 @@ export function AdvancedSettings({ draft, edit, maySkip }: DraftFieldsProps & Pi
         <SkipCheckbox section="intensity" label="暂不定任务强度" maySkip={maySkip} draft={draft} edit={edit} />
         <SkipCheckbox section="plan" label="暂不填写方案与验收内容" maySkip={maySkip} draft={draft} edit={edit} />
       </div>
-    </details>
+    </Fold>
   );
 }
 

@@ -71,7 +71,7 @@ export function createMaterialsController(sessionId: BusinessId | '') {
   async function read(signal: AbortSignal): Promise<PublishSession> {
     const session = await readSession(signal);
     const { taskId } = session;
-    if (taskId) await readWritableTask({ api: taskPublishApi, taskId, states: editablePublishStates, texts, signal });
+    if (taskId) await readWritableTask({ taskId, states: editablePublishStates, texts, signal });
     return session;
   }
 

@@ -87,7 +87,7 @@ export function createFormMatches(session: PublishSession, { launch, create }: P
   );
 }
 
-export const optionalCreateFormFields = ['difficultyLevel', 'publicRemark', 'clientMemo'] as const satisfies (keyof PublishCreateForm)[];
+const optionalCreateFormFields = ['difficultyLevel', 'publicRemark', 'clientMemo'] as const satisfies (keyof PublishCreateForm)[];
 
 /** What the account has not told of the form: it stays on this computer alone. */
 export const unreadCreateFormFields = ({ createForm }: PublishSession): readonly (typeof optionalCreateFormFields)[number][] =>

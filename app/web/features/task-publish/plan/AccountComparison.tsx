@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import type { SessionPanelState } from '#web/features/task-publish/sessionPanel.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
 interface AccountComparisonProps {
@@ -35,25 +36,21 @@ export function AccountComparison({ panel, summary, track, ...props }: AccountCo
         </p>
         <div className="tv-buttons">
           {props.mayAdopt && (
-            <button
-              className="tv-button is-small"
-              type="button"
+            <CommandButton
+              look="is-small"
+              text={props.adoptText}
               disabled={busy || props.isAdoptLocked}
-              data-track={`${track}.button.2`}
-              onClick={() => void panel.adopt()}
-            >
-              {translate(props.adoptText)}
-            </button>
+              track={`${track}.button.2`}
+              onPress={() => void panel.adopt()}
+            />
           )}
-          <button
-            className="tv-button is-small"
-            type="button"
+          <CommandButton
+            look="is-small"
+            text={phase === 'unknown' ? props.settleText : props.readText}
             disabled={busy}
-            data-track={`${track}.button`}
-            onClick={() => void panel.read()}
-          >
-            {translate(phase === 'unknown' ? props.settleText : props.readText)}
-          </button>
+            track={`${track}.button`}
+            onPress={() => void panel.read()}
+          />
         </div>
       </div>
       <Notice tone="success" text={translate(notice)} />

@@ -1,5 +1,5 @@
 import { ListTree } from 'lucide-react';
-import { KeepStoredOption } from '#web/features/task-publish/form/fields.tsx';
+import { useKeepStoredOption } from '#web/features/task-publish/form/fields.tsx';
 import {
   draftMoneyLabel,
   isFieldSkipped,
@@ -26,6 +26,7 @@ const numbers: readonly string[] = ['工期', '预算'];
 /** The nodes of the task as they are written on this computer. */
 export function NodeTable({ draft, onChange, onOpen, onRemove }: NodeTableProps) {
   const translate = useTranslate();
+  const optionsWith = useKeepStoredOption();
   const { nodes, taskMode } = draft;
   if (nodes.length === 0) {
     const isWhole = isFieldSkipped(draft, 'nodes');
@@ -64,8 +65,7 @@ export function NodeTable({ draft, onChange, onOpen, onRemove }: NodeTableProps)
                     onChange(nodes.map((known) => (known.id === node.id ? { ...node, nodeType: target.value } : known)))
                   }
                 >
-                  <KeepStoredOption value={node.nodeType} options={nodeTypeOptions} />
-                  {nodeTypeOptions.map(([code, label]) => (
+                  {optionsWith(node.nodeType, nodeTypeOptions).map(([code, label]) => (
                     <option key={code} value={code}>
                       {translate(label)}
                     </option>

@@ -1,12 +1,11 @@
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import type { PlanStepDesk } from './usePlanStep.ts';
 
 const excerptLength = 240;
 
 /** Asks before the plan is written anew or confirmed. */
 export function PlanDialogs({ draft, plan, dialog, closeDialog, confirm, regenerate, switchToChat }: PlanStepDesk) {
-  const translate = useTranslate();
   const { planMarkdown } = draft;
   const props = { busy: plan.busy, onCancel: closeDialog };
   if (dialog === 'regenerate') {
@@ -16,15 +15,13 @@ export function PlanDialogs({ draft, plan, dialog, closeDialog, confirm, regener
           按已保存的任务信息由 AI 重新生成方案正文，生成后覆盖账号方案并需重新人工确认；当前 {planMarkdown.length}{' '}
           字正文及节点先保留为本机副本，任务不会发布。
         </p>
-        <button
-          className="tv-button is-link"
-          type="button"
+        <CommandButton
+          look="is-link"
+          text="改去 AI 发布对话生成"
           disabled={plan.busy}
-          data-track="pages/TaskPublishPages.backupBeforeSwitch"
-          onClick={switchToChat}
-        >
-          {translate('改去 AI 发布对话生成')}
-        </button>
+          track="pages/TaskPublishPages.backupBeforeSwitch"
+          onPress={switchToChat}
+        />
       </PublishResumeDialog>
     );
   }

@@ -1,4 +1,5 @@
 import { ChevronDown } from 'lucide-react';
+import { DestinationFields } from '#web/features/task-publish/DestinationFields.tsx';
 import { unsavedText } from '#web/features/task-publish/entry/publishPage.ts';
 import { isPlanConfirmedIn } from '#web/features/task-publish/publishRecords.ts';
 import { StepStatus } from '#web/features/task-publish/StepStatus.tsx';
@@ -12,7 +13,7 @@ import {
 import { parseMoneyToCents } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { FormField } from '#web/shared/ui/FormField.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NodeTable } from './NodeTable.tsx';
 import { PlanDialogs } from './PlanDialogs.tsx';
@@ -29,21 +30,19 @@ export function PlanStep(props: PlanStepProps) {
   const isWhole = isFieldSkipped(draft, 'nodes');
   const isConfirmed = isPlanConfirmedIn(plan.active);
   const next = isConfirmed ? 'review' : draft.planMarkdown ? 'confirm' : 'generate';
-  const lookOf = (act: typeof next) => `tv-button ${act === next ? 'is-primary' : ''}`;
+  const lookOf = (act: typeof next) => (act === next ? 'is-primary' : '');
   const isPlanOpen = plan.phase === 'ready' && !plan.busy;
   return (
     <>
       {account.phase === 'ready' && account.isUnsaved && (
         <Notice tone="warning" text={translate(unsavedText)}>
-          <button
-            className="tv-button is-small"
-            type="button"
+          <CommandButton
+            look="is-small"
+            text="保存草稿"
             disabled={account.busy || plan.busy}
-            data-track="pages/TaskPublishPages.saveAccountDraft.3"
-            onClick={step.saveFields}
-          >
-            {translate('保存草稿')}
-          </button>
+            track="pages/TaskPublishPages.saveAccountDraft.3"
+            onPress={step.saveFields}
+          />
         </Notice>
       )}
       <div className="tv-panels">
@@ -62,15 +61,13 @@ export function PlanStep(props: PlanStepProps) {
         <section className="tv-panel">
           <header className="tv-panel-head">
             <h2>{translate('节点列表')}</h2>
-            <button
-              className="tv-button is-small"
-              type="button"
+            <CommandButton
+              look="is-small"
+              text="添加节点"
               disabled={isWhole}
-              data-track="pages/TaskPublishPages.go.5"
-              onClick={() => goToView('node')}
-            >
-              {translate('添加节点')}
-            </button>
+              track="pages/TaskPublishPages.go.5"
+              onPress={() => goToView('node')}
+            />
           </header>
           {!isWhole && <TaskNodeDraftEditor draft={draft} nodes={nodes} />}
           <NodeTable
@@ -86,7 +83,7 @@ export function PlanStep(props: PlanStepProps) {
       <div className="tv-actionbar">
         <StepStatus text={step.status || plan.notice} />
         <button
-          className={lookOf('generate')}
+          className={`tv-button ${lookOf('generate')}`}
           type="button"
           title={translate('按已保存的任务信息原地重新生成方案，当前正文先保留副本')}
           disabled={!isPlanOpen}
@@ -95,24 +92,20 @@ export function PlanStep(props: PlanStepProps) {
         >
           {translate(plan.busy && step.dialog === 'regenerate' ? '正在生成…' : '重新生成')}
         </button>
-        <button
-          className={lookOf('confirm')}
-          type="button"
+        <CommandButton
+          look={lookOf('confirm')}
+          text="确认方案"
           disabled={!isPlanOpen}
-          data-track="pages/TaskPublishPages.confirmPlan"
-          onClick={step.askToConfirm}
-        >
-          {translate('确认方案')}
-        </button>
-        <button
-          className={lookOf('review')}
-          type="button"
+          track="pages/TaskPublishPages.confirmPlan"
+          onPress={step.askToConfirm}
+        />
+        <CommandButton
+          look={lookOf('review')}
+          text="核对并确认节点"
           disabled={plan.busy || nodes.busy || !isConfirmed}
-          data-track="pages/TaskPublishPages.go.4"
-          onClick={() => goToView('review')}
-        >
-          {translate('核对并确认节点')}
-        </button>
+          track="pages/TaskPublishPages.go.4"
+          onPress={() => goToView('review')}
+        />
       </div>
       <PlanDialogs {...step} />
     </>
@@ -209,35 +202,7 @@ function Destination({ draft, edit }: DestinationProps) {
         <p>{translate(terms[isInternal ? 'internal' : publishVisibility])}</p>
       </header>
       <div className="tv-pair">
-        <FormField title="发布去向">
-          <select
-            className="tv-select tv-input"
-            value={taskMode}
-            data-track="pages/TaskPublishPages.select.8"
-            onChange={({ target }) => edit({ taskMode: target.value === 'private_project' ? 'private_project' : 'market' })}
-          >
-            <option value="market">{translate('市场任务')}</option>
-            <option value="private_project">{translate('内部项目')}</option>
-          </select>
-        </FormField>
-        <FormField title="可见范围">
-          <select
-            className="tv-select tv-input"
-            value={publishVisibility}
-            disabled={isInternal}
-            data-track="pages/TaskPublishPages.select.9"
-            onChange={({ target }) => edit({ publishVisibility: target.value === 'private' ? 'private' : 'market' })}
-          >
-            {isInternal ? (
-              <option value={publishVisibility}>{translate('仅受邀成员')}</option>
-            ) : (
-              <>
-                <option value="market">{translate('公开')}</option>
-                <option value="private">{translate('受邀成员')}</option>
-              </>
-            )}
-          </select>
-        </FormField>
+        <DestinationFields draft={draft} edit={edit} tracks={['pages/TaskPublishPages.select.8', 'pages/TaskPublishPages.select.9']} />
       </div>
     </section>
   );

@@ -3,6 +3,7 @@ import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialo
 import { isPlanConfirmedIn, planTextOf } from '#web/features/task-publish/publishRecords.ts';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { AccountComparison } from './AccountComparison.tsx';
 import type { NodeEditor } from './nodeEditor.ts';
 import { draftNodesToPayload, nodeFingerprint } from './nodeMapping.ts';
@@ -52,24 +53,13 @@ export function TaskNodeDraftEditor({ draft, nodes, showActions = true }: TaskNo
       />
       {showActions && (
         <div className="tv-buttons">
-          <button
-            className="tv-button"
-            type="button"
+          <CommandButton
+            text="保存节点到账号"
             disabled={isLocked || draft.nodes.length === 0}
-            data-track={`${track}.button.3`}
-            onClick={() => void nodes.save(draft)}
-          >
-            {translate('保存节点到账号')}
-          </button>
-          <button
-            className="tv-button"
-            type="button"
-            disabled={isLocked}
-            data-track={`${track}.setConfirming`}
-            onClick={() => setAsking(true)}
-          >
-            {translate('按已确认方案拆节点')}
-          </button>
+            track={`${track}.button.3`}
+            onPress={() => void nodes.save(draft)}
+          />
+          <CommandButton text="按已确认方案拆节点" disabled={isLocked} track={`${track}.setConfirming`} onPress={() => setAsking(true)} />
         </div>
       )}
       {isAsking && (

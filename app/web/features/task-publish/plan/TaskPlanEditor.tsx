@@ -1,8 +1,9 @@
-import { ChevronDown } from 'lucide-react';
 import { isPlanConfirmedIn, planTextOf } from '#web/features/task-publish/publishRecords.ts';
 import { TaskProof } from '#web/features/task-publish/TaskProof.tsx';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { Fold } from '#web/shared/ui/Fold.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import { AccountComparison } from './AccountComparison.tsx';
 import type { PlanEditor } from './planEditor.ts';
@@ -46,25 +47,18 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
         track={track}
       />
       {recovery && (
-        <details className="tv-more">
-          <summary>
-            <strong>{translate('查看切换前方案副本')}</strong>
-            <small>{recovery.title}</small>
-            <ChevronDown className="tv-icon is-small" aria-hidden />
-          </summary>
+        <Fold title="查看切换前方案副本" note={recovery.title}>
           <RichText text={recovery.planMarkdown || translate('没有方案正文')} />
           {recovery.serverSessionId === draft.serverSessionId && (
-            <button
-              className="tv-button is-small"
-              type="button"
+            <CommandButton
+              look="is-small"
+              text="恢复本机方案副本"
               disabled={!isOpen}
-              data-track={`${track}.onRestoreRecovery`}
-              onClick={onRestoreRecovery}
-            >
-              {translate('恢复本机方案副本')}
-            </button>
+              track={`${track}.onRestoreRecovery`}
+              onPress={onRestoreRecovery}
+            />
           )}
-        </details>
+        </Fold>
       )}
       {!expanded && <RichText text={draft.planMarkdown} />}
       {expanded && (
@@ -92,27 +86,18 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
             </span>
           </label>
           {isUnsaved && accountText && (
-            <details className="tv-more">
-              <summary>
-                <strong>{translate('查看账号已保存正文')}</strong>
-                <ChevronDown className="tv-icon is-small" aria-hidden />
-              </summary>
+            <Fold title="查看账号已保存正文">
               <RichText text={accountText} />
-            </details>
+            </Fold>
           )}
           <div className="tv-buttons">
-            <button
-              className="tv-button"
-              type="button"
+            <CommandButton
+              text="保存方案到账号"
               disabled={!isOpen || !draft.planMarkdown.trim()}
-              data-track={`${track}.button.3`}
-              onClick={() => void plan.save(draft.planMarkdown)}
-            >
-              {translate('保存方案到账号')}
-            </button>
-            <button className="tv-button is-quiet" type="button" data-track={`${track}.onClose`} onClick={onClose}>
-              {translate('收起方案说明')}
-            </button>
+              track={`${track}.button.3`}
+              onPress={() => void plan.save(draft.planMarkdown)}
+            />
+            <CommandButton look="is-quiet" text="收起方案说明" track={`${track}.onClose`} onPress={onClose} />
           </div>
         </section>
       )}

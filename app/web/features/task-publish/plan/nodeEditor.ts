@@ -52,10 +52,8 @@ export const useNodeDraftEditor = (options: NodeEditorOptions) => useSessionPane
 /** The nodes of a task in the account, before they are confirmed: written by the publisher, or split from the confirmed plan. */
 export function createNodeDraftController(options: () => NodeEditorOptions) {
   const { sessionId, taskId } = options();
-  const read = async (signal: AbortSignal) => {
-    const bundle = { api: taskPublishApi, sessionId, taskId, states: editablePublishStates, texts, nodeList: true, signal };
-    return (await readPublishBundle(bundle)).session;
-  };
+  const read = (signal: AbortSignal) =>
+    readPublishBundle({ sessionId, taskId, states: editablePublishStates, texts, nodeList: true, signal });
   const panel = createSessionPanel<NodeWrite>({ fallback: '操作失败，本机节点保留。', read, relevant: planAndTerms, moved });
   const { getState, pending, run, succeeds, readUnmoved, isOpen, refuse } = panel;
 

@@ -53,8 +53,7 @@ export const usePlanEditor = (options: PlanEditorOptions) => useSessionPanel(opt
 /** The plan of a task in the account: saved, written by the service, and confirmed by its publisher. */
 export function createPlanEditorController(options: () => PlanEditorOptions) {
   const { sessionId, taskId } = options();
-  const read = async (signal: AbortSignal) =>
-    (await readPublishBundle({ api: taskPublishApi, sessionId, taskId, states: plannablePublishStates, texts, signal })).session;
+  const read = (signal: AbortSignal) => readPublishBundle({ sessionId, taskId, states: plannablePublishStates, texts, signal });
   const panel = createSessionPanel<PlanWrite>({ fallback: '操作失败，本机正文保留。', read, relevant: planAndTerms, moved });
   const { getState, pending, run, succeeds, readUnmoved, isOpen, refuse } = panel;
 

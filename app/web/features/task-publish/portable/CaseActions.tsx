@@ -1,5 +1,6 @@
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ActionButton } from './ActionButton.tsx';
 import { ButtonWithQuestion } from './ButtonWithQuestion.tsx';
 import { CaseRefresh } from './CaseRefresh.tsx';
@@ -39,15 +40,12 @@ export function CaseActions({ desk, shown }: CaseViewProps) {
       <ActionButton desk={desk} shown={shown} action="handoff" label="转人工处理" track="send.7" />
       <ActionButton desk={desk} shown={shown} action="claim" label="认领处理" track="send.8" />
       {allowedActions.includes('handoff_resolve') && (
-        <button
-          className="tv-button"
-          type="button"
+        <CommandButton
+          text="完成处理并交还客户"
           disabled={!isIdle(state) || (inputs.fieldValue !== '' && !inputs.fieldValue.trim())}
-          data-track="features/task-publish/PortableWorkflowPage.saveField.2"
-          onClick={() => desk.saveField('handoff_resolve')}
-        >
-          {translate('完成处理并交还客户')}
-        </button>
+          track="features/task-publish/PortableWorkflowPage.saveField.2"
+          onPress={() => desk.saveField('handoff_resolve')}
+        />
       )}
       <ActionButton desk={desk} shown={shown} action="reconcile" label="核对回执" track="send.9" />
       <ActionButton desk={desk} shown={shown} action="propose_plan" label="拟定方案和节点" track="send.4" {...step('propose_plan')} />

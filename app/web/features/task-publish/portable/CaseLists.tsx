@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { useSearchParams } from 'react-router';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { type CaseController, isIdle } from './caseController.ts';
 import type { WorkflowCase } from './workflowRecords.ts';
 import { caseTitle, phaseText, queueTitle } from './workflowStatus.ts';
@@ -10,7 +11,6 @@ const track = 'features/task-publish/PortableWorkflowPage';
 
 /** The user's own cases, and those that wait for somebody of the staff. */
 export function CaseLists({ desk }: { readonly desk: CaseController }) {
-  const translate = useTranslate();
   const [query] = useSearchParams();
   const state = useController(desk);
   const idle = isIdle(state);
@@ -28,9 +28,7 @@ export function CaseLists({ desk }: { readonly desk: CaseController }) {
         onOpen={({ caseId }) => desk.openCase(caseId)}
       >
         {state.isStaffView && (
-          <button className="tv-button is-small" type="button" disabled={!idle} data-track={`${track}.run.5`} onClick={desk.openMyCase}>
-            {translate('返回我的任务')}
-          </button>
+          <CommandButton look="is-small" text="返回我的任务" disabled={!idle} track={`${track}.run.5`} onPress={desk.openMyCase} />
         )}
       </CaseList>
       {canViewHandoffs && (
@@ -68,9 +66,7 @@ function CaseList({ name, emptyText, cases, titleOf, disabled, tracks, onRead, o
   return (
     <section className="tv-panel">
       <div className="tv-buttons">
-        <button className="tv-button is-small" type="button" disabled={disabled} data-track={tracks[0]} onClick={onRead}>
-          {translate(name)}
-        </button>
+        <CommandButton look="is-small" text={name} disabled={disabled} track={tracks[0]} onPress={onRead} />
         {children}
       </div>
       {cases && (

@@ -1,5 +1,6 @@
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { CaseRow } from './CaseRow.tsx';
 import type { CaseController } from './caseController.ts';
 import { traceTitle } from './caseFacts.ts';
@@ -13,15 +14,7 @@ export function CaseTrace({ desk }: { readonly desk: CaseController }) {
   const { running, trace } = useController(desk);
   return (
     <section className="tv-panel" aria-label={translate('业务流水')}>
-      <button
-        className="tv-button is-small"
-        type="button"
-        disabled={running}
-        data-track={`${track}.run.9`}
-        onClick={() => desk.readTrace()}
-      >
-        {translate('查看流水')}
-      </button>
+      <CommandButton look="is-small" text="查看流水" disabled={running} track={`${track}.run.9`} onPress={() => desk.readTrace()} />
       {trace?.events.length === 0 && <p className="tv-hint">{translate('暂无流水')}</p>}
       {trace?.events.map((event) => (
         <Disclosure key={event.seq} title={traceTitle(event)}>
@@ -29,15 +22,13 @@ export function CaseTrace({ desk }: { readonly desk: CaseController }) {
         </Disclosure>
       ))}
       {trace?.next && (
-        <button
-          className="tv-button is-small"
-          type="button"
+        <CommandButton
+          look="is-small"
+          text="更多流水"
           disabled={running}
-          data-track={`${track}.run.11`}
-          onClick={() => desk.readTrace(trace.next)}
-        >
-          {translate('更多流水')}
-        </button>
+          track={`${track}.run.11`}
+          onPress={() => desk.readTrace(trace.next)}
+        />
       )}
     </section>
   );

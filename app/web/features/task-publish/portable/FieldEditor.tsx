@@ -1,5 +1,6 @@
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ButtonWithQuestion } from './ButtonWithQuestion.tsx';
 import { type CaseViewProps, isIdle } from './caseController.ts';
 import { Disclosure } from './Disclosure.tsx';
@@ -38,15 +39,13 @@ export function FieldEditor({ desk, shown }: CaseViewProps) {
               ))}
             </select>
           </label>
-          <button
-            className="tv-button workflow-beside-field"
-            type="button"
+          <CommandButton
+            look="workflow-beside-field"
+            text="填入当前值"
             disabled={disabled}
-            data-track={`${track}.setEdit`}
-            onClick={() => desk.type({ fieldValue: typedValue(shown.fields, key) })}
-          >
-            {translate('填入当前值')}
-          </button>
+            track={`${track}.setEdit`}
+            onPress={() => desk.type({ fieldValue: typedValue(shown.fields, key) })}
+          />
         </div>
         {key === 'nodes' && <p className="tv-hint">{translate(nodesHint)}</p>}
         {choices ? (
@@ -78,15 +77,13 @@ export function FieldEditor({ desk, shown }: CaseViewProps) {
         )}
         {canEdit && (
           <div className="tv-buttons">
-            <button
-              className="tv-button is-soft"
-              type="button"
+            <CommandButton
+              look="is-soft"
+              text="保存修改"
               disabled={disabled || !fieldValue.trim()}
-              data-track={`${track}.saveField`}
-              onClick={() => desk.saveField('edit')}
-            >
-              {translate('保存修改')}
-            </button>
+              track={`${track}.saveField`}
+              onPress={() => desk.saveField('edit')}
+            />
             {Object.hasOwn(shown.fields, key) && (
               <ButtonWithQuestion
                 desk={desk}

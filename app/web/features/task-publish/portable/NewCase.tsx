@@ -1,5 +1,6 @@
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { type CaseController, isIdle } from './caseController.ts';
 import { packNames } from './workflowStatus.ts';
 
@@ -32,27 +33,17 @@ export function NewCase({ desk, isFollowing = false }: { readonly desk: CaseCont
         ))}
       </div>
       {isFollowing ? (
-        <button
-          className="tv-button"
-          type="button"
-          disabled={!idle}
-          data-track={`${track}.run.10`}
-          onClick={() => desk.startCase({ isFresh: true })}
-        >
-          {translate('新建任务')}
-        </button>
+        <CommandButton text="新建任务" disabled={!idle} track={`${track}.run.10`} onPress={() => desk.startCase({ isFresh: true })} />
       ) : (
-        <button
-          className="tv-button is-primary"
-          type="button"
+        <CommandButton
+          look="is-primary"
+          text="开始或继续任务"
+          busyText="开始或继续任务"
+          isBusy={state.running}
           disabled={!idle}
-          aria-busy={state.running}
-          data-track={`${track}.run.6`}
-          onClick={() => desk.startCase()}
-        >
-          {state.running && <span className="tv-spinner" />}
-          {translate('开始或继续任务')}
-        </button>
+          track={`${track}.run.6`}
+          onPress={() => desk.startCase()}
+        />
       )}
     </section>
   );

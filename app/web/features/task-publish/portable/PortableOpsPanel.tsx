@@ -3,6 +3,7 @@ import type { Row } from '#web/shared/api/answerReaders.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { createOpsDesk, type OpsSummary } from './opsDesk.ts';
@@ -27,16 +28,14 @@ export function PortableOpsPanel({ labels }: { readonly labels: Readonly<Record<
           <Facts look="is-rows" items={factsOf(summary.phases).map(({ label, value }) => ({ label: labels[label] ?? label, value }))} />
         </>
       )}
-      <button
-        className="tv-button is-small"
-        type="button"
-        disabled={running}
-        data-track="features/task-publish/PortableOpsPanel.read"
-        onClick={desk.read}
-      >
-        {running && <span className="tv-spinner" />}
-        {translate('读取运营指标')}
-      </button>
+      <CommandButton
+        look="is-small"
+        text="读取运营指标"
+        busyText="读取运营指标"
+        isBusy={running}
+        track="features/task-publish/PortableOpsPanel.read"
+        onPress={desk.read}
+      />
     </section>
   );
 }

@@ -4,6 +4,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
 import { currentSessionContext, currentUserId } from '#web/shared/session/sessionStore.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { CaseLists } from './CaseLists.tsx';
@@ -43,15 +44,12 @@ function PortableWorkflow() {
           <Notice tone="warning" text={translate('上次操作未取得有效回执，请先刷新核对。')}>
             <div className="tv-buttons">
               <CaseRefresh desk={desk} />
-              <button
-                className="tv-button"
-                type="button"
+              <CommandButton
+                text="重试原请求"
                 disabled={running}
-                data-track="features/task-publish/PortableWorkflowPage.run.8"
-                onClick={desk.retry}
-              >
-                {translate('重试原请求')}
-              </button>
+                track="features/task-publish/PortableWorkflowPage.run.8"
+                onPress={desk.retry}
+              />
             </div>
           </Notice>
         )}

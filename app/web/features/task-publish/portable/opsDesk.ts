@@ -5,18 +5,7 @@ import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { workflowApi } from './workflowApi.ts';
 
 /** How the service gets on with everybody's cases. */
-export interface OpsSummary {
-  readonly asOf: Date;
-  readonly unfinishedCommands: number;
-  readonly stalledThresholdSeconds: number;
-  readonly stalledCommands: number;
-  readonly untracedCommands: number;
-  readonly receiptUnknownCases: number;
-  readonly unclaimedHandoffs: number;
-  readonly acceptsNew: boolean;
-  readonly writesLive: boolean;
-  readonly phases: Row;
-}
+export type OpsSummary = Readonly<ReturnType<typeof toOpsSummary>>;
 
 interface OpsState {
   readonly summary?: OpsSummary | undefined;
@@ -47,7 +36,7 @@ export function createOpsDesk() {
   };
 }
 
-function toOpsSummary(row: Row): OpsSummary {
+function toOpsSummary(row: Row) {
   const count = (name: string) => pickNumber(row, name) ?? 0;
   const switches = recordOrEmpty(row.switches);
   return {

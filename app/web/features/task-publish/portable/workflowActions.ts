@@ -46,57 +46,39 @@ export const lifecycleActionLabels = {
 
 export type SimulationAction = keyof typeof simulationActionLabels;
 export type LifecycleAction = keyof typeof lifecycleActionLabels;
-export type WorkflowAction = SimulationAction | LifecycleAction | keyof typeof draftPayloads;
+type DraftAction = 'message' | 'propose_plan' | 'accept_plan' | 'prepare' | 'confirm' | 'handoff' | 'cancel' | 'claim' | 'reconcile';
+export type WorkflowAction = SimulationAction | LifecycleAction | DraftAction;
 type SaveAction = 'edit' | 'handoff_resolve';
 
 /** Gives what an action sends, or nothing while something is missing for it. */
 type Payload = (shown: WorkflowCase, inputs: CaseInputs) => Row | undefined;
 
-const nothing: Payload = () => ({});
-
-const draftPayloads = {
+/** What is to be sent with an action. All others send nothing but themselves. */
+const payloads: Partial<Record<WorkflowAction, Payload>> = {
   message: (_, { message, references }) =>
     message.trim() || references.trim() ? { text: message.trim(), media: splitList(references) } : undefined,
-  propose_plan: nothing,
   accept_plan: ({ proposal }) => (proposal?.digest ? { proposal_digest: proposal.digest } : undefined),
-  prepare: nothing,
   confirm: ({ confirmationDigest }) => (confirmationDigest ? { digest: confirmationDigest } : undefined),
-  handoff: nothing,
-  cancel: nothing,
-  claim: nothing,
-  reconcile: nothing,
-} satisfies Record<string, Payload>;
 
-const lifecyclePayloads: Readonly<Record<LifecycleAction, Payload>> = {
-  observe: nothing,
-  follow_up: nothing,
-  propose_match: nothing,
-  precheck_delivery: nothing,
   open_handoff: (_, { handoffText }) => textPayload('reason', handoffText),
   claim_handoff: ({ lifecycle }) => (lifecycle?.handoffId ? { handoff_id: lifecycle.handoffId } : undefined),
   finish_handoff: ({ lifecycle }, { handoffText }) => {
     const resolution = textPayload('resolution', handoffText);
     return lifecycle?.handoffId && resolution ? { handoff_id: lifecycle.handoffId, ...resolution } : undefined;
   },
-};
 
-const simulationPayloads: Readonly<Record<SimulationAction, Payload>> = {
   sim_dispatch: ({ packId }, { simulationInput }) => (packId === 'facility-repair' ? textPayload('assignee', simulationInput) : undefined),
-  sim_review: nothing,
-  sim_fund: nothing,
-  sim_list: nothing,
   sim_invite: (_, { simulationInput }) => textPayload('assignee', simulationInput),
-  sim_claim: nothing,
   sim_deliver: (_, { simulationInput }) => textPayload('summary', simulationInput),
   sim_revise: artifactPayload,
   sim_accept: artifactPayload,
 };
 
-const payloads: Readonly<Record<WorkflowAction, Payload>> = { ...draftPayloads, ...lifecyclePayloads, ...simulationPayloads };
-
 /** What the action sends now. Nothing while the case does not allow it or something is missing. */
 export const payloadOf = (action: WorkflowAction, shown: WorkflowCase, inputs: CaseInputs): Row | undefined =>
-  shown.allowedActions.includes(action) ? payloads[action](shown, inputs) : undefined;
+  shown.allowedActions.includes(action) ? (payloads[action] ?? nothing)(shown, inputs) : undefined;
+
+const nothing: Payload = () => ({});
 
 const simulationInput = { simulationInput: '' };
 const handoffText = { handoffText: '' };

@@ -3,6 +3,7 @@ import { taskPublishApi } from '#web/features/task-publish/taskPublishApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
@@ -51,9 +52,7 @@ function Candidates({ taskId, invited, onToggle }: CandidatesProps) {
   if (error) {
     return (
       <Notice tone="error" text={translate(error)}>
-        <button className="tv-button is-link" type="button" data-track={`${track}.setReload`} onClick={reload}>
-          {translate('重新读取')}
-        </button>
+        <CommandButton look="is-link" text="重新读取" track={`${track}.setReload`} onPress={reload} />
       </Notice>
     );
   }

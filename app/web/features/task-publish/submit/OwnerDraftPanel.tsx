@@ -5,6 +5,7 @@ import { taskPublishEntryState } from '#web/features/task-publish/publishEntry.t
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { createPublishCommandJournal } from './publishCommands.ts';
 
@@ -68,15 +69,13 @@ export function OwnerDraftPanel({ taskId, stage, internalProject, isPaid, reject
       <Notice tone="error" text={translate(message)} />
       {action && (
         <div className="tv-buttons">
-          <button
-            className="tv-button is-primary"
-            type="button"
+          <CommandButton
+            look="is-primary"
+            text={isOpening ? '正在打开…' : action}
             disabled={isOpening}
-            data-track="features/catalog/OwnerDraftPanel.resume"
-            onClick={open}
-          >
-            {translate(isOpening ? '正在打开…' : action)}
-          </button>
+            track="features/catalog/OwnerDraftPanel.resume"
+            onPress={open}
+          />
         </div>
       )}
     </section>

@@ -4,6 +4,7 @@ import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { taskPublishApi } from '#web/features/task-publish/taskPublishApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { createPublishCommandJournal } from './publishCommands.ts';
 
 type Generation = TaskDetail['publishGeneration'];
@@ -71,15 +72,12 @@ export function PublishGenerationStatus({ taskId, initial, onCompleted }: Publis
         {message && <p role="alert">{translate(message)}</p>}
         {isFailed && (
           <div className="tv-buttons">
-            <button
-              className="tv-button"
-              type="button"
+            <CommandButton
+              text={isRetrying ? '正在提交…' : '重新生成'}
               disabled={isRetrying}
-              data-track="features/task-publish/PublishGenerationStatus.retry"
-              onClick={retry}
-            >
-              {translate(isRetrying ? '正在提交…' : '重新生成')}
-            </button>
+              track="features/task-publish/PublishGenerationStatus.retry"
+              onPress={retry}
+            />
           </div>
         )}
       </div>

@@ -1,5 +1,7 @@
+import { DestinationFields } from '#web/features/task-publish/DestinationFields.tsx';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { InviteCandidatePicker } from './InviteCandidatePicker.tsx';
 import { InviteeField } from './InviteeField.tsx';
 import type { ConfirmChoices } from './nodeConfirmation.ts';
@@ -29,55 +31,22 @@ export function ReleaseTerms({ draft, update, choices, missing, isLocked, isWhol
     <div className="tv-panel tv-formgrid">
       <div>
         <div className="tv-pair">
-          <label className="tv-field">
-            <span className="tv-label">{translate('发布去向')}</span>
-            <select
-              className="tv-select tv-input"
-              value={taskMode}
-              disabled={isLocked}
-              aria-label={translate('确认发布去向')}
-              data-track={`${track}.select`}
-              onChange={({ target }) =>
-                update(
-                  target.value === 'private_project'
-                    ? { taskMode: 'private_project', publishVisibility: 'private' }
-                    : { taskMode: 'market' },
-                )
-              }
-            >
-              <option value="market">{translate('市场任务')}</option>
-              <option value="private_project">{translate('内部项目')}</option>
-            </select>
-          </label>
-          <label className="tv-field">
-            <span className="tv-label">{translate('可见范围')}</span>
-            <select
-              className="tv-select tv-input"
-              value={isInternal ? 'private' : publishVisibility}
-              disabled={isLocked || isInternal}
-              aria-label={translate('确认可见范围')}
-              data-track={`${track}.select.2`}
-              onChange={({ target }) => update({ publishVisibility: target.value === 'private' ? 'private' : 'market' })}
-            >
-              {!isInternal && <option value="market">{translate('公开')}</option>}
-              <option value="private">{translate(isInternal ? '仅受邀成员' : '受邀成员')}</option>
-            </select>
-          </label>
+          <DestinationFields
+            draft={draft}
+            edit={update}
+            disabled={isLocked}
+            prefix="确认"
+            tracks={[`${track}.select`, `${track}.select.2`]}
+          />
           {!isInternal && (
-            <label className="tv-field">
-              <span className="tv-label">{translate('返工次数上限')}</span>
-              <select
-                className="tv-select tv-input"
-                value={choices.revisionLimit}
-                disabled={isLocked}
-                data-track={`${track}.select.3`}
-                onChange={({ target }) => update({ revisionLimit: target.value })}
-              >
-                {['0', '1', '2', '3', '4', '5'].map((times) => (
-                  <option key={times} value={times}>{`${times} 次`}</option>
-                ))}
-              </select>
-            </label>
+            <SelectField
+              title="返工次数上限"
+              value={choices.revisionLimit}
+              disabled={isLocked}
+              options={['0', '1', '2', '3', '4', '5'].map((times) => [times, `${times} 次`] as const)}
+              track={`${track}.select.3`}
+              onChange={(revisionLimit) => update({ revisionLimit })}
+            />
           )}
           {!isInternal && isWhole && (
             <label className="tv-field">

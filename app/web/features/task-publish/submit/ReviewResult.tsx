@@ -1,6 +1,7 @@
 import { Link } from 'react-router';
 import type { PostReviewStatus } from '#web/features/task-publish/publishTask.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
 const track = 'features/task-publish/ReviewResult';
@@ -27,9 +28,7 @@ export function ReviewResult({ taskId, result, busy, error, onRead }: ReviewResu
       </div>
       <div className="tv-panel tv-formfoot">
         <div className="tv-buttons" />
-        <button className="tv-button" type="button" disabled={busy} data-track={`${track}.read`} onClick={onRead}>
-          {translate('刷新任务状态')}
-        </button>
+        <CommandButton text="刷新任务状态" disabled={busy} track={`${track}.read`} onPress={onRead} />
         <Link className="tv-button is-primary" to={`/tasks/${encodeURIComponent(taskId)}`} data-track={`${track}.Link`}>
           {translate(result.action)}
         </Link>

@@ -1,5 +1,5 @@
-import { TriangleAlert } from 'lucide-react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
 interface SubmissionOutcomeProps<Command> {
@@ -27,31 +27,17 @@ export function SubmissionOutcome<Command>({ submission, readLabel, canRepeat = 
     <>
       <Notice tone={phase === 'complete' ? 'success' : 'info'} text={translate(notice)} />
       {phase === 'unknown' && held ? (
-        <section className="tv-notice is-warning" aria-label={translate('提交结果待核对')}>
-          <TriangleAlert className="tv-icon" aria-hidden />
-          <div>
-            <p role="status">{translate(error)}</p>
-            <div className="tv-buttons">
-              <button className="tv-button" type="button" disabled={busy} data-track={`${track}.read`} onClick={read}>
-                {translate(readLabel)}
-              </button>
-              {canRepeat && (
-                <button className="tv-button" type="button" disabled={busy} data-track={`${track}.recover`} onClick={recover}>
-                  {translate('核对未完成请求并继续')}
-                </button>
-              )}
-              <button
-                className="tv-button is-quiet"
-                type="button"
-                disabled={busy}
-                data-track={`${track}.discard`}
-                onClick={() => discard(held)}
-              >
-                {translate('核对后放弃原请求')}
-              </button>
-            </div>
-          </div>
-        </section>
+        <OpenCommandNotice
+          label="提交结果待核对"
+          error=""
+          copy={error}
+          busy={busy}
+          actions={[
+            { label: readLabel, track: `${track}.read`, act: read },
+            ...(canRepeat ? [{ label: '核对未完成请求并继续', track: `${track}.recover`, act: recover }] : []),
+            { label: '核对后放弃原请求', track: `${track}.discard`, act: () => discard(held) },
+          ]}
+        />
       ) : (
         <Notice tone="error" text={translate(error)} />
       )}

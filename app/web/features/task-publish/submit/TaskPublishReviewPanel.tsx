@@ -6,6 +6,7 @@ import { type PublishTask, postReviewStatus } from '#web/features/task-publish/p
 import { TaskProof } from '#web/features/task-publish/TaskProof.tsx';
 import { isFieldSkipped, type TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { ConfirmedNodesTable } from './ConfirmedNodesTable.tsx';
@@ -86,11 +87,7 @@ export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onStandin
       <div className="tv-panel tv-formfoot">
         <p className="tv-hint">{detail && projectTextOf(detail)}</p>
         <div className="tv-buttons">
-          {phase !== 'unknown' && (
-            <button className="tv-button" type="button" disabled={busy} data-track={`${track}.read`} onClick={read}>
-              {translate('重新读取账号状态')}
-            </button>
-          )}
+          {phase !== 'unknown' && <CommandButton text="重新读取账号状态" disabled={busy} track={`${track}.read`} onPress={read} />}
           {!isComplete && (
             <Link className="tv-button" to="/tasks/publish/regular" data-track={`${track}.Link.2`}>
               {translate('返回任务信息保存')}
@@ -106,15 +103,13 @@ export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onStandin
             </Link>
           )}
           {!isComplete && phase !== 'blocked' && (
-            <button
-              className="tv-button is-primary"
-              type="button"
+            <CommandButton
+              look="is-primary"
+              text={isInternal ? '确认节点并创建内部项目' : '确认节点并提交审核'}
               disabled={isLocked || missing !== '' || needsDays}
-              data-track={`${track}.setConfirming`}
-              onClick={() => setIsAsking(true)}
-            >
-              {translate(isInternal ? '确认节点并创建内部项目' : '确认节点并提交审核')}
-            </button>
+              track={`${track}.setConfirming`}
+              onPress={() => setIsAsking(true)}
+            />
           )}
         </div>
       </div>

@@ -1,4 +1,3 @@
-import { ChevronDown } from 'lucide-react';
 import { useEffect, useEffectEvent, useId, useState } from 'react';
 import { Link } from 'react-router';
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
@@ -9,7 +8,9 @@ import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ConfirmedNotice, OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
+import { Fold } from '#web/shared/ui/Fold.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { canWithdraw, createReviewHistoryController, longestReason, type ReviewBundle, reviewLabel } from './reviewHistory.ts';
 import { standingOf, useReviewPoll } from './useReviewPoll.ts';
@@ -69,15 +70,13 @@ function History({ taskId, standing, onWithdrawn, onDecided }: TaskReviewHistory
         <header className="tv-panel-head">
           <h2>{translate('审核记录')}</h2>
           <p>{`${translate('当前流程：')}${translate(flowLabel(data?.task.state))}`}</p>
-          <button
-            className="tv-button is-small is-quiet"
-            type="button"
+          <CommandButton
+            look="is-small is-quiet"
+            text="刷新审核记录"
             disabled={busy}
-            data-track={`${track}.read`}
-            onClick={() => settle(history.refresh())}
-          >
-            {translate('刷新审核记录')}
-          </button>
+            track={`${track}.read`}
+            onPress={() => settle(history.refresh())}
+          />
         </header>
         {!data && isReading && <p role="status">{translate('正在核对审核记录…')}</p>}
         {confirmed && notice ? (
@@ -146,11 +145,7 @@ function Reviews({ reviews, task: { previousFormalNodes: nodes } }: ReviewBundle
         ))}
       </ol>
       {nodes.length > 0 && (
-        <details className="tv-more">
-          <summary>
-            <strong>{`${translate('上次正式节点：')}${nodes.length} ${translate('个（仅供核对）')}`}</strong>
-            <ChevronDown className="tv-icon is-small" aria-hidden />
-          </summary>
+        <Fold title={`${translate('上次正式节点：')}${nodes.length} ${translate('个（仅供核对）')}`}>
           <ol>
             {nodes.map(({ title }, at) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: they are a record of what was, which never changes.
@@ -158,7 +153,7 @@ function Reviews({ reviews, task: { previousFormalNodes: nodes } }: ReviewBundle
             ))}
           </ol>
           <p className="tv-hint">{translate('这些节点保留在账号中，重新确认后才更新正式版本。')}</p>
-        </details>
+        </Fold>
       )}
     </>
   );
@@ -208,15 +203,12 @@ function WithdrawalForm({ bundle: { task, reviews }, busy, onWithdraw }: Withdra
         </span>
       </label>
       <div className="tv-buttons">
-        <button
-          className="tv-button"
-          type="button"
+        <CommandButton
+          text="撤回待审任务"
           disabled={busy || !reason.trim()}
-          data-track={`${track}.setConfirm`}
-          onClick={() => setAsking(true)}
-        >
-          {translate('撤回待审任务')}
-        </button>
+          track={`${track}.setConfirm`}
+          onPress={() => setAsking(true)}
+        />
       </div>
       {isAsking && latest && (
         <PublishResumeDialog title="确认撤回待审任务" busy={busy} onCancel={() => setAsking(false)} onConfirm={confirm}>

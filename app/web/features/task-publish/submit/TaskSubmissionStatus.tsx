@@ -1,15 +1,18 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { Link } from 'react-router';
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
+import { useChatLock } from '#web/features/task-publish/chat/chatLock.ts';
 import type { PublishCreateForm, PublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { type PublishTask, postReviewStatus } from '#web/features/task-publish/publishTask.ts';
 import { TaskProof } from '#web/features/task-publish/TaskProof.tsx';
 import { draftMoneyLabel, type TaskPublishDraft, taskDurationLabel } from '#web/features/task-publish/taskDraft.ts';
 import { isSameMoney } from '#web/shared/format/money.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { accountFormMissing } from './accountForm.ts';
 import { useAsyncSubmission } from './asyncSubmission.ts';
 import { GenerationProgress } from './GenerationProgress.tsx';
@@ -50,12 +53,12 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
   useStandingTold(detail, onStanding);
   const { chatReview, taskMode, serverTaskId = '' } = draft;
   const isUnderWay = ['unknown', 'working', 'complete', 'failed'].includes(phase);
-  useChatLock(chat, busy || asked !== undefined || isUnderWay);
+  useChatLock(busy || asked !== undefined || isUnderWay, chat?.lock);
 
   const isReady = phase === 'ready';
   const isInternal = taskMode === 'private_project';
   const isStale = chat !== undefined && isReady && active?.publishRevision !== chatReview?.revision;
-  const obstacles = isReady && active && detail && !isInternal ? obstaclesTo(active, detail, chat) : [];
+  const obstacle = isReady && active && detail && !isInternal ? obstacleTo(active, detail, chat) : '';
   const missingInvitees = isReady ? missingInviteesText(draft) : '';
 
   const passed = detail && postReviewStatus(detail);
@@ -89,10 +92,8 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
         {phase === 'complete' && detail && (
           <p className="tv-hint">{`账号正式节点：${detail.confirmedNodes.length} 个 · 账号预算：${draftMoneyLabel(detail.budgetAmount)}`}</p>
         )}
-        {isReady && active?.createForm && <p>{`账号稿件：${accountTermsOf(draft, active.createForm)}`}</p>}
-        {obstacles.map((text) => (
-          <Notice key={text} tone="error" text={translate(text)} />
-        ))}
+        {isReady && active?.createForm && <p>{`账号稿件：${accountTermsOf(active.createForm)}`}</p>}
+        <Notice tone="error" text={translate(obstacle)} />
         {isStale && <Notice tone="error" text={translate('这份预览已过期，请在对话中重新核对当前版本。')} />}
         {isReady && isInternal && <p className="tv-hint">{translate('内部项目使用人工方案与节点确认，不提交后台生成。')}</p>}
         <TaskProof draft={draft} track={`${track}.proof`} />
@@ -111,12 +112,7 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
         <div className="tv-panel tv-formfoot">
           <div className="tv-buttons">
             {chat ? (
-              !busy &&
-              !isUnderWay && (
-                <button className="tv-button is-quiet" type="button" data-track={`${track}.back`} onClick={chat.back}>
-                  {translate('返回对话修改')}
-                </button>
-              )
+              !busy && !isUnderWay && <CommandButton look="is-quiet" text="返回对话修改" track={`${track}.back`} onPress={chat.back} />
             ) : (
               <>
                 <Link className="tv-button is-quiet" to="/tasks/publish/regular" data-track={`${track}.Link.2`}>
@@ -131,32 +127,24 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
             )}
           </div>
           <div className="tv-buttons">
-            {phase !== 'unknown' && (
-              <button className="tv-button" type="button" disabled={busy} data-track={`${track}.read`} onClick={read}>
-                {translate('重新读取生成进度')}
-              </button>
-            )}
+            {phase !== 'unknown' && <CommandButton text="重新读取生成进度" disabled={busy} track={`${track}.read`} onPress={read} />}
             {isReady && !isInternal && (
-              <button
-                className="tv-button is-primary"
-                type="button"
-                disabled={busy || isStale || obstacles.length > 0 || missingInvitees !== ''}
-                data-track={`${track}.setConfirmation`}
-                onClick={() => setAsked('submit')}
-              >
-                {translate('提交审核并后台生成')}
-              </button>
+              <CommandButton
+                look="is-primary"
+                text="提交审核并后台生成"
+                disabled={busy || isStale || obstacle !== '' || missingInvitees !== ''}
+                track={`${track}.setConfirmation`}
+                onPress={() => setAsked('submit')}
+              />
             )}
             {phase === 'failed' && (
-              <button
-                className="tv-button is-primary"
-                type="button"
+              <CommandButton
+                look="is-primary"
+                text="重试后台生成"
                 disabled={busy}
-                data-track={`${track}.setConfirmation.2`}
-                onClick={() => setAsked('retry')}
-              >
-                {translate('重试后台生成')}
-              </button>
+                track={`${track}.setConfirmation.2`}
+                onPress={() => setAsked('retry')}
+              />
             )}
           </div>
         </div>
@@ -168,7 +156,6 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
           onCancel={() => setAsked(undefined)}
           onConfirm={carryOut}
         >
-          <p>{draft.title}</p>
           <p>{draft.title}</p>
           <p>
             {translate(
@@ -184,41 +171,29 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
   );
 }
 
-/** The talk must not change a task that is on its way. */
-function useChatLock(chat: SubmissionChat | undefined, isLocked: boolean) {
-  const lock = useEffectEvent((locked: boolean) => chat?.lock(locked));
-  useEffect(() => {
-    lock(isLocked);
-    return () => lock(false);
-  }, [isLocked]);
-}
-
 interface AudienceProps extends Pick<TaskSubmissionStatusProps, 'draft' | 'update'> {
   readonly missing: string;
   readonly disabled: boolean;
 }
 
 function Audience({ draft, update, missing, disabled }: AudienceProps) {
-  const translate = useTranslate();
   const { publishVisibility, inviteUserIds = '', serverTaskId = '' } = draft;
   const invite = (invitees: string) => update({ inviteUserIds: invitees });
   return (
     <div className="tv-panel tv-formgrid">
       <div>
-        <label className="tv-field">
-          <span className="tv-label">{translate('可见范围')}</span>
-          <select
-            className="tv-select tv-input"
-            value={publishVisibility}
-            disabled={disabled}
-            aria-label={translate('异步发布可见范围')}
-            data-track={`${track}.select`}
-            onChange={({ target }) => update({ publishVisibility: target.value === 'private' ? 'private' : 'market' })}
-          >
-            <option value="market">{translate('审核通过并完成托管后公开')}</option>
-            <option value="private">{translate('受邀成员可见')}</option>
-          </select>
-        </label>
+        <SelectField
+          title="可见范围"
+          name="异步发布可见范围"
+          value={publishVisibility}
+          disabled={disabled}
+          options={[
+            ['market', '审核通过并完成托管后公开'],
+            ['private', '受邀成员可见'],
+          ]}
+          track={`${track}.select`}
+          onChange={(visibility) => update({ publishVisibility: visibility === 'private' ? 'private' : 'market' })}
+        />
         {publishVisibility === 'private' && (
           <InviteeField
             value={inviteUserIds}
@@ -250,24 +225,22 @@ interface ChatConfirmationProps {
 function ChatConfirmation({ asked, draft, busy, isStale, onCancel, onConfirm }: ChatConfirmationProps) {
   const translate = useTranslate();
   const { title, budget, publishVisibility } = draft;
+  const confirmText = asked === 'retry' ? '确认重试' : '确认异步送审';
   const summary = [title, draftMoneyLabel(budget), publishVisibility === 'private' ? '仅所选好友可见' : '公开市场'].join(' · ');
   return (
     <div className="tv-panel tv-formfoot">
       <p>{asked === 'retry' ? translate('只重试原任务的后台生成。') : `${summary}。确认后提交审核，并在这里跟进生成进度。`}</p>
       <div className="tv-buttons">
-        <button className="tv-button" type="button" disabled={busy} data-track={`${track}.setConfirmation.3`} onClick={onCancel}>
-          {translate('取消')}
-        </button>
-        <button
-          className="tv-button is-primary"
-          type="button"
-          disabled={busy || isStale}
-          data-track={`${track}.confirm`}
-          onClick={onConfirm}
-        >
-          {busy && <span className="tv-spinner" />}
-          {translate(asked === 'retry' ? '确认重试' : '确认异步送审')}
-        </button>
+        <CommandButton text="取消" disabled={busy} track={`${track}.setConfirmation.3`} onPress={onCancel} />
+        <CommandButton
+          look="is-primary"
+          text={confirmText}
+          busyText={confirmText}
+          isBusy={busy}
+          disabled={isStale}
+          track={`${track}.confirm`}
+          onPress={onConfirm}
+        />
       </div>
     </div>
   );
@@ -277,17 +250,16 @@ const audienceOf = ({ publishVisibility, inviteUserIds = '' }: TaskPublishDraft)
   publishVisibility === 'private' ? `受邀成员（已邀请 ${parseInvitees(inviteUserIds).length} 人）` : '审核通过并完成托管后公开';
 
 /** The reward and the time as the account holds them. */
-function accountTermsOf(draft: TaskPublishDraft, { budget, deadline, durationValue, durationUnit }: PublishCreateForm): string {
-  const isDated = !durationValue && deadline.trim() !== '';
-  const duration = taskDurationLabel({ ...draft, durationValue, durationUnit: durationUnit === 'month' ? 'month' : 'day' });
-  return `${draftMoneyLabel(budget)} · ${isDated ? `截止 ${deadline.slice(0, 10)}` : duration}`;
+function accountTermsOf({ budget, deadline, ...duration }: PublishCreateForm): string {
+  const isDated = !duration.durationValue && deadline.trim() !== '';
+  return `${draftMoneyLabel(budget)} · ${isDated ? `截止 ${deadline.slice(0, 10)}` : taskDurationLabel(duration)}`;
 }
 
-/** What has to be saved to the account first. */
-function obstaclesTo(session: PublishSession, { budgetAmount }: PublishTask, chat: SubmissionChat | undefined): readonly string[] {
+/** What has to be saved to the account first; empty when nothing has. */
+function obstacleTo(session: PublishSession, { budgetAmount }: PublishTask, chat: SubmissionChat | undefined): string {
   const missing = accountFormMissing(session);
-  if (missing.length > 0) return [`请先补齐并保存：${missing.join('、')}`];
-  if (isSameMoney(budgetAmount, session.createForm?.budget ?? '')) return [];
+  if (missing.length > 0) return `请先补齐并保存：${missing.join('、')}`;
+  if (isSameMoney(budgetAmount, session.createForm?.budget ?? '')) return '';
   const wayOut = chat ? '请返回对话更新预算。' : '请返回任务信息填写整元预算并保存。';
-  return [`输入预算与账号金额不一致。当前后台预算按整元保存，${wayOut}`];
+  return `输入预算与账号金额不一致。当前后台预算按整元保存，${wayOut}`;
 }

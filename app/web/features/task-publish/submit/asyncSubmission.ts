@@ -182,18 +182,15 @@ interface SubmissionOptions {
 
 /** The submission of this draft, read at once, and followed while the service works on it. */
 export function useAsyncSubmission({ draft, beforeSubmit }: SubmissionOptions) {
-  const { desk, state } = useSubmitDesk(createSubmissionController, draft);
-  const { phase, detail } = state;
+  const desk = useSubmitDesk(createSubmissionController, draft);
+  const { phase, detail, reread } = desk;
   const isMoving = phase === 'working' || phase === 'unknown';
-  useReviewPoll(isMoving ? '' : (detail?.state ?? ''), desk.reread);
-  useEffect(() => (isMoving ? pollWhileVisible({ everyMs: workMs, onFocus: true, tick: desk.reread }) : undefined), [isMoving, desk]);
-  useReviewSignals(draft.serverTaskId ?? '', desk.reread);
+  useReviewPoll(isMoving ? '' : (detail?.state ?? ''), reread);
+  useEffect(() => (isMoving ? pollWhileVisible({ everyMs: workMs, onFocus: true, tick: reread }) : undefined), [isMoving, reread]);
+  useReviewSignals(draft.serverTaskId ?? '', reread);
 
   return {
-    ...state,
-    read: desk.read,
-    recover: desk.recover,
-    discard: desk.discard,
+    ...desk,
     submit: (wanted: TaskPublishDraft) => desk.submit(wanted, beforeSubmit),
     retry: () => desk.retry(beforeSubmit),
   };

@@ -31,7 +31,7 @@ export interface ConfirmChoices {
 }
 
 /** What stands in the draft, or what is usual. */
-export const confirmChoicesOf = (draft: TaskPublishDraft, task: PublishTask | undefined): ConfirmChoices => ({
+export const confirmChoicesOf = (draft: TaskPublishDraft, task?: PublishTask): ConfirmChoices => ({
   inviteUserIds: draft.inviteUserIds ?? task?.inviteUserIds ?? '',
   revisionLimit: draft.revisionLimit ?? '2',
   deliveryDays: draft.wholeDeliveryDays ?? (draft.durationUnit === 'day' ? draft.durationValue : ''),
@@ -174,14 +174,11 @@ interface NodeConfirmOptions {
 
 /** The confirmation of this draft, read at once, and read again while it waits for its review. */
 export function useNodeConfirm({ draft, beforeConfirm }: NodeConfirmOptions) {
-  const { desk, state } = useSubmitDesk(createNodeConfirmController, draft);
-  useReviewPoll(state.detail?.state ?? '', desk.reread);
+  const desk = useSubmitDesk(createNodeConfirmController, draft);
+  useReviewPoll(desk.detail?.state ?? '', desk.reread);
   useReviewSignals(draft.serverTaskId ?? '', desk.reread);
   return {
-    ...state,
-    read: desk.read,
-    recover: desk.recover,
-    discard: desk.discard,
+    ...desk,
     /** `beforeWrite` runs once, right before anything is sent. */
     confirm: (confirmed: TaskPublishDraft, choices: ConfirmChoices, beforeWrite?: () => void) =>
       desk.confirm(confirmed, choices, () => {

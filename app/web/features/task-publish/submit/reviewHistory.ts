@@ -111,7 +111,7 @@ export function createReviewHistoryController(taskId: BusinessId) {
 const texts = { unlinked: '请先保存并关联账号任务。', otherTask: '只有任务发布者可以读取审核记录。' };
 
 async function readReviews(taskId: BusinessId, signal: AbortSignal, isSecondTry = false): Promise<ReviewBundle> {
-  const task = await readOwnTask({ api: taskPublishApi, taskId, texts, signal });
+  const task = await readOwnTask({ taskId, texts, signal });
   const reviews = await taskPublishApi.getReviewHistory(taskId, { signal });
   const wordsOf = (rows: readonly PublishReview[]) => JSON.stringify(rows.map((row) => [row.id, row.reviewStatus, row.rejectReason]));
   const isOne = reviews.every((row) => row.id && row.taskId === taskId) && wordsOf(reviews) === wordsOf(task.reviewHistory);

@@ -69,10 +69,10 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
   const { sessionId, taskId, stored, shows, standingOf, canRepeat, nodeList, texts } = parts;
   const initial: SubmitState<Command> = startPanel;
   const panel = createPublishPanel<SubmitState<Command>, Command>({ initial, pending: stored, fallback: texts.fallback });
-  const { getState, change, run } = panel;
+  const { getState, change, succeeds } = panel;
 
-  const readTask = (signal?: AbortSignal) => readOwnTask({ api: taskPublishApi, taskId, texts, signal });
-  const readSession = (signal?: AbortSignal) => readLinkedSession({ api: taskPublishApi, sessionId, taskId, texts, nodeList, signal });
+  const readTask = (signal?: AbortSignal) => readOwnTask({ taskId, texts, signal });
+  const readSession = (signal?: AbortSignal) => readLinkedSession({ sessionId, taskId, texts, nodeList, signal });
 
   type Outcome = CommandOutcome<Command, PublishTask>;
   const command = createDurableCommand<CommandState<Command>, Command, PublishTask>({
@@ -123,18 +123,11 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
     if (!isSet) throw new PublishBundleError('conflict', texts.destination);
   }
 
-  /** Tells whether the step has ended in what it was for. */
-  const succeeds = async (step: Parameters<typeof run>[0]): Promise<boolean> => (await run(step)) && !getState().error;
-
   return {
     getState,
     subscribe: panel.subscribe,
     stop: panel.stop,
-    /** Says what is missing. Nothing was sent, so everything stays as it is. */
-    refuse(error: string): false {
-      change({ error, notice: '' });
-      return false;
-    },
+    refuse: panel.refuse,
     read: () => succeeds((operation) => look(operation)),
     /** Reads again without a word, so that whoever is typing isn't disturbed. What happens meanwhile counts. */
     async reread() {
@@ -199,6 +192,8 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
   };
 }
 
+type SubmitDesk<Command extends SubmitCommand> = ReturnType<typeof createSubmitDesk<Command>>;
+
 interface Waiting extends Pick<PanelOperation<never>, 'still'> {
   readonly signal?: AbortSignal;
 }
@@ -207,20 +202,11 @@ interface Waiting extends Pick<PanelOperation<never>, 'still'> {
 const contentOf = <Command extends SubmitCommand>(command: Command) =>
   payloadSignature({ ...command, requestId: undefined, receipt: undefined, decidedReview: undefined });
 
-interface Desk<State> {
-  getState(): State;
-  subscribe(listener: () => void): () => void;
-  read(): unknown;
-  reread(): Promise<unknown>;
-  watch(listener: () => void): () => void;
-  stop(): void;
-}
-
 /** The desk of this user's draft, read at once. */
-export function useSubmitDesk<State, Made extends Desk<State>>(
-  create: (link: SubmitLink) => Made & Desk<State>,
+export function useSubmitDesk<Command extends SubmitCommand, Made extends Omit<SubmitDesk<Command>, 'submit' | 'act'>>(
+  create: (link: SubmitLink) => Made & Pick<SubmitDesk<Command>, 'getState'>,
   { serverSessionId: sessionId = '', serverTaskId: taskId = '' }: TaskPublishDraft,
-): { readonly desk: Made; readonly state: State } {
+): Made & SubmitState<Command> {
   const userId = useCurrentUserId();
   // biome-ignore lint/correctness/useExhaustiveDependencies: another user starts afresh.
   const desk = useMemo(() => create({ sessionId, taskId }), [create, sessionId, taskId, userId]);
@@ -232,5 +218,5 @@ export function useSubmitDesk<State, Made extends Desk<State>>(
       desk.stop();
     };
   }, [desk]);
-  return { desk, state: useController(desk) };
+  return { ...desk, ...useController(desk) };
 }

@@ -1,0 +1,25 @@
+import { ChevronDown } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+
+interface FoldProps {
+  readonly title: string;
+  /** What is in it, in the words of the screen. */
+  readonly note?: string;
+  readonly children: ReactNode;
+}
+
+/** What is not needed at every look. */
+export function Fold({ title, note, children }: FoldProps) {
+  const translate = useTranslate();
+  return (
+    <details className="tv-more">
+      <summary>
+        <strong>{translate(title)}</strong>
+        {note && <small>{note}</small>}
+        <ChevronDown className="tv-icon is-small" aria-hidden />
+      </summary>
+      {children}
+    </details>
+  );
+}
