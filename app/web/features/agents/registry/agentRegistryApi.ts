@@ -48,31 +48,29 @@ const base = '/app-api/vizid/app/aiagent/agent';
 const mostPages = 100_000;
 
 export const agentRegistryApi = {
-  create: async (config: AgentConfig, signal?: AbortSignal) =>
-    normalizeAgent(await httpClient.post(`${base}/create`, validateAgentConfig(config), { signal })),
-  update: async (id: BusinessId, config: AgentConfig, revision: number, signal?: AbortSignal) => {
+  create: async (config: AgentConfig) => normalizeAgent(await httpClient.post(`${base}/create`, validateAgentConfig(config))),
+  update: async (id: BusinessId, config: AgentConfig, revision: number) => {
     const body = { ...validateAgentConfig(config), revision: validRevision(revision) };
-    return normalizeAgent(await httpClient.put(`${base}/${validAgentId(id)}`, body, { signal }), { id });
+    return normalizeAgent(await httpClient.put(`${base}/${validAgentId(id)}`, body), { id });
   },
-  detail: async (id: BusinessId, signal?: AbortSignal) =>
-    normalizeAgent(await httpClient.get(`${base}/${validAgentId(id)}`, { signal }), { id }),
+  detail: async (id: BusinessId) => normalizeAgent(await httpClient.get(`${base}/${validAgentId(id)}`), { id }),
 
   /** The agents that run on the owner's computer. Of others, which have no such configuration, only the code is known here. */
-  async page({ pageNo, pageSize }: { readonly pageNo: number; readonly pageSize: number }, signal?: AbortSignal) {
+  async page({ pageNo, pageSize }: { readonly pageNo: number; readonly pageSize: number }) {
     const isPage = Number.isInteger(pageNo) && pageNo >= 1 && pageNo <= mostPages;
     check(isPage && Number.isInteger(pageSize) && pageSize >= 1 && pageSize <= 100, '智能体分页参数无效');
-    const { list, total } = recordOrEmpty(await httpClient.get(`${base}/page`, { params: { pageNo, pageSize }, signal }));
+    const { list, total } = recordOrEmpty(await httpClient.get(`${base}/page`, { params: { pageNo, pageSize } }));
     check(Array.isArray(list) && isSafeCount(total) && total >= list.length, '智能体列表回执不完整');
     return { list: list.map(toListed), total };
   },
 };
 
 /** All agents of the owner, or a failure: a part of them would not tell whether a code is free. */
-export async function readAllAgents(signal?: AbortSignal): Promise<readonly ListedAgent[]> {
+export async function readAllAgents(): Promise<readonly ListedAgent[]> {
   const agents = new Map<BusinessId, ListedAgent>();
   let most = 0;
   for (let pageNo = 1; pageNo <= mostPages; pageNo++) {
-    const { list, total } = await agentRegistryApi.page({ pageNo, pageSize: 100 }, signal);
+    const { list, total } = await agentRegistryApi.page({ pageNo, pageSize: 100 });
     for (const agent of list) agents.set(agent.id, agent);
     most = Math.max(most, total);
     if (agents.size >= most) return [...agents.values()];
