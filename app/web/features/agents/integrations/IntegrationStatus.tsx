@@ -2,6 +2,7 @@ import { Plug } from 'lucide-react';
 import { Link, useLocation } from 'react-router';
 import type { LatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { integrationStateLabel } from './integrationLabels.ts';
 import type { IntegrationActionState } from './useIntegrationAction.ts';
 
@@ -44,14 +45,12 @@ export function IntegrationStatusLine({ read, action, fault = '' }: IntegrationS
             {translate(error)}
           </p>
           {read?.error && (
-            <button
-              className="tv-button is-small"
-              type="button"
-              data-track="features/agent-integration/IntegrationPages.readAgain"
-              onClick={read.reload}
-            >
-              {translate('重新读取')}
-            </button>
+            <CommandButton
+              look="is-small"
+              text="重新读取"
+              track="features/agent-integration/IntegrationPages.readAgain"
+              onPress={read.reload}
+            />
           )}
         </div>
       )}

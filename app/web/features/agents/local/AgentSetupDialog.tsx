@@ -4,6 +4,7 @@ import type { AgentConfig } from '#web/features/agents/registry/agentConfig.ts';
 import { agentStatus, type OwnAgent } from '#web/features/agents/registry/ownAgents.ts';
 import type { RegistryState } from '#web/features/agents/registry/registryFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { LocalConnectorSetup } from './LocalConnectorSetup.tsx';
@@ -80,10 +81,7 @@ export function AgentSetupDialog({ setup, state, busy, onOpen, onEdit, onSubmit,
           )}
         </div>
         <footer className="tv-dialog-foot">
-          <button className="tv-button is-primary" type="submit" disabled={busy} data-track={`${code}.submitSetup`}>
-            {busy && <span className="tv-spinner" />}
-            {translate(busy ? '正在处理…' : '保存并连接本机')}
-          </button>
+          <CommandButton look="is-primary" text="保存并连接本机" busyText="正在处理…" isBusy={busy} track={`${code}.submitSetup`} />
         </footer>
       </form>
     </ModalDialog>

@@ -1,10 +1,11 @@
-import { Cloud, Code, type LucideIcon, Monitor, RefreshCw } from 'lucide-react';
+import { Cloud, Code, type LucideIcon, Monitor } from 'lucide-react';
 import { useState } from 'react';
 import type { OwnAgent } from '#web/features/agents/registry/ownAgents.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { type AgentToolEntry, agentTools, agentToStart, codexConnections, isConnectable, toolFilters, toolKind } from './agentTools.ts';
 import './local.css';
 
@@ -27,7 +28,7 @@ interface AgentToolCatalogProps {
 /** The tools that run agents on a computer, with the switch of the one that can be connected. */
 export function AgentToolCatalog(props: AgentToolCatalogProps) {
   const translate = useTranslate();
-  const { loading, busy, error, onRefresh } = props;
+  const { loading, error, onRefresh } = props;
   const [filter, setFilter] = useState<keyof typeof toolFilters>('all');
   const shown = agentTools.filter(toolFilters[filter].has);
   return (
@@ -35,16 +36,7 @@ export function AgentToolCatalog(props: AgentToolCatalogProps) {
       <header className="tv-panel-head">
         <h3>{translate('选择你的智能体')}</h3>
         <p>{translate('开启后仅在当前电脑可调用。需要的配置，会在开启时提示。')}</p>
-        <button
-          className="tv-button is-quiet is-small"
-          type="button"
-          disabled={loading || busy}
-          data-track={`${code}.onRefresh`}
-          onClick={() => onRefresh()}
-        >
-          <RefreshCw className="tv-icon is-small" aria-hidden />
-          {translate('刷新状态')}
-        </button>
+        <RefreshButton label="刷新状态" isReading={loading} track={`${code}.onRefresh`} onPress={onRefresh} />
       </header>
       <div className="local-filter">
         <CatalogFilterChips

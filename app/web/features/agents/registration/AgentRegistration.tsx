@@ -5,6 +5,7 @@ import { AgentConfigFields } from '#web/features/agents/registry/AgentConfigFiel
 import type { AgentConfig } from '#web/features/agents/registry/agentConfig.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { AgentFlowGuide } from './AgentFlowGuide.tsx';
@@ -80,13 +81,15 @@ export function AgentRegistration({ mode, agentId }: AgentRegistrationProps) {
           </div>
           <div className="tv-actionbar">
             <SaveStatus state={state} desk={desk} />
-            <button className="tv-button" type="button" disabled={isBusy} data-track={`${code}.goBack`} onClick={leave}>
-              {translate('取消')}
-            </button>
-            <button className="tv-button is-primary" type="submit" disabled={!isOpen} aria-busy={isBusy} data-track={`${code}.save`}>
-              {isBusy && <span className="tv-spinner" aria-hidden />}
-              {translate(state.busy || texts[mode].save)}
-            </button>
+            <CommandButton text="取消" disabled={isBusy} track={`${code}.goBack`} onPress={leave} />
+            <CommandButton
+              look="is-primary"
+              text={texts[mode].save}
+              busyText={state.busy}
+              isBusy={isBusy}
+              disabled={!isOpen}
+              track={`${code}.save`}
+            />
           </div>
         </form>
       </div>
@@ -125,9 +128,7 @@ interface SaveStatusProps {
 function SaveStatus({ state: { phase, busy, notice, error }, desk }: SaveStatusProps) {
   const translate = useTranslate();
   const wayOut = (label: string, act: () => void, track: string) => (
-    <button className="tv-button is-small" type="button" disabled={busy !== ''} data-track={`${code}.${track}`} onClick={act}>
-      {translate(label)}
-    </button>
+    <CommandButton look="is-small" text={label} disabled={busy !== ''} track={`${code}.${track}`} onPress={act} />
   );
   return (
     <div>

@@ -1,4 +1,4 @@
-import { Bot, RefreshCw } from 'lucide-react';
+import { Bot } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { AgentSetupDialog } from '#web/features/agents/local/AgentSetupDialog.tsx';
 import { AgentToolCatalog } from '#web/features/agents/local/AgentToolCatalog.tsx';
@@ -7,8 +7,10 @@ import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useLocalConnectorState } from '#web/shared/connector/useLocalConnectorState.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { AgentRegistryCard } from './AgentRegistryCard.tsx';
 import { placeOf } from './agentPlace.ts';
 import type { RegistryState } from './registryFrame.ts';
@@ -92,16 +94,7 @@ function OwnAgents({ registry, filter, onFilter }: OwnAgentsProps) {
           onPick={(name) => onFilter(name as AgentStatusFilter)}
           track={`${code}.setFilter`}
         />
-        <button
-          className="tv-button is-quiet is-small"
-          type="button"
-          disabled={isReading || registry.busy}
-          data-track={`${code}.refresh`}
-          onClick={() => registry.refresh()}
-        >
-          {isReading ? <span className="tv-spinner" /> : <RefreshCw className="tv-icon is-small" aria-hidden />}
-          {translate('刷新')}
-        </button>
+        <RefreshButton isReading={isReading} track={`${code}.refresh`} onPress={registry.refresh} />
       </div>
       <Notice tone="error" text={readError} />
       {/* Only the first reading leaves the place empty: the cards stay where they are, and so does whoever is about to press one. */}
@@ -123,9 +116,7 @@ function OwnAgents({ registry, filter, onFilter }: OwnAgentsProps) {
           <Bot className="tv-icon" aria-hidden />
           <h2>{translate('当前状态下没有智能体')}</h2>
           <p>{translate('可以切换其他状态或查看全部自有智能体。')}</p>
-          <button className="tv-button is-primary" type="button" data-track={`${code}.showAll`} onClick={() => onFilter('all')}>
-            {translate('查看全部')}
-          </button>
+          <CommandButton look="is-primary" text="查看全部" track={`${code}.showAll`} onPress={() => onFilter('all')} />
         </section>
       )}
       {shown.length > 0 && (
