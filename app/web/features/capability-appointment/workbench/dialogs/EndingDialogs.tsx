@@ -2,16 +2,15 @@ import { InputText } from '#web/features/capability-appointment/workbench/workbe
 import { rejectReasonOptions, terminateReasonOptions } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { ActionDialog, type ActionDialogProps, Agreement, ReasonCode } from './ActionDialog.tsx';
+import { Agreement, AppointmentDialog, type DialogProps, ReasonCode } from './AppointmentDialog.tsx';
 
 /** What ends an appointment before it is done. Whatever was paid goes back whole. */
 
-export function RejectDialog({ view, onClose }: ActionDialogProps) {
+export function RejectDialog({ view, ...dialog }: DialogProps) {
   return (
-    <ActionDialog
+    <AppointmentDialog
       view={view}
-      onClose={onClose}
-      action="reject"
+      {...dialog}
       danger
       eyebrow="服务者拒绝"
       title="说明拒绝原因并核对退款规则"
@@ -25,17 +24,16 @@ export function RejectDialog({ view, onClose }: ActionDialogProps) {
       <ReasonCode view={view} name="rejectCode" required label="拒绝原因类型" none="请选择原因" options={rejectReasonOptions} />
       <InputText view={view} name="rejectReason" required label="原因说明" placeholder="请具体说明无法承接的原因，至少 5 个字。" />
       <Agreement view={view}>我已核对服务范围、预约时间和退款处理说明，确认终止本次预约。</Agreement>
-    </ActionDialog>
+    </AppointmentDialog>
   );
 }
 
-export function CancelDialog({ view, onClose }: ActionDialogProps) {
+export function CancelDialog({ view, ...dialog }: DialogProps) {
   const { isPaid, amount } = view.appointment;
   return (
-    <ActionDialog
+    <AppointmentDialog
       view={view}
-      onClose={onClose}
-      action="cancel"
+      {...dialog}
       danger
       eyebrow={isPaid ? '已支付预约取消' : '未支付预约取消'}
       title={isPaid ? '确认取消并进入退款处理' : '确认取消本次预约'}
@@ -55,18 +53,17 @@ export function CancelDialog({ view, onClose }: ActionDialogProps) {
       )}
       <InputText view={view} name="cancelReason" required label="取消原因" placeholder="请说明取消原因，至少 5 个字。" />
       {isPaid && <Agreement view={view}>我已了解取消申请需经过支付渠道和平台账务核对，提交后不会立即显示退款完成。</Agreement>}
-    </ActionDialog>
+    </AppointmentDialog>
   );
 }
 
-export function OverdueCancelDialog({ view, onClose }: ActionDialogProps) {
+export function OverdueCancelDialog({ view, ...dialog }: DialogProps) {
   const { amount, deadline } = view.appointment;
   const missed = deadline?.isOverdue ? `${deadline.limit}为 ${deadline.at}，已超期。` : '';
   return (
-    <ActionDialog
+    <AppointmentDialog
       view={view}
-      onClose={onClose}
-      action="overdue_cancel"
+      {...dialog}
       danger
       eyebrow="需求方超期取消"
       title="服务者已超期，取消预约并全额退款"
@@ -85,15 +82,14 @@ export function OverdueCancelDialog({ view, onClose }: ActionDialogProps) {
         placeholder="留空则由服务端记录默认的超期取消原因；要填就至少 5 个字。"
       />
       <Agreement view={view}>我确认服务者已超期未交付，同意终止本次预约并按全额发起退款。</Agreement>
-    </ActionDialog>
+    </AppointmentDialog>
   );
 }
 
-export const TerminateDialog = ({ view, onClose }: ActionDialogProps) => (
-  <ActionDialog
+export const TerminateDialog = ({ view, ...dialog }: DialogProps) => (
+  <AppointmentDialog
     view={view}
-    onClose={onClose}
-    action="terminate"
+    {...dialog}
     danger
     eyebrow="服务者终止"
     title="终止本次预约并全额退款"
@@ -108,15 +104,14 @@ export const TerminateDialog = ({ view, onClose }: ActionDialogProps) => (
     <ReasonCode view={view} name="terminateCode" label="终止原因类型（可选）" none="不分类，只填说明" options={terminateReasonOptions} />
     <InputText view={view} name="terminateReason" required label="原因说明" placeholder="请具体说明无法继续履约的原因，至少 5 个字。" />
     <Agreement view={view}>我确认终止本次预约，同意全额退款，并了解这会计入我的服务信誉。</Agreement>
-  </ActionDialog>
+  </AppointmentDialog>
 );
 
 /** For local development: the requester plays the provider. */
-export const MockRejectDialog = ({ view, onClose }: ActionDialogProps) => (
-  <ActionDialog
+export const MockRejectDialog = ({ view, ...dialog }: DialogProps) => (
+  <AppointmentDialog
     view={view}
-    onClose={onClose}
-    action="mock_provider_reject"
+    {...dialog}
     danger
     eyebrow="本地联调工具"
     title="模拟服务者拒单并触发全额退款"
@@ -135,5 +130,5 @@ export const MockRejectDialog = ({ view, onClose }: ActionDialogProps) => (
       placeholder="留空则由服务端填「本地联调：模拟服务者拒单」；要填就至少 5 个字，这是服务端的校验。"
     />
     <Agreement view={view}>我确认这是本地联调，同意由服务端以服务者身份拒单并发起全额退款。</Agreement>
-  </ActionDialog>
+  </AppointmentDialog>
 );

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { ActionDialogProps } from './ActionDialog.tsx';
+import type { DialogProps } from './AppointmentDialog.tsx';
 import { CancelDialog, MockRejectDialog, OverdueCancelDialog, RejectDialog, TerminateDialog } from './EndingDialogs.tsx';
 import { AcceptRefundDialog, ProposeRefundDialog, RejectRefundDialog, WithdrawRefundDialog } from './RefundProposalDialogs.tsx';
 import {
@@ -26,7 +26,7 @@ export const appointmentDialogs = {
   reject_refund_proposal: RejectRefundDialog,
   withdraw_refund_proposal: WithdrawRefundDialog,
   mock_provider_reject: MockRejectDialog,
-} satisfies Record<string, ComponentType<ActionDialogProps>>;
+} satisfies Record<string, ComponentType<DialogProps>>;
 
 export type AppointmentDialogKey = keyof typeof appointmentDialogs;
 export const isDialogKey = (action: string): action is AppointmentDialogKey => Object.hasOwn(appointmentDialogs, action);
