@@ -9,12 +9,6 @@ import { longestReason, type OrderCases } from './orderCases.ts';
 
 const track = 'features/catalog/ServiceOrderCasesPanel';
 
-const movedTexts = {
-  unread: '版本冲突，请先刷新订单状态。',
-  unseen: '订单或交付版本已变化，请核对后继续。',
-  adopt: '已核对最新订单与交付版本',
-};
-
 interface CaseFormProps {
   readonly desk: OrderCases;
   /** The case that the user is about to take back. */
@@ -29,9 +23,7 @@ export function CaseForm({ desk, withdrawn, mayOpen, onEndWithdrawal }: CaseForm
       <>
         <header className="tv-panel-head">
           <h3>{`撤回${serviceCaseKindLabels[withdrawn.type]}`}</h3>
-          <button className="tv-button is-link is-small" type="button" data-track={`${track}.endWithdrawal`} onClick={onEndWithdrawal}>
-            返回新申请
-          </button>
+          <CommandButton look="is-link is-small" text="返回新申请" track={`${track}.endWithdrawal`} onPress={onEndWithdrawal} />
         </header>
         <ReasonForm desk={desk} name="withdraw" field="withdrawal" label="撤回原因" action="确认撤回申请" />
       </>
@@ -74,7 +66,7 @@ function ReasonForm({ desk, name, field, label, action }: ReasonFormProps) {
         track={`${track}.${field}`}
         onChange={(reason) => desk.edit({ [field]: reason })}
       />
-      <MovedNotice state={state} texts={movedTexts} track={track} onAdopt={() => desk.adopt()} />
+      <MovedNotice state={state} track={track} onAdopt={() => desk.adopt()} />
       <div className="tv-formfoot">
         <p className="tv-hint">{missing}</p>
         <CommandButton

@@ -1,5 +1,6 @@
 import type { ServiceExecution } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { CheckField, withChoice } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { type DeliveredOrder, longestSummary, mostArtifacts, type OrderDelivery } from './orderDelivery.ts';
@@ -18,8 +19,6 @@ export function DeliveryForm({ desk, data, run }: DeliveryFormProps) {
   const { draft, busy, moved } = useController(desk);
   const isLocked = busy !== undefined;
   const missing = desk.missing('submit');
-  const choose = (id: string, isChosen: boolean) =>
-    desk.edit({ artifactIds: isChosen ? [...draft.artifactIds, id] : draft.artifactIds.filter((chosen) => chosen !== id) });
   return (
     <>
       <fieldset className="tv-field" disabled={isLocked || moved !== undefined}>
@@ -28,16 +27,14 @@ export function DeliveryForm({ desk, data, run }: DeliveryFormProps) {
         {data.artifacts.map(({ attachmentId, name }) => {
           const isChosen = draft.artifactIds.includes(attachmentId);
           return (
-            <label key={attachmentId} className="tv-check">
-              <input
-                type="checkbox"
-                checked={isChosen}
-                disabled={!isChosen && draft.artifactIds.length >= mostArtifacts}
-                data-track={`${track}.artifact`}
-                onChange={({ target }) => choose(attachmentId, target.checked)}
-              />
-              <span>{name}</span>
-            </label>
+            <CheckField
+              key={attachmentId}
+              label={name}
+              checked={isChosen}
+              disabled={!isChosen && draft.artifactIds.length >= mostArtifacts}
+              track={`${track}.artifact`}
+              onChange={(isOn) => desk.edit({ artifactIds: withChoice(draft.artifactIds, attachmentId, isOn) })}
+            />
           );
         })}
       </fieldset>

@@ -9,6 +9,7 @@ import {
 } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceDelivery } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { isUntouched } from '#web/features/service-orders/serviceOrderRules.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
@@ -55,18 +56,23 @@ export function DeliveryVersion({ desk, data, delivery }: DeliveryVersionProps) 
 }
 
 /** A version that a later one has replaced. */
-export const EarlierVersion = ({ data, delivery }: DeliveryVersionProps) => (
+export const EarlierVersion = ({ orderId, delivery }: DeliveredWorkProps) => (
   <details className="tv-more">
     <summary>
       <strong>{`第 ${delivery.version} 版`}</strong>
       <small>已有新版本</small>
       <ChevronDown className="tv-icon is-small" aria-hidden />
     </summary>
-    <DeliveredWork orderId={data.order.id} delivery={delivery} />
+    <DeliveredWork orderId={orderId} delivery={delivery} />
   </details>
 );
 
-function DeliveredWork({ orderId, delivery }: { readonly orderId: string; readonly delivery: ServiceDelivery }) {
+interface DeliveredWorkProps {
+  readonly orderId: BusinessId;
+  readonly delivery: ServiceDelivery;
+}
+
+function DeliveredWork({ orderId, delivery }: DeliveredWorkProps) {
   return (
     <>
       <div className="tv-prose">

@@ -8,11 +8,6 @@ import { longestInstruction, type OrderRevisions } from './orderRevisions.ts';
 
 const track = 'features/catalog/ServiceOrderRevisionPanel';
 
-const movedTexts = {
-  unread: '版本冲突，请先刷新订单状态。',
-  unseen: '订单或交付版本已变化，请核对后继续。',
-  adopt: '已核对最新订单与交付版本',
-};
 const statuses = {
   requested: { label: '待卖家启动', look: 'is-warning' },
   started: { label: '修订执行中', look: 'is-warning' },
@@ -41,7 +36,7 @@ function RevisionAction({ desk, action }: RevisionActionProps) {
   return (
     <>
       <PanelOutcome state={state} />
-      {action && <MovedNotice state={state} texts={movedTexts} track={track} onAdopt={() => desk.adopt()} />}
+      {action && <MovedNotice state={state} track={track} onAdopt={() => desk.adopt()} />}
       {action === 'request' && <RevisionRequest desk={desk} />}
       {action === 'start' && (
         <NextAction>

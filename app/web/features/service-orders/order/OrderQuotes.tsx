@@ -51,7 +51,6 @@ export function OrderQuotes({ desk, order, viewerId }: OrderQuotesProps) {
 }
 
 function BuyerAnswer({ desk, order, viewerId }: OrderQuotesProps) {
-  const translate = useTranslate();
   const { busy, error } = useController(desk);
   const isBusy = busy !== undefined;
   const isOpen = useQuoteClock(order);
@@ -61,15 +60,7 @@ function BuyerAnswer({ desk, order, viewerId }: OrderQuotesProps) {
     <>
       <OrderFault text={error} />
       <div className="tv-buttons is-end">
-        <button
-          className="tv-button"
-          type="button"
-          disabled={isBusy}
-          data-track={`${track}.withdraw`}
-          onClick={() => desk.perform('withdraw')}
-        >
-          {translate('撤回委托')}
-        </button>
+        <CommandButton text="撤回委托" disabled={isBusy} track={`${track}.withdraw`} onPress={() => desk.perform('withdraw')} />
       </div>
       {mayConfirm && (
         <NextAction hint={hint}>
