@@ -42,17 +42,7 @@ export function AgentRegistryPanel({ section, notice }: AgentRegistryPanelProps)
       ) : (
         <LocalConnections registry={registry} />
       )}
-      {state.setup && (
-        <AgentSetupDialog
-          setup={state.setup}
-          state={state}
-          busy={registry.busy}
-          onOpen={registry.openSetup}
-          onEdit={registry.editSetup}
-          onSubmit={registry.submitSetup}
-          onClose={registry.closeSetup}
-        />
-      )}
+      {state.setup && <AgentSetupDialog setup={state.setup} registry={registry} />}
     </>
   );
 }
@@ -138,8 +128,6 @@ function OwnAgents({ registry, filter, onFilter }: OwnAgentsProps) {
 
 function LocalConnections({ registry }: { readonly registry: AgentRegistry }) {
   const translate = useTranslate();
-  const { localConnectedIds } = useLocalConnectorState();
-  const { agents = [], isReading, readError } = registry.state;
   return (
     <section className="tv-stack" aria-label={translate('本机连接与接入工具')}>
       <div className="tv-panels">
@@ -147,16 +135,7 @@ function LocalConnections({ registry }: { readonly registry: AgentRegistry }) {
           <LocalConnectorSetup />
         </div>
       </div>
-      <AgentToolCatalog
-        agents={agents.filter(({ isLocal }) => isLocal)}
-        connectedIds={localConnectedIds}
-        loading={isReading}
-        busy={registry.busy}
-        error={readError}
-        onRefresh={registry.refresh}
-        onStart={registry.openSetup}
-        onStop={registry.disconnectAll}
-      />
+      <AgentToolCatalog registry={registry} />
     </section>
   );
 }

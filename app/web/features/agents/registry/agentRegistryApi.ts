@@ -1,18 +1,10 @@
-import { asRecord, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idCheck } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { type AgentConfig, agentConfigFields, isSafeCount, validateAgentConfig } from './agentConfig.ts';
 
-/** An agent as its owner has registered it. */
-export interface Agent extends AgentConfig {
-  readonly id: BusinessId;
-  /** What an update is based on. */
-  readonly revision: number;
-  readonly agentStatus: number;
-  readonly ownerUserId?: BusinessId;
-  /** Everything that the service says of it, such as how its listing stands. */
-  readonly raw: Row;
-}
+/** An agent as its owner has registered it. An update is based on its revision; `raw` is everything that the service says of it. */
+export type Agent = Readonly<ReturnType<typeof normalizeAgent>>;
 
 const unreadId = '智能体 ID 无效，请重新读取';
 const validAgentId = idCheck({ inexact: unreadId, malformed: unreadId, range: unreadId });
@@ -22,7 +14,7 @@ function check(isSound: unknown, fault: string): asserts isSound {
 }
 
 /** With an id it must be that agent; with a viewer it must be theirs. */
-export function normalizeAgent(answer: unknown, { id, viewerId }: { readonly id?: BusinessId; readonly viewerId?: string } = {}): Agent {
+export function normalizeAgent(answer: unknown, { id, viewerId }: { readonly id?: BusinessId; readonly viewerId?: string } = {}) {
   const raw = asRecord(answer);
   check(raw, '智能体详情回执不完整，请重新读取');
   const agentId = validAgentId(raw.id);
