@@ -6,6 +6,7 @@ import {
   track,
   trackOf,
   type WorkbenchPieceProps,
+  type WorkbenchView,
 } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -16,12 +17,8 @@ import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 
-export interface DialogProps extends WorkbenchPieceProps {
-  readonly action: WorkbenchAction;
-  readonly onClose: () => void;
-}
-
-interface AppointmentDialogProps extends DialogProps {
+/** What a dialog says, and what it asks for. */
+interface DialogContent {
   readonly eyebrow: string;
   readonly title: string;
   readonly description: string;
@@ -30,6 +27,14 @@ interface AppointmentDialogProps extends DialogProps {
   /** Say how to leave, and what is done. */
   readonly buttons: readonly [leave: string, act: string];
   readonly children: ReactNode;
+}
+
+/** By the action that is decided on. */
+export type DialogTable = Partial<Record<WorkbenchAction, (view: WorkbenchView) => DialogContent>>;
+
+interface AppointmentDialogProps extends WorkbenchPieceProps, DialogContent {
+  readonly action: WorkbenchAction;
+  readonly onClose: () => void;
 }
 
 /** Where an action is decided on. It stays open, with all that was typed, until the action is done or the user leaves. */
