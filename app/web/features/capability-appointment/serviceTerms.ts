@@ -55,7 +55,6 @@ export function termsFromPackage(value: unknown, fallbackPrice: string): Service
 const wordsOf = (row: Row) => ({
   packageName: pickText(row, 'packageName'),
   packageDesc: pickText(row, 'packageDesc'),
-  priceUnit: pickText(row, 'priceUnit'),
 });
 
 function wholeAbove0(row: Row, name: string): number | undefined {
