@@ -1,6 +1,7 @@
 import { type FormEvent, useEffect } from 'react';
 import { Link, useNavigate } from 'react-router';
 import { AgentSetupGuide, ownAgentsPath } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
+import { StatusLine } from '#web/features/agents/integrations/IntegrationStatus.tsx';
 import { AgentConfigFields } from '#web/features/agents/registry/AgentConfigFields.tsx';
 import type { AgentConfig } from '#web/features/agents/registry/agentConfig.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -124,27 +125,16 @@ interface SaveStatusProps {
   readonly desk: AgentRegistrationDesk;
 }
 
-/** What became of the last step, beside the buttons, with the way out of a failure. */
+/** What became of the last step, with the way out of a failure. */
 function SaveStatus({ state: { phase, busy, notice, error }, desk }: SaveStatusProps) {
-  const translate = useTranslate();
   const wayOut = (label: string, act: () => void, track: string) => (
     <CommandButton look="is-small" text={label} disabled={busy !== ''} track={`${code}.${track}`} onPress={act} />
   );
   return (
-    <div>
-      <p className="tv-hint" role="status">
-        {translate(busy || notice)}
-      </p>
-      {error && (
-        <div className="tv-buttons">
-          <p className="tv-error" role="alert">
-            {translate(error)}
-          </p>
-          {phase === 'conflict' && wayOut('保留本机修改继续', () => desk.resolveConflict('local'), 'resolveConflict')}
-          {phase === 'conflict' && wayOut('使用服务端配置', () => desk.resolveConflict('server'), 'resolveConflict.2')}
-          {(phase === 'uncertain' || phase === 'unread') && wayOut('重新读取确认', desk.reload, 'reload')}
-        </div>
-      )}
-    </div>
+    <StatusLine text={busy || notice} error={error}>
+      {phase === 'conflict' && wayOut('保留本机修改继续', () => desk.resolveConflict('local'), 'resolveConflict')}
+      {phase === 'conflict' && wayOut('使用服务端配置', () => desk.resolveConflict('server'), 'resolveConflict.2')}
+      {(phase === 'uncertain' || phase === 'unread') && wayOut('重新读取确认', desk.reload, 'reload')}
+    </StatusLine>
   );
 }
