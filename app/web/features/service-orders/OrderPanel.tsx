@@ -44,6 +44,40 @@ export const PanelOutcome = ({ state: { notice, error } }: { readonly state: Pan
   </>
 );
 
+interface PanelActionProps<Name extends string> {
+  readonly desk: Pick<ControllerFrame<PanelState>, 'getState' | 'subscribe'> & {
+    missing(name: Name): string;
+    perform(name: Name): Promise<boolean>;
+  };
+  readonly name: Name;
+  readonly text: string;
+  readonly look?: string;
+  readonly track: string;
+}
+
+/** The button of an action. While one runs all others wait, and so they do until everything is there and has been looked at. */
+export function PanelAction<Name extends string>({ desk, name, text, look, track }: PanelActionProps<Name>) {
+  const { busy, moved } = useController(desk);
+  return (
+    <CommandButton
+      look={look}
+      text={text}
+      isBusy={busy === name}
+      disabled={busy !== undefined || moved !== undefined || desk.missing(name) !== ''}
+      track={`${track}.${name}`}
+      onPress={() => desk.perform(name)}
+    />
+  );
+}
+
+/** The same under what is written for it, with what is still missing there. */
+export const PanelFoot = <Name extends string>(action: PanelActionProps<Name>) => (
+  <div className="tv-formfoot">
+    <p className="tv-hint">{action.desk.missing(action.name)}</p>
+    <PanelAction {...action} />
+  </div>
+);
+
 const movedTexts = {
   unread: '版本冲突，请先刷新订单状态。',
   unseen: '订单或交付版本已变化，请核对后继续。',

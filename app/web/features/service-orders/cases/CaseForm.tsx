@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react';
-import { MovedNotice } from '#web/features/service-orders/OrderPanel.tsx';
+import { MovedNotice, PanelFoot } from '#web/features/service-orders/OrderPanel.tsx';
 import { serviceCaseKindLabels } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceCase } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
@@ -52,8 +52,7 @@ interface ReasonFormProps {
 
 function ReasonForm({ desk, name, field, label, action }: ReasonFormProps) {
   const state = useController(desk);
-  const { draft, busy, moved } = state;
-  const missing = desk.missing(name);
+  const { draft, busy } = state;
   return (
     <div className="tv-stack">
       <DeskText
@@ -67,16 +66,7 @@ function ReasonForm({ desk, name, field, label, action }: ReasonFormProps) {
         onChange={(reason) => desk.edit({ [field]: reason })}
       />
       <MovedNotice state={state} track={track} onAdopt={() => desk.adopt()} />
-      <div className="tv-formfoot">
-        <p className="tv-hint">{missing}</p>
-        <CommandButton
-          text={action}
-          isBusy={busy === name}
-          disabled={busy !== undefined || moved !== undefined || missing !== ''}
-          track={`${track}.${name}`}
-          onPress={() => desk.perform(name)}
-        />
-      </div>
+      <PanelFoot desk={desk} name={name} text={action} track={track} />
     </div>
   );
 }

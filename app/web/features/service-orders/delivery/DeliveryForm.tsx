@@ -1,7 +1,7 @@
+import { PanelFoot } from '#web/features/service-orders/OrderPanel.tsx';
 import type { ServiceExecution } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { CheckField, withChoice } from '#web/shared/ui/CheckField.tsx';
-import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { type DeliveredOrder, longestSummary, mostArtifacts, type OrderDelivery } from './orderDelivery.ts';
 
@@ -18,7 +18,6 @@ interface DeliveryFormProps {
 export function DeliveryForm({ desk, data, run }: DeliveryFormProps) {
   const { draft, busy, moved } = useController(desk);
   const isLocked = busy !== undefined;
-  const missing = desk.missing('submit');
   return (
     <>
       <fieldset className="tv-field" disabled={isLocked || moved !== undefined}>
@@ -49,17 +48,7 @@ export function DeliveryForm({ desk, data, run }: DeliveryFormProps) {
         track={`${track}.summary`}
         onChange={(summary) => desk.edit({ summary })}
       />
-      <div className="tv-formfoot">
-        <p className="tv-hint">{missing}</p>
-        <CommandButton
-          text="提交正式交付"
-          isBusy={busy === 'submit'}
-          disabled={isLocked || moved !== undefined || missing !== ''}
-          look="is-primary"
-          track={`${track}.submit`}
-          onPress={() => desk.perform('submit')}
-        />
-      </div>
+      <PanelFoot desk={desk} name="submit" text="提交正式交付" look="is-primary" track={track} />
     </>
   );
 }
