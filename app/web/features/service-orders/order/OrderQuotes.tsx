@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { PanelAction } from '#web/features/service-orders/OrderPanel.tsx';
 import { epochSecondsText } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -64,14 +65,7 @@ function BuyerAnswer({ desk, order, viewerId }: OrderQuotesProps) {
       </div>
       {mayConfirm && (
         <NextAction hint={hint}>
-          <CommandButton
-            look="is-primary"
-            text="确认报价"
-            isBusy={busy === 'confirm'}
-            disabled={isBusy || !isOpen}
-            track={`${track}.confirm`}
-            onPress={() => desk.perform('confirm')}
-          />
+          <PanelAction desk={desk} name="confirm" text="确认报价" look="is-primary" track={track} />
         </NextAction>
       )}
     </>
