@@ -9,6 +9,7 @@ import { httpClient } from '#web/shared/api/httpClient.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
@@ -78,9 +79,7 @@ export function AgentServicePanel({ onMarket }: { readonly onMarket: () => void 
           <PackageOpen className="tv-icon" aria-hidden />
           <h2>{translate('还没有购买智能体服务')}</h2>
           <p>{translate('购买并付款后，服务会显示在这里。')}</p>
-          <button className="tv-button is-primary" type="button" data-track={`${track}.onMarket`} onClick={onMarket}>
-            {translate('逛智能体市场')}
-          </button>
+          <CommandButton look="is-primary" text="逛智能体市场" track={`${track}.onMarket`} onPress={onMarket} />
         </section>
       )}
       <StepPager

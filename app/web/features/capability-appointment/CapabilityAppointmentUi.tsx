@@ -1,9 +1,6 @@
 import { Check, X } from 'lucide-react';
-import { type ReactNode, useId } from 'react';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
-import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 import { StepList } from '#web/shared/ui/StepList.tsx';
@@ -16,13 +13,12 @@ interface ServiceTermsPanelProps {
   readonly terms: ServiceTerms | undefined;
   readonly eyebrow: string;
   readonly title: string;
-  readonly aside?: string;
   /** Also tells how many revisions are used. */
   readonly withUsed?: boolean;
   readonly footnote?: string;
 }
 
-export function ServiceTermsPanel({ terms, eyebrow, title, aside, withUsed, footnote }: ServiceTermsPanelProps) {
+export function ServiceTermsPanel({ terms, eyebrow, title, withUsed, footnote }: ServiceTermsPanelProps) {
   const translate = useTranslate();
   if (!terms) return null;
   const lists = [
@@ -33,7 +29,7 @@ export function ServiceTermsPanel({ terms, eyebrow, title, aside, withUsed, foot
   ].filter(({ items }) => items.length > 0);
   return (
     <section className="tv-panel">
-      <PanelHead eyebrow={eyebrow} title={title} aside={aside} />
+      <PanelHead eyebrow={eyebrow} title={title} aside={terms.isDefined ? '已约定交付物与验收标准' : '未约定交付物与验收标准'} />
       {terms.packageDesc && <p>{terms.packageDesc}</p>}
       <Facts
         items={[
@@ -76,48 +72,5 @@ export function AppointmentLifecycleStepper(course: AppointmentCourse) {
     <nav className="tv-panel" aria-label={translate('能力预约生命周期')}>
       <StepList steps={appointmentProgressSteps(course)} />
     </nav>
-  );
-}
-
-interface AppointmentDialogProps {
-  readonly open: boolean;
-  readonly eyebrow: string;
-  readonly title: string;
-  readonly description?: string;
-  /** What it does cannot be undone. */
-  readonly danger?: boolean;
-  readonly busy?: boolean;
-  readonly onClose: () => void;
-  readonly children: ReactNode;
-  readonly footer: ReactNode;
-}
-
-export function AppointmentDialog(props: AppointmentDialogProps) {
-  const { open, eyebrow, title, description, danger, busy, onClose, children, footer } = props;
-  const translate = useTranslate();
-  const descriptionId = useId();
-  return (
-    <ModalDialog
-      open={open}
-      label={translate(title)}
-      describedBy={description && descriptionId}
-      className={danger ? 'is-danger' : ''}
-      busy={busy}
-      cancelOnBackdrop
-      onCancel={onClose}
-    >
-      <DialogHead
-        eyebrow={translate(eyebrow)}
-        title={translate(title)}
-        closeLabel={translate('关闭对话框')}
-        track="features/capability-appointment/CapabilityAppointmentUi.onClose"
-        disabled={busy}
-        onClose={onClose}
-      >
-        {description && <span id={descriptionId}>{translate(description)}</span>}
-      </DialogHead>
-      <div className="tv-dialog-body">{children}</div>
-      <footer className="tv-dialog-foot">{footer}</footer>
-    </ModalDialog>
   );
 }

@@ -30,7 +30,6 @@ export function toDeadline(value: unknown) {
     /** When the appointment was read. */
     remainingSeconds,
     isOverdue: typeof row.overdue === 'boolean' ? row.overdue : remainingSeconds === 0,
-    title: pickText(row, 'title') || limit,
     /** What happens when it passes. */
     consequence: pickText(row, 'consequence'),
   };

@@ -5,34 +5,20 @@ const defaultDeliveryDays = 7;
 export const mostRevisions = 20;
 
 /** What both sides have agreed on. */
-export interface ServiceTerms {
-  /** Whether deliverables and acceptance criteria were agreed. */
-  readonly isDefined: boolean;
-  readonly packageName: string;
-  readonly packageDesc: string;
-  readonly price: string;
-  readonly priceUnit: string;
-  readonly deliveryDays: number;
-  /** Nobody has named a period. */
-  readonly isDefaultPeriod: boolean;
-  readonly revisionLimit: number;
-  readonly revisionUsed: number;
-  readonly deliverables: readonly string[];
-  readonly acceptanceCriteria: readonly string[];
-  readonly buyerRequirements: readonly string[];
-  readonly exclusions: readonly string[];
-}
+export type ServiceTerms = Readonly<NonNullable<ReturnType<typeof termsFromSnapshot>>>;
 
 /** The terms as they were written down with the booking. */
-export function termsFromSnapshot(value: unknown): ServiceTerms | undefined {
+export function termsFromSnapshot(value: unknown) {
   const row = asRecord(value);
   if (!row) return undefined;
   const [deliverables, acceptanceCriteria] = [parseTermList(row.deliverables), parseTermList(row.acceptanceCriteria)];
   return {
     ...wordsOf(row),
+    /** Whether deliverables and acceptance criteria were agreed. */
     isDefined: typeof row.defined === 'boolean' ? row.defined : deliverables.length > 0 && acceptanceCriteria.length > 0,
     price: pickText(row, 'priceAmount'),
     deliveryDays: wholeAbove0(row, 'deliveryDays') ?? defaultDeliveryDays,
+    /** Nobody has named a period. */
     isDefaultPeriod: pickFlag(row, 'deliveryDaysDefaulted') === true,
     revisionLimit: wholeAbove0(row, 'revisionLimit') ?? 0,
     revisionUsed: wholeAbove0(row, 'revisionUsed') ?? 0,
@@ -69,7 +55,6 @@ export function termsFromPackage(value: unknown, fallbackPrice: string): Service
 const wordsOf = (row: Row) => ({
   packageName: pickText(row, 'packageName'),
   packageDesc: pickText(row, 'packageDesc'),
-  priceUnit: pickText(row, 'priceUnit'),
 });
 
 function wholeAbove0(row: Row, name: string): number | undefined {

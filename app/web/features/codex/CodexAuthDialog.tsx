@@ -4,6 +4,7 @@ import type { CodexSignInMethod, SignInAttempt } from '#web/shared/connector/cod
 import { type CodexLoginRequest, codexLoginEvent } from '#web/shared/connector/userRequests.ts';
 import { useUserRequest } from '#web/shared/connector/useUserRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
@@ -151,9 +152,7 @@ function SignInDialog({ authMode, onFinish }: SignInDialogProps) {
           )}
         </div>
         <footer className="tv-dialog-foot">
-          <button className="tv-button" type="button" data-track="features/messaging/CodexAuthDialog.finish.2" onClick={cancel}>
-            {translate('取消')}
-          </button>
+          <CommandButton text="取消" track="features/messaging/CodexAuthDialog.finish.2" onPress={cancel} />
           <button
             ref={startButton}
             className="tv-button is-primary"

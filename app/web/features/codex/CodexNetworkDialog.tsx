@@ -5,8 +5,11 @@ import { type CodexNetworkReport, networkModes } from '#web/shared/connector/cod
 import { type NetworkSettingsRequest, networkSettingsEvent } from '#web/shared/connector/userRequests.ts';
 import { useUserRequest } from '#web/shared/connector/useUserRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
+import { SelectField } from '#web/shared/ui/SelectField.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 import { createCodexNetwork } from './codexNetwork.ts';
 import './CodexDialogs.css';
 
@@ -76,38 +79,27 @@ function NetworkDialog({ retry, onFinish }: NetworkDialogProps) {
         </DialogHead>
         <div className="tv-dialog-body">
           {report && <ProcessFacts report={report} />}
-          <label className="tv-field">
-            <span className="tv-label">{translate('连接方式')}</span>
-            <select
-              className="tv-select"
-              value={settings.mode}
-              disabled={busy}
-              data-track="features/messaging/CodexNetworkDialog.setMode"
-              onChange={({ target }) => network.setMode(networkModes.find((mode) => mode === target.value) ?? 'auto')}
-            >
-              {networkModes.map((mode) => (
-                <option key={mode} value={mode}>
-                  {translate(modeLabels[mode])}
-                </option>
-              ))}
-            </select>
-          </label>
+          <SelectField
+            title="连接方式"
+            options={Object.entries(modeLabels)}
+            value={settings.mode}
+            disabled={busy}
+            track="features/messaging/CodexNetworkDialog.setMode"
+            onChange={(chosen) => network.setMode(networkModes.find((mode) => mode === chosen) ?? 'auto')}
+          />
           {settings.mode === 'manual' && (
-            <label className="tv-field">
-              <span className="tv-label">{translate('本机代理地址')}</span>
-              <input
-                className="tv-input"
-                maxLength={512}
-                autoComplete="off"
-                spellCheck={false}
-                placeholder={translate('http://127.0.0.1:端口')}
-                value={settings.proxyUrl}
-                disabled={busy}
-                data-track="features/messaging/CodexNetworkDialog.setProxyUrl"
-                onChange={({ target }) => network.setProxyUrl(target.value)}
-              />
-              <span className="tv-hint">{translate('填写代理软件提供的 HTTP / Mixed 或 SOCKS 地址，无需执行命令。')}</span>
-            </label>
+            <TextField
+              title="本机代理地址"
+              hint="填写代理软件提供的 HTTP / Mixed 或 SOCKS 地址，无需执行命令。"
+              maxLength={512}
+              autoComplete="off"
+              spellCheck={false}
+              placeholder="http://127.0.0.1:端口"
+              value={settings.proxyUrl}
+              disabled={busy}
+              track="features/messaging/CodexNetworkDialog.setProxyUrl"
+              onChange={network.setProxyUrl}
+            />
           )}
           <p className="tv-hint">{translate('使用 Codex 默认传输，保留所选代理设置。')}</p>
           {report && isChecked && <CheckResults report={report} busy={busy} onCopy={network.copyReport} />}
@@ -125,21 +117,19 @@ function NetworkDialog({ retry, onFinish }: NetworkDialogProps) {
           )}
         </div>
         <footer className="tv-dialog-foot">
-          <button className="tv-button" type="button" data-track="features/messaging/CodexNetworkDialog.finish.2" onClick={cancel}>
-            {translate('取消')}
-          </button>
-          <button
-            className="tv-button"
-            type="button"
+          <CommandButton text="取消" track="features/messaging/CodexNetworkDialog.finish.2" onPress={cancel} />
+          <CommandButton
+            text="重新检测"
             disabled={busy}
-            data-track="features/messaging/CodexNetworkDialog.check"
-            onClick={() => network.check()}
-          >
-            {translate('重新检测')}
-          </button>
-          <button className="tv-button is-primary" type="submit" disabled={busy} data-track="features/messaging/CodexNetworkDialog.save">
-            {translate(retry ? '保存并重试连接' : '保存设置')}
-          </button>
+            track="features/messaging/CodexNetworkDialog.check"
+            onPress={() => network.check()}
+          />
+          <CommandButton
+            look="is-primary"
+            text={retry ? '保存并重试连接' : '保存设置'}
+            disabled={busy}
+            track="features/messaging/CodexNetworkDialog.save"
+          />
         </footer>
       </form>
     </ModalDialog>

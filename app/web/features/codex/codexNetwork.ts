@@ -8,6 +8,7 @@ import {
 } from '#web/shared/connector/codexAccess.ts';
 import { desktopClientVersion } from '#web/shared/desktop/clientDownload.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
+import { copyText } from '#web/shared/ui/copyText.ts';
 import { hideProxyLogin, restoreProxyLogin } from './proxyLogin.ts';
 
 export interface CodexNetworkState {
@@ -77,12 +78,8 @@ export function createCodexNetwork(onSaved: () => void) {
     setProxyUrl: (typed: string) => update((state) => ({ ...state, settings: { ...state.settings, proxyUrl: typed }, isChecked: false })),
     async copyReport() {
       const copy = JSON.stringify({ clientVersion: desktopClientVersion, ...frame.getState().report }, null, 2);
-      try {
-        await navigator.clipboard.writeText(copy);
-        patch({ notice: '检测结果已复制，不含登录凭据。', error: '' });
-      } catch {
-        patch({ notice: '', error: '暂时无法复制，可以截图保留检测结果。' });
-      }
+      if (await copyText(copy)) patch({ notice: '检测结果已复制，不含登录凭据。', error: '' });
+      else patch({ notice: '', error: '暂时无法复制，可以截图保留检测结果。' });
     },
   };
 }

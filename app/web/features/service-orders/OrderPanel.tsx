@@ -1,26 +1,20 @@
 import type { ReactNode } from 'react';
-import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { type ControllerFrame, useController } from '#web/shared/commands/controllerFrame.ts';
 import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
+import type { WorkbenchState } from '#web/shared/commands/workbench.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
 /** What the panels of an order share. */
 
-export interface PanelState extends SeenRecord<unknown> {
-  readonly busy?: string | undefined;
-  readonly notice: string;
-  readonly error: string;
-  readonly moved?: 'unread' | 'unseen' | undefined;
-}
+type PanelState = Pick<WorkbenchState<unknown, unknown, string>, 'busy' | 'notice' | 'error' | 'moved'>;
 
 interface OrderPanelProps<Data> {
   readonly name: string;
   /** What one should know before using it. */
   readonly note?: string;
-  readonly desk: {
-    getState(): SeenRecord<Data>;
-    subscribe(listener: () => void): () => void;
-  };
+  readonly desk: Pick<ControllerFrame<SeenRecord<Data>>, 'getState' | 'subscribe'>;
   /** It stands on the whole order, and the page says why that cannot be read. */
   readonly isWhole?: boolean;
   readonly readingText: string;
@@ -50,28 +44,60 @@ export const PanelOutcome = ({ state: { notice, error } }: { readonly state: Pan
   </>
 );
 
+interface PanelActionProps<Name extends string> {
+  readonly desk: Pick<ControllerFrame<PanelState>, 'getState' | 'subscribe'> & {
+    missing(name: Name): string;
+    perform(name: Name): Promise<boolean>;
+  };
+  readonly name: Name;
+  readonly text: string;
+  readonly look?: string;
+  readonly track: string;
+}
+
+/** The button of an action. While one runs all others wait, and so they do until everything is there and has been looked at. */
+export function PanelAction<Name extends string>({ desk, name, text, look, track }: PanelActionProps<Name>) {
+  const { busy, moved } = useController(desk);
+  return (
+    <CommandButton
+      look={look}
+      text={text}
+      isBusy={busy === name}
+      disabled={busy !== undefined || moved !== undefined || desk.missing(name) !== ''}
+      track={`${track}.${name}`}
+      onPress={() => desk.perform(name)}
+    />
+  );
+}
+
+/** The same under what is written for it, with what is still missing there. */
+export const PanelFoot = <Name extends string>(action: PanelActionProps<Name>) => (
+  <div className="tv-formfoot">
+    <p className="tv-hint">{action.desk.missing(action.name)}</p>
+    <PanelAction {...action} />
+  </div>
+);
+
+const movedTexts = {
+  unread: '版本冲突，请先刷新订单状态。',
+  unseen: '订单或交付版本已变化，请核对后继续。',
+  adopt: '已核对最新订单与交付版本',
+};
+
 interface MovedNoticeProps {
   readonly state: PanelState;
-  readonly texts: { readonly unread: string; readonly unseen: string; readonly adopt: string };
+  readonly texts?: typeof movedTexts;
   readonly track: string;
   readonly onAdopt: () => void;
 }
 
 /** The order has moved on under what is being written. Nothing is sent until its writer has looked. */
-export function MovedNotice({ state: { moved, busy }, texts, track, onAdopt }: MovedNoticeProps) {
+export function MovedNotice({ state: { moved, busy }, texts = movedTexts, track, onAdopt }: MovedNoticeProps) {
   if (!moved) return null;
   return (
     <Notice tone="error" text={texts[moved]}>
       {moved === 'unseen' && (
-        <button
-          className="tv-button is-small"
-          type="button"
-          disabled={busy !== undefined}
-          data-track={`${track}.adopt`}
-          onClick={() => onAdopt()}
-        >
-          {texts.adopt}
-        </button>
+        <CommandButton look="is-small" text={texts.adopt} disabled={busy !== undefined} track={`${track}.adopt`} onPress={onAdopt} />
       )}
     </Notice>
   );

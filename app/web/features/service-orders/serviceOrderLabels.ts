@@ -81,11 +81,11 @@ export const serviceAiContentLabel = (label: string): string => label || '本交
 
 /** The first is the usual one. */
 export const serviceEvidenceTypes = [
-  { value: 'delivery', label: '交付相关' },
-  { value: 'communication', label: '沟通记录' },
-  { value: 'contract', label: '约定内容' },
-  { value: 'payment', label: '付款相关' },
-  { value: 'other', label: '其他' },
+  ['delivery', '交付相关'],
+  ['communication', '沟通记录'],
+  ['contract', '约定内容'],
+  ['payment', '付款相关'],
+  ['other', '其他'],
 ] as const;
 
 /** A time of an order, in seconds, as people read it. */

@@ -2,6 +2,8 @@ import { useState } from 'react';
 import { Link } from 'react-router';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { copyText } from '#web/shared/ui/copyText.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { connectionApi } from './integrationApi.ts';
 import { executionTypeLabel } from './integrationLabels.ts';
@@ -31,14 +33,7 @@ export function AssistantCredentialCard({ credential: { id, credential }, channe
   const [isShown, setShown] = useState(false);
   const [copied, setCopied] = useState<'yes' | 'no'>();
   const address = data || defaultAddress;
-  const copy = async () => {
-    try {
-      await navigator.clipboard.writeText(mcpClientConfig(address, credential));
-      setCopied('yes');
-    } catch {
-      setCopied('no');
-    }
-  };
+  const copy = async () => setCopied((await copyText(mcpClientConfig(address, credential))) ? 'yes' : 'no');
   return (
     <div className="tv-panels">
       <section className="tv-panel">
@@ -63,18 +58,14 @@ export function AssistantCredentialCard({ credential: { id, credential }, channe
           />
         </FormField>
         <div className="tv-buttons">
-          <button className="tv-button" type="button" data-track={`${code}.showCredential`} onClick={() => setShown(!isShown)}>
-            {translate(isShown ? '隐藏凭证' : '显示凭证')}
-          </button>
-          <button
-            className="tv-button is-primary"
-            type="button"
+          <CommandButton text={isShown ? '隐藏凭证' : '显示凭证'} track={`${code}.showCredential`} onPress={() => setShown(!isShown)} />
+          <CommandButton
+            look="is-primary"
+            text="复制 MCP 配置"
             disabled={loading || error !== ''}
-            data-track={`${code}.copyConfig`}
-            onClick={copy}
-          >
-            {translate('复制 MCP 配置')}
-          </button>
+            track={`${code}.copyConfig`}
+            onPress={copy}
+          />
           <Link className="tv-button is-quiet" to={`/agents/integrations/${encodeURIComponent(id)}`} data-track={`${code}.Link.10`}>
             {translate('完成并管理授权')}
           </Link>

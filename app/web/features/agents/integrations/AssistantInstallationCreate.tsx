@@ -8,15 +8,12 @@ import { IntegrationForm } from './IntegrationForm.tsx';
 import { IntegrationTitle } from './IntegrationPresentation.tsx';
 import { IntegrationStatusLine } from './IntegrationStatus.tsx';
 import { assistantApi } from './integrationApi.ts';
+import { assistantOptions } from './integrationLabels.ts';
 import type { AssistantCredential } from './integrationRecords.ts';
 import { useIntegrationAction } from './useIntegrationAction.ts';
 
 const code = 'features/agent-integration/IntegrationPages';
 
-const assistants = [
-  ['coze', '扣子'],
-  ['workbuddy', 'WorkBuddy'],
-] as const;
 const periods = ['7', '30', '90'].map((days) => [days, `${days} 天`] as const);
 const assistantScopes = [
   ['services:read', '搜索及读取公开服务'],
@@ -53,7 +50,7 @@ export function AssistantInstallationCreate() {
         >
           <fieldset className="tv-panel" disabled={action.busy}>
             <div className="tv-pair">
-              <SelectField title="外部助手" options={assistants} value={channel} track={`${code}.assistant`} onChange={setChannel} />
+              <SelectField title="外部助手" options={assistantOptions} value={channel} track={`${code}.assistant`} onChange={setChannel} />
               <SelectField title="有效期" options={periods} value={validDays} track={`${code}.validDays`} onChange={setValidDays} />
             </div>
           </fieldset>

@@ -5,7 +5,7 @@ import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { newRequestId } from '#web/shared/session/sessionStore.ts';
-import { FormField } from '#web/shared/ui/FormField.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
 import { AgentSourcePicker, IntegrationTitle } from './IntegrationPresentation.tsx';
@@ -76,18 +76,15 @@ export function CloudRegistration({ provider: initialProvider = 'coze' }: { read
               onChange={(agentCode) => edit({ agentCode })}
             />
           </div>
-          <FormField title="用途说明" count={`${agent.publicDesc.length}/1000`}>
-            <textarea
-              className="tv-input"
-              rows={3}
-              maxLength={1000}
-              value={agent.publicDesc}
-              placeholder={translate('说明擅长的工作、需要的资料和预期结果，方便后续完善服务。')}
-              aria-label={translate('用途说明')}
-              data-track={`${code}.publicDesc`}
-              onChange={({ target }) => edit({ publicDesc: target.value })}
-            />
-          </FormField>
+          <DeskText
+            label="用途说明"
+            rows={3}
+            longest={1000}
+            value={agent.publicDesc}
+            placeholder="说明擅长的工作、需要的资料和预期结果，方便后续完善服务。"
+            track={`${code}.publicDesc`}
+            onChange={(publicDesc) => edit({ publicDesc })}
+          />
         </fieldset>
       </IntegrationForm>
     </>

@@ -9,11 +9,10 @@ import { IntegrationForm } from './IntegrationForm.tsx';
 import { IntegrationTitle } from './IntegrationPresentation.tsx';
 import { IntegrationStatusLine } from './IntegrationStatus.tsx';
 import { outsideAgentApi } from './integrationApi.ts';
-import { channelListLabel, executionTypeLabel } from './integrationLabels.ts';
+import { assistantOptions, channelListLabel } from './integrationLabels.ts';
 import { useIntegrationAction } from './useIntegrationAction.ts';
 
 const code = 'features/agent-integration/IntegrationPages';
-const outsideChannels = ['coze', 'workbuddy'];
 
 /** Says where else an agent's service may be shown. */
 export function ExternalDistributionPage({ agentId }: { readonly agentId: BusinessId }) {
@@ -48,10 +47,10 @@ export function ExternalDistributionPage({ agentId }: { readonly agentId: Busine
         onSubmit={save}
       >
         <fieldset className="tv-panel" disabled={isClosed}>
-          {outsideChannels.map((channel) => (
+          {assistantOptions.map(([channel, label]) => (
             <CheckField
               key={channel}
-              label={executionTypeLabel(channel)}
+              label={label}
               checked={channels.includes(channel)}
               track={`${code}.channel`}
               onChange={(isChosen) => setTyped({ ...typed, channels: withChoice(channels, channel, isChosen) })}

@@ -8,6 +8,7 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
 import { IntegrationTitle } from './IntegrationPresentation.tsx';
@@ -70,15 +71,12 @@ export function ExternalIntentConfirm({ id }: { readonly id: BusinessId }) {
           busy={action.busy}
           track={`${code}.confirmIntent`}
           actions={
-            <button
-              className="tv-button"
-              type="button"
+            <CommandButton
+              text="放弃委托"
               disabled={action.busy}
-              data-track={`${code}.abandonIntent`}
-              onClick={() => action.run(() => assistantApi.abandon(id), reload, reload)}
-            >
-              {translate('放弃委托')}
-            </button>
+              track={`${code}.abandonIntent`}
+              onPress={() => action.run(() => assistantApi.abandon(id), reload, reload)}
+            />
           }
           onSubmit={confirm}
         >

@@ -10,7 +10,8 @@ import { IntegrationForm } from './IntegrationForm.tsx';
 import { IntegrationTitle } from './IntegrationPresentation.tsx';
 import { IntegrationStatusLine } from './IntegrationStatus.tsx';
 import { connectionApi } from './integrationApi.ts';
-import { platformOf, platformOptions } from './outsidePlatforms.ts';
+import { platformOptions } from './integrationLabels.ts';
+import { platformOf } from './outsidePlatforms.ts';
 import { useIntegrationAction } from './useIntegrationAction.ts';
 
 const code = 'features/agent-integration/IntegrationPages';

@@ -2,6 +2,7 @@ import { Link } from 'react-router';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { IntegrationTitle } from './IntegrationPresentation.tsx';
@@ -94,18 +95,14 @@ function ConnectionRow({ connection, busy, onVerify, onDisable }: ConnectionRowP
         <Link className="tv-button is-small" to={`/agents/connections/${encodeURIComponent(id)}`} data-track={`${code}.Link.3`}>
           {translate('编辑配置')}
         </Link>
-        <button className="tv-button is-small" type="button" disabled={busy} data-track={`${code}.verify`} onClick={onVerify}>
-          {translate('验证连接')}
-        </button>
-        <button
-          className="tv-button is-small is-danger"
-          type="button"
+        <CommandButton look="is-small" text="验证连接" disabled={busy} track={`${code}.verify`} onPress={onVerify} />
+        <CommandButton
+          look="is-small is-danger"
+          text="停用"
           disabled={busy || status === 'disabled'}
-          data-track={`${code}.disable`}
-          onClick={onDisable}
-        >
-          {translate('停用')}
-        </button>
+          track={`${code}.disable`}
+          onPress={onDisable}
+        />
       </div>
     </li>
   );

@@ -1,10 +1,12 @@
 import type { FormEvent, ReactNode } from 'react';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 
 interface IntegrationFormProps {
   /** What became of reading and sending. */
   readonly status: ReactNode;
   readonly submitLabel: string;
+  /** What the button says meanwhile, where that is something else. */
+  readonly busyLabel?: string;
   /** Nothing can be sent now. */
   readonly disabled: boolean;
   readonly busy: boolean;
@@ -17,8 +19,8 @@ interface IntegrationFormProps {
 }
 
 /** A form of these views. The browser checks its fields before anything is sent. */
-export function IntegrationForm({ status, submitLabel, disabled, busy, track, actions, onSubmit, children }: IntegrationFormProps) {
-  const translate = useTranslate();
+export function IntegrationForm(props: IntegrationFormProps) {
+  const { status, submitLabel, busyLabel = submitLabel, disabled, busy, track, actions, onSubmit, children } = props;
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (!disabled) onSubmit();
@@ -29,10 +31,7 @@ export function IntegrationForm({ status, submitLabel, disabled, busy, track, ac
       <div className="tv-actionbar">
         {status}
         {actions}
-        <button className="tv-button is-primary" type="submit" disabled={disabled} aria-busy={busy} data-track={track}>
-          {busy && <span className="tv-spinner" aria-hidden />}
-          {translate(submitLabel)}
-        </button>
+        <CommandButton look="is-primary" text={submitLabel} busyText={busyLabel} isBusy={busy} disabled={disabled} track={track} />
       </div>
     </form>
   );

@@ -1,7 +1,9 @@
 import { Plug } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { Link, useLocation } from 'react-router';
 import type { LatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { integrationStateLabel } from './integrationLabels.ts';
 import type { IntegrationActionState } from './useIntegrationAction.ts';
 
@@ -30,29 +32,44 @@ interface IntegrationStatusLineProps {
 
 /** What becomes of the view's reading and of its last write. What is read again by itself is not announced each time. */
 export function IntegrationStatusLine({ read, action, fault = '' }: IntegrationStatusLineProps) {
-  const translate = useTranslate();
   const isFirstRead = read?.loading && read.data === undefined;
-  const error = fault || read?.error || action?.error;
+  const error = fault || read?.error || action?.error || '';
+  const text = (isFirstRead && '正在读取…') || (action?.busy && '正在处理，请稍候…') || (!error && action?.notice) || '';
+  return (
+    <StatusLine text={text} error={error}>
+      {read?.error && (
+        <CommandButton
+          look="is-small"
+          text="重新读取"
+          track="features/agent-integration/IntegrationPages.readAgain"
+          onPress={read.reload}
+        />
+      )}
+    </StatusLine>
+  );
+}
+
+interface StatusLineProps {
+  readonly text: string;
+  readonly error: string;
+  /** The ways out of the failure. */
+  readonly children: ReactNode;
+}
+
+/** What became of the last step, beside the buttons of a form. */
+export function StatusLine({ text, error, children }: StatusLineProps) {
+  const translate = useTranslate();
   return (
     <div>
       <p className="tv-hint" role="status">
-        {translate((isFirstRead && '正在读取…') || (action?.busy && '正在处理，请稍候…') || (!error && action?.notice) || '')}
+        {translate(text)}
       </p>
       {error && (
         <div className="tv-buttons">
           <p className="tv-error" role="alert">
             {translate(error)}
           </p>
-          {read?.error && (
-            <button
-              className="tv-button is-small"
-              type="button"
-              data-track="features/agent-integration/IntegrationPages.readAgain"
-              onClick={read.reload}
-            >
-              {translate('重新读取')}
-            </button>
-          )}
+          {children}
         </div>
       )}
     </div>

@@ -7,6 +7,7 @@ import { createRequestKeys, payloadSignature } from '#web/shared/commands/reques
 import { useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
@@ -137,9 +138,7 @@ function TestRun({ run: { id, bindingId, state, cost, result, errorCode }, agent
       {askableStates.includes(state) && (
         <>
           <p className="tv-hint">{translate('仅核对原运行。没有原运行编号时请到供应商后台核对，避免重复计费。')}</p>
-          <button className="tv-button" type="button" disabled={busy} data-track={`${code}.reconcile`} onClick={onAsk}>
-            {translate('查询原运行')}
-          </button>
+          <CommandButton text="查询原运行" disabled={busy} track={`${code}.reconcile`} onPress={onAsk} />
         </>
       )}
       {state === 'succeeded' && (

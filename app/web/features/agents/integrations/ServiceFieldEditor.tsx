@@ -1,5 +1,5 @@
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import type { ServiceInputField } from './StructuredInputs.tsx';
@@ -22,7 +22,6 @@ interface ServiceFieldEditorProps {
 
 /** One thing that a buyer is asked for, and under which name the platform takes it. */
 export function ServiceFieldEditor({ field, mayRemove, onEdit, onRemove }: ServiceFieldEditorProps) {
-  const translate = useTranslate();
   return (
     <li className="service-field">
       <div className="tv-pair">
@@ -63,15 +62,7 @@ export function ServiceFieldEditor({ field, mayRemove, onEdit, onRemove }: Servi
       )}
       <div className="tv-buttons">
         <CheckField label="必填" checked={field.required} track={`${code}.fieldRequired`} onChange={(required) => onEdit({ required })} />
-        <button
-          className="tv-button is-small is-quiet"
-          type="button"
-          disabled={!mayRemove}
-          data-track={`${code}.removeField`}
-          onClick={onRemove}
-        >
-          {translate('移除此字段')}
-        </button>
+        <CommandButton look="is-small is-quiet" text="移除此字段" disabled={!mayRemove} track={`${code}.removeField`} onPress={onRemove} />
       </div>
     </li>
   );

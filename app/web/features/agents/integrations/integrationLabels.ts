@@ -12,6 +12,14 @@ const executionTypes = new Map([
 /** Where an agent runs. */
 export const executionTypeLabel = (code: string): string => executionTypes.get(code) ?? code;
 
+type Option = readonly [code: string, label: string];
+const optionsOf = (...codes: readonly string[]): readonly Option[] => codes.map((code) => [code, executionTypeLabel(code)]);
+
+/** Where agents run that are not on their owner's computer. */
+export const platformOptions = optionsOf('coze', 'dify');
+/** Outside assistants, which find services here for their users. */
+export const assistantOptions = optionsOf('coze', 'workbuddy');
+
 /** The channels of a list, or of its JSON text. */
 export const channelListLabel = (value: unknown): string => channelsOf(value).map(executionTypeLabel).join('、');
 

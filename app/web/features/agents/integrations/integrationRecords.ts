@@ -10,6 +10,7 @@ export type ExternalBinding = Readonly<ReturnType<typeof toBinding>>;
 export type IntegrationTestRun = Readonly<ReturnType<typeof toTestRun>>;
 export type AssistantInstallation = Readonly<ReturnType<typeof toInstallation>>;
 export type ExternalIntent = Readonly<ReturnType<typeof toIntent>>;
+export type AssistantCredential = Readonly<ReturnType<typeof toCredential>>;
 
 /** Here every number but 0 is a yes, too. */
 const isYes = (row: Row, name: string) => isSet(row, name) || (pickNumber(row, name) ?? 0) !== 0;
@@ -84,11 +85,7 @@ export const toInstallation = (row: Row) => ({
 });
 
 /** What an outside assistant is known by. The service tells it once. */
-export interface AssistantCredential {
-  readonly id: string;
-  readonly credential: string;
-}
-export const toCredential = (row: Row): AssistantCredential => ({ id: pickText(row, 'id'), credential: pickText(row, 'credential') });
+export const toCredential = (row: Row) => ({ id: pickText(row, 'id'), credential: pickText(row, 'credential') });
 
 /** An order that an outside assistant has prepared. */
 export function toIntent(row: Row) {

@@ -1,10 +1,8 @@
-type Options = readonly (readonly [code: string, label: string])[];
-
 interface OutsidePlatform {
   /** Where it is reached unless its user has an instance of their own. */
   readonly address: string;
   readonly credentialLabel: string;
-  readonly resourceTypes: Options;
+  readonly resourceTypes: readonly (readonly [code: string, label: string])[];
   /** What can be called in a version that stays as it is. */
   readonly pinnable: readonly string[];
 }
@@ -29,10 +27,5 @@ const dify: OutsidePlatform = {
   ],
   pinnable: [],
 };
-
-export const platformOptions: Options = [
-  ['coze', '扣子'],
-  ['dify', 'Dify'],
-];
 
 export const platformOf = (provider: string): OutsidePlatform => (provider === 'coze' ? coze : dify);

@@ -1,9 +1,9 @@
 import type { FormEvent } from 'react';
 import { AgentConfigFields } from '#web/features/agents/registry/AgentConfigFields.tsx';
-import type { AgentConfig } from '#web/features/agents/registry/agentConfig.ts';
-import { agentStatus, type OwnAgent } from '#web/features/agents/registry/ownAgents.ts';
-import type { RegistryState } from '#web/features/agents/registry/registryFrame.ts';
+import { agentStatus } from '#web/features/agents/registry/ownAgents.ts';
+import type { AgentRegistry } from '#web/features/agents/registry/useAgentRegistry.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { LocalConnectorSetup } from './LocalConnectorSetup.tsx';
@@ -13,29 +13,25 @@ const code = 'pages/AgentRegistryPanel';
 
 interface AgentSetupDialogProps {
   readonly setup: SetupForm;
-  readonly state: RegistryState;
-  readonly busy: boolean;
-  readonly onOpen: (agent?: OwnAgent) => void;
-  readonly onEdit: (field: keyof AgentConfig, value: string) => void;
-  readonly onSubmit: () => void;
-  readonly onClose: () => void;
+  readonly registry: AgentRegistry;
 }
 
 /** Saves an agent's configuration and connects it to this computer in one go. */
-export function AgentSetupDialog({ setup, state, busy, onOpen, onEdit, onSubmit, onClose }: AgentSetupDialogProps) {
+export function AgentSetupDialog({ setup, registry }: AgentSetupDialogProps) {
   const translate = useTranslate();
-  const { agents = [], error, rowError, stage } = state;
+  const { busy, closeSetup } = registry;
+  const { agents = [], error, rowError, stage } = registry.state;
   const title = translate('开启 Codex（仅连接当前电脑）');
   // An agent that runs elsewhere has nothing to be connected here.
   const offered = agents.filter((agent) => agent.isLocal && agent.agentStatus !== agentStatus.disabledByPlatform);
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    onSubmit();
+    void registry.submitSetup();
   };
   return (
-    <ModalDialog open label={title} busy={busy} className="is-wide" onCancel={onClose}>
+    <ModalDialog open label={title} busy={busy} className="is-wide" onCancel={closeSetup}>
       <form onSubmit={submit}>
-        <DialogHead title={title} closeLabel={translate('取消')} track={`${code}.closeSetup`} disabled={busy} onClose={onClose}>
+        <DialogHead title={title} closeLabel={translate('取消')} track={`${code}.closeSetup`} disabled={busy} onClose={closeSetup}>
           {translate('使用这台电脑的 Codex。连接状态仅作用于当前电脑，不会同步到服务器或其他设备。')}
         </DialogHead>
         <div className="tv-dialog-body">
@@ -48,7 +44,7 @@ export function AgentSetupDialog({ setup, state, busy, onOpen, onEdit, onSubmit,
                 value={setup.id ?? ''}
                 disabled={busy}
                 data-track={`${code}.openSetup`}
-                onChange={({ target }) => onOpen(offered.find(({ id }) => id === target.value))}
+                onChange={({ target }) => registry.openSetup(offered.find(({ id }) => id === target.value))}
               >
                 <option value="">{translate('新建配置')}</option>
                 {offered.map(({ id, displayName }) => (
@@ -60,7 +56,12 @@ export function AgentSetupDialog({ setup, state, busy, onOpen, onEdit, onSubmit,
             </label>
           )}
           <fieldset className="local-fields" disabled={busy}>
-            <AgentConfigFields form={setup.config} isRegistered={setup.id !== undefined} signInTitle="本机认证方式" setField={onEdit} />
+            <AgentConfigFields
+              form={setup.config}
+              isRegistered={setup.id !== undefined}
+              signInTitle="本机认证方式"
+              setField={registry.editSetup}
+            />
           </fieldset>
           <p className="tv-hint">{translate('这里只登记配置，不上传账号凭据。执行器连接后才能确认模型可用性；默认关闭联网。')}</p>
           <p className="tv-hint">{translate('支持 ChatGPT、API Key 或企业访问令牌登录；登录凭据只交给本机 Codex。')}</p>
@@ -80,10 +81,7 @@ export function AgentSetupDialog({ setup, state, busy, onOpen, onEdit, onSubmit,
           )}
         </div>
         <footer className="tv-dialog-foot">
-          <button className="tv-button is-primary" type="submit" disabled={busy} data-track={`${code}.submitSetup`}>
-            {busy && <span className="tv-spinner" />}
-            {translate(busy ? '正在处理…' : '保存并连接本机')}
-          </button>
+          <CommandButton look="is-primary" text="保存并连接本机" busyText="正在处理…" isBusy={busy} track={`${code}.submitSetup`} />
         </footer>
       </form>
     </ModalDialog>

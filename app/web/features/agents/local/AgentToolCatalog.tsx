@@ -1,33 +1,25 @@
-import { Cloud, Code, type LucideIcon, Monitor, RefreshCw } from 'lucide-react';
+import { Cloud, Code, type LucideIcon, Monitor } from 'lucide-react';
 import { useState } from 'react';
-import type { OwnAgent } from '#web/features/agents/registry/ownAgents.ts';
-import type { BusinessId } from '#web/shared/api/businessId.ts';
+import type { AgentRegistry } from '#web/features/agents/registry/useAgentRegistry.ts';
+import { useLocalConnectorState } from '#web/shared/connector/useLocalConnectorState.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { type AgentToolEntry, agentTools, agentToStart, codexConnections, isConnectable, toolFilters, toolKind } from './agentTools.ts';
 import './local.css';
 
 const code = 'pages/AgentToolCatalog';
 
 interface AgentToolCatalogProps {
-  /** Those that run on their owner's computer. */
-  readonly agents: readonly OwnAgent[];
-  readonly connectedIds: ReadonlySet<BusinessId>;
-  readonly loading: boolean;
-  readonly busy: boolean;
-  /** Why nobody knows what is connected. */
-  readonly error: string;
-  readonly onRefresh: () => Promise<void>;
-  /** Without an agent a new one is set up. */
-  readonly onStart: (agent?: OwnAgent) => void;
-  readonly onStop: (agents: readonly OwnAgent[]) => void;
+  readonly registry: AgentRegistry;
 }
 
 /** The tools that run agents on a computer, with the switch of the one that can be connected. */
-export function AgentToolCatalog(props: AgentToolCatalogProps) {
+export function AgentToolCatalog({ registry }: AgentToolCatalogProps) {
   const translate = useTranslate();
-  const { loading, busy, error, onRefresh } = props;
+  const { isReading, readError } = registry.state;
   const [filter, setFilter] = useState<keyof typeof toolFilters>('all');
   const shown = agentTools.filter(toolFilters[filter].has);
   return (
@@ -35,16 +27,7 @@ export function AgentToolCatalog(props: AgentToolCatalogProps) {
       <header className="tv-panel-head">
         <h3>{translate('选择你的智能体')}</h3>
         <p>{translate('开启后仅在当前电脑可调用。需要的配置，会在开启时提示。')}</p>
-        <button
-          className="tv-button is-quiet is-small"
-          type="button"
-          disabled={loading || busy}
-          data-track={`${code}.onRefresh`}
-          onClick={() => onRefresh()}
-        >
-          <RefreshCw className="tv-icon is-small" aria-hidden />
-          {translate('刷新状态')}
-        </button>
+        <RefreshButton label="刷新状态" isReading={isReading} track={`${code}.onRefresh`} onPress={registry.refresh} />
       </header>
       <div className="local-filter">
         <CatalogFilterChips
@@ -57,13 +40,13 @@ export function AgentToolCatalog(props: AgentToolCatalogProps) {
         />
         <span className="tv-count" role="status">{`${shown.length} ${translate('个工具')}`}</span>
       </div>
-      <Notice tone="error" text={error} />
+      <Notice tone="error" text={readError} />
       <ul className="local-tools">
         {shown.map((entry) => (
           <li key={entry.id} className="tv-card local-tool">
             <ToolHead entry={entry} />
             {isConnectable(entry) ? (
-              <CodexSwitch {...props} />
+              <CodexSwitch registry={registry} />
             ) : (
               <footer>
                 <span>{translate('适配后开放使用')}</span>
@@ -103,15 +86,18 @@ function ToolHead({ entry }: { readonly entry: AgentToolEntry }) {
   );
 }
 
-function CodexSwitch({ agents, connectedIds, loading, busy, error, onStart, onStop }: AgentToolCatalogProps) {
+function CodexSwitch({ registry: { state, busy, openSetup, disconnectAll } }: AgentToolCatalogProps) {
   const translate = useTranslate();
-  const connected = codexConnections(agents, connectedIds);
+  const { localConnectedIds } = useLocalConnectorState();
+  const { agents = [], isReading, readError } = state;
+  const local = agents.filter(({ isLocal }) => isLocal);
+  const connected = codexConnections(local, localConnectedIds);
   const isOn = connected.length > 0;
   const standing = isOn ? `${connected.length} 个本机连接可用` : translate('本机尚未开启');
   return (
     <>
       <footer>
-        <span role="status">{loading ? translate('正在读取状态') : error ? translate('状态读取失败') : standing}</span>
+        <span role="status">{isReading ? translate('正在读取状态') : readError ? translate('状态读取失败') : standing}</span>
         <label className="local-switch">
           {translate(isOn ? '断开' : '开启')}
           <input
@@ -121,9 +107,9 @@ function CodexSwitch({ agents, connectedIds, loading, busy, error, onStart, onSt
             aria-checked={isOn}
             aria-label={translate('Codex 本机连接开关')}
             checked={isOn}
-            disabled={loading || busy || error !== ''}
+            disabled={isReading || busy || readError !== ''}
             data-track={`${code}.toggle`}
-            onChange={() => (isOn ? onStop(connected) : onStart(agentToStart(agents)))}
+            onChange={() => (isOn ? disconnectAll(connected) : openSetup(agentToStart(local)))}
           />
         </label>
       </footer>
@@ -132,16 +118,14 @@ function CodexSwitch({ agents, connectedIds, loading, busy, error, onStart, onSt
           {connected.map((agent) => (
             <li key={agent.id} className="tv-row">
               <span className="tv-row-main">{agent.displayName}</span>
-              <button
-                className="tv-button is-link is-small"
-                type="button"
+              <CommandButton
+                look="is-link is-small"
+                text="断开此连接"
+                subject={agent.displayName}
                 disabled={busy}
-                aria-label={`${translate('断开此连接')}：${agent.displayName}`}
-                data-track={`${code}.onStop`}
-                onClick={() => onStop([agent])}
-              >
-                {translate('断开此连接')}
-              </button>
+                track={`${code}.onStop`}
+                onPress={() => disconnectAll([agent])}
+              />
             </li>
           ))}
         </ul>

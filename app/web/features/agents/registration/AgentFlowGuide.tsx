@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { useId, useState } from 'react';
 import { Link, useLocation } from 'react-router';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import './registration.css';
 import { executionTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
@@ -79,17 +80,14 @@ export function AgentFlowGuide({ scene, disabled, onApply }: AgentFlowGuideProps
           </span>
         </div>
         <div className="tv-buttons">
-          <button
-            className="tv-button"
-            type="button"
-            disabled={isAsking || !message.trim()}
-            aria-busy={isAsking}
-            data-track={`${code}.ask`}
-            onClick={ask}
-          >
-            {isAsking && <span className="tv-spinner" aria-hidden />}
-            {translate(isAsking ? '正在整理…' : '生成填写建议')}
-          </button>
+          <CommandButton
+            text="生成填写建议"
+            busyText="正在整理…"
+            isBusy={isAsking}
+            disabled={!message.trim()}
+            track={`${code}.ask`}
+            onPress={ask}
+          />
         </div>
         <Notice tone="error" text={translate(error)} />
         <div aria-live="polite">
@@ -132,11 +130,7 @@ function Proposal({ reply: { reply, fields }, outsideSource, onApply }: Proposal
         </ul>
       )}
       <div className="tv-buttons">
-        {proposed.length > 0 && (
-          <button className="tv-button is-soft" type="button" data-track={`${code}.onApply`} onClick={onApply}>
-            {translate('采用到表单')}
-          </button>
-        )}
+        {proposed.length > 0 && <CommandButton look="is-soft" text="采用到表单" track={`${code}.onApply`} onPress={onApply} />}
         {outsideSource && (
           <Link className="tv-button is-quiet" to={`/agents/cloud-register?provider=${outsideSource}`} data-track={`${code}.Link`}>
             {translate('继续接入 ')}

@@ -1,10 +1,12 @@
 import { type FormEvent, useEffect } from 'react';
 import { Link, useNavigate } from 'react-router';
 import { AgentSetupGuide, ownAgentsPath } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
+import { StatusLine } from '#web/features/agents/integrations/IntegrationStatus.tsx';
 import { AgentConfigFields } from '#web/features/agents/registry/AgentConfigFields.tsx';
 import type { AgentConfig } from '#web/features/agents/registry/agentConfig.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { AgentFlowGuide } from './AgentFlowGuide.tsx';
@@ -80,13 +82,15 @@ export function AgentRegistration({ mode, agentId }: AgentRegistrationProps) {
           </div>
           <div className="tv-actionbar">
             <SaveStatus state={state} desk={desk} />
-            <button className="tv-button" type="button" disabled={isBusy} data-track={`${code}.goBack`} onClick={leave}>
-              {translate('取消')}
-            </button>
-            <button className="tv-button is-primary" type="submit" disabled={!isOpen} aria-busy={isBusy} data-track={`${code}.save`}>
-              {isBusy && <span className="tv-spinner" aria-hidden />}
-              {translate(state.busy || texts[mode].save)}
-            </button>
+            <CommandButton text="取消" disabled={isBusy} track={`${code}.goBack`} onPress={leave} />
+            <CommandButton
+              look="is-primary"
+              text={texts[mode].save}
+              busyText={state.busy}
+              isBusy={isBusy}
+              disabled={!isOpen}
+              track={`${code}.save`}
+            />
           </div>
         </form>
       </div>
@@ -121,29 +125,16 @@ interface SaveStatusProps {
   readonly desk: AgentRegistrationDesk;
 }
 
-/** What became of the last step, beside the buttons, with the way out of a failure. */
+/** What became of the last step, with the way out of a failure. */
 function SaveStatus({ state: { phase, busy, notice, error }, desk }: SaveStatusProps) {
-  const translate = useTranslate();
   const wayOut = (label: string, act: () => void, track: string) => (
-    <button className="tv-button is-small" type="button" disabled={busy !== ''} data-track={`${code}.${track}`} onClick={act}>
-      {translate(label)}
-    </button>
+    <CommandButton look="is-small" text={label} disabled={busy !== ''} track={`${code}.${track}`} onPress={act} />
   );
   return (
-    <div>
-      <p className="tv-hint" role="status">
-        {translate(busy || notice)}
-      </p>
-      {error && (
-        <div className="tv-buttons">
-          <p className="tv-error" role="alert">
-            {translate(error)}
-          </p>
-          {phase === 'conflict' && wayOut('保留本机修改继续', () => desk.resolveConflict('local'), 'resolveConflict')}
-          {phase === 'conflict' && wayOut('使用服务端配置', () => desk.resolveConflict('server'), 'resolveConflict.2')}
-          {(phase === 'uncertain' || phase === 'unread') && wayOut('重新读取确认', desk.reload, 'reload')}
-        </div>
-      )}
-    </div>
+    <StatusLine text={busy || notice} error={error}>
+      {phase === 'conflict' && wayOut('保留本机修改继续', () => desk.resolveConflict('local'), 'resolveConflict')}
+      {phase === 'conflict' && wayOut('使用服务端配置', () => desk.resolveConflict('server'), 'resolveConflict.2')}
+      {(phase === 'uncertain' || phase === 'unread') && wayOut('重新读取确认', desk.reload, 'reload')}
+    </StatusLine>
   );
 }

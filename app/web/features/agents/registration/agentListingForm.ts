@@ -2,16 +2,10 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { parseMoneyToCents } from '#web/shared/format/money.ts';
 
 /** What an agent offers in the market, as it is typed. */
-export interface AgentListingForm {
-  readonly title: string;
-  readonly summary: string;
-  readonly price: string;
-  readonly tags: string;
-  readonly taskTypes: string;
-  readonly contentTypes: readonly string[];
-}
+export type AgentListingForm = Readonly<typeof blankAgentListing>;
 
-export const blankAgentListing: AgentListingForm = { title: '', summary: '', price: '', tags: '', taskTypes: '', contentTypes: [] };
+const noTypes: readonly string[] = [];
+export const blankAgentListing = { title: '', summary: '', price: '', tags: '', taskTypes: '', contentTypes: noTypes };
 
 export const shortestSummary = 40;
 const highestPrice = 9_999_999_999;

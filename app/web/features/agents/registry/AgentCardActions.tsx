@@ -93,7 +93,7 @@ function actionsOf(agent: OwnAgent, place: AgentPlace, registry: AgentRegistry):
     label: listing.label,
     track: 'actOnListing',
     act: () => registry.actOnListing(agent, listing.kind),
-    isOff: listing.kind === 'reviewing' || listing.kind === 'suspended',
+    isOff: listing.disabled,
   };
   const isReviewed = listing?.kind === 'publish' || listing?.kind === 'resubmit';
   const isUnlisted = isEnabled && listing?.kind === 'create';

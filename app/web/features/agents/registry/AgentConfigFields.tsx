@@ -1,5 +1,4 @@
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { FormField } from '#web/shared/ui/FormField.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import type { AgentConfig } from './agentConfig.ts';
@@ -31,11 +30,9 @@ const signIns = [
   ['api_key', 'API Key'],
 ] as const;
 const codeHint = '3–64 位小写字母、数字、下划线或短横线，首位为字母或数字；创建后不可修改。';
-const longestIntroduction = 1_000;
 
 /** The configuration of an agent that Codex runs on its owner's computer. */
 export function AgentConfigFields({ form, isRegistered, signInTitle, setField }: AgentConfigFieldsProps) {
-  const translate = useTranslate();
   const bound = (name: keyof AgentConfig) => ({
     value: form[name],
     track: `${code}.${name}`,
@@ -72,18 +69,15 @@ export function AgentConfigFields({ form, isRegistered, signInTitle, setField }:
           {...bound('declaredAuthMode')}
         />
       </div>
-      <FormField title="简介（选填）" count={`${form.publicDesc.length} / ${longestIntroduction}`}>
-        <textarea
-          className="tv-input"
-          rows={2}
-          maxLength={longestIntroduction}
-          value={form.publicDesc}
-          placeholder={translate('描述擅长的工作，例如整理资料、输出结构化结果…')}
-          aria-label={translate('简介')}
-          data-track={`${code}.publicDesc`}
-          onChange={({ target }) => setField('publicDesc', target.value)}
-        />
-      </FormField>
+      <DeskText
+        label="简介（选填）"
+        name="简介"
+        rows={2}
+        longest={1_000}
+        placeholder="描述擅长的工作，例如整理资料、输出结构化结果…"
+        {...bound('publicDesc')}
+        required={false}
+      />
     </>
   );
 }

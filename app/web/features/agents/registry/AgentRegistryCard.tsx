@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Link } from 'react-router';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { AgentCardActions } from './AgentCardActions.tsx';
 import { type AgentPlace, agentHostingText, agentPlaceText } from './agentPlace.ts';
@@ -40,9 +41,7 @@ export function AgentRegistryCard({ agent, place, thisDeviceId, registry }: Agen
             <span className="tv-spinner" aria-hidden />
             {translate(stage)}
           </p>
-          <button className="tv-button is-small" type="button" data-track={`${code}.cancelFlow`} onClick={registry.cancelFlow}>
-            {translate('取消连接')}
-          </button>
+          <CommandButton look="is-small" text="取消连接" track={`${code}.cancelFlow`} onPress={registry.cancelFlow} />
         </div>
       )}
       {rowError?.agentId === agent.id && (

@@ -1,4 +1,4 @@
-import { Bot, RefreshCw } from 'lucide-react';
+import { Bot } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { AgentSetupDialog } from '#web/features/agents/local/AgentSetupDialog.tsx';
 import { AgentToolCatalog } from '#web/features/agents/local/AgentToolCatalog.tsx';
@@ -7,8 +7,10 @@ import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useLocalConnectorState } from '#web/shared/connector/useLocalConnectorState.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { AgentRegistryCard } from './AgentRegistryCard.tsx';
 import { placeOf } from './agentPlace.ts';
 import type { RegistryState } from './registryFrame.ts';
@@ -40,17 +42,7 @@ export function AgentRegistryPanel({ section, notice }: AgentRegistryPanelProps)
       ) : (
         <LocalConnections registry={registry} />
       )}
-      {state.setup && (
-        <AgentSetupDialog
-          setup={state.setup}
-          state={state}
-          busy={registry.busy}
-          onOpen={registry.openSetup}
-          onEdit={registry.editSetup}
-          onSubmit={registry.submitSetup}
-          onClose={registry.closeSetup}
-        />
-      )}
+      {state.setup && <AgentSetupDialog setup={state.setup} registry={registry} />}
     </>
   );
 }
@@ -92,16 +84,7 @@ function OwnAgents({ registry, filter, onFilter }: OwnAgentsProps) {
           onPick={(name) => onFilter(name as AgentStatusFilter)}
           track={`${code}.setFilter`}
         />
-        <button
-          className="tv-button is-quiet is-small"
-          type="button"
-          disabled={isReading || registry.busy}
-          data-track={`${code}.refresh`}
-          onClick={() => registry.refresh()}
-        >
-          {isReading ? <span className="tv-spinner" /> : <RefreshCw className="tv-icon is-small" aria-hidden />}
-          {translate('刷新')}
-        </button>
+        <RefreshButton isReading={isReading} track={`${code}.refresh`} onPress={registry.refresh} />
       </div>
       <Notice tone="error" text={readError} />
       {/* Only the first reading leaves the place empty: the cards stay where they are, and so does whoever is about to press one. */}
@@ -123,9 +106,7 @@ function OwnAgents({ registry, filter, onFilter }: OwnAgentsProps) {
           <Bot className="tv-icon" aria-hidden />
           <h2>{translate('当前状态下没有智能体')}</h2>
           <p>{translate('可以切换其他状态或查看全部自有智能体。')}</p>
-          <button className="tv-button is-primary" type="button" data-track={`${code}.showAll`} onClick={() => onFilter('all')}>
-            {translate('查看全部')}
-          </button>
+          <CommandButton look="is-primary" text="查看全部" track={`${code}.showAll`} onPress={() => onFilter('all')} />
         </section>
       )}
       {shown.length > 0 && (
@@ -147,8 +128,6 @@ function OwnAgents({ registry, filter, onFilter }: OwnAgentsProps) {
 
 function LocalConnections({ registry }: { readonly registry: AgentRegistry }) {
   const translate = useTranslate();
-  const { localConnectedIds } = useLocalConnectorState();
-  const { agents = [], isReading, readError } = registry.state;
   return (
     <section className="tv-stack" aria-label={translate('本机连接与接入工具')}>
       <div className="tv-panels">
@@ -156,16 +135,7 @@ function LocalConnections({ registry }: { readonly registry: AgentRegistry }) {
           <LocalConnectorSetup />
         </div>
       </div>
-      <AgentToolCatalog
-        agents={agents.filter(({ isLocal }) => isLocal)}
-        connectedIds={localConnectedIds}
-        loading={isReading}
-        busy={registry.busy}
-        error={readError}
-        onRefresh={registry.refresh}
-        onStart={registry.openSetup}
-        onStop={registry.disconnectAll}
-      />
+      <AgentToolCatalog registry={registry} />
     </section>
   );
 }

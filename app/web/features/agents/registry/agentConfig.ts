@@ -1,17 +1,9 @@
 import type { Row } from '#web/shared/api/answerReaders.ts';
 
 /** What the owner of an agent decides about it. */
-export interface AgentConfig {
-  readonly agentCode: string;
-  readonly displayName: string;
-  readonly codexModel: string;
-  readonly publicDesc: string;
-  readonly sandboxMode: string;
-  readonly declaredAuthMode: string;
-  readonly reasoningEffort: string;
-}
+export type AgentConfig = Readonly<typeof blankAgentConfig>;
 
-export const blankAgentConfig: AgentConfig = {
+export const blankAgentConfig = {
   agentCode: '',
   displayName: '',
   codexModel: '',

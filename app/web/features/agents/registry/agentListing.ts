@@ -32,9 +32,15 @@ const approvedLabels = new Map([
 ]);
 
 export function agentListingLabel(agent: Row): string {
-  const { isDisabled, hasListing, review, state } = standingOf(agent);
-  if (isDisabled || state === 'suspended') return '平台停用';
-  if (!hasListing) return '未上架';
+  const { isDisabled, hasListing, state } = standingOf(agent);
+  if (isDisabled) return '平台停用';
+  return hasListing || state === 'suspended' ? listingLabel(agent) : '未上架';
+}
+
+/** How the listing itself stands, whatever became of its agent. */
+export function listingLabel(agent: Row): string {
+  const { review, state } = standingOf(agent);
+  if (state === 'suspended') return '平台停用';
   if (review === 3) return '审核未通过';
   if (review === 1 || review === 4) return '审核中';
   return review === 2 ? (approvedLabels.get(state) ?? '审核通过 · 待上架') : '待提交审核';

@@ -1,18 +1,10 @@
-import { asRecord, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idCheck } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { type AgentConfig, agentConfigFields, isSafeCount, validateAgentConfig } from './agentConfig.ts';
 
-/** An agent as its owner has registered it. */
-export interface Agent extends AgentConfig {
-  readonly id: BusinessId;
-  /** What an update is based on. */
-  readonly revision: number;
-  readonly agentStatus: number;
-  readonly ownerUserId?: BusinessId;
-  /** Everything that the service says of it, such as how its listing stands. */
-  readonly raw: Row;
-}
+/** An agent as its owner has registered it. An update is based on its revision; `raw` is everything that the service says of it. */
+export type Agent = Readonly<ReturnType<typeof normalizeAgent>>;
 
 const unreadId = '智能体 ID 无效，请重新读取';
 const validAgentId = idCheck({ inexact: unreadId, malformed: unreadId, range: unreadId });
@@ -22,7 +14,7 @@ function check(isSound: unknown, fault: string): asserts isSound {
 }
 
 /** With an id it must be that agent; with a viewer it must be theirs. */
-export function normalizeAgent(answer: unknown, { id, viewerId }: { readonly id?: BusinessId; readonly viewerId?: string } = {}): Agent {
+export function normalizeAgent(answer: unknown, { id, viewerId }: { readonly id?: BusinessId; readonly viewerId?: string } = {}) {
   const raw = asRecord(answer);
   check(raw, '智能体详情回执不完整，请重新读取');
   const agentId = validAgentId(raw.id);
@@ -48,31 +40,29 @@ const base = '/app-api/vizid/app/aiagent/agent';
 const mostPages = 100_000;
 
 export const agentRegistryApi = {
-  create: async (config: AgentConfig, signal?: AbortSignal) =>
-    normalizeAgent(await httpClient.post(`${base}/create`, validateAgentConfig(config), { signal })),
-  update: async (id: BusinessId, config: AgentConfig, revision: number, signal?: AbortSignal) => {
+  create: async (config: AgentConfig) => normalizeAgent(await httpClient.post(`${base}/create`, validateAgentConfig(config))),
+  update: async (id: BusinessId, config: AgentConfig, revision: number) => {
     const body = { ...validateAgentConfig(config), revision: validRevision(revision) };
-    return normalizeAgent(await httpClient.put(`${base}/${validAgentId(id)}`, body, { signal }), { id });
+    return normalizeAgent(await httpClient.put(`${base}/${validAgentId(id)}`, body), { id });
   },
-  detail: async (id: BusinessId, signal?: AbortSignal) =>
-    normalizeAgent(await httpClient.get(`${base}/${validAgentId(id)}`, { signal }), { id }),
+  detail: async (id: BusinessId) => normalizeAgent(await httpClient.get(`${base}/${validAgentId(id)}`), { id }),
 
   /** The agents that run on the owner's computer. Of others, which have no such configuration, only the code is known here. */
-  async page({ pageNo, pageSize }: { readonly pageNo: number; readonly pageSize: number }, signal?: AbortSignal) {
+  async page({ pageNo, pageSize }: { readonly pageNo: number; readonly pageSize: number }) {
     const isPage = Number.isInteger(pageNo) && pageNo >= 1 && pageNo <= mostPages;
     check(isPage && Number.isInteger(pageSize) && pageSize >= 1 && pageSize <= 100, '智能体分页参数无效');
-    const { list, total } = recordOrEmpty(await httpClient.get(`${base}/page`, { params: { pageNo, pageSize }, signal }));
+    const { list, total } = recordOrEmpty(await httpClient.get(`${base}/page`, { params: { pageNo, pageSize } }));
     check(Array.isArray(list) && isSafeCount(total) && total >= list.length, '智能体列表回执不完整');
     return { list: list.map(toListed), total };
   },
 };
 
 /** All agents of the owner, or a failure: a part of them would not tell whether a code is free. */
-export async function readAllAgents(signal?: AbortSignal): Promise<readonly ListedAgent[]> {
+export async function readAllAgents(): Promise<readonly ListedAgent[]> {
   const agents = new Map<BusinessId, ListedAgent>();
   let most = 0;
   for (let pageNo = 1; pageNo <= mostPages; pageNo++) {
-    const { list, total } = await agentRegistryApi.page({ pageNo, pageSize: 100 }, signal);
+    const { list, total } = await agentRegistryApi.page({ pageNo, pageSize: 100 });
     for (const agent of list) agents.set(agent.id, agent);
     most = Math.max(most, total);
     if (agents.size >= most) return [...agents.values()];

@@ -4,39 +4,13 @@ import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
 
-/** An agent as its owner finds it in the hub, wherever it runs. What its record lacks does not keep it out of the list. */
-export interface OwnAgent {
-  readonly id: BusinessId | '';
-  readonly displayName: string;
-  readonly agentCode: string;
-  readonly codexModel: string;
-  readonly sandboxMode: string;
-  readonly declaredAuthMode: string;
-  readonly publicDesc: string;
-  readonly agentStatus: number;
-  /** Whether it runs on its owner's computer. */
-  readonly isLocal: boolean;
-  readonly executionType: string;
-  readonly bindingId: string;
-  readonly listingId: BusinessId | '';
-  readonly listingReviewStatus: number | undefined;
-  readonly listingState: string;
-  readonly listingRejectReason: string;
-  readonly hostedDevices: readonly HostedDevice[];
-  /** Whole as the service gave it: the connector takes it so. */
-  readonly raw: Row;
-}
-
-/** A computer on which an agent takes work: anybody's, or only its owner's from elsewhere. */
-export interface HostedDevice {
-  readonly deviceId: string;
-  readonly machineName: string;
-  readonly allowCommercial: boolean;
-}
+export type OwnAgent = Readonly<ReturnType<typeof toOwnAgent>>;
+export type HostedDevice = Readonly<ReturnType<typeof toHostedDevice>>;
 
 export const agentStatus = { draft: 0, enabled: 1, disabled: 2, disabledByPlatform: 3 } as const;
 
-export function toOwnAgent(row: Row): OwnAgent {
+/** An agent as its owner finds it in the hub, wherever it runs. What its record lacks does not keep it out of the list. */
+export function toOwnAgent(row: Row) {
   const executionType = pickText(row, 'executionType');
   return {
     id: idOrEmpty(row.id),
@@ -47,6 +21,7 @@ export function toOwnAgent(row: Row): OwnAgent {
     declaredAuthMode: pickText(row, 'declaredAuthMode'),
     publicDesc: pickText(row, 'publicDesc'),
     agentStatus: pickNumber(row, 'agentStatus') ?? agentStatus.draft,
+    /** Whether it runs on its owner's computer. */
     isLocal: executionType === '' || executionType === 'codex_local',
     executionType,
     bindingId: pickText(row, 'bindingId'),
@@ -55,11 +30,13 @@ export function toOwnAgent(row: Row): OwnAgent {
     listingState: pickText(row, 'listingState'),
     listingRejectReason: pickText(row, 'listingRejectReason'),
     hostedDevices: readList(row.hostedDevices).map(recordOrEmpty).map(toHostedDevice),
+    /** Whole as the service gave it: the connector takes it so. */
     raw: row,
   };
 }
 
-const toHostedDevice = (row: Row): HostedDevice => ({
+/** A computer on which an agent takes work: anybody's, or only its owner's from elsewhere. */
+const toHostedDevice = (row: Row) => ({
   deviceId: pickText(row, 'deviceId'),
   machineName: pickText(row, 'machineName'),
   allowCommercial: row.allowCommercial !== false,

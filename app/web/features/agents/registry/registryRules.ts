@@ -1,9 +1,10 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { type AgentListingAction, agentListingAction, listingLabel } from './agentListing.ts';
 import { namesOf } from './agentPlace.ts';
 import { agentStatus, type OwnAgent } from './ownAgents.ts';
 
 const { draft, enabled, disabled, disabledByPlatform } = agentStatus;
-const [approved, rejected] = [2, 3];
+const approved = 2;
 
 export const agentStatusLabels = new Map([
   [draft, '草稿'],
@@ -42,37 +43,14 @@ export const agentFilterCounts = (agents: readonly OwnAgent[], connectedIds: Con
     number
   >;
 
-interface RegistryListingAction {
-  /** `publish` and `delist` are sent for the listing, `create` and `resubmit` lead to its editor, and the others offer nothing. */
-  readonly kind: 'create' | 'resubmit' | 'publish' | 'delist' | 'reviewing' | 'suspended';
-  readonly label: string;
+/** What the owner can do here with an agent's listing. Of an agent that the platform has disabled nothing is offered. */
+export function registryListingAction({ agentStatus: status, raw }: OwnAgent): AgentListingAction | undefined {
+  if (status === disabledByPlatform) return undefined;
+  const action = agentListingAction(raw);
+  return action.kind === 'create' ? { ...action, label: '上架到市场' } : action;
 }
 
-/** What the owner can do here with an agent's listing. The lists of the market name the same actions in another way. */
-export function registryListingAction(agent: OwnAgent): RegistryListingAction | undefined {
-  if (agent.agentStatus === disabledByPlatform) return undefined;
-  if (!agent.listingId) return { kind: 'create', label: '上架到市场' };
-  if (agent.listingState === 'suspended') return { kind: 'suspended', label: '平台已停用' };
-  if (agent.listingReviewStatus === rejected) return { kind: 'resubmit', label: '修改并送审' };
-  if (agent.listingReviewStatus !== approved) return { kind: 'reviewing', label: '审核中' };
-  return agent.listingState === 'listed' ? { kind: 'delist', label: '下架' } : { kind: 'publish', label: '上架' };
-}
-
-const reviewLabels = new Map([
-  [1, '审核中'],
-  [4, '审核中'],
-  [rejected, '审核未通过'],
-]);
-const approvedLabels = new Map([
-  ['listed', '已上架'],
-  ['delisted', '已下架'],
-]);
-
-export function registryListingLabel({ listingState, listingReviewStatus = 0 }: OwnAgent): string {
-  if (listingState === 'suspended') return '平台停用';
-  if (listingReviewStatus !== approved) return reviewLabels.get(listingReviewStatus) ?? '待提交审核';
-  return approvedLabels.get(listingState) ?? '审核通过 · 待上架';
-}
+export const registryListingLabel = ({ raw }: OwnAgent): string => listingLabel(raw);
 
 /** What its owner has to agree to before an agent is disabled; empty when nothing ends with it. */
 export function disableQuestion({ id, hostedDevices }: OwnAgent, runningIds: ReadonlySet<BusinessId>): string {

@@ -3,10 +3,10 @@ import { useNavigate } from 'react-router';
 import { localOperations } from '#web/features/agents/local/localOperations.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { keptDesks } from '#web/shared/commands/keptDesks.ts';
+import type { AgentListingAction } from './agentListing.ts';
 import type { OwnAgent } from './ownAgents.ts';
 import { createRegistryFrame } from './registryFrame.ts';
 import { registryOperations } from './registryOperations.ts';
-import type { registryListingAction } from './registryRules.ts';
 
 export type AgentRegistry = ReturnType<typeof useAgentRegistry>;
 
@@ -14,8 +14,6 @@ export function createAgentRegistry() {
   const frame = createRegistryFrame();
   return { ...frame, ...registryOperations(frame), ...localOperations(frame) };
 }
-
-type ListingKind = NonNullable<ReturnType<typeof registryListingAction>>['kind'];
 
 /** What was pressed is carried out though the page is left. Whoever comes back meanwhile finds it at work. */
 const agentRegistryOf = keptDesks(createAgentRegistry);
@@ -36,7 +34,7 @@ export function useAgentRegistry() {
     // A button stays as it is while its question is asked, or the focus would not find back to it.
     busy: state.operation === 'working',
     configure: ({ id, isLocal }: OwnAgent) => navigate(isLocal ? `/agents/configure?agentId=${id}` : `/agents/${id}/external-service`),
-    async actOnListing(agent: OwnAgent, kind: ListingKind) {
+    async actOnListing(agent: OwnAgent, kind: AgentListingAction['kind']) {
       if (kind === 'publish' || kind === 'delist') await registry.setListed(agent, kind);
       else if (kind === 'create' || kind === 'resubmit') navigate(`/agents/listing?agentId=${agent.id}`);
     },

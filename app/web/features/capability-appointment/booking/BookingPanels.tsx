@@ -7,6 +7,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { focusFault } from '#web/shared/ui/focusWhenIdle.ts';
@@ -39,7 +40,6 @@ export function BookingPanels({ desk, capability, offer, name }: BookingPanelsPr
           terms={terms}
           eyebrow="本单约定"
           title="下单后将锁定的服务条款"
-          aside={terms?.isDefined ? '已约定交付物与验收标准' : '未约定交付物与验收标准'}
           footnote="以上条款在创建预约时快照留存，服务者之后修改能力卡不会影响本单；验收与争议都以本单快照为准。"
         />
       </div>
@@ -99,16 +99,14 @@ function BookingRequest({ desk, capability, offer }: Omit<BookingPanelsProps, 'n
           {translate('创建后待支付')} <strong className="tv-money is-large">{moneyText(offer.terms?.price)}</strong>
         </p>
         {gap && !capability.closedReason && <span className="tv-hint">{translate(gap.text)}</span>}
-        <button
-          className="tv-button is-primary"
-          type="submit"
+        <CommandButton
+          look="is-primary"
+          text={capability.closedReason || '创建预约单'}
+          busyText="创建预约单"
+          isBusy={busy}
           disabled={!desk.canBook(capability)}
-          aria-busy={busy}
-          data-track={`${track}.submit`}
-        >
-          {busy && <span className="tv-spinner" aria-hidden />}
-          {translate(capability.closedReason || '创建预约单')}
-        </button>
+          track={`${track}.submit`}
+        />
       </div>
       <p className="tv-hint">{translate('创建仅生成待支付预约单；服务者只有在微信支付成功回调后才能确认预约。')}</p>
     </form>

@@ -9,6 +9,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OpenNewRecord } from '#web/shared/ui/commandNotices.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -63,11 +64,7 @@ function CapabilityBooking({ capabilityId, packageId }: CapabilityBookingProps) 
           error
           title="当前无法发起预约"
           detail={readError || '能力不存在，或尚未达到公开预约条件。'}
-          action={
-            <button className="tv-button is-primary" type="button" data-track={`${track}.load`} onClick={reload}>
-              {translate('重新读取')}
-            </button>
-          }
+          action={<CommandButton look="is-primary" text="重新读取" track={`${track}.load`} onPress={reload} />}
         />
       </>
     );

@@ -4,20 +4,14 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 export const serviceModes = { online: '线上服务', offline: '线下服务' };
 
 /** What the requester fills in, as it was typed. */
-export interface BookingForm {
-  readonly contactName: string;
-  readonly contactMobile: string;
-  /** To the minute, as its field writes it. */
-  readonly expectedTime: string;
-  readonly serviceMode: keyof typeof serviceModes;
-  readonly message: string;
-}
+export type BookingForm = Readonly<ReturnType<typeof toBookingForm>>;
 
-export const toBookingForm = (row: Row): BookingForm => ({
+export const toBookingForm = (row: Row) => ({
   contactName: pickText(row, 'contactName'),
   contactMobile: pickText(row, 'contactMobile'),
+  /** To the minute, as its field writes it. */
   expectedTime: pickText(row, 'expectedTime'),
-  serviceMode: row.serviceMode === 'offline' ? 'offline' : 'online',
+  serviceMode: row.serviceMode === 'offline' ? ('offline' as const) : ('online' as const),
   message: pickText(row, 'message'),
 });
 

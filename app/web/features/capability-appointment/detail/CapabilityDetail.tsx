@@ -9,6 +9,7 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
@@ -35,11 +36,7 @@ export function CapabilityDetail({ capabilityId }: { readonly capabilityId: Busi
         error
         title="能力详情不可用"
         detail={error || '该能力不存在，或尚未通过人工审核并公开上架。'}
-        action={
-          <button className="tv-button is-primary" type="button" data-track={`${track}.loadCapabilityDetail`} onClick={reload}>
-            {translate('重新读取')}
-          </button>
-        }
+        action={<CommandButton look="is-primary" text="重新读取" track={`${track}.loadCapabilityDetail`} onPress={reload} />}
       />
     );
   }

@@ -5,7 +5,7 @@ import { appointmentPath } from '#web/features/capability-appointment/appointmen
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { useKeptText } from '#web/shared/commands/useKeptText.ts';
+import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
@@ -14,8 +14,18 @@ import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 import { RecordPage } from '#web/shared/ui/RecordPage.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 import { useDesk } from '#web/shared/ui/useDesk.ts';
-import { createAppointmentDispute, isComplete, isDisputeAddress, longest, shortestReason } from './appointmentDispute.ts';
+import {
+  blankDispute,
+  createAppointmentDispute,
+  type DisputeDraft,
+  isComplete,
+  isDisputeAddress,
+  longest,
+  shortestReason,
+} from './appointmentDispute.ts';
 
 const track = 'pages/CapabilityAppointmentDisputePage';
 
@@ -64,11 +74,7 @@ export function AppointmentDisputeForm({ appointmentId }: { readonly appointment
         error
         title="预约争议入口不可用"
         detail={readError}
-        action={
-          <button className="tv-button" type="button" aria-busy={isReading} data-track={`${track}.load`} onClick={desk.refresh}>
-            重新读取
-          </button>
-        }
+        action={<RefreshButton label="重新读取" look="" isReading={isReading} track={`${track}.load`} onPress={desk.refresh} />}
       />
     </>
   );
@@ -83,18 +89,17 @@ interface DisputeFieldsProps {
 function DisputeFields({ appointmentId, appointment, desk }: DisputeFieldsProps) {
   const navigate = useNavigate();
   const { busy, outcome, readError } = useController(desk);
-  const [reason = '', writeReason, forgetReason] = useKeptText(`appointment-dispute-reason:${appointmentId}`);
-  const [remark = '', writeRemark, forgetRemark] = useKeptText(`appointment-dispute-remark:${appointmentId}`);
-  const [address = '', writeAddress, forgetAddress] = useKeptText(`appointment-dispute-address:${appointmentId}`);
-  const draft = { reason, remark, address };
+  const [typed, write, forget] = useKeptFields(`appointment-dispute:${appointmentId}`, fieldsLike(blankDispute));
+  const draft = { ...blankDispute, ...typed };
+  const edit = (fields: Partial<DisputeDraft>) => write({ ...draft, ...fields });
   const isOpen = appointment.allowed.has('open_dispute');
-  const isAddress = isDisputeAddress(address);
+  const isAddress = isDisputeAddress(draft.address);
   const openDispute = isOpen ? '' : appointment.activeDisputeId;
 
   const create = async () => {
     const disputeId = await desk.create(draft);
     if (!disputeId) return;
-    for (const forget of [forgetReason, forgetRemark, forgetAddress]) forget();
+    forget();
     navigate(`/disputes/${pathPart(disputeId)}`, { replace: true });
   };
 
@@ -123,36 +128,31 @@ function DisputeFields({ appointmentId, appointment, desk }: DisputeFieldsProps)
               rows={5}
               longest={longest.reason}
               placeholder="至少 10 个字，说明约定范围、交付结果和无法达成一致的差异。"
-              count={`${reason.trim().length}/${longest.reason} · 至少 ${shortestReason} 个字`}
-              value={reason}
+              count={`${draft.reason.trim().length}/${longest.reason} · 至少 ${shortestReason} 个字`}
+              value={draft.reason}
               track={`${track}.textarea`}
-              onChange={writeReason}
+              onChange={(reason) => edit({ reason })}
             />
             <DeskText
               label="补充说明（可选）"
               rows={3}
               longest={longest.remark}
               placeholder="补充双方已经尝试过的协商、返工或补充交付。"
-              value={remark}
+              value={draft.remark}
               track={`${track}.textarea.2`}
-              onChange={writeRemark}
+              onChange={(remark) => edit({ remark })}
             />
-            <label className="tv-field">
-              <span className="tv-label">首份证据地址（可选）</span>
-              <input
-                className="tv-input"
-                type="url"
-                maxLength={longest.address}
-                placeholder="https://example.com/evidence/file.pdf"
-                aria-invalid={!isAddress}
-                value={address}
-                data-track={`${track}.input`}
-                onChange={({ target }) => writeAddress(target.value)}
-              />
-              <span className={isAddress ? 'tv-hint' : 'tv-error'} role={isAddress ? undefined : 'alert'}>
-                {isAddress ? '仅接受可核验的 HTTPS 地址。' : '请输入完整且不含空格的 HTTPS 地址。'}
-              </span>
-            </label>
+            <TextField
+              title="首份证据地址（可选）"
+              type="url"
+              maxLength={longest.address}
+              placeholder="https://example.com/evidence/file.pdf"
+              hint="仅接受可核验的 HTTPS 地址。"
+              error={isAddress ? undefined : '请输入完整且不含空格的 HTTPS 地址。'}
+              value={draft.address}
+              track={`${track}.input`}
+              onChange={(address) => edit({ address })}
+            />
             <div className="tv-formfoot">
               <p className="tv-hint">提交后预约的验收、结算、退款等正常操作会被服务端锁定。</p>
               <CommandButton

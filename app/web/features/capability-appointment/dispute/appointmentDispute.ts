@@ -4,12 +4,13 @@ import { disputeApi, disputeIdOf } from '#web/shared/api/disputeApi.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { type TextRule, textByRules } from '#web/shared/format/textByRules.ts';
 
-export interface DisputeDraft {
-  readonly reason: string;
-  readonly remark: string;
+export const blankDispute = {
+  reason: '',
+  remark: '',
   /** Where a first piece of evidence can be read. */
-  readonly address: string;
-}
+  address: '',
+};
+export type DisputeDraft = Readonly<typeof blankDispute>;
 
 export const shortestReason = 10;
 export const longest = { reason: 1_000, remark: 2_000, address: 1_024 };

@@ -8,6 +8,7 @@ import type { AppointmentInvitation } from '#web/features/capability-appointment
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { answerName, type createInvitationDesk, type InvitationAnswer } from './invitationDesk.ts';
 import './appointmentCards.css';
 
@@ -53,9 +54,9 @@ const hints = new Map([
 ]);
 
 const actions = {
-  accept: { label: '接受并进群', look: 'is-primary' },
-  reject: { label: '拒绝邀请', look: '' },
-  leave: { label: '退出预约群', look: 'is-danger' },
+  accept: { text: '接受并进群', look: 'is-primary' },
+  reject: { text: '拒绝邀请', look: '' },
+  leave: { text: '退出预约群', look: 'is-danger' },
 };
 
 const offered = new Map<string, readonly InvitationAnswer[]>([
@@ -69,23 +70,17 @@ function InvitationActions({ invitation, desk, onAnswer }: InvitationCardProps) 
   const { status, conversationId } = invitation;
   return (
     <div className="tv-buttons">
-      {offered.get(status)?.map((action) => {
-        const isSending = busy === answerName(invitation, action);
-        return (
-          <button
-            key={action}
-            className={`tv-button ${actions[action].look}`}
-            type="button"
-            disabled={busy !== ''}
-            aria-busy={isSending}
-            data-track={`${track}.${action}`}
-            onClick={() => onAnswer(invitation, action)}
-          >
-            {isSending && <span className="tv-spinner" aria-hidden />}
-            {translate(actions[action].label)}
-          </button>
-        );
-      })}
+      {offered.get(status)?.map((action) => (
+        <CommandButton
+          key={action}
+          {...actions[action]}
+          busyText={actions[action].text}
+          isBusy={busy === answerName(invitation, action)}
+          disabled={busy !== ''}
+          track={`${track}.${action}`}
+          onPress={() => onAnswer(invitation, action)}
+        />
+      ))}
       {status === 'accepted' && (
         <Link className="tv-button" to={conversationId ? conversationPath(conversationId) : '/messages'} data-track={`${track}.Link.3`}>
           {translate(conversationId ? '进入预约群' : '在消息中心打开')}

@@ -5,6 +5,7 @@ import { appointmentStateLabel } from '#web/features/capability-appointment/appo
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
 import { appointmentFundText, currentActionText, ownStepOf } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { counterpartName } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import type { AppointmentScope } from './appointmentFilters.ts';
@@ -30,7 +31,6 @@ interface AppointmentListCardProps {
 export function AppointmentListCard({ appointment, scope }: AppointmentListCardProps) {
   const translate = useTranslate();
   const { id, state, capabilityName, packageName, expectedTime, amount, deadline, createTime, updateTime } = appointment;
-  const isProvider = (appointment.viewerRole || scope) === 'provider';
   const name = capabilityName || `能力预约 #${id}`;
   const time = updateTime ? `更新于 ${updateTime}` : createTime ? `创建于 ${createTime}` : '时间待回读';
   return (
@@ -42,7 +42,7 @@ export function AppointmentListCard({ appointment, scope }: AppointmentListCardP
       </header>
       <p className="tv-muted">
         {translate('对方：')}
-        {otherSide(appointment, isProvider)}
+        {counterpartName({ ...appointment, viewerRole: appointment.viewerRole || scope })}
       </p>
       <Facts
         look="is-rows"
@@ -78,8 +78,4 @@ export function AppointmentListCard({ appointment, scope }: AppointmentListCardP
       </footer>
     </li>
   );
-}
-
-function otherSide({ requesterName, requesterUserId, providerName, providerUserId }: Appointment, isProvider: boolean): string {
-  return isProvider ? requesterName || `需求方 #${requesterUserId || '待回读'}` : providerName || `服务者 #${providerUserId || '待回读'}`;
 }

@@ -47,19 +47,14 @@ export const shownInvitations = (invitations: readonly AppointmentInvitation[], 
 const holds = (words: string, texts: readonly string[]): boolean =>
   texts.some((text) => text.toLowerCase().includes(words.trim().toLowerCase()));
 
-interface NothingShown {
-  readonly title: string;
-  readonly detail: string;
-}
-
 /** Why a list has nothing to show, and where to look instead. */
-export function whyNoAppointments(scope: 'requester' | 'provider', status: string, words: string): NothingShown {
+export function whyNoAppointments(scope: 'requester' | 'provider', status: string, words: string) {
   if (words.trim()) return { title: '没有匹配的预约', detail: '请调整搜索词或状态筛选。' };
   if (status === 'todo') return { title: '当前没有待处理预约', detail: '需要你处理的预约会出现在这里。' };
   return { title: '当前角色下还没有预约', detail: scopes[scope].none };
 }
 
-export function whyNoInvitations(status: string, words: string): NothingShown {
+export function whyNoInvitations(status: string, words: string) {
   if (words.trim()) return { title: '没有匹配的邀请', detail: '请调整搜索词或邀请状态筛选。' };
   if (status === 'pending') return { title: '当前没有待确认的邀请', detail: '预约双方在履约期间邀请你时，这里会出现待确认的进群邀请。' };
   return { title: '当前筛选下没有邀请记录', detail: '请切换到其它邀请状态查看历史记录。' };

@@ -1,6 +1,7 @@
 import { CircleAlert, FlaskConical, RefreshCw } from 'lucide-react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { PayCode } from '#web/shared/payment/PayCode.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import type { CapabilityNativePayState } from './useCapabilityNativePay.ts';
 
 interface PanelProps {
@@ -64,14 +65,12 @@ function CodeArea({ payment, price, fallbackHint }: Required<PanelProps>) {
         )}
         {fallbackHint && <p>{translate(fallbackHint)}</p>}
       </div>
-      <button
-        className="tv-button is-small"
-        type="button"
-        data-track="features/capability-appointment/CapabilityNativePay.requestPayCode.2"
-        onClick={requestPayCode}
-      >
-        {translate('重试')}
-      </button>
+      <CommandButton
+        look="is-small"
+        text="重试"
+        track="features/capability-appointment/CapabilityNativePay.requestPayCode.2"
+        onPress={requestPayCode}
+      />
     </div>
   );
 }
@@ -94,16 +93,14 @@ function TestPayment({ payment: { mockBusy, mockError, runMockPaid } }: Pick<Pan
           </p>
         )}
       </div>
-      <button
-        className="tv-button is-small"
-        type="button"
-        disabled={mockBusy}
-        data-track="features/capability-appointment/CapabilityNativePay.runMockPaid"
-        onClick={runMockPaid}
-      >
-        {mockBusy && <span className="tv-spinner" aria-hidden />}
-        {translate(mockBusy ? '正在模拟到账…' : '模拟支付成功')}
-      </button>
+      <CommandButton
+        look="is-small"
+        text="模拟支付成功"
+        busyText="正在模拟到账…"
+        isBusy={mockBusy}
+        track="features/capability-appointment/CapabilityNativePay.runMockPaid"
+        onPress={runMockPaid}
+      />
     </section>
   );
 }

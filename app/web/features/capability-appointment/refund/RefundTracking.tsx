@@ -108,10 +108,8 @@ export function RefundTracking({ appointmentId }: { readonly appointmentId: stri
 }
 
 const marks = {
-  success: { Mark: CircleCheck, look: 'is-success' },
   done: { Mark: CircleCheck, look: 'is-success' },
   error: { Mark: CircleAlert, look: 'is-error' },
-  processing: { Mark: Clock, look: 'is-info' },
   current: { Mark: Clock, look: 'is-info' },
   pending: { Mark: Dot, look: '' },
 };

@@ -7,7 +7,6 @@ import { refundWords } from './refundWords.ts';
 export interface RefundProgress {
   readonly label: string;
   readonly description: string;
-  readonly tone: 'success' | 'error' | 'processing';
   /** The channel has paid, and the accounts agree. */
   readonly isFinal: boolean;
   readonly isStuck: boolean;
@@ -19,16 +18,14 @@ const stages = {
   done: {
     label: '退款完成',
     description: '支付渠道和平台内部账务均已核对完成，请以实际支付账户到账记录为准。',
-    tone: 'success',
   },
-  stuck: { label: '退款待人工核对', description: '退款请求仍被保留，后台需要核对支付渠道回执与平台内部账务。', tone: 'error' },
+  stuck: { label: '退款待人工核对', description: '退款请求仍被保留，后台需要核对支付渠道回执与平台内部账务。' },
   reconciling: {
     label: '渠道成功，账务核对中',
     description: '支付渠道已返回成功结果，平台正在核对钱包、佣金和订单账务。',
-    tone: 'processing',
   },
-  requested: { label: '退款申请已提交', description: '服务端已受理申请，正在等待支付渠道处理。', tone: 'processing' },
-  processing: { label: '退款处理中', description: '服务端正在等待支付渠道结果，完成前资金状态保持处理中。', tone: 'processing' },
+  requested: { label: '退款申请已提交', description: '服务端已受理申请，正在等待支付渠道处理。' },
+  processing: { label: '退款处理中', description: '服务端正在等待支付渠道结果，完成前资金状态保持处理中。' },
 } as const;
 
 export function refundProgressState(refund: AppointmentRefund): RefundProgress {

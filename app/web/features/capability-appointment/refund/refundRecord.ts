@@ -30,7 +30,6 @@ export const toRefund = (row: Row) => ({
   acceptedTime: pickText(row, 'channelAcceptedTime'),
   paidOutTime: pickText(row, 'channelSucceededTime', 'externalSucceededTime', 'externalSuccessTime'),
   reconciledTime: pickText(row, 'reconciledTime', 'completedTime', 'externalSuccessTime'),
-  updateTime: pickText(row, 'updateTime', 'completedTime', 'externalSuccessTime', 'createTime'),
   events: readList(row.timeline).map((entry) => toEvent(recordOrEmpty(entry))),
 });
 

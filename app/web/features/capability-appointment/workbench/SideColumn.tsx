@@ -2,9 +2,10 @@ import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import { appointmentPaymentStatusLabel, appointmentSettlementStatusLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
-import { firstCharacter, moneyText } from '#web/shared/format/text.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { isOffered, type WorkbenchAction } from './appointmentWorkbench.ts';
 import { ActionButton, track, type WorkbenchPieceProps } from './workbenchParts.tsx';
 import { appointmentRefundWord, counterpartName, disputePath, isRefundShown, refundPath, refundStatusText } from './workbenchTexts.ts';
@@ -62,9 +63,7 @@ function Counterpart({ appointment }: AppointmentProps) {
   return (
     <section className="tv-panel">
       <div className="tv-person">
-        <span className="tv-avatar is-large" aria-hidden>
-          {firstCharacter(name)}
-        </span>
+        <UserAvatar src="" name={name} className="is-large" />
         <span>
           <small className="tv-muted">{appointment.viewerRole === 'provider' ? '本次需求方' : '本次服务者'}</small>
           <br />

@@ -129,22 +129,3 @@ export const Figures = ({ items }: { readonly items: readonly (readonly [label: 
     ))}
   </dl>
 );
-
-interface InputTickProps extends WorkbenchPieceProps {
-  readonly isTicked: boolean;
-  readonly onTick: (isTicked: boolean) => void;
-  readonly children: ReactNode;
-}
-
-export const InputTick = ({ view, isTicked, onTick, children }: InputTickProps) => (
-  <label className="tv-check">
-    <input
-      type="checkbox"
-      checked={isTicked}
-      disabled={view.busy !== undefined}
-      data-track={`${track}.checkbox`}
-      onChange={({ target }) => onTick(target.checked)}
-    />
-    <span>{children}</span>
-  </label>
-);

@@ -1,6 +1,7 @@
-import { labelIn } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { labelIn, reasonCodeLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
 import type { Appointment, AppointmentSettlement } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { serviceModes } from '#web/features/capability-appointment/booking/bookingForm.ts';
 import { refundWords } from '#web/features/capability-appointment/refund/refundWords.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
@@ -10,21 +11,12 @@ import { negotiationSplitText } from './refundProposals.ts';
 
 /** How the workbench says what the service means. */
 
-export const rejectReasonOptions = [
-  ['time_conflict', '时间无法安排'],
-  ['scope_mismatch', '需求与服务范围不匹配'],
-  ['capacity', '当前服务能力不足'],
-  ['other', '其他原因'],
-] as const;
+const optionsOf = (...codes: readonly string[]) => codes.map((code) => [code, reasonCodeLabel(code)] as const);
 
-export const terminateReasonOptions = [
-  ['capacity', '当前服务能力不足'],
-  ['scope_mismatch', '需求与服务范围不匹配'],
-  ['provider_unavailable', '服务者无法承接'],
-  ['other', '其他原因'],
-] as const;
+export const rejectReasonOptions = optionsOf('time_conflict', 'scope_mismatch', 'capacity', 'other');
+export const terminateReasonOptions = optionsOf('capacity', 'scope_mismatch', 'provider_unavailable', 'other');
 
-export const serviceModeText = labelIn({ online: '线上服务', offline: '线下服务' }, (word) => textOr(word, '双方待约定'));
+export const serviceModeText = labelIn(serviceModes, (word) => textOr(word, '双方待约定'));
 
 export const disputeStateText = labelIn(
   { resolved_full_refund: '已裁决 · 全额退款', resolved_split: '已裁决 · 按裁决结算' },

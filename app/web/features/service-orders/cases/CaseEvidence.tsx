@@ -6,6 +6,7 @@ import type { ServiceCase, ServiceCaseEvidence } from '#web/features/service-ord
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
@@ -37,18 +38,14 @@ export function ServiceCaseEvidencePanel({ orderId, ofCase, onClose }: CaseEvide
       <header className="tv-panel-head">
         <h3>案件冻结证据</h3>
         <div className="tv-buttons">
-          <button
-            className="tv-button is-link is-small"
-            type="button"
+          <CommandButton
+            look="is-link is-small"
+            text="重新读取证据"
             disabled={loading || saving.running !== ''}
-            data-track={`${track}.refresh`}
-            onClick={readAgain}
-          >
-            重新读取证据
-          </button>
-          <button className="tv-button is-link is-small" type="button" data-track={`${track}.close`} onClick={onClose}>
-            关闭证据
-          </button>
+            track={`${track}.refresh`}
+            onPress={readAgain}
+          />
+          <CommandButton look="is-link is-small" text="关闭证据" track={`${track}.close`} onPress={onClose} />
         </div>
         <small>{ofCase.status === 'withdrawn' ? '已撤回的历史记录' : '申请登记时的证据'}</small>
       </header>

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react';
-import { MovedNotice } from '#web/features/service-orders/OrderPanel.tsx';
+import { MovedNotice, PanelFoot } from '#web/features/service-orders/OrderPanel.tsx';
 import { serviceCaseKindLabels } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceCase } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
@@ -8,12 +8,6 @@ import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { longestReason, type OrderCases } from './orderCases.ts';
 
 const track = 'features/catalog/ServiceOrderCasesPanel';
-
-const movedTexts = {
-  unread: '版本冲突，请先刷新订单状态。',
-  unseen: '订单或交付版本已变化，请核对后继续。',
-  adopt: '已核对最新订单与交付版本',
-};
 
 interface CaseFormProps {
   readonly desk: OrderCases;
@@ -29,9 +23,7 @@ export function CaseForm({ desk, withdrawn, mayOpen, onEndWithdrawal }: CaseForm
       <>
         <header className="tv-panel-head">
           <h3>{`撤回${serviceCaseKindLabels[withdrawn.type]}`}</h3>
-          <button className="tv-button is-link is-small" type="button" data-track={`${track}.endWithdrawal`} onClick={onEndWithdrawal}>
-            返回新申请
-          </button>
+          <CommandButton look="is-link is-small" text="返回新申请" track={`${track}.endWithdrawal`} onPress={onEndWithdrawal} />
         </header>
         <ReasonForm desk={desk} name="withdraw" field="withdrawal" label="撤回原因" action="确认撤回申请" />
       </>
@@ -60,8 +52,7 @@ interface ReasonFormProps {
 
 function ReasonForm({ desk, name, field, label, action }: ReasonFormProps) {
   const state = useController(desk);
-  const { draft, busy, moved } = state;
-  const missing = desk.missing(name);
+  const { draft, busy } = state;
   return (
     <div className="tv-stack">
       <DeskText
@@ -74,17 +65,8 @@ function ReasonForm({ desk, name, field, label, action }: ReasonFormProps) {
         track={`${track}.${field}`}
         onChange={(reason) => desk.edit({ [field]: reason })}
       />
-      <MovedNotice state={state} texts={movedTexts} track={track} onAdopt={() => desk.adopt()} />
-      <div className="tv-formfoot">
-        <p className="tv-hint">{missing}</p>
-        <CommandButton
-          text={action}
-          isBusy={busy === name}
-          disabled={busy !== undefined || moved !== undefined || missing !== ''}
-          track={`${track}.${name}`}
-          onPress={() => desk.perform(name)}
-        />
-      </div>
+      <MovedNotice state={state} track={track} onAdopt={() => desk.adopt()} />
+      <PanelFoot desk={desk} name={name} text={action} track={track} />
     </div>
   );
 }

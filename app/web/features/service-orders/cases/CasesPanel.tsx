@@ -5,6 +5,7 @@ import type { ServiceCase, ServiceOrderCases } from '#web/features/service-order
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ServiceCaseEvidencePanel } from './CaseEvidence.tsx';
 import { CaseForm } from './CaseForm.tsx';
 import type { OrderCases, SeenCases } from './orderCases.ts';
@@ -85,13 +86,9 @@ const CaseRow = ({ ofCase, author, isBusy, onShowEvidence, onWithdraw }: CaseRow
       <p className="tv-lines">{ofCase.reason}</p>
     </div>
     <div className="tv-buttons">
-      <button className="tv-button is-small" type="button" data-track={`${track}.showEvidence`} onClick={onShowEvidence}>
-        查看冻结证据
-      </button>
+      <CommandButton look="is-small" text="查看冻结证据" track={`${track}.showEvidence`} onPress={onShowEvidence} />
       {onWithdraw && (
-        <button className="tv-button is-small" type="button" disabled={isBusy} data-track={`${track}.withdraw`} onClick={onWithdraw}>
-          填写撤回原因
-        </button>
+        <CommandButton look="is-small" text="填写撤回原因" disabled={isBusy} track={`${track}.withdraw`} onPress={onWithdraw} />
       )}
     </div>
   </li>

@@ -5,8 +5,9 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
-import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { SelectField } from '#web/shared/ui/SelectField.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 import { longestReason } from './orderCases.ts';
 import { isEvidenceAddress, type OrderDispute } from './orderDispute.ts';
 
@@ -78,32 +79,23 @@ function EvidenceForm({ desk }: { readonly desk: OrderDispute }) {
     <fieldset className="tv-stack" aria-label="补充证据" disabled={isBusy}>
       <h3>补充证据</h3>
       <div className="tv-pair">
-        <FormField title="证据类型">
-          <select
-            className="tv-select tv-input"
-            value={draft.evidenceType}
-            data-track={`${track}.type`}
-            onChange={({ target }) => desk.edit({ evidenceType: target.value })}
-          >
-            {serviceEvidenceTypes.map(({ value, label }) => (
-              <option key={value} value={value}>
-                {label}
-              </option>
-            ))}
-          </select>
-        </FormField>
-        <FormField title="附件地址（选填）">
-          <input
-            className="tv-input"
-            type="url"
-            aria-label="附件地址"
-            placeholder="https://…"
-            autoComplete="off"
-            value={draft.fileUrl}
-            data-track={`${track}.fileUrl`}
-            onChange={({ target }) => desk.edit({ fileUrl: target.value })}
-          />
-        </FormField>
+        <SelectField
+          title="证据类型"
+          options={serviceEvidenceTypes}
+          value={draft.evidenceType}
+          track={`${track}.type`}
+          onChange={(evidenceType) => desk.edit({ evidenceType })}
+        />
+        <TextField
+          title="附件地址（选填）"
+          type="url"
+          aria-label="附件地址"
+          placeholder="https://…"
+          autoComplete="off"
+          value={draft.fileUrl}
+          track={`${track}.fileUrl`}
+          onChange={(fileUrl) => desk.edit({ fileUrl })}
+        />
       </div>
       <DeskText
         label="说明"

@@ -16,7 +16,7 @@ export const createOrderDispute = ({ id, part }: OrderRecord) =>
   createWorkbench({
     record: part(disputeOf, '争议信息读取失败'),
     keptAs: `order-evidence:${id}`,
-    draft: { statement: '', fileUrl: '', evidenceType: serviceEvidenceTypes[0].value as string },
+    draft: { statement: '', fileUrl: '', evidenceType: serviceEvidenceTypes[0][0] as string },
     offers: ({ canSubmitEvidence }, _name) => canSubmitEvidence,
     actions: {
       addEvidence(dispute, draft) {

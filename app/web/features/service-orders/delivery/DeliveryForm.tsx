@@ -1,6 +1,7 @@
+import { PanelFoot } from '#web/features/service-orders/OrderPanel.tsx';
 import type { ServiceExecution } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { CheckField, withChoice } from '#web/shared/ui/CheckField.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { type DeliveredOrder, longestSummary, mostArtifacts, type OrderDelivery } from './orderDelivery.ts';
 
@@ -17,9 +18,6 @@ interface DeliveryFormProps {
 export function DeliveryForm({ desk, data, run }: DeliveryFormProps) {
   const { draft, busy, moved } = useController(desk);
   const isLocked = busy !== undefined;
-  const missing = desk.missing('submit');
-  const choose = (id: string, isChosen: boolean) =>
-    desk.edit({ artifactIds: isChosen ? [...draft.artifactIds, id] : draft.artifactIds.filter((chosen) => chosen !== id) });
   return (
     <>
       <fieldset className="tv-field" disabled={isLocked || moved !== undefined}>
@@ -28,16 +26,14 @@ export function DeliveryForm({ desk, data, run }: DeliveryFormProps) {
         {data.artifacts.map(({ attachmentId, name }) => {
           const isChosen = draft.artifactIds.includes(attachmentId);
           return (
-            <label key={attachmentId} className="tv-check">
-              <input
-                type="checkbox"
-                checked={isChosen}
-                disabled={!isChosen && draft.artifactIds.length >= mostArtifacts}
-                data-track={`${track}.artifact`}
-                onChange={({ target }) => choose(attachmentId, target.checked)}
-              />
-              <span>{name}</span>
-            </label>
+            <CheckField
+              key={attachmentId}
+              label={name}
+              checked={isChosen}
+              disabled={!isChosen && draft.artifactIds.length >= mostArtifacts}
+              track={`${track}.artifact`}
+              onChange={(isOn) => desk.edit({ artifactIds: withChoice(draft.artifactIds, attachmentId, isOn) })}
+            />
           );
         })}
       </fieldset>
@@ -52,17 +48,7 @@ export function DeliveryForm({ desk, data, run }: DeliveryFormProps) {
         track={`${track}.summary`}
         onChange={(summary) => desk.edit({ summary })}
       />
-      <div className="tv-formfoot">
-        <p className="tv-hint">{missing}</p>
-        <CommandButton
-          text="提交正式交付"
-          isBusy={busy === 'submit'}
-          disabled={isLocked || moved !== undefined || missing !== ''}
-          look="is-primary"
-          track={`${track}.submit`}
-          onPress={() => desk.perform('submit')}
-        />
-      </div>
+      <PanelFoot desk={desk} name="submit" text="提交正式交付" look="is-primary" track={track} />
     </>
   );
 }

@@ -36,7 +36,7 @@ function Deliveries({ desk, data }: { readonly desk: OrderDelivery; readonly dat
       {!closedText && isSeller && <NextVersion desk={desk} data={data} />}
       {!latest && !isSeller && <p className="tv-hint">由卖家提交正式交付，你可以查看文件并核对验收要求。</p>}
       {earlier.map((delivery) => (
-        <EarlierVersion key={delivery.id} desk={desk} data={data} delivery={delivery} />
+        <EarlierVersion key={delivery.id} orderId={data.order.id} delivery={delivery} />
       ))}
     </>
   );

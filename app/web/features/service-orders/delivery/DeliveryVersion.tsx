@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { createFileSaver, FileRow } from '#web/features/service-orders/FileRow.tsx';
+import { PanelAction } from '#web/features/service-orders/OrderPanel.tsx';
 import { downloadOrderDeliveryFile } from '#web/features/service-orders/serviceOrderFiles.ts';
 import {
   serviceAiContentLabel,
@@ -9,9 +10,9 @@ import {
 } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceDelivery } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { isUntouched } from '#web/features/service-orders/serviceOrderRules.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
-import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import type { DeliveredOrder, OrderDelivery } from './orderDelivery.ts';
@@ -27,7 +28,6 @@ interface DeliveryVersionProps {
 
 /** The version that counts, with what the buyer can do about it. */
 export function DeliveryVersion({ desk, data, delivery }: DeliveryVersionProps) {
-  const { busy, moved } = useController(desk);
   const { version, acceptanceId, acceptedAt } = delivery;
   const mayAccept = data.may.accept;
   return (
@@ -40,14 +40,7 @@ export function DeliveryVersion({ desk, data, delivery }: DeliveryVersionProps) 
       {acceptanceId && <p className="tv-hint">{['已验收', timeText(acceptedAt, '')].filter(Boolean).join(' · ')}</p>}
       {mayAccept && (
         <NextAction hint="验收后款项立即结算给卖家，且不能再申请退款或争议。">
-          <CommandButton
-            text={`确认验收第 ${version} 版`}
-            isBusy={busy === 'accept'}
-            disabled={busy !== undefined || moved !== undefined}
-            look="is-primary"
-            track={`${track}.accept`}
-            onPress={() => desk.perform('accept')}
-          />
+          <PanelAction desk={desk} name="accept" text={`确认验收第 ${version} 版`} look="is-primary" track={track} />
         </NextAction>
       )}
     </article>
@@ -55,18 +48,23 @@ export function DeliveryVersion({ desk, data, delivery }: DeliveryVersionProps) 
 }
 
 /** A version that a later one has replaced. */
-export const EarlierVersion = ({ data, delivery }: DeliveryVersionProps) => (
+export const EarlierVersion = ({ orderId, delivery }: DeliveredWorkProps) => (
   <details className="tv-more">
     <summary>
       <strong>{`第 ${delivery.version} 版`}</strong>
       <small>已有新版本</small>
       <ChevronDown className="tv-icon is-small" aria-hidden />
     </summary>
-    <DeliveredWork orderId={data.order.id} delivery={delivery} />
+    <DeliveredWork orderId={orderId} delivery={delivery} />
   </details>
 );
 
-function DeliveredWork({ orderId, delivery }: { readonly orderId: string; readonly delivery: ServiceDelivery }) {
+interface DeliveredWorkProps {
+  readonly orderId: BusinessId;
+  readonly delivery: ServiceDelivery;
+}
+
+function DeliveredWork({ orderId, delivery }: DeliveredWorkProps) {
   return (
     <>
       <div className="tv-prose">

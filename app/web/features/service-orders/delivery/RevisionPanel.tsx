@@ -1,18 +1,12 @@
-import { MovedNotice, OrderPanel, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
+import { MovedNotice, OrderPanel, PanelAction, PanelFoot, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
 import type { ServiceOrderRevisions } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import { longestInstruction, type OrderRevisions } from './orderRevisions.ts';
 
 const track = 'features/catalog/ServiceOrderRevisionPanel';
 
-const movedTexts = {
-  unread: '版本冲突，请先刷新订单状态。',
-  unseen: '订单或交付版本已变化，请核对后继续。',
-  adopt: '已核对最新订单与交付版本',
-};
 const statuses = {
   requested: { label: '待卖家启动', look: 'is-warning' },
   started: { label: '修订执行中', look: 'is-warning' },
@@ -41,18 +35,11 @@ function RevisionAction({ desk, action }: RevisionActionProps) {
   return (
     <>
       <PanelOutcome state={state} />
-      {action && <MovedNotice state={state} texts={movedTexts} track={track} onAdopt={() => desk.adopt()} />}
+      {action && <MovedNotice state={state} track={track} onAdopt={() => desk.adopt()} />}
       {action === 'request' && <RevisionRequest desk={desk} />}
       {action === 'start' && (
         <NextAction>
-          <CommandButton
-            text="启动本轮修订"
-            isBusy={state.busy !== undefined}
-            disabled={state.moved !== undefined}
-            look="is-primary"
-            track={`${track}.start`}
-            onPress={() => desk.perform('start')}
-          />
+          <PanelAction desk={desk} name="start" text="启动本轮修订" look="is-primary" track={track} />
         </NextAction>
       )}
       {!action && <p className="tv-hint">当前不能发起新的修订操作，请以最新订单、交付和剩余额度为准。</p>}
@@ -88,8 +75,7 @@ function RevisionHistory({ revisions }: { readonly revisions: ServiceOrderRevisi
 }
 
 function RevisionRequest({ desk }: { readonly desk: OrderRevisions }) {
-  const { draft, busy, moved } = useController(desk);
-  const missing = desk.missing('request');
+  const { draft, busy } = useController(desk);
   return (
     <>
       <DeskText
@@ -102,16 +88,7 @@ function RevisionRequest({ desk }: { readonly desk: OrderRevisions }) {
         track={`${track}.instruction`}
         onChange={(instruction) => desk.edit({ instruction })}
       />
-      <div className="tv-formfoot">
-        <p className="tv-hint">{missing}</p>
-        <CommandButton
-          text="请求本次修订"
-          isBusy={busy !== undefined}
-          disabled={moved !== undefined || missing !== ''}
-          track={`${track}.request`}
-          onPress={() => desk.perform('request')}
-        />
-      </div>
+      <PanelFoot desk={desk} name="request" text="请求本次修订" track={track} />
     </>
   );
 }

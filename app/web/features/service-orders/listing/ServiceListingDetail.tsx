@@ -5,6 +5,7 @@ import { labelOf } from '#web/live/catalog/reading.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -31,9 +32,7 @@ export function ServiceListingDetail({ listingId }: { readonly listingId: string
     <section className="tv-stack" aria-label={translate('智能体服务')}>
       <PageBack to="/agents" label="返回智能体市场" />
       <Notice tone="error" text={translate(error)}>
-        <button className="tv-button" type="button" data-track={`${track}.reload`} onClick={reload}>
-          {translate('重新加载')}
-        </button>
+        <CommandButton text="重新加载" track={`${track}.reload`} onPress={reload} />
       </Notice>
       {loading && <LoadingSkeleton variant="detail" text="读取服务中…" />}
       {data && <Listing listing={data} orderPath={`/agents/services/${pathPart(listingId)}/order`} />}

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { PanelAction } from '#web/features/service-orders/OrderPanel.tsx';
 import { epochSecondsText } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -51,7 +52,6 @@ export function OrderQuotes({ desk, order, viewerId }: OrderQuotesProps) {
 }
 
 function BuyerAnswer({ desk, order, viewerId }: OrderQuotesProps) {
-  const translate = useTranslate();
   const { busy, error } = useController(desk);
   const isBusy = busy !== undefined;
   const isOpen = useQuoteClock(order);
@@ -61,26 +61,11 @@ function BuyerAnswer({ desk, order, viewerId }: OrderQuotesProps) {
     <>
       <OrderFault text={error} />
       <div className="tv-buttons is-end">
-        <button
-          className="tv-button"
-          type="button"
-          disabled={isBusy}
-          data-track={`${track}.withdraw`}
-          onClick={() => desk.perform('withdraw')}
-        >
-          {translate('撤回委托')}
-        </button>
+        <CommandButton text="撤回委托" disabled={isBusy} track={`${track}.withdraw`} onPress={() => desk.perform('withdraw')} />
       </div>
       {mayConfirm && (
         <NextAction hint={hint}>
-          <CommandButton
-            look="is-primary"
-            text="确认报价"
-            isBusy={busy === 'confirm'}
-            disabled={isBusy || !isOpen}
-            track={`${track}.confirm`}
-            onPress={() => desk.perform('confirm')}
-          />
+          <PanelAction desk={desk} name="confirm" text="确认报价" look="is-primary" track={track} />
         </NextAction>
       )}
     </>

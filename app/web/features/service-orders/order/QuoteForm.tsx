@@ -94,9 +94,7 @@ export function QuoteForm({ desk, order, viewerId }: QuoteFormProps) {
       <OrderFault text={error} />
       <div className="tv-formfoot">
         <p className="tv-hint">{translate('接不了这张委托可以直接婉拒，买家会收到通知；不回应的询价到期自动关闭，并计入「响应较慢」。')}</p>
-        <button className="tv-button is-danger" type="button" disabled={isBusy} data-track={`${track}.decline`} onClick={decline}>
-          {translate('婉拒这张委托')}
-        </button>
+        <CommandButton look="is-danger" text="婉拒这张委托" disabled={isBusy} track={`${track}.decline`} onPress={decline} />
         <CommandButton text="提交报价" look="is-primary" isBusy={busy === 'quote'} disabled={isBusy} track={`${track}.submitQuote`} />
       </div>
     </form>

@@ -13,6 +13,7 @@ import { createNewRecord } from '#web/shared/commands/newRecord.ts';
 import { useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OpenNewRecord } from '#web/shared/ui/commandNotices.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
@@ -86,9 +87,7 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
     <form className="tv-stack" aria-label={translate('提交服务需求')} onSubmit={submit}>
       <PageBack to={`/agents/services/${pathPart(listingId)}`} label="返回服务详情" />
       <Notice tone="error" text={translate(readError)}>
-        <button className="tv-button" type="button" data-track={`${track}.reload`} onClick={reload}>
-          {translate('重新读取服务')}
-        </button>
+        <CommandButton text="重新读取服务" track={`${track}.reload`} onPress={reload} />
       </Notice>
       <OpenNewRecord command={command} label="上次提交的结果未确认" track={track} />
       {loading && <LoadingSkeleton variant="rows" count={2} text="正在读取服务…" />}
@@ -107,16 +106,13 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
             <>
               <p>{`${translate('执行来源：')}${translate(executionTypeLabel(listing.executionType))}${translate('。填写内容会发送给服务卖家及该平台。')}`}</p>
               <StructuredInputs fields={listing.inputs} value={inputs} disabled={busy} onChange={writeInputs} />
-              <label className="tv-check">
-                <input
-                  type="checkbox"
-                  checked={hasConsent}
-                  disabled={busy}
-                  data-track={`${track}.consent`}
-                  onChange={({ target }) => setConsent(target.checked)}
-                />
-                <span>{translate('我有权提供这些资料，并同意将其发送到声明的第三方平台。')}</span>
-              </label>
+              <CheckField
+                label="我有权提供这些资料，并同意将其发送到声明的第三方平台。"
+                checked={hasConsent}
+                disabled={busy}
+                track={`${track}.consent`}
+                onChange={setConsent}
+              />
             </>
           )}
           <DeskText

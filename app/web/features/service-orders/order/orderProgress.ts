@@ -15,14 +15,13 @@ export function orderSteps({ status, refundStatus, settlementStatus }: ServiceOr
 }
 
 /** What happens next until an order is paid, in the words for each side. */
-const nextSteps: Readonly<Record<string, Readonly<Record<'seller' | 'buyer', RecordStep>>>> = {
-  requested: { seller: { title: '请报价或婉拒' }, buyer: { title: '需求已提交给卖家' } },
-  quoted: { seller: { title: '等待买家确认报价' }, buyer: { title: '请核对并确认报价' } },
-  awaiting_payment: {
-    seller: { title: '等待买家付款；付款确认前不会开始执行。' },
-    buyer: { title: '请完成付款' },
-  },
+const nextSteps: Readonly<Record<string, Readonly<Record<'seller' | 'buyer', string>>>> = {
+  requested: { seller: '请报价或婉拒', buyer: '需求已提交给卖家' },
+  quoted: { seller: '等待买家确认报价', buyer: '请核对并确认报价' },
+  awaiting_payment: { seller: '等待买家付款；付款确认前不会开始执行。', buyer: '请完成付款' },
 };
 
-export const nextStepOf = ({ status, buyerUserId }: ServiceOrder, viewerId: BusinessId): RecordStep | undefined =>
-  nextSteps[status]?.[viewerId === buyerUserId ? 'buyer' : 'seller'];
+export function nextStepOf({ status, buyerUserId }: ServiceOrder, viewerId: BusinessId): RecordStep | undefined {
+  const title = nextSteps[status]?.[viewerId === buyerUserId ? 'buyer' : 'seller'];
+  return title ? { title } : undefined;
+}

@@ -2,15 +2,9 @@ import type { ServiceOrder } from '#web/features/service-orders/serviceOrderReco
 import { isSameMoney, parseMoneyToCents, plainMoneyText } from '#web/shared/format/money.ts';
 
 /** What a seller asks for an order, as it is typed. */
-export interface ServiceOrderQuoteForm {
-  readonly amount: string;
-  readonly validDays: string;
-  readonly deliveryDays: string;
-  readonly includedRevisions: string;
-  readonly acceptanceCriteria: string;
-}
+export type ServiceOrderQuoteForm = Readonly<typeof blankQuote>;
 
-export const blankQuote: ServiceOrderQuoteForm = {
+export const blankQuote = {
   amount: '',
   validDays: '7',
   deliveryDays: '7',

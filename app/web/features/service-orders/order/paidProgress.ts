@@ -15,18 +15,15 @@ import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
 
 /** What happens next to a paid order, in the words for each side. */
 const stages = {
-  revise: { seller: { title: '请启动买家申请的修订' }, buyer: { title: '等待卖家启动修订' } },
-  running: { seller: { title: '智能体正在执行' }, buyer: { title: '智能体正在执行' } },
-  accept: { seller: { title: '等待买家验收' }, buyer: { title: '请验收最新交付' } },
-  start: {
-    seller: { title: '请启动商业执行' },
-    buyer: { title: '请调用选购智能体' },
-  },
-  failed: { seller: { title: '请重试失败的执行' }, buyer: { title: '等待卖家重试失败的执行' } },
-  usedUp: { seller: { title: '技术重试次数已用完，请联系平台处理后续履约。' }, buyer: { title: '执行没有完成，等待卖家处理' } },
-  deliver: { seller: { title: '请提交正式交付' }, buyer: { title: '等待卖家正式交付' } },
-  settle: { seller: { title: '买家已验收，等待结算' }, buyer: { title: '已验收，等待结算给卖家' } },
-} as const satisfies Readonly<Record<string, Readonly<Record<'seller' | 'buyer', RecordStep>>>>;
+  revise: { seller: '请启动买家申请的修订', buyer: '等待卖家启动修订' },
+  running: { seller: '智能体正在执行', buyer: '智能体正在执行' },
+  accept: { seller: '等待买家验收', buyer: '请验收最新交付' },
+  start: { seller: '请启动商业执行', buyer: '请调用选购智能体' },
+  failed: { seller: '请重试失败的执行', buyer: '等待卖家重试失败的执行' },
+  usedUp: { seller: '技术重试次数已用完，请联系平台处理后续履约。', buyer: '执行没有完成，等待卖家处理' },
+  deliver: { seller: '请提交正式交付', buyer: '等待卖家正式交付' },
+  settle: { seller: '买家已验收，等待结算', buyer: '已验收，等待结算给卖家' },
+} as const satisfies Readonly<Record<string, Readonly<Record<'seller' | 'buyer', string>>>>;
 
 type Stage = keyof typeof stages;
 type Records = Parameters<typeof deliveryRights>[0];
@@ -59,10 +56,10 @@ export function paidStepOf(reading: OrderReading): RecordStep | undefined {
   if (isOverdue(reading)) return { title: '卖家逾期未交付，可以申请全额退款', isLate: true };
   const [stage, side] = [paidStageOf(reading), sideOf(reading.order, reading.viewerId)];
   if (!stage || !side) return disputeStepOf(reading);
-  const step: RecordStep = stages[stage][side];
-  if (stage === 'accept') return { ...step, text: acceptanceText(reading, side) };
+  const title = stages[stage][side];
+  if (stage === 'accept') return { title, text: acceptanceText(reading, side) };
   const late = side === 'seller' ? lateText(reading) : '';
-  return { ...step, text: late, isLate: late !== '' };
+  return { title, text: late, isLate: late !== '' };
 }
 
 /** While the platform looks into the order, nothing else happens to it. */

@@ -4,11 +4,11 @@ import {
   ActionButton,
   ActionForm,
   InputText,
-  InputTick,
   track,
   type WorkbenchPieceProps,
 } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
 import { moneyText } from '#web/shared/format/text.ts';
+import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 
@@ -56,16 +56,20 @@ export function OverdueCancel({ view }: WorkbenchPieceProps) {
 
 /** The acceptance, and more time for it. Without the tick nothing is accepted, so it stands beside the button. */
 export function Acceptance({ view }: WorkbenchPieceProps) {
-  const { bench, appointment, inputs } = view;
+  const { bench, appointment, inputs, busy } = view;
   const { deliveryVersion, amount, allowed } = appointment;
   if (!allowed.has('accept') && !allowed.has('extend_accept')) return null;
   const isChecked = inputs.checkedVersion === deliveryVersion;
   return (
     <NextAction hint={allowed.has('accept') ? `验收后 ${moneyText(amount)} 结算给服务者，不可再次要求补充。` : ''}>
       {allowed.has('accept') && (
-        <InputTick view={view} isTicked={isChecked} onTick={(isOn) => bench.edit({ checkedVersion: isOn ? deliveryVersion : undefined })}>
-          我已核对交付说明与成果
-        </InputTick>
+        <CheckField
+          label="我已核对交付说明与成果"
+          checked={isChecked}
+          disabled={busy !== undefined}
+          track={`${track}.checkbox`}
+          onChange={(isOn) => bench.edit({ checkedVersion: isOn ? deliveryVersion : undefined })}
+        />
       )}
       <ActionButton view={view} action="extend_accept">
         延长验收期

@@ -29,7 +29,6 @@ export function BookingBasis({ view: { appointment } }: WorkbenchPieceProps) {
         terms={terms}
         eyebrow="本单约定"
         title="下单时锁定的服务条款"
-        aside={terms?.isDefined ? '已约定交付物与验收标准' : '未约定交付物与验收标准'}
         withUsed
         footnote="本单约定在下单时快照留存，验收与争议都以它为准；服务者之后修改能力卡不影响本单。"
       />

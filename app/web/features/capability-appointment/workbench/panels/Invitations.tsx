@@ -9,6 +9,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 
 export interface Friend {
@@ -26,13 +27,10 @@ export function Invitations({ view, readFriends }: InvitationsProps) {
   const { bench, appointment } = view;
   const { sent, notice, error } = useController(bench);
   const invitations = useLatestRead(
-    (signal) => capabilityAppointmentApi.getInvitations(appointment.id, undefined, signal),
+    (signal) => capabilityAppointmentApi.getInvitations(appointment.id, signal),
     // Who has joined the group changes nothing of the appointment, but leaves a line that has it read again.
     [appointment.id, appointment],
-    {
-      fallback: '本单邀请进展读取失败',
-      keepOld: true,
-    },
+    { fallback: '本单邀请进展读取失败', keepOld: true },
   );
   const isAboutInvitations = sent?.name === 'invite_members';
 
@@ -87,19 +85,16 @@ function InvitationForm({ view, readFriends }: InvitationsProps) {
       </fieldset>
       <details className="tv-more">
         <summary data-track={`${track}.openTypedIds`}>不在好友中？按用户 ID 邀请</summary>
-        <label className="tv-field">
-          <span className="tv-label">用户 ID（可选，多个用逗号分隔）</span>
-          <input
-            className="tv-input"
-            inputMode="numeric"
-            placeholder="例如：1024,2048"
-            disabled={busy !== undefined}
-            value={inputs.typedIds}
-            data-track={`${track}.typedIds`}
-            onChange={({ target }) => bench.edit({ typedIds: target.value })}
-          />
-          <span className="tv-hint">只识别纯数字用户 ID，与上方勾选的好友自动合并去重。</span>
-        </label>
+        <TextField
+          title="用户 ID（可选，多个用逗号分隔）"
+          hint="只识别纯数字用户 ID，与上方勾选的好友自动合并去重。"
+          inputMode="numeric"
+          placeholder="例如：1024,2048"
+          disabled={busy !== undefined}
+          value={inputs.typedIds}
+          track={`${track}.typedIds`}
+          onChange={(typedIds) => bench.edit({ typedIds })}
+        />
       </details>
       <div className="tv-formfoot">
         <p className="tv-hint">受邀成员需要自行接受邀请才会进群；预约双方与邀请记录都由服务端留痕。</p>
