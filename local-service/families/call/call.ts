@@ -23,6 +23,7 @@ interface PhoneCall {
 interface Signal {
   readonly type: string;
   readonly callType?: string;
+  readonly mediaTransport?: string;
   readonly failureReason?: string;
 }
 
