@@ -41,17 +41,18 @@ export function LifecycleStrip({ name, labels, position }: LifecycleStripProps) 
   const translate = useTranslate();
   const steps = labels.map((label) => ({ key: label, label }));
   return (
-    <nav aria-label={translate(name)}>
+    <nav className="tv-panel" aria-label={translate(name)}>
       <StepList steps={stepsUntil(steps, position)} />
     </nav>
   );
 }
 
+/** Who has to act, and what happens to the money. How the record stands is said in its head. */
 export function TaskResponsibilityStrip({ items }: { readonly items: readonly Fact[] }) {
   const translate = useTranslate();
   return (
-    <section aria-label={translate('当前责任与资金状态')}>
-      <Facts items={items.map((item) => ({ tone: 'plain', ...item, value: translate(item.value) }))} />
+    <section className="tv-panel" aria-label={translate('当前责任与资金状态')}>
+      <Facts items={items.map((item) => ({ ...item, value: translate(item.value) }))} />
     </section>
   );
 }
