@@ -45,6 +45,11 @@ export function PublisherListingPanel({ detail, publisher }: PublisherListingPan
         title={isListed ? '任务在架中' : '任务已下架'}
         aside={isListed ? '服务者可见' : '服务者不可见'}
       />
+      <Notice
+        tone="warning"
+        title={translate('修改未通过审核，任务仍按原内容进行')}
+        text={detail.rejectReason && `${translate('驳回原因：')}${detail.rejectReason}`}
+      />
       <FollowedNotice tone="success" text={translate(publisher.notice)} />
       {/* What concerns the words that are being changed stands in their form. */}
       <Notice tone="error" text={publisher.words ? '' : translate(publisher.error)} />
