@@ -12,6 +12,7 @@ import { OwnerDraftPanel } from '#web/features/task-publish/submit/OwnerDraftPan
 import { TaskReviewHistory } from '#web/features/task-publish/submit/TaskReviewHistory.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { TaskDetailFrame } from './TaskDetailFrame.tsx';
 
 interface OwnerViewProps {
@@ -106,9 +107,7 @@ export function FailedView({ taskId, error, onReload }: FailedViewProps) {
                 {translate('回发布页继续')}
               </Link>
             )}
-            <button className="tv-button" type="button" data-track="pages/TaskDetailPage.load.2" onClick={onReload}>
-              {translate('重新读取')}
-            </button>
+            <CommandButton text="重新读取" track="pages/TaskDetailPage.load.2" onPress={onReload} />
           </div>
         }
       />

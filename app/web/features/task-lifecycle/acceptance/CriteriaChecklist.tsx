@@ -1,3 +1,4 @@
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { AcceptanceCheck } from './acceptanceChecks.ts';
 import { longestReason } from './nodeReview.ts';
@@ -22,9 +23,7 @@ export function CriteriaChecklist({ checks, locked, onChange }: CriteriaChecklis
   const met = checks.filter(({ status }) => status === 'approved').length;
   return (
     <section className="tv-panel" aria-label={translate('逐项验收标准')}>
-      <header className="tv-panel-head">
-        <h2>{`${translate('逐项核对标准')} ${met}/${checks.length} ${translate('符合')}`}</h2>
-      </header>
+      <TaskClosureHeading title={`${translate('逐项核对标准')} ${met}/${checks.length} ${translate('符合')}`} />
       <ol className="tv-rows tv-checks">
         {checks.map(({ id, seq, text, status, reason = '' }, at) => (
           <li key={id}>

@@ -1,5 +1,6 @@
 import { Link } from 'react-router';
 import { settlementLabel, settlementState } from '#web/features/task-lifecycle/closure.ts';
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -29,10 +30,7 @@ export function ReviewRecord({ data: { task, node, settlement } }: { readonly da
   ];
   return (
     <section className="tv-panel" aria-label={translate('正式验收记录')}>
-      <header className="tv-panel-head">
-        <h2>{translate('正式验收记录')}</h2>
-        {review.reviewTime && <span>{timeText(review.reviewTime)}</span>}
-      </header>
+      <TaskClosureHeading title="正式验收记录" aside={review.reviewTime && timeText(review.reviewTime)} />
       <Facts items={facts} />
       {review.checks.length > 0 && (
         <ul className="tv-rows">

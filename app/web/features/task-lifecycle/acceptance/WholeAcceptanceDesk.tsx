@@ -1,4 +1,5 @@
-import { Link } from 'react-router';
+import { Link, useParams } from 'react-router';
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { WholeContent, WholeRecord } from '#web/features/task-lifecycle/delivery/WholeRecord.tsx';
 import { WholeVersions } from '#web/features/task-lifecycle/delivery/WholeVersions.tsx';
 import { DeskFrame } from '#web/features/task-lifecycle/deskWidgets.tsx';
@@ -18,7 +19,8 @@ import { createWholeAcceptanceController, wholeDecisionLabels } from './wholeAcc
 const track = 'features/task-lifecycle/TaskWholeAcceptance';
 
 /** Where the publisher of a task without nodes accepts what was delivered for it, or returns it. */
-export function WholeAcceptanceDesk({ taskId }: { readonly taskId: string }) {
+export default function TaskWholeAcceptance() {
+  const { taskId = '' } = useParams();
   const translate = useTranslate();
   const viewerId = useCurrentUserId() ?? '';
   const desk = useDesk(() => createWholeAcceptanceController(taskId));
@@ -73,9 +75,7 @@ export function WholeAcceptanceDesk({ taskId }: { readonly taskId: string }) {
             <aside className="tv-panels tv-side">
               <WholeVersions data={data} />
               <section className="tv-panel" aria-label={translate('返工约定')}>
-                <header className="tv-panel-head">
-                  <h2>{translate('返工约定')}</h2>
-                </header>
+                <TaskClosureHeading title="返工约定" />
                 <Facts
                   look="is-rows"
                   items={[

@@ -6,6 +6,7 @@ import type { ClaimableAgent } from '#web/features/task-lifecycle/taskRecords.ts
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { type LatestRead, useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
@@ -204,9 +205,7 @@ function ClaimDialog({ eyebrow, title, text, busy, wayOut, confirm, children }: 
       </div>
       <div className="tv-dialog-body">{children}</div>
       <div className="tv-dialog-foot">
-        <button className="tv-button" type="button" disabled={busy} data-track={wayOut.tracks[1]} onClick={wayOut.onCancel}>
-          {translate(wayOut.text)}
-        </button>
+        <CommandButton text={wayOut.text} disabled={busy} track={wayOut.tracks[1]} onPress={wayOut.onCancel} />
         <button
           ref={confirmButton}
           className="tv-button is-primary"

@@ -1,3 +1,4 @@
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
 import { claimStrategyLabels, claimSummaryLabel } from '#web/features/task-lifecycle/taskStates.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -23,9 +24,7 @@ export function ClaimPanel({ view: { detail, strategy }, plainClaims: { busy, re
   return (
     <>
       <section className="tv-panel">
-        <header className="tv-panel-head">
-          <h3>{translate('领取方式')}</h3>
-        </header>
+        <TaskClosureHeading title="领取方式" />
         <Facts items={facts} look="is-rows" />
         <p className="tv-hint">{translate('领取后核对正式记录；任务状态和负责人以当前记录为准。')}</p>
       </section>

@@ -3,6 +3,7 @@ import { useRef } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { attachmentSizeLabel } from '#web/shared/files/attachments.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { DeliveryFiles } from './deliveryFiles.ts';
 import { type DeliveryMaterial, materialKey, mostFiles } from './deliveryMaterials.ts';
@@ -73,9 +74,7 @@ export function DeliveryFilesEditor({ files, chosen, locked }: DeliveryFilesEdit
       )}
       {error && <Notice tone="error" text={`${translate(error)}${translate('，已填内容与已选文件保留。')}`} />}
       <div className="tv-buttons">
-        <button className="tv-button" type="button" disabled={locked} data-track={`${track}.loadMaterials`} onClick={files.list}>
-          {translate('选择已有素材')}
-        </button>
+        <CommandButton text="选择已有素材" disabled={locked} track={`${track}.loadMaterials`} onPress={files.list} />
         <input
           ref={input}
           type="file"

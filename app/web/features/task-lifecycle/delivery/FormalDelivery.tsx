@@ -1,5 +1,6 @@
 import { Download, FileText } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { FormalNode } from '#web/features/task-lifecycle/taskRecords.ts';
 import { createControllerFrame, useController } from '#web/shared/commands/controllerFrame.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
@@ -33,11 +34,7 @@ export function FormalDelivery({ node, eyebrow, title, track }: FormalDeliveryPr
   return (
     <>
       <section className="tv-panel" aria-label={title}>
-        <header className="tv-panel-head">
-          {eyebrow && <small>{translate(eyebrow)}</small>}
-          <h2>{title}</h2>
-          {submitTime && <span>{timeText(submitTime)}</span>}
-        </header>
+        <TaskClosureHeading eyebrow={eyebrow} title={title} aside={submitTime && timeText(submitTime)} />
         {aiLabel && <p className="tv-hint">{translate(aiLabel)}</p>}
         <RichText text={content} />
         {note && <p className="tv-muted">{`${translate('版本说明')}：${note}`}</p>}
@@ -45,9 +42,7 @@ export function FormalDelivery({ node, eyebrow, title, track }: FormalDeliveryPr
         {links.length > 0 && <EarlierResults links={links} track={track} />}
       </section>
       <section className="tv-panel" aria-label={translate('交付证据')}>
-        <header className="tv-panel-head">
-          <h2>{translate('逐项验收证据')}</h2>
-        </header>
+        <TaskClosureHeading title="逐项验收证据" />
         {evidence.length > 0 ? (
           <dl className="tv-facts">
             {evidence.map(({ type, label: name, value }, at) => (

@@ -4,6 +4,8 @@ import type { NodeAgentRuns } from '#web/features/task-lifecycle/taskRecords.ts'
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { type AgentDecision, createAgentActions, isActive, longestNote } from './agentActions.ts';
 
@@ -73,60 +75,49 @@ export function NodeAgentActions({ nodeId, agents, editable, onRefresh }: NodeAg
                 <small>{translate(status === 'queued' ? '排队中' : '执行中')}</small>
               </div>
               {editable && (
-                <button
-                  className="tv-button is-small"
-                  type="button"
+                <CommandButton
+                  look="is-small"
+                  text="取消本次执行"
                   disabled={isLocked}
-                  data-track={`${track}.setDecision.2`}
-                  onClick={() => setDecision({ action: 'cancel', note: '', runId: id })}
-                >
-                  {translate('取消本次执行')}
-                </button>
+                  track={`${track}.setDecision.2`}
+                  onPress={() => setDecision({ action: 'cancel', note: '', runId: id })}
+                />
               )}
             </li>
           ))}
         </ul>
       )}
       {editable && (
-        <label className="tv-field">
-          <span className="tv-label">{translate('补充执行说明')}</span>
-          <textarea
-            className="tv-input"
-            rows={3}
-            maxLength={longestNote}
-            placeholder={translate('说明本次要修改或补充的内容。')}
-            disabled={isLocked}
-            value={note}
-            data-track={`${track}.textarea`}
-            onChange={({ target }) => setNote(target.value)}
-          />
-        </label>
+        <DeskText
+          label="补充执行说明"
+          rows={3}
+          longest={longestNote}
+          placeholder="说明本次要修改或补充的内容。"
+          disabled={isLocked}
+          value={note}
+          track={`${track}.textarea`}
+          onChange={setNote}
+        />
       )}
       <div className="tv-buttons">
-        <button className="tv-button is-small" type="button" disabled={busy} data-track={`${track}.check`} onClick={actions.check}>
-          {translate('核对执行记录')}
-        </button>
+        <CommandButton look="is-small" text="核对执行记录" disabled={busy} track={`${track}.check`} onPress={actions.check} />
         {held && (
-          <button
-            className="tv-button is-small"
-            type="button"
+          <CommandButton
+            look="is-small"
+            text="已核对，放弃本次请求"
             disabled={busy}
-            data-track={`${track}.discard`}
-            onClick={() => actions.discard(held)}
-          >
-            {translate('已核对，放弃本次请求')}
-          </button>
+            track={`${track}.discard`}
+            onPress={() => actions.discard(held)}
+          />
         )}
         {editable && (
-          <button
-            className="tv-button is-small"
-            type="button"
+          <CommandButton
+            look="is-small"
+            text="派发给绑定智能体"
             disabled={isLocked || !agents.canDispatch}
-            data-track={`${track}.setDecision`}
-            onClick={() => setDecision({ action: 'dispatch', note: note.trim(), runId: '' })}
-          >
-            {translate('派发给绑定智能体')}
-          </button>
+            track={`${track}.setDecision`}
+            onPress={() => setDecision({ action: 'dispatch', note: note.trim(), runId: '' })}
+          />
         )}
       </div>
       {decision && (

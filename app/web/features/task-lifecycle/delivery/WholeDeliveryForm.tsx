@@ -1,7 +1,9 @@
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { useAsked } from '#web/features/task-lifecycle/useAsked.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OutdatedDraft } from '#web/shared/ui/commandNotices.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -25,10 +27,10 @@ export function WholeDeliveryForm({ desk, data: { task, version }, draft }: Whol
   const missing = held ? '' : desk.missing();
   return (
     <section className="tv-panel" aria-label={translate('整单交付编辑')}>
-      <header className="tv-panel-head">
-        <h2>{translate(version > 0 ? '填写补交版本' : '填写首次交付')}</h2>
-        {version > 0 && <span>{`${translate('基于')} V${draft.version}`}</span>}
-      </header>
+      <TaskClosureHeading
+        title={version > 0 ? '填写补交版本' : '填写首次交付'}
+        aside={version > 0 ? `${translate('基于')} V${draft.version}` : undefined}
+      />
       {!held && draft.version !== version && (
         <OutdatedDraft
           text="正式版本已更新，原编辑内容保留，请先核对。"
@@ -51,17 +53,15 @@ export function WholeDeliveryForm({ desk, data: { task, version }, draft }: Whol
       {!held && <Notice tone="error" text={translate(error)} />}
       <div className="tv-formfoot">
         <p className="tv-hint">{translate(missing || '提交后等待发布方验收；待验收的版本不能覆盖。')}</p>
-        <button
-          className="tv-button is-primary"
-          type="button"
+        <CommandButton
+          look="is-primary"
+          text={version > 0 ? '提交补交版本' : '提交整单交付'}
+          busyText="提交并核对中…"
+          isBusy={busy}
           disabled={isLocked || missing !== ''}
-          aria-busy={busy}
-          data-track={`${track}.setConfirming`}
-          onClick={() => ask(true)}
-        >
-          {busy && <span className="tv-spinner" />}
-          {translate(busy ? '提交并核对中…' : version > 0 ? '提交补交版本' : '提交整单交付')}
-        </button>
+          track={`${track}.setConfirming`}
+          onPress={() => ask(true)}
+        />
       </div>
       {isAsked && (
         <PublishResumeDialog

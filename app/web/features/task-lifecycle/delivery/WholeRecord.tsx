@@ -1,4 +1,5 @@
 import type { ComponentProps } from 'react';
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { taskStateLabel } from '#web/features/task-lifecycle/taskStates.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -38,9 +39,7 @@ export function WholeContent({ data: { whole, version }, title }: { readonly dat
   const translate = useTranslate();
   return (
     <section className="tv-panel" aria-label={translate(title)}>
-      <header className="tv-panel-head">
-        <h2>{[translate(title), version > 0 && `V${version}`].filter(Boolean).join(' · ')}</h2>
-      </header>
+      <TaskClosureHeading title={[translate(title), version > 0 && `V${version}`].filter(Boolean).join(' · ')} />
       {whole.submitContent ? <RichText text={whole.submitContent} /> : <p className="tv-hint">{translate('尚无正式交付记录。')}</p>}
     </section>
   );

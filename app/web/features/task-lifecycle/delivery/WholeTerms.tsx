@@ -1,3 +1,4 @@
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
@@ -18,9 +19,7 @@ export function WholeTerms({ data: { task, whole, terms } }: { readonly data: Wh
   ].flatMap(({ label, value }) => (value ? { label, value } : []));
   return (
     <section className="tv-panel" aria-label={translate('整单履约约定')}>
-      <header className="tv-panel-head">
-        <h2>{translate('履约约定与状态')}</h2>
-      </header>
+      <TaskClosureHeading title="履约约定与状态" />
       {terms.error && (
         <Notice tone="error" text={`${translate('约定读取失败：')}${terms.error}${translate('。请重新核对；提交资格仍由服务端判定。')}`} />
       )}

@@ -1,3 +1,4 @@
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { WholeDeliveryBundle } from './wholeBundle.ts';
@@ -18,9 +19,7 @@ export function WholeVersions({ data: { whole } }: { readonly data: WholeDeliver
   const versions = whole.submissions.toSorted((one, other) => Number(other.submitNo) - Number(one.submitNo));
   return (
     <section className="tv-panel" aria-label={translate('正式整单记录')}>
-      <header className="tv-panel-head">
-        <h2>{translate('交付版本历史')}</h2>
-      </header>
+      <TaskClosureHeading title="交付版本历史" />
       {versions.length === 0 && <p className="tv-hint">{translate('提交后可查看正式版本记录。')}</p>}
       <ol className="tv-timeline">
         {versions.map(({ submitNo, status, submitTime, reviewTime, rejectReason }) => {

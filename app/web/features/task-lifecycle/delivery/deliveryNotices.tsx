@@ -1,5 +1,6 @@
 import { Undo2 } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface ReworkNoticeProps {
@@ -40,9 +41,7 @@ export function ClosedDelivery({ label, title, state, reason, children }: Closed
   const translate = useTranslate();
   return (
     <section className="tv-panel" aria-label={translate(label)}>
-      <header className="tv-panel-head">
-        <h2>{translate(title)}</h2>
-      </header>
+      <TaskClosureHeading title={title} />
       <p className="tv-hint">
         {translate(reason || (closedTexts.get(state) ?? '当前服务端未开放提交，请核对任务、托管、争议和承接状态。'))}
       </p>

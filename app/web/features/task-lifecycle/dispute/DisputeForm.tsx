@@ -1,4 +1,4 @@
-import { Link, useNavigate } from 'react-router';
+import { Link, useNavigate, useParams } from 'react-router';
 import { ClosureFrame, ClosureNotices } from '#web/features/task-lifecycle/closurePage.tsx';
 import {
   TaskClosureHeading,
@@ -28,16 +28,11 @@ import {
   shortestReason,
 } from './disputeCreation.ts';
 
-interface DisputeFormProps {
-  readonly taskId: string;
-  /** Empty for the whole delivery of a task without nodes. */
-  readonly nodeId: string;
-}
-
 const track = 'pages/TaskDisputePage';
 
 /** Where one side of a task asks the platform to decide. */
-export function DisputeForm({ taskId, nodeId }: DisputeFormProps) {
+export default function TaskDisputePage() {
+  const { taskId = '', nodeId = '' } = useParams();
   const navigate = useNavigate();
   const isShown = useIsShown();
   const desk = useDesk(() => createDisputeCreation(taskId, nodeId));

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react';
-import { Link } from 'react-router';
+import { Link, useParams } from 'react-router';
 import { closureDateTime } from '#web/features/task-lifecycle/closure.ts';
 import { ClosureFrame, ClosureNotices } from '#web/features/task-lifecycle/closurePage.tsx';
 import {
@@ -34,7 +34,8 @@ const texts = {
 };
 
 /** The one page for every dispute: about a node, a whole delivery or an appointment. */
-export function EvidenceRoom({ disputeId }: { readonly disputeId: string }) {
+export default function TaskDisputeDetailPage() {
+  const { disputeId = '' } = useParams();
   const userId = useCurrentUserId() ?? '';
   const desk = useDesk(() => createEvidenceRoom(disputeId));
   const state = useController(desk);

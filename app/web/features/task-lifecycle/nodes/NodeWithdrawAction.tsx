@@ -9,6 +9,7 @@ import { failureText } from '#web/shared/commands/failure.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import {
@@ -71,15 +72,13 @@ export function NodeWithdrawAction({ taskId, node, onChanged }: NodeWithdrawActi
       {mayWithdraw && (
         <div className="tv-buttons">
           <span className="tv-hint">{`这个节点一直无人领取，可以撤回并原路退回托管的 ${moneyText(withdrawRefundAmount, '报酬')}。`}</span>
-          <button
-            className="tv-button is-danger is-small"
-            type="button"
+          <CommandButton
+            look="is-danger is-small"
+            text={busy ? '处理中…' : '撤回并退款'}
             disabled={busy}
-            data-track="features/catalog/NodeWithdrawAction.withdraw"
-            onClick={withdraw}
-          >
-            {translate(busy ? '处理中…' : '撤回并退款')}
-          </button>
+            track="features/catalog/NodeWithdrawAction.withdraw"
+            onPress={withdraw}
+          />
         </div>
       )}
       {isWithdrawn && !receipt && (

@@ -1,3 +1,4 @@
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
@@ -29,9 +30,7 @@ function Withdrawals({ taskId, nodes }: NodeWithdrawalListProps) {
   });
   return (
     <section className="tv-panel" aria-label={translate('节点撤回记录')}>
-      <header className="tv-panel-head">
-        <h3>{translate('撤回记录')}</h3>
-      </header>
+      <TaskClosureHeading title="撤回记录" />
       <Notice tone="error" text={error && `撤回记录读取失败：${error}`} />
       {!error && data.length === 0 && (
         <p className="tv-hint">{translate(loading ? '正在读取撤回记录…' : '服务端暂未返回撤回记录，请稍后刷新。')}</p>

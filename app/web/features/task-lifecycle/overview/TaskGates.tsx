@@ -1,4 +1,5 @@
 import { CircleCheck, CircleDashed } from 'lucide-react';
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { reviewGateLabel } from '#web/features/task-lifecycle/taskStates.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { TaskView } from './taskView.ts';
@@ -13,12 +14,9 @@ interface Gate {
 
 /** What has to be passed before a task can be taken. */
 export function TaskGates({ title, gates }: { readonly title: string; readonly gates: readonly Gate[] }) {
-  const translate = useTranslate();
   return (
     <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h3>{translate(title)}</h3>
-      </header>
+      <TaskClosureHeading title={title} />
       <dl className="tv-facts">
         {gates.map((gate) => (
           <TaskGateCard key={gate.label} {...gate} />

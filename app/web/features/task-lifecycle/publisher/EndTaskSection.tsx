@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
 interface EndTaskSectionProps {
@@ -29,9 +30,7 @@ export function EndTaskSection({ eyebrow, title, label = title, text, error = ''
       {children}
       {end.isAllowed ? (
         <div className="tv-buttons">
-          <button className="tv-button is-danger" type="button" disabled={end.busy} data-track={end.track} onClick={end.onEnd}>
-            {translate(end.busy ? '处理中…' : title)}
-          </button>
+          <CommandButton look="is-danger" text={end.busy ? '处理中…' : title} disabled={end.busy} track={end.track} onPress={end.onEnd} />
         </div>
       ) : (
         <p className="tv-hint">{translate(end.blockedText)}</p>

@@ -1,6 +1,7 @@
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { PublisherCommands } from './publisherCommands.ts';
@@ -60,9 +61,7 @@ export function PublisherListingPanel({ detail, publisher }: PublisherListingPan
               <div className="tv-row-main">
                 <small>{translate(text)}</small>
               </div>
-              <button className="tv-button" type="button" disabled={publisher.busy} data-track={track} onClick={act}>
-                {translate(title)}
-              </button>
+              <CommandButton text={title} disabled={publisher.busy} track={track} onPress={act} />
             </div>
           ))}
         </div>

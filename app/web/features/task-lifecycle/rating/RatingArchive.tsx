@@ -1,4 +1,5 @@
 import { Check } from 'lucide-react';
+import { useParams } from 'react-router';
 import { closureDateTime } from '#web/features/task-lifecycle/closure.ts';
 import { ClosureFrame, ClosureNotices } from '#web/features/task-lifecycle/closurePage.tsx';
 import {
@@ -26,7 +27,8 @@ const texts = {
 };
 
 /** Where both sides of a finished task rate each other, and seal it. */
-export function RatingArchive({ taskId }: { readonly taskId: string }) {
+export default function TaskRatingArchivePage() {
+  const { taskId = '' } = useParams();
   const desk = useDesk(() => createRatingArchive(taskId));
   const state = useController(desk);
   const { data, busy, outcome } = state;

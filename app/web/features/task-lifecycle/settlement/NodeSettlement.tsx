@@ -1,6 +1,6 @@
 import { Hourglass, Landmark, Send, Wallet } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { Link } from 'react-router';
+import { Link, useParams } from 'react-router';
 import { closureDateTime, isSettled, settlementLabel } from '#web/features/task-lifecycle/closure.ts';
 import { ClosureFrame } from '#web/features/task-lifecycle/closurePage.tsx';
 import {
@@ -21,11 +21,6 @@ import { createNodeSettlement, ledgerOf, nodeSeqLabel, type SettledNode, taskSta
 import { hasFailed, ledgerProof, SettlementLedger } from './SettlementLedger.tsx';
 import { refundedText } from './settlementRecords.ts';
 
-interface NodeSettlementProps {
-  readonly taskId: string;
-  readonly nodeId: string;
-}
-
 const track = 'pages/TaskNodeSettlementPage';
 const texts = {
   reading: { title: '正在读取节点结算', copy: '节点金额、钱包流水、佣金与里程碑均以服务端结算读模型为准。' },
@@ -34,7 +29,8 @@ const texts = {
 };
 
 /** Where the money of a node went: from the escrow to the wallet of whoever has done the work. */
-export function NodeSettlement({ taskId, nodeId }: NodeSettlementProps) {
+export default function TaskNodeSettlementPage() {
+  const { taskId = '', nodeId = '' } = useParams();
   const desk = useDesk(() => createNodeSettlement(taskId, nodeId));
   const state = useController(desk);
   const { data, isReading, readError } = state;
