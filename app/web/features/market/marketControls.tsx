@@ -3,6 +3,7 @@ import { type ReactNode, useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { CatalogPagination } from '#web/shared/ui/CatalogPagination.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { marketPageSize } from './useMarketList.ts';
 
 interface MarketSearchBarProps {
@@ -88,13 +89,10 @@ interface FilterPanelProps {
 
 /** Holds the filter rows of a market. */
 export function FilterPanel({ onReset, track, children }: FilterPanelProps) {
-  const translate = useTranslate();
   return (
     <div className="tv-filterpanel">
       {children}
-      <button type="button" className="tv-button is-quiet is-small" data-track={track} onClick={onReset}>
-        {translate('重置')}
-      </button>
+      <CommandButton look="is-quiet is-small" text="重置" track={track} onPress={onReset} />
     </div>
   );
 }
@@ -135,9 +133,7 @@ export function MarketEmptyState({ title, description, onReset, resetLabel = '�
       <SearchX className="tv-icon" aria-hidden />
       <h2>{translate(title)}</h2>
       <p>{translate(description)}</p>
-      <button type="button" className="tv-button is-primary" data-track="MarketPages.onReset" onClick={onReset}>
-        {translate(resetLabel)}
-      </button>
+      <CommandButton look="is-primary" text={resetLabel} track="MarketPages.onReset" onPress={onReset} />
     </div>
   );
 }
