@@ -81,22 +81,6 @@ export function FilterToggle({ open, onToggle, track }: FilterToggleProps) {
   );
 }
 
-interface FilterPanelProps {
-  readonly onReset: () => void;
-  readonly track: string;
-  readonly children: ReactNode;
-}
-
-/** Holds the filter rows of a market. */
-export function FilterPanel({ onReset, track, children }: FilterPanelProps) {
-  return (
-    <div className="tv-filterpanel">
-      {children}
-      <CommandButton look="is-quiet is-small" text="重置" track={track} onPress={onReset} />
-    </div>
-  );
-}
-
 interface FilterRowProps {
   readonly label: string;
   readonly value: string;

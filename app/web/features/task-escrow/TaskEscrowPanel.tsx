@@ -1,5 +1,6 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
@@ -23,7 +24,6 @@ import { TaskFundingFillForm } from './TaskFundingFillForm.tsx';
 
 interface TaskEscrowPanelProps {
   readonly taskId: BusinessId;
-  readonly heading: ReactNode;
   readonly onPaid: () => void;
   /** The publisher has written down what the task lacked, its amount for example. */
   readonly onFilled?: () => unknown;
@@ -36,7 +36,7 @@ interface TaskEscrowPanelProps {
 const track = 'features/task-escrow/TaskEscrowPanel';
 
 /** Lets the publisher pay the reward of a task into escrow. */
-export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'first', cancelOnly = false }: TaskEscrowPanelProps) {
+export function TaskEscrowPanel({ taskId, onPaid, onFilled, kind = 'first', cancelOnly = false }: TaskEscrowPanelProps) {
   const translate = useTranslate();
   const [escrow] = useState(() => createEscrowController(taskId, kind));
   const state = useController(escrow);
@@ -74,7 +74,7 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
   return (
     <section className="tv-panel" aria-label={translate(isFirst ? '任务托管付款' : '补充任务托管')}>
       {isFirst && <NextAction>{nextSteps}</NextAction>}
-      {heading}
+      <TaskClosureHeading eyebrow="托管支付" title={isFirst ? '托管报酬，上架接单' : '补充任务托管'} aside="微信扫码" />
       <p className="tv-hint">{translate(hintFor(kind, mayAct, state.canCancel))}</p>
       {order && <OrderFacts order={order} />}
       <Notice tone="error" text={translate(state.error)}>

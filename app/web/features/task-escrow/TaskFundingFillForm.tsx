@@ -6,6 +6,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { MoneyInput } from '#web/shared/ui/MoneyInput.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import type { FundingPatch, FundingReadiness } from './escrowApi.ts';
 import { budgetAsRead, budgetPatch, type FundingFillRow, fundingFillRows, type NodeText, nodesPatch, nodesTotal } from './fundingFill.ts';
@@ -88,11 +89,7 @@ export function TaskFundingFillForm({ taskId, funding, busy, error, onSave, onCl
           {translate('合计')} {total}
         </p>
       )}
-      {(fault || error) && (
-        <p className="tv-error" role="alert">
-          {translate(fault || error)}
-        </p>
-      )}
+      <Notice tone="error" text={translate(fault || error)} />
       <div className="tv-buttons">
         <CommandButton text="返回托管" disabled={busy} track={`${track}.onClose`} onPress={onClose} />
         {patchable && !ready && (

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
@@ -16,7 +16,6 @@ import { createProjectInviteController } from './projectInviteController.ts';
 
 interface ProjectInvitePanelProps {
   readonly taskId: BusinessId;
-  readonly heading: ReactNode;
 }
 
 const track = 'features/task-invitation/ProjectInvitePanel';
@@ -24,7 +23,7 @@ const track = 'features/task-invitation/ProjectInvitePanel';
 /** Lets the publisher of a private project invite friends into it. */
 export const ProjectInvitePanel = (props: ProjectInvitePanelProps) => <Panel key={`${useCurrentUserId()}:${props.taskId}`} {...props} />;
 
-function Panel({ taskId, heading }: ProjectInvitePanelProps) {
+function Panel({ taskId }: ProjectInvitePanelProps) {
   const translate = useTranslate();
   const [controller] = useState(() => createProjectInviteController(taskId));
   const { data, held, busy, isReading, error, readError, notice } = useController(controller);
@@ -37,10 +36,11 @@ function Panel({ taskId, heading }: ProjectInvitePanelProps) {
   const selected = chosen.filter((id) => friends.some(({ key }) => key === id));
   const isLocked = busy || held !== undefined || readError !== '';
   const toggle = (id: BusinessId) => choose(selected.includes(id) ? selected.filter((one) => one !== id) : [...selected, id]);
+  const inviteText = selected.length > 0 ? `邀请 ${selected.length} 位好友` : '邀请好友参与';
   const invite = async () => (await controller.invite(selected)) && choose([]);
   return (
     <section className="tv-panel" aria-label={translate('项目成员邀请')}>
-      {heading}
+      <TaskClosureHeading eyebrow="内部项目成员" title="项目成员邀请" aside="接受后才进名单" />
       <p className="tv-hint">{translate('从好友中选择参与者。对方在消息「联系人 → 项目邀请」接受后，才加入项目并获得成员权限。')}</p>
       <Notice tone="error" text={translate(error || readError)}>
         {held && (
@@ -72,17 +72,15 @@ function Panel({ taskId, heading }: ProjectInvitePanelProps) {
         </p>
       )}
       <div className="tv-buttons">
-        <button
-          className="tv-button is-primary"
-          type="button"
+        <CommandButton
+          look="is-primary"
+          text={inviteText}
+          busyText={inviteText}
+          isBusy={busy}
           disabled={isLocked || selected.length === 0}
-          aria-busy={busy}
-          data-track={`${track}.invite`}
-          onClick={invite}
-        >
-          {busy && <span className="tv-spinner" />}
-          {selected.length > 0 ? `邀请 ${selected.length} 位好友` : translate('邀请好友参与')}
-        </button>
+          track={`${track}.invite`}
+          onPress={invite}
+        />
         <RefreshButton label="刷新好友与邀请进展" look="" isReading={isReading} track={`${track}.button`} onPress={controller.refresh} />
       </div>
       {data && <Progress people={data} />}

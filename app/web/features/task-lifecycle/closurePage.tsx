@@ -59,6 +59,6 @@ interface ClosureNoticesProps {
 export const ClosureNotices = ({ state: { readError }, outcome, titles }: ClosureNoticesProps) => (
   <>
     <OutcomeNotice outcome={outcome} titles={titles} />
-    {readError && <TaskWorkflowNotice error title={titles.undone} copy={readError} />}
+    <TaskWorkflowNotice title={titles.undone} copy={readError} />
   </>
 );

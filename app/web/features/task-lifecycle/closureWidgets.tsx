@@ -85,13 +85,8 @@ export const TaskDetailState = ({ copy, ...state }: { readonly copy: string } & 
   <PageState {...state} detail={copy} />
 );
 
-interface TaskWorkflowNoticeProps {
-  readonly title: string;
-  readonly copy: string;
-  readonly error?: boolean;
-}
-
-export function TaskWorkflowNotice({ title, copy, error = false }: TaskWorkflowNoticeProps) {
+/** Why something on the page could not be read or done; nothing while it could. */
+export function TaskWorkflowNotice({ title, copy }: { readonly title: string; readonly copy: string }) {
   const translate = useTranslate();
-  return <Notice tone={error ? 'error' : 'success'} title={translate(title)} text={translate(copy)} />;
+  return <Notice tone="error" title={translate(title)} text={translate(copy)} />;
 }

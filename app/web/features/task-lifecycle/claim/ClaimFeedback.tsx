@@ -42,17 +42,14 @@ export function ClaimFeedback({ claim: { held, dialog, busy, error, receipt }, o
             track="pages/TaskDetailPage.discardClaim"
             onPress={() => onDiscard(held)}
           />
-          <button
-            className="tv-button is-primary"
-            type="button"
-            disabled={busy}
-            aria-busy={busy}
-            data-track="pages/TaskDetailPage.performClaim"
-            onClick={onResume}
-          >
-            {busy && <span className="tv-spinner" />}
-            {translate('按原请求恢复领取结果')}
-          </button>
+          <CommandButton
+            look="is-primary"
+            text="按原请求恢复领取结果"
+            busyText="按原请求恢复领取结果"
+            isBusy={busy}
+            track="pages/TaskDetailPage.performClaim"
+            onPress={onResume}
+          />
         </div>
       </div>
     </section>

@@ -198,16 +198,15 @@ function ReclaimForm({ name, step, label, hours, busy, onClose, onSubmit }: Recl
       </div>
       <div className="tv-buttons">
         <CommandButton text="取消" disabled={busy} track="pages/TaskDetailPage.setForm" onPress={onClose} />
-        <button
-          className={`tv-button is-primary ${step === 'reclaim' ? 'is-danger' : ''}`}
-          type="button"
-          disabled={busy || !written}
-          data-track="pages/TaskDetailPage.submitForm"
-          onClick={async () => (await onSubmit(written)) && forget()}
-        >
-          {busy && <span className="tv-spinner" />}
-          {translate(label)}
-        </button>
+        <CommandButton
+          look={`is-primary ${step === 'reclaim' ? 'is-danger' : ''}`}
+          text={label}
+          busyText={label}
+          isBusy={busy}
+          disabled={!written}
+          track="pages/TaskDetailPage.submitForm"
+          onPress={async () => (await onSubmit(written)) && forget()}
+        />
       </div>
     </>
   );

@@ -64,7 +64,7 @@ export default function TaskRatingArchivePage() {
             outcome={isAtForm ? undefined : outcome}
             titles={{ done: '闭环操作已确认', undone: '当前操作未完成' }}
           />
-          {data.archiveError && <TaskWorkflowNotice error title="当前操作未完成" copy={data.archiveError} />}
+          <TaskWorkflowNotice title="当前操作未完成" copy={data.archiveError} />
           <div className="tv-panels">
             <TaskLifecycleStrip active="final" />
             <TaskResponsibilityStrip

@@ -51,7 +51,7 @@ export default function TaskNodeSettlementPage() {
               )}
             </NextAction>
           )}
-          {readError && <TaskWorkflowNotice error title="结算状态刷新失败" copy={readError} />}
+          <TaskWorkflowNotice title="结算状态刷新失败" copy={readError} />
         </SettlementRecord>
       )}
     </ClosureFrame>
