@@ -9,11 +9,9 @@ import { type Dispute, decisionLabel, executionLabel, executionTone } from './di
 export function DecisionPanel({ dispute }: { readonly dispute: Dispute }) {
   const { decision, execution, refund, kind, version } = dispute;
   const parties = kind === 'appointment' ? '预约双方' : '任务双方';
-  const refundNo = refund.no || '待回读';
   const channel = stateInWords(refund.externalStatus, '未返回');
   const executionText =
-    execution &&
-    `执行员 #${execution.operatorId || '待回读'} · 外部状态 ${stateInWords(execution.externalStatus, '未返回')}${refund.isPending ? ` · 商户退款单号 ${refundNo}` : ''}`;
+    execution && `执行员 #${execution.operatorId || '待回读'} · 外部状态 ${stateInWords(execution.externalStatus, '未返回')}`;
   const pending = '待裁决';
   const figures = [
     ['冻结总额', moneyText(decision?.frozenAmount || dispute.frozenAmount)],
@@ -52,7 +50,7 @@ export function DecisionPanel({ dispute }: { readonly dispute: Dispute }) {
               <strong>退款处理中，钱还没到账</strong>
               <p>
                 平台已向支付渠道发起退款，结果要等渠道回调才算数，这期间里程碑保持托管锁定。
-                {`商户退款单号 ${refundNo} · 受理时间 ${closureDateTime(refund.acceptedTime)} · 渠道状态 ${channel}。`}
+                {`受理时间 ${closureDateTime(refund.acceptedTime)} · 渠道状态 ${channel}。`}
               </p>
             </div>
           </div>

@@ -92,10 +92,7 @@ export default function TaskDisputePage() {
           )}
           <ClosureNotices state={state} outcome={state.outcome} titles={{ done: '争议命令已提交', undone: '争议创建未完成' }} />
           {!nodeId && !data.task.wholeDelivery.isWholeDelivery && (
-            <TaskWorkflowNotice
-              title="这条任务按节点交付"
-              copy="整单平台介入只适用于不拆节点的任务，请回任务详情在具体节点上发起争议。"
-            />
+            <TaskWorkflowNotice title="这条任务按节点交付" copy="整单平台介入只适用于不拆节点的任务，请回任务详情在具体节点上发起争议。" />
           )}
           <div className="tv-panels">
             <TaskLifecycleStrip active="settlement" />

@@ -62,6 +62,7 @@ export default function TaskDisputeDetailPage() {
             { label: '支付单', value: data.paymentOrderId },
             { label: '发起人', value: data.initiatorId },
             { label: '证据快照', value: data.snapshotId },
+            { label: '商户退款单号', value: data.refund.no },
             { label: '请求键', value: state.open.withdraw ?? '' },
           ]}
           track={track}
