@@ -49,6 +49,7 @@ export function PublisherPanels({ view, task, claim, publisher }: PublisherPanel
           stage={ownerDraftStage(detail.workflowState, detail.publishReviewStatus)}
           internalProject={isPrivate}
           isPaid={detail.paymentStatus === 1}
+          rejectReason={detail.rejectReason}
         />
       )}
       {isPublisher && isPrePublish && !isPrivate && !canCancel && <TaskPrepayCancelPanel taskId={taskId} />}

@@ -49,7 +49,7 @@ export function PublisherListingPanel({ detail, publisher }: PublisherListingPan
       <Notice
         tone="warning"
         title={translate('修改未通过审核，任务仍按原内容进行')}
-        text={detail.rejectReason && `${translate('驳回原因：')}${detail.rejectReason}`}
+        text={detail.paymentStatus === 1 && detail.rejectReason ? `${translate('驳回原因：')}${detail.rejectReason}` : ''}
       />
       <FollowedNotice tone="success" text={translate(publisher.notice)} />
       {/* What concerns the words that are being changed stands in their form. */}
