@@ -31,6 +31,7 @@ journey('the frame leads everywhere by keyboard', async ({ openProfile }) => {
   // The heading tells of the new page, and Tab leads from there into it.
   await page.locator('h1:focus').getByText('云 FDE').waitFor();
   expect(await page.title()).toBe('云 FDE · Telvaro管家');
+  await page.getByRole('link', { name: '我的服务' }).waitFor();
   await page.keyboard.press('Tab');
   await page.getByRole('main').locator(':focus').waitFor();
   await page.getByRole('button', { name: 'Telvaro社区' }).press('Enter');

@@ -32,7 +32,7 @@ journey('a paid order is run, delivered and accepted, and its seller is paid onc
   await selling.getByRole('button', { name: '启动商业执行' }).waitFor();
   await checkScreen(selling, 'order-paid');
   await selling.getByRole('button', { name: '启动商业执行' }).click();
-  await selling.getByText('第 1 次执行申请已受理，请以执行记录为准。').waitFor();
+  await selling.getByText('第 1 次', { exact: true }).waitFor();
   service.control.moveClock(3_000);
   await selling.getByRole('button', { name: '刷新订单状态' }).click();
   await selling.getByText('结果已生成，待正式交付').waitFor();

@@ -22,7 +22,11 @@ window.addEventListener('hashchange', () => location.reload());
 const startButton = document.querySelector('#start');
 const allowStart = (allowed: boolean) => startButton?.toggleAttribute('disabled', !allowed);
 const message = document.querySelector<HTMLElement>('#message');
-const say = (text: string) => message?.replaceChildren(text);
+/** The button is locked by then, so the focus is here, and the vendor's dialog gives it back. */
+function say(text: string): void {
+  message?.replaceChildren(text);
+  message?.focus();
+}
 
 prepare().then(
   () => allowStart(true),
@@ -31,7 +35,7 @@ prepare().then(
 
 startButton?.addEventListener('click', async () => {
   allowStart(false);
-  say('');
+  say('正在验证…');
   try {
     await verify();
     say('验证已完成，正在返回登录页面。');
@@ -39,8 +43,6 @@ startButton?.addEventListener('click', async () => {
     say(failureText(failure, '验证加载失败，请重试。'));
     allowStart(true);
   }
-  // The vendor's dialog gives the focus back to a button that is locked.
-  message?.focus();
 });
 
 async function prepare(): Promise<void> {

@@ -10,7 +10,7 @@ export function watchFocus(): void {
   };
   for (const type of ['pointerdown', 'keydown']) addEventListener(type, act, { capture: true });
 
-  let pathname = '';
+  let { pathname } = location;
   Reflect.get(window, 'navigation').addEventListener('currententrychange', () => {
     const isChange = location.pathname !== pathname;
     pathname = location.pathname;

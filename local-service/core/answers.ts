@@ -1,11 +1,11 @@
 import type { Fields } from './fields.ts';
 import { writeJson } from './json.ts';
 
-/** The rows of the page that the query asks for. */
-export function page<Row>(rows: readonly Row[], query: Fields) {
+/** The page of these records that the query asks for, each in the form in which it is read. */
+export function page<Held>(records: readonly Held[], query: Fields, rowOf: (record: Held) => unknown = (record) => record) {
   const pageNo = query.number('pageNo', 1);
   const pageSize = query.number('pageSize', 20);
-  return { list: rows.slice((pageNo - 1) * pageSize, pageNo * pageSize), total: rows.length };
+  return { list: records.slice((pageNo - 1) * pageSize, pageNo * pageSize).map(rowOf), total: records.length };
 }
 
 /** For readers that take no other code than 200 for a success. */

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import type { Clock } from './clock.ts';
+import { type Clock, day } from './clock.ts';
 import type { User } from './users.ts';
 
 /** One sign-in with the tokens that hold now. A refresh replaces both, so a refresh token serves once. */
@@ -12,7 +12,7 @@ interface Session {
 }
 
 const accessLife = 30 * 60_000;
-const refreshLife = 30 * 24 * 3_600_000;
+const refreshLife = 30 * day;
 
 export type Sessions = ReturnType<typeof createSessions>;
 

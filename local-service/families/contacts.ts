@@ -1,6 +1,6 @@
 import { timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { found, foundIn, refuse } from '#local-service/core/refusal.ts';
 import type { User } from '#local-service/core/users.ts';
 import { account } from './account/account.ts';
 import { im } from './im/im.ts';
@@ -14,13 +14,8 @@ export function contacts(core: Core) {
 
   const personOf = (userId: bigint) => found(users.get(userId), '用户不存在或已注销');
 
-  const requestIn = ({ user, path }: Call, kind: ContactRequest['kind']) => {
-    const id = path.id('id');
-    return found(
-      people.requestsTo(user.id, kind).find((request) => request.id === id),
-      '申请不存在或已处理',
-    );
-  };
+  const requestIn = ({ user, path }: Call, kind: ContactRequest['kind']) =>
+    foundIn(people.requestsTo(user.id, kind), ({ id }) => id === path.id('id'), '申请不存在或已处理');
   function ask(kind: ContactRequest['kind'], fromId: bigint, toId: bigint, text: string) {
     const { nickname } = personOf(fromId).profile;
     if (kind === 'friend' && !people.blocksOf(toId).has(fromId)) {

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
-import { timeText } from '#local-service/core/clock.ts';
+import { day, timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import { priceText, yuanText } from '#local-service/core/money.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { found, foundIn, refuse } from '#local-service/core/refusal.ts';
 import type { User } from '#local-service/core/users.ts';
 import { account } from './account/account.ts';
 import { im } from './im/im.ts';
@@ -56,7 +56,7 @@ interface Evidence {
 /** Opens a dispute about what the body names, or refuses. */
 type Begin = (user: User, body: Fields, reason: string, remark?: string) => Dispute;
 
-const evidenceTimeOf = ({ evidenceDays = 2 }: Subject) => evidenceDays * 24 * 3_600_000;
+const evidenceTimeOf = ({ evidenceDays = 2 }: Subject) => evidenceDays * day;
 
 /** Disputes about money in escrow. It is frozen until the decision moves it, or its initiator takes the dispute back. */
 export function disputes({ clock, newId, inDemo, family }: Core) {
@@ -151,11 +151,7 @@ export function disputes({ clock, newId, inDemo, family }: Core) {
     if (conversation) conversations.tell(conversation, 0n, `${noticeTitle}：${text}`);
   }
 
-  const disputeOf = (id: bigint) =>
-    found(
-      all.find((dispute) => dispute.id === id),
-      '争议不存在',
-    );
+  const disputeOf = (id: bigint) => foundIn(all, (dispute) => dispute.id === id, '争议不存在');
   const disputeIn = ({ user, path }: Call) => {
     const dispute = disputeOf(path.id('id'));
     return [dispute.order.payerId, dispute.sellerId].includes(user.id) ? dispute : refuse(403, '无权访问该争议');

@@ -23,6 +23,7 @@ const scanTime = 4_000;
 const openDirectories = ['avatar', 'capability', 'community'];
 /** Every virus scanner finds this harmless text. */
 const testVirus = 'EICAR-STANDARD-ANTIVIRUS-TEST-FILE';
+export const isInfected = (bytes: Uint8Array) => Buffer.from(bytes).includes(testVirus);
 
 /** Uploaded files. Nobody gets at one before its scan has passed it. */
 export function files({ newId, clock, publish }: Core) {
@@ -67,7 +68,7 @@ export function files({ newId, clock, publish }: Core) {
       if (file.size > largestFile) refuse(413, '文件超过 50MB 上限', 413);
 
       const bytes = new Uint8Array(await file.arrayBuffer());
-      const scanned = Buffer.from(bytes).includes(testVirus) ? 'infected' : 'clean';
+      const scanned = isInfected(bytes) ? 'infected' : 'clean';
       const content = { name: file.name, mimeType: file.type || 'application/octet-stream', bytes };
       const attachment = store(user.id, content, {
         scanStatus: 'scanning',

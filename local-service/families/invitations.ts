@@ -1,6 +1,6 @@
-import { timeText } from '#local-service/core/clock.ts';
+import { hour, timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { account } from './account/account.ts';
 import { appointments } from './capabilities/appointments.ts';
@@ -22,8 +22,6 @@ interface Invitation {
   status: 'pending' | 'accepted' | 'rejected' | 'left';
   answeredAt?: number;
 }
-
-const hour = 3_600_000;
 
 const toProject = { noticeTitle: '你被邀请参与内部项目', refBizType: 'task_invitation' } as const;
 const toAppointment = { noticeTitle: '你被邀请加入预约群', refBizType: 'im_invitation' } as const;
@@ -108,10 +106,7 @@ export function invitations({ users, clock, newId, inHistory, family }: Core) {
     (type: string, before: Invitation['status'], after: Invitation['status']) =>
     ({ user, path }: Call) => {
       const entityId = path.id('id');
-      const invitation = found(
-        to(user.id, type).find(({ business }) => business.id === entityId),
-        '邀请不存在',
-      );
+      const invitation = foundIn(to(user.id, type), ({ business }) => business.id === entityId, '邀请不存在');
       if (invitation.status !== before) refuse(409, '邀请状态已变化，请刷新');
       if (after === 'accepted') expectOpen(type, entityId);
       Object.assign(invitation, { status: after, answeredAt: clock.now() });

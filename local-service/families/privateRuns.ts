@@ -1,6 +1,6 @@
 import { timeText } from '#local-service/core/clock.ts';
 import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { found, foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { agents } from './agents/agents.ts';
@@ -47,13 +47,7 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
   const { agentOf, agentsOf } = family(agents);
   const runsOf = perUser((): Run[] => []);
 
-  const runIn = ({ user, path }: Call) => {
-    const runId = path.id('runId');
-    return found(
-      runsOf(user.id).find(({ id }) => id === runId),
-      '执行记录不存在',
-    );
-  };
+  const runIn = ({ user, path }: Call) => foundIn(runsOf(user.id), ({ id }) => id === path.id('runId'), '执行记录不存在');
 
   type Begun = Pick<Run, 'agentId' | 'instruction'> & Partial<Run>;
   function add(userId: bigint, begun: Begun) {
@@ -130,10 +124,7 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
     },
     'GET aiagent/private-run/:runId/artifact/:attachmentId/preview': (call) => {
       const attachmentId = call.path.id('attachmentId');
-      const { mimeType, bytes } = found(
-        runIn(call).artifacts.find(({ id }) => id === attachmentId),
-        '文件不存在',
-      );
+      const { mimeType, bytes } = foundIn(runIn(call).artifacts, ({ id }) => id === attachmentId, '文件不存在');
       const text = /^text\/|json/.test(mimeType) ? new TextDecoder().decode(bytes) : '';
       return { text: text.slice(0, previewLength), truncated: text.length > previewLength };
     },

@@ -5,8 +5,7 @@ import { demoUsers } from '#local-service/demoUsers.ts';
 import { codePicture } from './codePicture.ts';
 import { humanVerification } from './humanVerification.ts';
 
-type Progress =
-  { readonly status: 'waiting' | 'scanned' | 'denied' | 'phone_required' } | { readonly status: 'success'; readonly userId: bigint };
+type Progress = { readonly status: 'waiting' | 'scanned' } | { readonly status: 'success'; readonly userId: bigint };
 
 interface Ticket {
   readonly pollSecret: string;
@@ -60,7 +59,6 @@ export function wechatLogin(core: Core) {
     control: {
       /** What happens in WeChat to the code that shows this number. */
       scan: (verificationCode: string) => inWechat(verificationCode, { status: 'scanned' }),
-      deny: (verificationCode: string) => inWechat(verificationCode, { status: 'denied' }),
       confirm: (verificationCode: string, userId: bigint) => inWechat(verificationCode, { status: 'success', userId }),
     },
   };

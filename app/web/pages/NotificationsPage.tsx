@@ -10,6 +10,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { focusNear, focusPlaceOf } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
@@ -65,7 +66,12 @@ export default function NotificationsPage() {
             type="button"
             disabled={busy || !unreadCount}
             data-track="pages/NotificationsPage.markAllRead"
-            onClick={desk.markAllRead}
+            onClick={async ({ currentTarget }) => {
+              const place = focusPlaceOf(currentTarget);
+              await desk.markAllRead();
+              // There is nothing left to do for the button, which stays locked.
+              focusNear(place);
+            }}
           >
             <CheckCheck className="tv-icon" aria-hidden />
             {translate('全部已读')}

@@ -3,7 +3,7 @@ import { AgencySharingPrompt } from '#web/features/agency/sharing/AgencySharingP
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { type AccountOverview, readAccountOverview, sampleAccount } from '#web/features/profile/home/accountOverview.ts';
 import { ProfileHeader } from '#web/features/profile/home/ProfileHeader.tsx';
-import { EntryPanel, PracticePanel, ThemePanel } from '#web/features/profile/home/ProfilePanels.tsx';
+import { EntryPanel, MoreLink, PracticePanel, ThemePanel } from '#web/features/profile/home/ProfilePanels.tsx';
 import { profileMenuEntries } from '#web/features/profile/home/profileMenuEntries.ts';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import type { Appearance } from '#web/shared/appearance/appearance.ts';
@@ -39,17 +39,17 @@ export default function ProfileHome({ appearance }: { readonly appearance: Appea
       />
       <div className="tv-columns">
         <div className="tv-panels">
-          <EntryPanel title="接单与履约" description="管理任务、能力与协作安排" entries={profileMenuEntries.work} />
+          <EntryPanel title="接单与履约" text="管理任务、能力与协作安排" entries={profileMenuEntries.work} />
           <EntryPanel
             title="个人服务"
-            description="常用工具与个人服务入口"
-            more={{ text: '钱包', to: '/profile/wallet' }}
+            text="常用工具与个人服务入口"
+            aside={<MoreLink text="钱包" to="/profile/wallet" />}
             entries={profileMenuEntries.services}
           />
           <PracticePanel overview={overview} />
         </div>
         <aside className="tv-panels tv-side" aria-label={translate('账户与偏好')}>
-          <EntryPanel title="账户与安全" description="身份认证、隐私与数据管理" entries={profileMenuEntries.security} />
+          <EntryPanel title="账户与安全" text="身份认证、隐私与数据管理" entries={profileMenuEntries.security} />
           <ThemePanel appearance={appearance} />
         </aside>
       </div>

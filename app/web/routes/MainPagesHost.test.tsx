@@ -11,6 +11,13 @@ import { currentSessionContext, saveRefreshedSession, saveSignInSession } from '
 import { ToastHost } from '#web/shared/ui/ToastHost.tsx';
 import { MainPagesHost } from './MainPagesHost.tsx';
 
+/** What the module of the publish dialogs waits for. */
+const publishEntry = vi.hoisted(() => ({ arrival: Promise.resolve() }));
+vi.mock('./PublishEntry.tsx', async (importOriginal) => {
+  await publishEntry.arrival;
+  return importOriginal();
+});
+
 /** Hands up whatever is typed into it. */
 vi.mock('#web/pages/MarketPageSwitch.tsx', () => ({
   default: ({ page, onPreview }: { page: string; onPreview: (label: string) => void }) => (
@@ -65,6 +72,19 @@ describe('an action that a page hands up', () => {
   };
   const handUp = (label: string) =>
     act(async () => fireEvent.change(screen.getByLabelText('market of tasks'), { target: { value: label } }));
+
+  // The first one to ask for a publish dialog, which is fetched once.
+  test('is answered at once while its dialog is still being fetched', async () => {
+    let arrive = () => {};
+    publishEntry.arrival = new Promise((resolve) => {
+      arrive = resolve;
+    });
+    await openMarket();
+    await handUp('发布能力卡');
+    expect((await screen.findByText('正在读取…')).role).toBe('status');
+    arrive();
+    await waitFor(() => expect(address()).toBe('/capabilities/publish/chat'));
+  });
 
   test.each([
     ['钱包', '/profile/wallet'],

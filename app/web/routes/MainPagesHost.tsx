@@ -2,9 +2,11 @@ import { useEffect } from 'react';
 import { Navigate, useLocation } from 'react-router';
 import { PageShell } from '#web/layouts/PageShell.tsx';
 import { applyAppearance } from '#web/shared/appearance/appearance.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { legacyRedirectTarget } from '#web/shared/navigation/legacyPaths.ts';
 import { type NavSection, useNavSection } from '#web/shared/navigation/sections.ts';
 import { RoutePort } from '#web/shared/ui/loading/RoutePort.tsx';
+import { WaitingNote } from '#web/shared/ui/WaitingNote.tsx';
 import { MarketPageSwitch, ProfileHome, PublishEntry, ThemesPage } from './lazyPages.ts';
 import { usePreviewActions } from './usePreviewActions.ts';
 import { useSavedAppearance } from './useSavedAppearance.ts';
@@ -12,6 +14,7 @@ import { BesidePage, LazyPage } from './wrappers.tsx';
 
 /** The one element of the main paths. It stays mounted from one to the next and changes the page inside. */
 export function MainPagesHost() {
+  const translate = useTranslate();
   const { pathname, search } = useLocation();
   const section = useNavSection();
   const { appearance, saving, apply } = useSavedAppearance();
@@ -42,7 +45,7 @@ export function MainPagesHost() {
         )}
       </PageShell>
       {publishing && (
-        <BesidePage>
+        <BesidePage placeholder={<WaitingNote text={translate('正在读取…')} />}>
           <PublishEntry action={publishing} onClose={endPublishing} />
         </BesidePage>
       )}

@@ -45,10 +45,16 @@ export const InnerRoute = ({ child, page = 'profile', ...shell }: ShellProps & {
   </PageShell>
 );
 
-/** What opens beside any page. Nothing shows until it has come, and when it fails the page stays. */
-export const BesidePage = ({ children }: { readonly children: ReactNode }) => (
+interface BesidePageProps {
+  /** Answers whoever has asked for it, until it has come. */
+  readonly placeholder?: ReactNode;
+  readonly children: ReactNode;
+}
+
+/** What opens beside any page. When it fails the page stays. */
+export const BesidePage = ({ placeholder = null, children }: BesidePageProps) => (
   <ErrorBoundary frame={drawInFrame}>
-    <LoadingSlot placeholder={null}>{children}</LoadingSlot>
+    <LoadingSlot placeholder={placeholder}>{children}</LoadingSlot>
   </ErrorBoundary>
 );
 

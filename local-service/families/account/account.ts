@@ -1,7 +1,7 @@
 import { fileAnswer, page } from '#local-service/core/answers.ts';
-import { timeText } from '#local-service/core/clock.ts';
+import { day, hour, timeText } from '#local-service/core/clock.ts';
 import { anyone, type Call, type Core, type Endpoints } from '#local-service/core/family.ts';
-import { found } from '#local-service/core/refusal.ts';
+import { found, foundIn } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
 import { type NoticeText, seededNotices, tagOf, welcome } from './notices.ts';
 import { portrait } from './portrait.ts';
@@ -33,20 +33,14 @@ export function account({ users, clock, newId }: Core) {
     publisherName: '平台通知',
     id: newId(),
     status,
-    createTime: timeText(clock.now() - hoursAgo * 3_600_000),
+    createTime: timeText(clock.now() - hoursAgo * hour),
   });
   /** Tells a user something. What they were told before the start stands among the seeds. */
   function notify(userId: bigint, text: NoticeText) {
-    const isOld = clock.now() < openedAt - 24 * 3_600_000;
+    const isOld = clock.now() < openedAt - day;
     if (clock.now() >= rememberedSince) noticesOf(userId).unshift(newNotice(text, 0, isOld ? read : unread));
   }
-  const noticeOf = ({ user, path }: Call) => {
-    const id = path.id('id');
-    return found(
-      noticesOf(user.id).find((notice) => notice.id === id),
-      '通知不存在或已删除',
-    );
-  };
+  const noticeOf = ({ user, path }: Call) => foundIn(noticesOf(user.id), ({ id }) => id === path.id('id'), '通知不存在或已删除');
 
   const endpoints: Endpoints = {
     'GET user/profile': ({ user }) => ({ userId: user.id, mobile: user.mobile, ...user.profile }),
@@ -61,11 +55,10 @@ export function account({ users, clock, newId }: Core) {
       user.profile.timezone = body.text('timezone', user.profile.timezone);
     },
 
-    'GET notification/page': ({ user, query }) =>
-      page(
-        noticesOf(user.id).toSorted((one, other) => other.createTime.localeCompare(one.createTime)),
-        query,
-      ),
+    'GET notification/page': ({ user, query }) => {
+      const newestFirst = noticesOf(user.id).toSorted((one, other) => other.createTime.localeCompare(one.createTime));
+      return page(newestFirst, query);
+    },
     'GET notification/unread-count': ({ user }) => ({ unreadCount: noticesOf(user.id).filter(({ status }) => status === unread).length }),
     'POST notification/:id/read': (call) => {
       noticeOf(call).status = read;

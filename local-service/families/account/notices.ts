@@ -45,6 +45,9 @@ export interface NoticeText {
   readonly serviceOrderId?: bigint;
 }
 
+/** What somebody wrote may end a line with a full stop of its own. */
+export const sentence = (text: string) => (/[。！？.!?]$/.test(text) ? text : `${text}。`);
+
 export const tagOf = ({ refBizType }: NoticeText) => tags[refBizType];
 
 const { linMu, chenYu, zhouYining, zhaoKe, wangLan } = demoUsers;

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { page } from '#local-service/core/answers.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
-import { expectVersion, found, refuse } from '#local-service/core/refusal.ts';
+import { expectVersion, foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 
@@ -51,6 +51,11 @@ const blankConfig: Config = {
 };
 
 const demoIds = new Set(Object.values(demoUsers).map(({ id }) => id));
+const demoAgents = [
+  { agentCode: 'xiao-zhushou', displayName: '小助手', agentStatus: enabled, sandboxMode: 'read-only', reasoningEffort: 'medium' },
+  { agentCode: 'biaoge-zhengli', displayName: '表格整理', agentStatus: disabled, reasoningEffort: 'high' },
+  { agentCode: 'jiuban-fanyi', displayName: '旧版翻译', agentStatus: disabledByPlatform, sandboxMode: 'read-only', reasoningEffort: 'low' },
+];
 
 /** The agents that a user has registered. */
 export function agents({ clock, newId }: Core) {
@@ -58,28 +63,12 @@ export function agents({ clock, newId }: Core) {
   const facts: ((agent: Agent) => object)[] = [];
   const onChange: ((agent: Agent) => void)[] = [];
   const agentsOf = perUser((userId): Agent[] =>
-    demoIds.has(userId)
-      ? [
-          demoAgent(userId, 'xiao-zhushou', '小助手', enabled, 'read-only', 'medium'),
-          demoAgent(userId, 'biaoge-zhengli', '表格整理', disabled, 'workspace-write', 'high'),
-          demoAgent(userId, 'jiuban-fanyi', '旧版翻译', disabledByPlatform, 'read-only', 'low'),
-        ]
-      : [],
+    demoIds.has(userId) ? demoAgents.map((config) => ({ ...newAgent(userId, config), createdAt: openedAt, revision: 1 })) : [],
   );
 
-  function newAgent(ownerUserId: bigint, config: Partial<Config>, executionType = 'codex_local'): Agent {
+  function newAgent(ownerUserId: bigint, config: Partial<Agent>, executionType = 'codex_local'): Agent {
     const start = { createdAt: clock.now(), agentStatus: enabled, revision: 0, hostedDevices: [] };
     return { id: newId(), ownerUserId, executionType, ...start, ...blankConfig, ...config };
-  }
-  function demoAgent(
-    userId: bigint,
-    agentCode: string,
-    displayName: string,
-    agentStatus: number,
-    sandboxMode: string,
-    reasoningEffort: string,
-  ): Agent {
-    return { ...newAgent(userId, { agentCode, displayName, sandboxMode, reasoningEffort }), createdAt: openedAt, agentStatus, revision: 1 };
   }
 
   function add(ownerUserId: bigint, config: Partial<Config>, executionType?: string): Agent {
@@ -94,10 +83,7 @@ export function agents({ clock, newId }: Core) {
   const readyAgentsOf = (userId: bigint) => agentsOf(userId).filter(({ agentStatus }) => agentStatus === enabled);
 
   const agentOf = (userId: bigint, agentId: bigint) =>
-    found(
-      agentsOf(userId).find(({ id }) => id === agentId),
-      '智能体不存在，或不属于当前账号',
-    );
+    foundIn(agentsOf(userId), ({ id }) => id === agentId, '智能体不存在，或不属于当前账号');
   const agentIn = ({ user, path }: Call) => agentOf(user.id, path.id('id'));
   /** An agent that the platform has disabled stays as it is. */
   const changeableIn = (call: Call) => {
@@ -111,7 +97,7 @@ export function agents({ clock, newId }: Core) {
   const endpoints: Endpoints = {
     'GET aiagent/agent/page': ({ user, query }) => {
       const newestFirst = agentsOf(user.id).toSorted((one, other) => other.createdAt - one.createdAt);
-      return page(newestFirst.map(row), query);
+      return page(newestFirst, query, row);
     },
     'GET node/agent/claimable-agents': ({ user }) => ({
       list: readyAgentsOf(user.id).map(({ id, displayName, codexModel }) => ({ agentId: id, agentName: displayName, codexModel })),

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { timeText } from '#local-service/core/clock.ts';
+import { day, timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
-import { expectVersion, found, refuse } from '#local-service/core/refusal.ts';
+import { expectVersion, foundIn, refuse } from '#local-service/core/refusal.ts';
 import { serviceOrders } from '#local-service/families/service-orders/serviceOrders.ts';
 import { type Listing, listings } from './listings.ts';
 
@@ -32,7 +32,6 @@ interface Intent {
 }
 
 const scopes = ['services:read', 'intents:write', 'orders:read', 'delivery:read'];
-const day = 24 * 3_600_000;
 
 /** Outside assistants that search the market for their user and prepare orders there. */
 export function assistants({ newId, clock, inDemo, family }: Core) {
@@ -41,20 +40,13 @@ export function assistants({ newId, clock, inDemo, family }: Core) {
   const installations: Installation[] = [];
   const intents: Intent[] = [];
 
-  const installationOf = (id: bigint) =>
-    found(
-      installations.find((installation) => installation.id === id),
-      '授权不存在',
-    );
+  const installationOf = (id: bigint) => foundIn(installations, (installation) => installation.id === id, '授权不存在');
   const installationIn = ({ user, path }: Call) => {
     const installation = installationOf(path.id('id'));
     return installation.userId === user.id ? installation : refuse(404, '授权不存在');
   };
   const intentIn = ({ user, path }: Call) =>
-    found(
-      intents.find(({ id, installation }) => id === path.id('id') && installation.userId === user.id),
-      '委托不存在',
-    );
+    foundIn(intents, ({ id, installation }) => id === path.id('id') && installation.userId === user.id, '委托不存在');
 
   function statusOf({ isRevoked, expiresAt }: Installation) {
     if (isRevoked) return 'revoked';

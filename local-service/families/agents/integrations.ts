@@ -1,7 +1,7 @@
-import { timeText } from '#local-service/core/clock.ts';
+import { day, timeText } from '#local-service/core/clock.ts';
 import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
-import { expectVersion, found, refuse } from '#local-service/core/refusal.ts';
+import { expectVersion, foundIn, refuse } from '#local-service/core/refusal.ts';
 import { demoPeople } from '#local-service/demoUsers.ts';
 import { reviews } from '#local-service/families/reviews.ts';
 import { type Agent, agents, profileIn } from './agents.ts';
@@ -74,7 +74,7 @@ const demoService: Omit<Binding, 'id' | 'connection'> = {
 const demoOffer = {
   title: '家居商品标题与卖点文案',
   summary: '按商品名称和语气写出标题、卖点与详情页开头，每篇附使用建议，由我核对规格与用词后再正式交付。',
-  cents: 6_000n,
+  price: 6_000n,
   tags: ['文案', '电商', '家居'],
   contentTypes: ['text'],
   taskTypes: ['文案撰写'],
@@ -91,10 +91,7 @@ export function integrations({ newId, clock, inHistory, family }: Core) {
   const runs: TestRun[] = [];
 
   const connectionOf = (userId: bigint, id: bigint) =>
-    found(
-      connections.find((connection) => connection.id === id && connection.userId === userId),
-      '第三方连接不存在',
-    );
+    foundIn(connections, (connection) => connection.id === id && connection.userId === userId, '第三方连接不存在');
   const connectionIn = ({ user, path }: Call) => connectionOf(user.id, path.id('id'));
   const agentIn = ({ user, path }: Call) => agentOf(user.id, path.id('id'));
   const outsideAgentIn = (call: Call) => {
@@ -170,7 +167,7 @@ export function integrations({ newId, clock, inHistory, family }: Core) {
     ...(state === 'failed' && { errorCode: 'WORKFLOW_NODE_ERROR' }),
   });
 
-  inHistory(clock.now() - 12 * 24 * 3_600_000, () => {
+  inHistory(clock.now() - 12 * day, () => {
     const { id: ownerId } = demoPeople.xuNuo;
     const settings = { provider: 'coze', name: '独立站内容工作台', baseUrl: 'https://api.coze.cn', credential: 'demo' };
     const connection = connect({ userId: ownerId, ...settings });
@@ -255,10 +252,7 @@ export function integrations({ newId, clock, inHistory, family }: Core) {
     }),
     /** Looks up the same run at its platform, and never begins another one. */
     'POST aiagent/integration/runs/:runId/reconcile': ({ user, path }) => {
-      const run = found(
-        runs.find(({ id, agent }) => id === path.id('runId') && agent.ownerUserId === user.id),
-        '运行记录不存在',
-      );
+      const run = foundIn(runs, ({ id, agent }) => id === path.id('runId') && agent.ownerUserId === user.id, '运行记录不存在');
       if (run.state === 'unknown') run.state = 'succeeded';
     },
     'POST aiagent/agent/:id/distribution': (call) => {

@@ -1,8 +1,9 @@
 import { page } from '#local-service/core/answers.ts';
+import { day } from '#local-service/core/clock.ts';
 import type { Core, Endpoints } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import { centsOf, yuanText } from '#local-service/core/money.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
 import { caseMedia } from '#local-service/families/casePictures.ts';
 import { reviewRow, reviews } from '#local-service/families/reviews.ts';
@@ -18,6 +19,7 @@ export interface Listing {
   readonly tags: readonly string[];
   readonly contentTypes: readonly string[];
   readonly taskTypes: readonly string[];
+  /** Drawings of what the agent has delivered. */
   readonly samples?: readonly string[];
   /** What an outside platform has to be told. */
   readonly inputs: readonly ServiceInput[];
@@ -25,7 +27,7 @@ export interface Listing {
   readonly reasoningEffort: string;
   readonly createdAt: number;
   /** `approved` until its owner puts it into the market for the first time. */
-  state: 'reviewing' | 'approved' | 'listed' | 'delisted' | 'suspended';
+  state: 'reviewing' | 'approved' | 'listed' | 'delisted';
   /** Why it has to be reviewed anew: what was reviewed is no longer what buyers would get. */
   outdatedBy?: string;
 }
@@ -44,16 +46,7 @@ const rejected = 3;
 /** Hours within which a seller has to answer. */
 export const quoteHours = 24;
 
-interface Offer {
-  readonly title: string;
-  readonly summary: string;
-  readonly price: number;
-  readonly tags: readonly string[];
-  readonly contentTypes: readonly string[];
-  readonly taskTypes: readonly string[];
-  /** Drawings of what the agent has delivered. */
-  readonly samples?: readonly string[];
-}
+type Offer = Pick<Listing, 'title' | 'summary' | 'price' | 'tags' | 'contentTypes' | 'taskTypes' | 'samples'>;
 
 /** What stands in the market before the start. */
 const offers: readonly (readonly [owner: { readonly id: bigint }, code: string, name: string, offer: Offer])[] = [
@@ -64,7 +57,7 @@ const offers: readonly (readonly [owner: { readonly id: bigint }, code: string, 
     {
       title: '小程序代码走查',
       summary: '逐个文件走查小程序代码，按影响列出问题、位置与改法，由我复核后交付，不改动你的仓库。',
-      price: 120,
+      price: 12_000n,
       tags: ['代码', '走查', '小程序'],
       contentTypes: ['text', 'code'],
       taskTypes: ['代码审查'],
@@ -77,7 +70,7 @@ const offers: readonly (readonly [owner: { readonly id: bigint }, code: string, 
     {
       title: '英文合同初译与术语表',
       summary: '把英文合同译成中文初稿并整理术语表，由我逐条核对数字、日期与义务条款后正式交付。',
-      price: 180,
+      price: 18_000n,
       tags: ['翻译', '合同', '英语'],
       contentTypes: ['text'],
       taskTypes: ['翻译'],
@@ -91,7 +84,7 @@ const offers: readonly (readonly [owner: { readonly id: bigint }, code: string, 
     {
       title: '课堂记录整理成家长反馈',
       summary: '把每节课的零散记录整理成写给家长的反馈，语气温和、事实准确，发出前由我逐份读过。',
-      price: 60,
+      price: 6_000n,
       tags: ['写作', '教育', '反馈'],
       contentTypes: ['text', 'image_text'],
       taskTypes: ['文字整理'],
@@ -104,7 +97,7 @@ const offers: readonly (readonly [owner: { readonly id: bigint }, code: string, 
     {
       title: '访谈录音整理成纪要',
       summary: '把访谈转写稿整理成带时间点的纪要，列出结论、分歧与待办，人名与数字逐一核对后再交付。',
-      price: 90,
+      price: 9_000n,
       tags: ['纪要', '访谈', '整理'],
       contentTypes: ['text', 'audio'],
       taskTypes: ['纪要', '录音整理'],
@@ -119,25 +112,19 @@ export function listings({ newId, clock, inHistory, family }: Core) {
   const all: Listing[] = [];
   let historyOf: (listing: Listing) => { readonly count: number; readonly cents: bigint } = () => ({ count: 0, cents: 0n });
   let inputsOf: (agent: Agent) => readonly ServiceInput[] = () => [];
-  const onSuspension: ((listing: Listing) => void)[] = [];
 
-  const listingOf = (id: bigint) =>
-    found(
-      all.find((listing) => listing.id === id),
-      '服务不存在或已下架',
-    );
+  const listingOf = (id: bigint) => foundIn(all, (listing) => listing.id === id, '服务不存在或已下架');
   const newestOf = (agent: Agent) => all.findLast((listing) => listing.agent === agent);
 
   const reviewOf = ({ id }: Listing) => desk.historyOf('agent', id)[0];
 
-  function create(agent: Agent, offer: Omit<Offer, 'price'> & { readonly cents: bigint }): Listing {
+  function create(agent: Agent, offer: Offer): Listing {
     const earlier = newestOf(agent);
     if (earlier && !earlier.outdatedBy && reviewOf(earlier)?.state !== 'rejected') refuse(409, '该智能体已有上架资料');
     const inputs = inputsOf(agent);
-    const { cents: price, ...texts } = offer;
     const { codexModel, reasoningEffort } = agent;
-    const start = { id: newId(), agent, price, inputs, codexModel, reasoningEffort, createdAt: clock.now() };
-    const listing: Listing = { ...texts, ...start, state: 'reviewing' };
+    const start = { id: newId(), agent, inputs, codexModel, reasoningEffort, createdAt: clock.now() };
+    const listing: Listing = { ...offer, ...start, state: 'reviewing' };
     all.push(listing);
     desk.submit({
       kind: 'agent',
@@ -152,7 +139,7 @@ export function listings({ newId, clock, inHistory, family }: Core) {
   /** Takes what an agent offers off the market until it was reviewed again. */
   function outdate(agent: Agent, reason: string) {
     const listing = newestOf(agent);
-    if (!listing || listing.state === 'suspended') return;
+    if (!listing) return;
     Object.assign(listing, { outdatedBy: reason, state: 'delisted' });
     if (reviewOf(listing)?.endedAt === undefined) desk.withdraw('agent', listing.id, reason);
   }
@@ -169,11 +156,11 @@ export function listings({ newId, clock, inHistory, family }: Core) {
     };
   });
 
-  for (const [owner, agentCode, displayName, { price, ...offer }] of offers) {
-    inHistory(clock.now() - 20 * 24 * 3_600_000, () => {
+  for (const [owner, agentCode, displayName, offer] of offers) {
+    inHistory(clock.now() - 20 * day, () => {
       const agent = add(owner.id, { agentCode, displayName, publicDesc: offer.summary });
       agent.hostedDevices = [{ deviceId: `demo-${agentCode}`, machineName: 'DESKTOP', allowCommercial: true }];
-      const listing = create(agent, { ...offer, cents: centsOf(price) });
+      const listing = create(agent, offer);
       desk.control.approve('agent', listing.id);
       listing.state = 'listed';
     });
@@ -216,13 +203,12 @@ export function listings({ newId, clock, inHistory, family }: Core) {
     return listing.agent.ownerUserId === userId ? listing : refuse(403, '只能管理自己的服务');
   };
   function setState(listing: Listing, state: 'listed' | 'delisted') {
-    const isApproved = reviewOf(listing)?.state === 'approved' && !listing.outdatedBy;
-    if (listing.state === 'suspended' || !isApproved) refuse(409, '服务未通过审核或已被平台停用');
+    if (reviewOf(listing)?.state !== 'approved' || listing.outdatedBy) refuse(409, '服务未通过审核或已被平台停用');
     listing.state = state;
   }
 
   const endpoints: Endpoints = {
-    'GET aiagent/market/page': ({ query }) => page(inMarket(all.filter(isOffered), query).map(row), query),
+    'GET aiagent/market/page': ({ query }) => page(inMarket(all.filter(isOffered), query), query, row),
     'GET aiagent/market/:id': ({ user, path }) => {
       const listing = listingOf(path.id('id'));
       return isOffered(listing) || listing.agent.ownerUserId === user.id ? row(listing) : refuse(404, '服务不存在或已下架');
@@ -232,9 +218,9 @@ export function listings({ newId, clock, inHistory, family }: Core) {
       const [tags, taskTypes, contentTypes] = [body.texts('tags'), body.texts('taskTypes'), body.texts('contentTypes')];
       const [title, summary] = [body.text('title').trim(), body.text('summary').trim()];
       if (!title || summary.length < 40 || tags.length < 3 || taskTypes.length === 0) refuse(400, '上架资料不完整');
-      const cents = centsOf(body.number('priceFloorAmount'));
-      if (cents <= 0n) refuse(400, '请填写有效参考起价');
-      return { id: create(agent, { title, summary, tags, taskTypes, contentTypes, cents }).id };
+      const price = centsOf(body.number('priceFloorAmount'));
+      if (price <= 0n) refuse(400, '请填写有效参考起价');
+      return { id: create(agent, { title, summary, tags, taskTypes, contentTypes, price }).id };
     },
     'POST aiagent/listing/:id/publish': ({ user, path }) => setState(ownIn(user.id, path.id('id')), 'listed'),
     'POST aiagent/listing/:id/delist': ({ user, path }) => setState(ownIn(user.id, path.id('id')), 'delisted'),
@@ -254,15 +240,6 @@ export function listings({ newId, clock, inHistory, family }: Core) {
     /** Whoever holds the orders counts those that were settled. */
     countBy(count: typeof historyOf) {
       historyOf = count;
-    },
-    whenSuspended: (act: (listing: Listing) => void) => void onSuspension.push(act),
-    control: {
-      /** The platform stops a service. */
-      suspend(id: bigint) {
-        const listing = listingOf(id);
-        listing.state = 'suspended';
-        for (const act of onSuspension) act(listing);
-      },
     },
     state: { listings: all },
   };

@@ -2,7 +2,7 @@ import { timeText } from '#local-service/core/clock.ts';
 import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
 import { type Fields, fieldsOf } from '#local-service/core/fields.ts';
 import { yuanText } from '#local-service/core/money.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { books } from '#local-service/families/money/books.ts';
 import { cardTime, createBillingCourse, jobShare } from './billingCourse.ts';
 import { cardPriceYuan, plans, priceVersion, rateCards, recharges } from './catalog.ts';
@@ -17,7 +17,7 @@ export function billing(core: Core) {
   const { users, clock, newId, inDemo, family } = core;
   const purse = family(points);
   const { entriesOf } = family(books);
-  const { payers, supply, open, personalOf, payersOf, mayManage, ...course } = createBillingCourse(core);
+  const { payers, open, personalOf, payersOf, mayManage, ...course } = createBillingCourse(core);
   const { periodOf, windowsOf, offerIn, buy, unusedOf, refund, nextCardOf, redeemCard, budgetIn, run, settle } = course;
 
   function payerFor(userId: bigint, id: bigint | null): Payer {
@@ -47,7 +47,7 @@ export function billing(core: Core) {
       selectedAccount: accountRow(payer, userId),
       canManage: mayManage(payer, userId),
       subscription: current && { ...periodRow(current), next: periodRow(next) },
-      supply,
+      supply: { available: true, model: 'standard-1', hardBudget: true },
       testMode: true,
       packageBalance: payer.packageBalance - payer.packageReserved,
       packageReserved: payer.packageReserved,
@@ -85,16 +85,8 @@ export function billing(core: Core) {
     const payer = payerFor(user.id, accountIn(body));
     return mayManage(payer, user.id) ? payer : refuse(403, '只有账户管理者可以操作');
   };
-  const orderIn = (payer: Payer, { path }: Call) =>
-    found(
-      payer.orders.find(({ id }) => id === path.id('id')),
-      '订单不存在',
-    );
-  const jobIn = (payer: Payer, { path }: Call) =>
-    found(
-      payer.jobs.find(({ id }) => id === path.id('id')),
-      '任务不存在',
-    );
+  const orderIn = (payer: Payer, { path }: Call) => foundIn(payer.orders, ({ id }) => id === path.id('id'), '订单不存在');
+  const jobIn = (payer: Payer, { path }: Call) => foundIn(payer.jobs, ({ id }) => id === path.id('id'), '任务不存在');
   const teamIn = (call: Call) => {
     const team = payerFor(call.user.id, call.path.id('id'));
     return team.ownerId === call.user.id && team.type === 'team' ? team : refuse(403, '只有团队所有者可以管理成员');
@@ -105,9 +97,8 @@ export function billing(core: Core) {
     'GET billing/home': ({ user, query }) => homeOf(payerFor(user.id, accountIn(query)), user.id),
     'GET billing/catalog': () => ({ enabled: true, plans, recharges, rateCards, cardPriceYuan }),
     'GET billing/reviews': ({ user, query }) => ({
-      list: payerFor(user.id, accountIn(query)).reviews.map(({ id, order, reason, status, cents, answer, at }) => ({
+      list: payerFor(user.id, accountIn(query)).reviews.map(({ id, order, reason, status, answer, at }) => ({
         ...{ id, orderId: order.id, reason, status, reviewReason: answer, createdAt: timeText(at) },
-        refundYuan: cents === undefined ? undefined : yuanText(cents),
       })),
     }),
     'GET billing/jobs/:id': (call) => jobRow(jobIn(payerFor(call.user.id, accountIn(call.query)), call)),
@@ -211,11 +202,6 @@ export function billing(core: Core) {
     const job = payer?.jobs.find(({ id }) => id === jobId);
     return payer && job ? { payer, job } : refuse(404, '任务不存在');
   };
-  const reviewOf = (id: bigint) => {
-    const payer = payers.find(({ reviews }) => reviews.some((one) => one.id === id));
-    const review = payer?.reviews.find((one) => one.id === id);
-    return payer && review ? { payer, review } : refuse(404, '复核申请不存在');
-  };
 
   return {
     endpoints,
@@ -227,18 +213,11 @@ export function billing(core: Core) {
     runFor: (userId: bigint, job: { instruction: string; tier: string; maxPoints: number }) =>
       run(personalOf(userId), userId, fieldsOf(job)),
     control: {
-      /** AI work can be bought, or not, and why. */
-      setSupply: (change: Partial<typeof supply>) => void Object.assign(supply, change),
       /** A job is done, stops at its budget, or waits until its usage is verified. */
       endJob(id: bigint, status: 'completed' | 'budget_paused' | 'pending_review') {
         const { payer, job } = jobOf(id);
         const share = { completed: jobShare, budget_paused: 1, pending_review: 0 }[status];
         if (isRunning(job)) settle(payer, job, status, Math.ceil(job.maxPoints * share));
-      },
-      decideReview(id: bigint, status: AfterSales['status'], answer: string, cents = 0n) {
-        const { payer, review } = reviewOf(id);
-        Object.assign(review, { status, answer, cents });
-        if (status === 'approved' && cents > 0n) refund(payer, review.order, cents);
       },
     },
     state: { payers },

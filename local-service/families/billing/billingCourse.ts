@@ -1,4 +1,4 @@
-import { timeText } from '#local-service/core/clock.ts';
+import { day, hour, timeText } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import { centsOf } from '#local-service/core/money.ts';
@@ -10,7 +10,7 @@ import { type BillingOrder, type Entry, isRunning, type Job, type Payer, type Pe
 
 const startTime = 300;
 const runTime = 900;
-export const cardTime = 5 * 3_600_000;
+export const cardTime = 5 * hour;
 export const jobShare = 0.4;
 
 /** Who reads a list of money knows things by their names. */
@@ -25,7 +25,6 @@ export function createBillingCourse({ clock, newId, family }: Core) {
   const purse = family(points);
   const { move, balanceOf } = family(books);
   const payers: Payer[] = [];
-  const supply = { available: true, model: 'standard-1', hardBudget: true, reason: '' };
 
   function open(ownerId: bigint, type: Payer['type'], name: string): Payer {
     const payer: Payer = {
@@ -166,14 +165,14 @@ export function createBillingCourse({ clock, newId, family }: Core) {
   const windowsOf = (payer: Payer) => {
     const { fiveHourLimit = 0, sevenDayLimit = 0 } = periodOf(payer)?.plan ?? {};
     const bonus = payer.bonus.until > clock.now() ? payer.bonus.points : 0;
-    return { quota5h: windowOf(payer, cardTime, fiveHourLimit, bonus), quota7d: windowOf(payer, 7 * 24 * 3_600_000, sevenDayLimit) };
+    return { quota5h: windowOf(payer, cardTime, fiveHourLimit, bonus), quota7d: windowOf(payer, 7 * day, sevenDayLimit) };
   };
 
   /** What a member may still spend of a team's points on this day, which is one in UTC. */
   function allowanceOf({ jobs, members }: Payer, userId: bigint): number {
     const { role, dailyLimit = 0 } = members.get(userId) ?? {};
     if (role !== 'member') return Number.POSITIVE_INFINITY;
-    const dayOf = (at: number) => Math.floor(at / (24 * 3_600_000));
+    const dayOf = (at: number) => Math.floor(at / day);
     const own = jobs.filter((job) => job.userId === userId && dayOf(job.at) === dayOf(clock.now()));
     return dailyLimit - own.reduce((sum, job) => sum + (isRunning(job) ? job.maxPoints : job.actualPoints), 0);
   }
@@ -189,7 +188,6 @@ export function createBillingCourse({ clock, newId, family }: Core) {
     const purchasedPoints = maxPoints - packagePoints;
     const isCovered = purchasedPoints === 0 || (body.flag('allowPurchased', false) && purse.spendable(payer.id) >= BigInt(purchasedPoints));
     const reasons = [
-      !supply.available && (supply.reason || 'AI 服务当前不可用'),
       maxPoints > allowanceOf(payer, userId) && '超过管理员设置的每日消费上限',
       !isCovered && '套餐积分不足，且购买积分不可用或余额不足',
     ];
@@ -243,7 +241,7 @@ export function createBillingCourse({ clock, newId, family }: Core) {
   }
 
   return {
-    ...{ payers, supply, open, personalOf, payersOf, mayManage },
+    ...{ payers, open, personalOf, payersOf, mayManage },
     ...{ periodOf, windowsOf, offerIn, buy, unusedOf, refund },
     ...{ nextCardOf, redeemCard, budgetIn, run, settle },
   };

@@ -1,3 +1,4 @@
+import { day } from '#local-service/core/clock.ts';
 /** What can be bought, and what work costs. Points are whole; 100 bought ones are a yuan. */
 
 export interface Plan {
@@ -62,4 +63,4 @@ export const rateCards = [
 
 export const cardPriceYuan = 6;
 export const priceVersion = '2026-10';
-export const periodTime = 30 * 24 * 3_600_000;
+export const periodTime = 30 * day;

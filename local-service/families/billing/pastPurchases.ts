@@ -1,3 +1,4 @@
+import { hour } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { books } from '#local-service/families/money/books.ts';
@@ -10,7 +11,7 @@ export function pastPurchases({ clock, inHistory, family }: Core) {
   const { buyFor, runFor, control } = family(billing);
   const { give } = family(books).control;
   const now = clock.now();
-  const hoursAgo = <Result>(hours: number, act: () => Result) => inHistory(now - hours * 3_600_000, act);
+  const hoursAgo = <Result>(hours: number, act: () => Result) => inHistory(now - hours * hour, act);
 
   hoursAgo(300, () => {
     give(wangLan.id, 20_000n);

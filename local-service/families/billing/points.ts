@@ -1,6 +1,6 @@
 import type { Core } from '#local-service/core/family.ts';
 import { smaller } from '#local-service/core/money.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { type About, books } from '#local-service/families/money/books.ts';
 
 /** Points that were paid for at once. What is left of them goes back the way it came. */
@@ -41,11 +41,7 @@ export function points({ newId, family }: Core) {
     purchasesOf,
     remainingOf,
     refundableOf,
-    purchaseOf: (id: bigint) =>
-      found(
-        purchases.find((purchase) => purchase.id === id),
-        '积分购买记录不存在',
-      ),
+    purchaseOf: (id: bigint) => foundIn(purchases, (purchase) => purchase.id === id, '积分购买记录不存在'),
     spendable: (accountId: bigint) => balanceOf(`points ${accountId}`),
     pledged: (accountId: bigint) => balanceOf(`pledged ${accountId}`),
 

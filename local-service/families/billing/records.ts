@@ -81,8 +81,7 @@ export interface AfterSales {
   readonly order: BillingOrder;
   readonly reason: string;
   readonly at: number;
-  status: 'pending' | 'approved' | 'rejected';
-  cents?: bigint;
+  status: 'pending' | 'rejected';
   answer?: string;
 }
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { timeText } from '#local-service/core/clock.ts';
 import type { Core, Endpoints } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
 import { im } from '#local-service/families/im/im.ts';
 import { peerOf } from '#local-service/families/im/records.ts';
@@ -88,10 +88,7 @@ export function call({ clock, newId, publish, family }: Core) {
   }
 
   const callOf = (userId: bigint, callId: string) =>
-    found(
-      calls.find((known) => known.callId === callId && [known.callerId, known.calleeId].includes(userId)),
-      '通话不存在',
-    );
+    foundIn(calls, (known) => known.callId === callId && [known.callerId, known.calleeId].includes(userId), '通话不存在');
 
   /** What is sent when a call is over reaches nobody. */
   function signal(userId: bigint, callId: string, sent: Signal) {

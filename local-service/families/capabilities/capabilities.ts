@@ -1,7 +1,7 @@
 import { page } from '#local-service/core/answers.ts';
 import { anyone, type Call, type Core, type Endpoints } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import type { User } from '#local-service/core/users.ts';
 import { reviewRow, reviews } from '#local-service/families/reviews.ts';
 import { seedCapabilities } from './demo/cards.ts';
@@ -24,11 +24,7 @@ export function capabilities(core: Core) {
 
   let reputationOf: (userId: bigint) => object = () => ({});
 
-  const capabilityOf = (id: bigint) =>
-    found(
-      all.find((capability) => capability.id === id),
-      '该能力不存在或已下架',
-    );
+  const capabilityOf = (id: bigint) => foundIn(all, (capability) => capability.id === id, '该能力不存在或已下架');
 
   function add(owner: User, snapshot: Snapshot, id = newId()): Capability {
     const pack = { id: newId(), isReviewed: false, isActive: false };
@@ -151,7 +147,7 @@ export function capabilities(core: Core) {
 
   const own = 'user/capability';
   const endpoints: Endpoints = {
-    'GET capability/public/page': anyone(({ query }) => page(inMarket(all.filter(isPublic), query).map(rowOf), query)),
+    'GET capability/public/page': anyone(({ query }) => page(inMarket(all.filter(isPublic), query), query, rowOf)),
     'GET capability/public/:capabilityId/packages': anyone((call) => {
       const capability = publicIn(call);
       return capability.pack.isActive ? [packRowOf(capability)] : [];
@@ -171,14 +167,7 @@ export function capabilities(core: Core) {
       };
     }),
 
-    [`GET ${own}/page`]: ({ user, query }) =>
-      page(
-        all
-          .filter(({ owner }) => owner === user)
-          .toReversed()
-          .map(rowOf),
-        query,
-      ),
+    [`GET ${own}/page`]: ({ user, query }) => page(all.filter(({ owner }) => owner === user).toReversed(), query, rowOf),
     [`GET ${own}/:capabilityId`]: (call) => {
       const capability = ownIn(call);
       return { ...rowOf(capability), reviewHistory: historyOf('capability', capability.id).slice(1).map(reviewRow) };

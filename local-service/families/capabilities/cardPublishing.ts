@@ -1,6 +1,6 @@
 import { timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser, type User } from '#local-service/core/users.ts';
 import { assistantTurns } from '#local-service/families/publish/assistantTurns.ts';
 import { capabilities } from './capabilities.ts';
@@ -55,10 +55,7 @@ export function cardPublishing(core: Core) {
   }
 
   const talkIn = ({ user, path }: Call) =>
-    found(
-      all.find(({ id, owner }) => id === path.id('sessionId') && owner === user),
-      '发布会话不存在或已失效',
-    );
+    foundIn(all, ({ id, owner }) => id === path.id('sessionId') && owner === user, '发布会话不存在或已失效');
 
   /** The talk that a write names, while nobody else has changed it. */
   function writableIn(call: Call): CardTalk {

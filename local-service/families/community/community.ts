@@ -1,7 +1,7 @@
 import { page } from '#local-service/core/answers.ts';
 import { timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import type { User } from '#local-service/core/users.ts';
 import { account } from '#local-service/families/account/account.ts';
 import { capabilities } from '#local-service/families/capabilities/capabilities.ts';
@@ -23,16 +23,8 @@ export function community(core: Core) {
   const comments: Comment[] = [];
   const reports: Report[] = [];
 
-  const postOf = (id: bigint) =>
-    found(
-      posts.find((post) => post.id === id && post.status !== 'deleted'),
-      '帖子不存在或无权查看',
-    );
-  const commentOf = (id: bigint) =>
-    found(
-      comments.find((comment) => comment.id === id && comment.status !== 'deleted'),
-      '评论不存在或已删除',
-    );
+  const postOf = (id: bigint) => foundIn(posts, (post) => post.id === id && post.status !== 'deleted', '帖子不存在或无权查看');
+  const commentOf = (id: bigint) => foundIn(comments, (comment) => comment.id === id && comment.status !== 'deleted', '评论不存在或已删除');
 
   /** Ids beyond what a number holds exactly, as most of the platform's are. */
   function write(author: User, form: PostForm = blankPost): Post {
@@ -184,31 +176,22 @@ export function community(core: Core) {
       const words = query.text('keyword', '').toLowerCase();
       const shown = posts.filter((post) => post.status === 'published' && !post.isHidden && mayRead(post, user));
       const matching = shown.filter(({ form, author }) => `${form.content} ${author.profile.nickname}`.toLowerCase().includes(words));
-      return page(
-        newestFirst(matching).map((post) => postRow(post, user)),
-        query,
-      );
+      return page(newestFirst(matching), query, (post) => postRow(post, user));
     },
     'GET community/my/posts': ({ user, query }) => {
       const status = query.text('status', '');
       const own = posts.filter((post) => post.author === user && post.status !== 'deleted' && (!status || post.status === status));
-      return page(
-        newestFirst(own).map((post) => postRow(post, user)),
-        query,
-      );
+      return page(newestFirst(own), query, (post) => postRow(post, user));
     },
     'GET community/my/comments': ({ user, query }) => {
       const status = query.text('status', '');
       const own = comments.filter((one) => one.author === user && one.status !== 'deleted' && (!status || one.status === status));
-      return page(
-        newestFirst(own).map((one) => ownCommentRow(one, user)),
-        query,
-      );
+      return page(newestFirst(own), query, (one) => ownCommentRow(one, user));
     },
     'GET community/my/reports': ({ user, query }) => {
       const status = query.text('status', '');
       const own = reports.filter((report) => report.reporterId === user.id && (!status || report.status === status));
-      return page(newestFirst(own).map(reportRow), query);
+      return page(newestFirst(own), query, reportRow);
     },
     'POST community/my/posts/:postId/withdraw': (call) => {
       const post = ownPost(call);
@@ -228,10 +211,7 @@ export function community(core: Core) {
       if (!kept.delete(user.id)) kept.add(user.id);
     },
     'GET community/post/:postId/comments': ({ user, path, query }) =>
-      page(
-        publicCommentsOf(shownTo(user, path.id('postId'))).map((one) => commentRow(one, user)),
-        query,
-      ),
+      page(publicCommentsOf(shownTo(user, path.id('postId'))), query, (one) => commentRow(one, user)),
     'POST community/post/:postId/comment': ({ user, path, body }) => {
       const post = shownTo(user, path.id('postId'));
       const content = body.text('content').trim();
@@ -273,10 +253,7 @@ export function community(core: Core) {
 
   /** The platform has looked at what was reported. All who reported it hear of it, and its author when it was or is out of sight. */
   function decide(reportId: bigint, isUpheld: boolean, reply: string) {
-    const { target } = found(
-      reports.find(({ id }) => id === reportId),
-      '举报不存在',
-    );
+    const { target } = foundIn(reports, ({ id }) => id === reportId, '举报不存在');
     for (const report of reports) {
       if (report.target.of !== target.of || report.status !== 'pending') continue;
       Object.assign(report, { status: isUpheld ? 'upheld' : 'dismissed', reply });

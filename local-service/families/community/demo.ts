@@ -1,3 +1,4 @@
+import { hour } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import type { User } from '#local-service/core/users.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
@@ -6,7 +7,6 @@ import { blankPost, type Comment, type Post, type PostForm } from './records.ts'
 
 const { linMu, chenYu, zhouYining, zhaoKe, wangLan } = demoUsers;
 const { guQing, xuNuo, heJing, fangNing, jiangXiao, zhengYu, wuTong } = demoPeople;
-const hour = 3_600_000;
 
 interface Hand {
   readonly write: (author: User, form?: PostForm) => Post;

@@ -1,6 +1,6 @@
 import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser, type User } from '#local-service/core/users.ts';
 import { capabilities } from '#local-service/families/capabilities/capabilities.ts';
 import { assistantTurns } from '#local-service/families/publish/assistantTurns.ts';
@@ -65,10 +65,7 @@ export function postPublishing(core: Core) {
   const raise = (talk: PostTalk, fields: Partial<PostTalk> = {}) => Object.assign(talk, fields, { version: talk.version + 1 });
 
   const talkIn = ({ user, path }: Call) =>
-    found(
-      all.find(({ id, owner }) => id === path.id('sessionId') && owner === user),
-      '社区发布会话不存在',
-    );
+    foundIn(all, ({ id, owner }) => id === path.id('sessionId') && owner === user, '社区发布会话不存在');
   /** The talk that a write names, as its writer has read it. */
   function currentIn(call: Call): PostTalk {
     const talk = talkIn(call);

@@ -1,3 +1,4 @@
+import { hour } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import type { User } from '#local-service/core/users.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
@@ -7,7 +8,6 @@ import type { Act } from './hand.ts';
 
 const { linMu, wangLan, zhouYining } = demoUsers;
 const { heJing, guQing, xuNuo } = demoPeople;
-const hour = 3_600_000;
 
 /** A need that somebody has brought to a cloud FDE, and what both said at each step that they have come. */
 interface Need {

@@ -1,3 +1,4 @@
+import { day } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import { account } from '#local-service/families/account/account.ts';
 import { assistants } from '#local-service/families/agents/assistants.ts';
@@ -31,7 +32,7 @@ const inHand = [
 export function demoLife(core: Core) {
   const { clock, inDemo, family } = core;
   inDemo(0, () => {
-    family(account).rememberSince(clock.now() - 14 * 24 * 3_600_000);
+    family(account).rememberSince(clock.now() - 14 * day);
     const act = handOf(
       core,
       inHand.map((open) => family<ReturnType<typeof open>>(open)),

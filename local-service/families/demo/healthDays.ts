@@ -1,3 +1,4 @@
+import { day } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import type { User } from '#local-service/core/users.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
@@ -5,7 +6,6 @@ import { health } from '#local-service/families/health/health.ts';
 import type { Act } from './hand.ts';
 
 const { linMu, wangLan, zhouYining } = demoUsers;
-const day = 24 * 3_600_000;
 
 /** How days went: sleep, exercise, food, stress and focus, then the mood and what was noted in the evening. */
 const days = [

@@ -1,3 +1,4 @@
+import { hour } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import type { User } from '#local-service/core/users.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
@@ -20,7 +21,6 @@ import type { Act } from './hand.ts';
 
 const { linMu, chenYu, zhouYining, zhaoKe, wangLan } = demoUsers;
 const { guQing, wuTong, liKai, fangNing } = demoPeople;
-const hour = 3_600_000;
 
 /** What the demo accounts have asked of the platform and of each other, beside their work. */
 export function liveRequests({ users, clock, inHistory, family }: Core, act: Act) {

@@ -1,7 +1,7 @@
 import { page } from '#local-service/core/answers.ts';
 import { timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
 
 interface Device {
@@ -26,23 +26,16 @@ const onlineTime = 15 * 60_000;
 /** The watch of a user. Without consent nothing that it measures is kept. */
 export function createDevices({ clock, newId }: Core) {
   const devicesOf = perUser((): Device[] => []);
-  const deviceIn = ({ user, path }: Call) =>
-    found(
-      devicesOf(user.id).find(({ id }) => id === path.id('id')),
-      '设备不存在或已解绑',
-    );
+  const deviceIn = ({ user, path }: Call) => foundIn(devicesOf(user.id), ({ id }) => id === path.id('id'), '设备不存在或已解绑');
 
   const endpoints: Endpoints = {
     'GET iot/device/page': ({ user, query }) =>
-      page(
-        devicesOf(user.id).map(({ id, deviceCode, deviceType, wearableMac, hasConsent, telemetry }) => ({
-          ...{ id, deviceCode, deviceType, wearableMac, deviceLabel: `${deviceType} 手表` },
-          consentGranted: hasConsent ? 1 : 0,
-          deviceOnline: telemetry !== undefined && clock.now() - telemetry.at < onlineTime,
-          lastTelemetryAt: telemetry && timeText(telemetry.at),
-        })),
-        query,
-      ),
+      page(devicesOf(user.id), query, ({ id, deviceCode, deviceType, wearableMac, hasConsent, telemetry }) => ({
+        ...{ id, deviceCode, deviceType, wearableMac, deviceLabel: `${deviceType} 手表` },
+        consentGranted: hasConsent ? 1 : 0,
+        deviceOnline: telemetry !== undefined && clock.now() - telemetry.at < onlineTime,
+        lastTelemetryAt: telemetry && timeText(telemetry.at),
+      })),
     'POST iot/device/bind': ({ user, body }) => {
       const deviceCode = body.text('deviceCode').trim();
       if (!deviceCode) refuse(400, '请填写设备编号');

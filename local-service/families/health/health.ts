@@ -2,7 +2,7 @@ import { page } from '#local-service/core/answers.ts';
 import { timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser, type User } from '#local-service/core/users.ts';
 import { account } from '#local-service/families/account/account.ts';
 import { im } from '#local-service/families/im/im.ts';
@@ -51,11 +51,7 @@ export function health(core: Core) {
   const logsOf = perUser((): ReachLog[] => []);
   const all: Alert[] = [];
 
-  const contactIn = ({ user, path }: Call) =>
-    found(
-      contactsOf(user.id).find(({ id }) => id === path.id('id')),
-      '联系人不存在',
-    );
+  const contactIn = ({ user, path }: Call) => foundIn(contactsOf(user.id), ({ id }) => id === path.id('id'), '联系人不存在');
   function fieldsIn(body: Fields): Omit<Contact, 'id'> {
     const [contactName, contactPhone, priority] = [
       body.text('contactName').trim(),
@@ -102,10 +98,7 @@ export function health(core: Core) {
   }
 
   const alertIn = ({ user, path }: Call) => {
-    const alert = found(
-      all.find(({ id }) => id === path.id('id')),
-      '告警不存在',
-    );
+    const alert = foundIn(all, ({ id }) => id === path.id('id'), '告警不存在');
     const wasTold = logsOf(alert.wearerId).some((log) => log.alert === alert && log.told === user);
     return alert.wearerId === user.id || wasTold ? alert : refuse(403, '你不是该告警的本人或紧急联系人');
   };
@@ -137,11 +130,10 @@ export function health(core: Core) {
       own.splice(own.indexOf(contactIn(call)), 1);
     },
 
-    'GET risk/event/mine/page': ({ user, query }) =>
-      page(
-        all.filter(({ wearerId }) => wearerId === user.id).map(({ id }) => ({ id })),
-        query,
-      ),
+    'GET risk/event/mine/page': ({ user, query }) => {
+      const own = all.filter(({ wearerId }) => wearerId === user.id);
+      return page(own, query, ({ id }) => ({ id }));
+    },
     'GET risk/event/:id/contact-view': (call) => {
       const { id, wearerId, riskCode, at, resolvedAt } = alertIn(call);
       const [title, summary] = alerts[riskCode] ?? [];

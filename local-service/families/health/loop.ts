@@ -128,10 +128,7 @@ export function createLoop({ clock, newId }: Core) {
       };
     },
     'GET health/checkin/page': ({ user, query }) =>
-      page(
-        checkinsOf(user.id).map(({ id, at, note }) => ({ id, createTime: timeText(at), checkinNote: note })),
-        query,
-      ),
+      page(checkinsOf(user.id), query, ({ id, at, note }) => ({ id, createTime: timeText(at), checkinNote: note })),
     'POST health/checkin': ({ user, body }) => {
       const plan = planFor(user.id);
       if (!plan || plan.id !== body.id('planId')) return refuse(409, '今日计划已更新，请重新读取');
@@ -152,7 +149,7 @@ export function createLoop({ clock, newId }: Core) {
       checkinsOf(user.id).unshift(made);
       return { checkinId: made.id, reportId: made.reportId };
     },
-    'GET health/report/page': ({ user, query }) => page(checkinsOf(user.id).map(reportRow), query),
+    'GET health/report/page': ({ user, query }) => page(checkinsOf(user.id), query, reportRow),
     'GET health/report/:id': ({ user, path }) => {
       const known = checkinsOf(user.id).find(({ reportId }) => reportId === path.id('id'));
       return known ? reportRow(known) : { exists: false };

@@ -1,5 +1,5 @@
 import type { Call, Core } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { files } from '#local-service/families/files.ts';
 import { createConversations } from './conversations.ts';
 import { createPeople } from './people.ts';
@@ -16,10 +16,7 @@ export function createChat(core: Core) {
 
   /** To everybody but its members a conversation does not exist. */
   const viewOf = (userId: bigint, id: bigint | string): View =>
-    found(
-      conversations.viewsOf(userId).find(({ conversation }) => String(conversation.id) === String(id)),
-      '会话不存在，或你已不在其中',
-    );
+    foundIn(conversations.viewsOf(userId), ({ conversation }) => String(conversation.id) === String(id), '会话不存在，或你已不在其中');
   const enter = ({ user, path }: Call) => viewOf(user.id, path.text('id'));
 
   return {
@@ -40,9 +37,6 @@ export function createChat(core: Core) {
     },
 
     messageIn: ({ conversation, member }: View, id: bigint) =>
-      found(
-        conversation.messages.find((message) => message.id === id && !message.recalled && canSee(message, member)),
-        '消息不存在或已撤回',
-      ),
+      foundIn(conversation.messages, (message) => message.id === id && !message.recalled && canSee(message, member), '消息不存在或已撤回'),
   };
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { day } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import type { People } from './people.ts';
 import { type Conversation, type Draft, lastSeq, type Message, peerOf, type Role, readersOf, type View } from './records.ts';
@@ -44,7 +45,7 @@ export function createConversations({ users, clock, newId, publish }: Core, peop
       const written = lines[setup.bridgeType];
       for (const [index, [title, content]] of written.entries()) {
         const daysAgo = written.length - 1 - index;
-        add(channel, 0n, { contentType: 'notification', title, content }, until - daysAgo * 24 * 3_600_000);
+        add(channel, 0n, { contentType: 'notification', title, content }, until - daysAgo * day);
       }
     }
   }

@@ -13,7 +13,6 @@ import { writing } from './writing.ts';
 /** The messenger: conversations and groups with their messages. */
 export function im(core: Core) {
   const chat = createChat(core);
-  const { endpoints, decide } = reports(chat);
   seedDemo(chat);
 
   return {
@@ -24,9 +23,9 @@ export function im(core: Core) {
       ...scheduled(chat),
       ...groups(chat),
       ...settings(chat),
-      ...endpoints,
+      ...reports(chat),
     },
-    control: { ...controlOf(chat), decideReport: decide },
+    control: controlOf(chat),
     chat,
   };
 }

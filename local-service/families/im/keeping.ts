@@ -1,6 +1,6 @@
 import { timeText } from '#local-service/core/clock.ts';
 import { type Call, type Endpoints, once } from '#local-service/core/family.ts';
-import { found } from '#local-service/core/refusal.ts';
+import { foundIn } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
 import type { Chat } from './chat.ts';
 import type { Message, Pin, View } from './records.ts';
@@ -16,13 +16,8 @@ interface Saved {
 export function keeping({ clock, newId, conversations, rows, enter, enterTo, messageIn }: Chat): Endpoints {
   const savedOf = perUser(() => new Map<bigint, Saved>());
 
-  const pinIn = ({ conversation }: View, { path }: Call) => {
-    const id = path.id('pinId');
-    return found(
-      conversation.pins.find((pin) => pin.id === id),
-      '置顶消息不存在或已取消',
-    );
-  };
+  const pinIn = ({ conversation }: View, { path }: Call) =>
+    foundIn(conversation.pins, ({ id }) => id === path.id('pinId'), '置顶消息不存在或已取消');
 
   return {
     'GET im/conversation/:id/message-pins': (call) => {

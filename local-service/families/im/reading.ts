@@ -52,8 +52,7 @@ export function reading({ conversations, rows, enter }: Chat): Endpoints {
     /** The older way to read messages, without cursors. */
     'GET im/conversation/:id/messages': (call) => {
       const view = enter(call);
-      const { list, total } = page(shownIn(view).toReversed(), call.query);
-      return { list: list.map((message) => rows.message(view, message)), total };
+      return page(shownIn(view).toReversed(), call.query, (message) => rows.message(view, message));
     },
     'POST im/conversation/:id/read': (call) => received(call, 'read'),
     'POST im/conversation/:id/delivered': (call) => received(call, 'delivered'),

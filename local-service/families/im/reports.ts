@@ -17,15 +17,10 @@ interface Report {
 }
 
 /** Reports of users, messages and groups, which the platform works through. */
-export function reports({ clock, newId, inDemo }: Chat) {
+export function reports({ clock, newId, inDemo }: Chat): Endpoints {
   const all: Report[] = [];
 
-  function decide(reportNo: string, reportStatus: string) {
-    const report = all.find((known) => known.reportNo === reportNo);
-    if (report) report.reportStatus = reportStatus;
-  }
-
-  const endpoints: Endpoints = {
+  return {
     'GET im/reports': ({ user }) => ({ list: all.filter(({ reporterId }) => reporterId === user.id) }),
     'POST im/report': once('requestKey', ({ user, body }) => {
       const id = newId();
@@ -43,10 +38,9 @@ export function reports({ clock, newId, inDemo }: Chat) {
       };
       if (report.targetId === user.id) refuse(400, '不能举报自己');
       all.unshift(report);
-      inDemo(20_000, () => decide(report.reportNo, 'processing'));
-      inDemo(90_000, () => decide(report.reportNo, 'resolved'));
+      inDemo(20_000, () => Object.assign(report, { reportStatus: 'processing' }));
+      inDemo(90_000, () => Object.assign(report, { reportStatus: 'resolved' }));
       return { id, reportNo: report.reportNo };
     }),
   };
-  return { endpoints, decide };
 }

@@ -1,3 +1,4 @@
+import { hour } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { tasks } from '#local-service/families/tasks/tasks.ts';
@@ -10,7 +11,7 @@ export function pastWithdrawals({ clock, inHistory, family }: Core) {
   family(tasks);
   const { apply, pass, reject, transferEnds, sync } = family(wallet).control;
   const now = clock.now();
-  const hoursAgo = <Result>(hours: number, act: () => Result) => inHistory(now - hours * 3_600_000, act);
+  const hoursAgo = <Result>(hours: number, act: () => Result) => inHistory(now - hours * hour, act);
 
   const toLinMu = hoursAgo(40, () => apply(linMu.id, 120_000n));
   hoursAgo(35, () => pass(toLinMu));

@@ -15,8 +15,6 @@ export interface Order {
   readonly payUntil: number;
   readonly onPaid: () => void;
   state: 'pending' | 'paid' | 'cancelled';
-  /** What proves the payment: WeChat's receipt, or nothing but a test. */
-  paidBy?: 'wechat_receipt' | 'mock_paid';
   settled: bigint;
   refunded: bigint;
   /** In the escrow, but not to be touched: it is disputed, or on its way back. */
@@ -61,8 +59,6 @@ export function payments({ clock, newId, inDemo, family }: Core) {
   const orders = new Map<bigint, Order>();
   const settlements: Settlement[] = [];
   const refunds: Refund[] = [];
-  /** How payments are made now. */
-  const channel = { nativeReady: true, payEnabled: true, liveMode: true, mockPaidEnabled: false, mockRefundEnabled: false, reason: '' };
 
   const orderOf = (id: bigint) => found(orders.get(id), '支付单不存在');
   /** All orders for one thing, the newest last. */
@@ -80,11 +76,11 @@ export function payments({ clock, newId, inDemo, family }: Core) {
   }
 
   /** The payer has scanned the code. WeChat may tell it twice. */
-  function pay(orderId: bigint, paidBy: Order['paidBy'] = 'wechat_receipt') {
+  function pay(orderId: bigint) {
     const order = orderOf(orderId);
     if (order.state === 'paid') return;
     if (!isPayable(order)) refuse(409, '支付单已关闭，请重新发起');
-    Object.assign(order, { state: 'paid', paidBy });
+    order.state = 'paid';
     move('wechat', `escrow ${order.id}`, order.cents, order.about);
     order.onPaid();
   }
@@ -177,24 +173,20 @@ export function payments({ clock, newId, inDemo, family }: Core) {
     const amounts = { amount: yuanText(cents), payAmountYuan: yuanText(cents) };
     return { orderId: id, tradeType: 'NATIVE', ...amounts, code_url: `weixin://wxpay/bizpayurl?pr=${id}` };
   }
-  const payMocked = (call: Call) => {
-    if (!channel.mockPaidEnabled) refuse(403, '当前未开放本地测试入账');
-    pay(orderIn(call).id, 'mock_paid');
-  };
 
   const endpoints: Endpoints = {
-    'GET capability/appointment/payment/readiness': () => channel,
+    'GET capability/appointment/payment/readiness': () => ({
+      ...{ nativeReady: true, payEnabled: true, liveMode: true, mockPaidEnabled: false, mockRefundEnabled: false },
+    }),
     'GET capability/appointment/payment/order/:orderId/pay-params': (call) => codeOf(orderIn(call)),
-    'POST capability/appointment/payment/order/:orderId/mock-paid': payMocked,
     'GET payment/order/:orderId': (call) => rowOf(orderIn(call)),
     'GET payment/order/:orderId/pay-params': (call) => codeOf(orderIn(call)),
     'POST payment/order/:orderId/cancel': (call) => cancel(orderIn(call)),
-    'POST payment/escrow/order/:orderId/mock-paid': payMocked,
   };
 
   /** An order as its payer reads it. */
   function rowOf(order: Order) {
-    const { id, payerId, facts, cents, state, payUntil, paidBy } = order;
+    const { id, payerId, facts, cents, state, payUntil } = order;
     return {
       ...facts,
       id,
@@ -204,7 +196,7 @@ export function payments({ clock, newId, inDemo, family }: Core) {
       status: state === 'pending' ? 0 : 1,
       paySecondsLeft: secondsLeft(order),
       payDeadlineEpochSecond: Math.floor(payUntil / 1_000),
-      paymentEvidence: paidBy,
+      paymentEvidence: state === 'paid' ? 'wechat_receipt' : undefined,
     };
   }
 
@@ -212,8 +204,6 @@ export function payments({ clock, newId, inDemo, family }: Core) {
 
   return {
     endpoints,
-    /** How payments are made now. */
-    channel,
     codeOf,
     open,
     orderOf,
@@ -229,9 +219,7 @@ export function payments({ clock, newId, inDemo, family }: Core) {
     freeze,
     cancel,
     control: {
-      pay: (orderId: bigint) => pay(orderId),
-      /** Switches payments off and on, or to a test channel. */
-      setChannel: (change: Partial<typeof channel>) => void Object.assign(channel, change),
+      pay,
       /** What is on its way back from this order arrives. */
       refundArrives(orderId: bigint) {
         for (const { order, arrive } of refunds) if (order.id === orderId) arrive();

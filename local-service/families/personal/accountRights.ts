@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
-import { timeText } from '#local-service/core/clock.ts';
+import { day, hour, timeText } from '#local-service/core/clock.ts';
 import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser, type User } from '#local-service/core/users.ts';
 import { account } from '#local-service/families/account/account.ts';
 import { identity } from '#local-service/families/identity.ts';
@@ -33,10 +33,10 @@ interface Appeal {
 }
 
 const exportTime = 15 * 60_000;
-const coolingTime = 7 * 24 * 3_600_000;
-const appealTime = 7 * 24 * 3_600_000;
+const coolingTime = 7 * day;
+const appealTime = 7 * day;
 /** By when the platform looks at an appeal. */
-const reviewTime = 72 * 3_600_000;
+const reviewTime = 72 * hour;
 
 /** What users can ask of their data, and say against what was done to them. */
 export function accountRights({ clock, newId, family }: Core) {
@@ -67,11 +67,7 @@ export function accountRights({ clock, newId, family }: Core) {
       eligibleAt: timeText(at + coolingTime),
     }),
   });
-  const requestIn = ({ user, path }: Call) =>
-    found(
-      requestsOf(user.id).find(({ id }) => id === path.id('id')),
-      '申请不存在',
-    );
+  const requestIn = ({ user, path }: Call) => foundIn(requestsOf(user.id), ({ id }) => id === path.id('id'), '申请不存在');
 
   /** What the platform holds of this user alone. */
   function dataOf(user: User) {
@@ -151,10 +147,7 @@ export function accountRights({ clock, newId, family }: Core) {
         })),
       ),
     'POST im/appeals': once('requestKey', ({ user, body }) => {
-      const action = found(
-        actionsOf(user.id).find(({ id }) => id === body.id('actionId')),
-        '处置记录不存在',
-      );
+      const action = foundIn(actionsOf(user.id), ({ id }) => id === body.id('actionId'), '处置记录不存在');
       const reason = body.text('appealReason').trim();
       if (reason.length < 5 || reason.length > 2_000) refuse(400, '申诉理由为 5 至 2000 字');
       if (!actionRow(action).appealable) refuse(409, '该处置当前不能申诉');

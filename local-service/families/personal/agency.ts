@@ -1,6 +1,6 @@
-import { timeText } from '#local-service/core/clock.ts';
+import { day, timeText } from '#local-service/core/clock.ts';
 import { type Core, type Endpoints, once } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { account } from '#local-service/families/account/account.ts';
@@ -41,7 +41,7 @@ const isDemoAccount = (userId: bigint) => Object.values(demoUsers).some(({ id })
 export function agency({ clock, newId, family }: Core) {
   const { notify } = family(account);
   const applications: Application[] = [];
-  const askedAt = clock.now() - 30 * 24 * 3_600_000;
+  const askedAt = clock.now() - 30 * day;
   // The demo accounts have been asked before. Newcomers are asked when they first come to the personal centre.
   const sharingOf = perUser(
     (userId): Sharing => (isDemoAccount(userId) ? { decision: 'declined', version: '1.0', decidedAt: askedAt } : {}),
@@ -118,10 +118,7 @@ export function agency({ clock, newId, family }: Core) {
     control: {
       /** The head office has got in touch, or decided. */
       move(userId: bigint, status: Application['status'], remark?: string) {
-        const application = found(
-          applications.findLast((one) => one.userId === userId),
-          '没有申请',
-        );
+        const application = foundIn(applications.toReversed(), (one) => one.userId === userId, '没有申请');
         Object.assign(application, { status, remark });
         notify(userId, { refBizType: 'region_agent_application', noticeTitle: `代理申请${statusLabels[status]}`, noticeBody: remark });
       },

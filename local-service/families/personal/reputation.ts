@@ -1,4 +1,4 @@
-import { timeText } from '#local-service/core/clock.ts';
+import { day, timeText } from '#local-service/core/clock.ts';
 import type { Core, Endpoints } from '#local-service/core/family.ts';
 import { refuse } from '#local-service/core/refusal.ts';
 import { appointments } from '#local-service/families/capabilities/appointments.ts';
@@ -15,7 +15,6 @@ const levels = [
   { name: '优秀', orders: 10, rating: 4.5 },
   { name: '资深', orders: 30, rating: 4.7 },
 ];
-const day = 24 * 3_600_000;
 
 const meanOf = (numbers: readonly number[]) =>
   numbers.length > 0 ? Math.round((numbers.reduce((sum, number) => sum + number, 0) / numbers.length) * 10) / 10 : undefined;

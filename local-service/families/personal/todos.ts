@@ -1,7 +1,7 @@
 import { page } from '#local-service/core/answers.ts';
-import { timeText } from '#local-service/core/clock.ts';
+import { hour, timeText } from '#local-service/core/clock.ts';
 import type { Core, Endpoints } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser } from '#local-service/core/users.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { im } from '#local-service/families/im/im.ts';
@@ -19,7 +19,6 @@ interface Todo {
 }
 
 const after = { done: 1, cancel: 2, reopen: 0 } as const;
-const hour = 3_600_000;
 
 /** What somebody has to do out of what was said to them. All other waiting work is counted where it waits. */
 export function todos({ clock, newId, family }: Core) {
@@ -56,18 +55,11 @@ export function todos({ clock, newId, family }: Core) {
   const endpoints: Endpoints = {
     'GET todo/page': ({ user, query }) => {
       const isPending = query.text('status', 'pending') === 'pending';
-      return page(
-        todosOf(user.id)
-          .filter(({ status }) => (status === 0) === isPending)
-          .map(row),
-        query,
-      );
+      const asked = todosOf(user.id).filter(({ status }) => (status === 0) === isPending);
+      return page(asked, query, row);
     },
     'POST todo/:id/action': ({ user, path, body }) => {
-      const todo = found(
-        todosOf(user.id).find(({ id }) => id === path.id('id')),
-        '待办不存在',
-      );
+      const todo = foundIn(todosOf(user.id), ({ id }) => id === path.id('id'), '待办不存在');
       const action = body.text('action');
       if (action !== 'done' && action !== 'cancel' && action !== 'reopen') return refuse(400, '操作无效');
       return void Object.assign(todo, { status: after[action], changedAt: clock.now() });

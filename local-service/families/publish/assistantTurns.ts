@@ -1,6 +1,6 @@
 import { eventAnswer } from '#local-service/core/answers.ts';
 import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
-import { found } from '#local-service/core/refusal.ts';
+import { foundIn } from '#local-service/core/refusal.ts';
 
 /** What somebody has asked the assistant in a talk. */
 interface Turn<Talk, Question> {
@@ -37,11 +37,7 @@ export function assistantTurns<Talk, Question>({ clock, newId }: Core, parts: As
 
   const turnIn = (call: Call) => {
     const talk = talkIn(call);
-    const turnId = call.path.id('turnId');
-    return found(
-      turns.find((turn) => turn.id === turnId && turn.talk === talk),
-      '这一轮整理不存在',
-    );
+    return foundIn(turns, (turn) => turn.id === call.path.id('turnId') && turn.talk === talk, '这一轮整理不存在');
   };
   const row = ({ id, talk, status }: Turn<Talk, Question>) => ({
     turnId: id,

@@ -1,7 +1,7 @@
 import { eventAnswer, fileAnswer } from '#local-service/core/answers.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
-import { files } from '#local-service/families/files.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
+import { files, isInfected } from '#local-service/families/files.ts';
 import { nodesFor, planFor, readinessOf, respond } from './assistant.ts';
 import { assistantTurns } from './assistantTurns.ts';
 import { blankForm, type PublishSession, type SolutionPlan } from './records.ts';
@@ -11,8 +11,6 @@ const flow = 'task/publish-flow';
 const turnTime = 900;
 const largestFile = 20 * 1024 * 1024;
 const mostFiles = 10;
-/** Every virus scanner finds this harmless text. */
-const testVirus = 'EICAR-STANDARD-ANTIVIRUS-TEST-FILE';
 
 /** How a task is written: by its fields, or in a talk with the assistant. */
 export function flowEndpoints(core: Core, sessions: Sessions): Endpoints {
@@ -122,10 +120,7 @@ export function flowEndpoints(core: Core, sessions: Sessions): Endpoints {
     ...assistantTurns(core, {
       path: `${flow}/session/:sessionId`,
       talkIn: ({ user, path }) =>
-        found(
-          sessions.all.find(({ id, owner }) => id === path.id('sessionId') && owner === user),
-          '发布会话不存在或已失效',
-        ),
+        foundIn(sessions.all, ({ id, owner }) => id === path.id('sessionId') && owner === user, '发布会话不存在或已失效'),
       ask(call) {
         const session = sessionIn(call);
         expectRevision(session, call.body);
@@ -148,7 +143,7 @@ export function flowEndpoints(core: Core, sessions: Sessions): Endpoints {
       if (session.files.length >= mostFiles) refuse(400, `最多上传 ${mostFiles} 个材料`);
       const bytes = new Uint8Array(await file.arrayBuffer());
       const attachment = store(call.user.id, { name: file.name, mimeType: file.type || 'application/octet-stream', bytes });
-      session.files.push({ attachment, status: Buffer.from(bytes).includes(testVirus) ? 'rejected' : 'ready' });
+      session.files.push({ attachment, status: isInfected(bytes) ? 'rejected' : 'ready' });
       change(session, {});
       return { resourceId: attachment.id, sessionId: session.id };
     },

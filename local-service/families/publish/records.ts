@@ -75,7 +75,6 @@ export interface SessionMessage {
   readonly nextQuestion?: string;
 }
 
-/** One answer of the assistant, from the publisher's words to the session that follows from them. */
 export const filePath = ({ attachment }: SessionFile) => `/app-api/vizid/app/task/publish-flow/attachment/${attachment.id}/download`;
 
 export const fileRow = (session: PublishSession, file: SessionFile) => ({

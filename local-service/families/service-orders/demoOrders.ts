@@ -1,9 +1,10 @@
+import { day } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import type { User } from '#local-service/core/users.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
 import { listings } from '#local-service/families/agents/listings.ts';
 import type { OrderCourse } from './orderCourse.ts';
-import { day, type ServiceOrder } from './records.ts';
+import type { ServiceOrder } from './records.ts';
 
 const { linMu, chenYu, zhouYining, zhaoKe, wangLan } = demoUsers;
 const { guQing, sunZhiyuan } = demoPeople;

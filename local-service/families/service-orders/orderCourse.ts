@@ -1,3 +1,4 @@
+import { day, hour } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import { priceText } from '#local-service/core/money.ts';
 import { refuse } from '#local-service/core/refusal.ts';
@@ -9,7 +10,6 @@ import {
   arbiterId,
   type Case,
   type Delivery,
-  day,
   evidenceTime,
   isRunning,
   isUnderWay,
@@ -32,7 +32,7 @@ export type OrderCourse = ReturnType<typeof createOrderCourse>;
 
 /** What happens to an order of an agent's service, from the requirement to the settlement, today as in the seeds. */
 export function createOrderCourse({ users, clock, newId, inDemo, family }: Core) {
-  const { isOffered, countBy, whenSuspended } = family(listings);
+  const { isOffered, countBy } = family(listings);
   const money = family(payments);
   const { notify } = family(account);
   const { store } = family(files);
@@ -79,11 +79,6 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
       close(order, reason);
       tell(order, 0n, '订单已关闭', '已关闭超时的订单');
     });
-  whenSuspended((listing) => {
-    for (const order of all) {
-      if (order.listing === listing && order.status !== 'paid' && order.status !== 'closed') close(order, 'platform_suspended');
-    }
-  });
 
   function request(buyerId: bigint, listing: Listing, requirement: string, inputs?: ServiceOrder['inputs']): ServiceOrder {
     const { ownerUserId: sellerId } = listing.agent;
@@ -100,7 +95,7 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
       version: 0,
       status: 'requested',
       quotes: [],
-      quoteUntil: clock.now() + quoteHours * 3_600_000,
+      quoteUntil: clock.now() + quoteHours * hour,
       runs: [],
       deliveries: [],
       revisions: [],
@@ -108,7 +103,7 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
       caseEvents: [],
     };
     all.push(order);
-    closeAfter(quoteHours * 3_600_000, order, 'quote_timeout', () => order.status === 'requested');
+    closeAfter(quoteHours * hour, order, 'quote_timeout', () => order.status === 'requested');
     tell(order, buyerId, '新的服务需求待报价', '提交了需求');
     return order;
   }
@@ -223,7 +218,7 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
 
   function askRevision(order: ServiceOrder, delivery: Delivery, instruction: string): Revision {
     const round = order.revisions.length + 1;
-    const stallsAt = clock.now() + stallHours * 3_600_000;
+    const stallsAt = clock.now() + stallHours * hour;
     const revision: Revision = { id: newId(), round, delivery, instruction, stallsAt, status: 'requested' };
     order.revisions.push(revision);
     raise(order);

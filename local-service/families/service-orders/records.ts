@@ -1,3 +1,4 @@
+import { day, hour } from '#local-service/core/clock.ts';
 import type { Listing } from '#local-service/families/agents/listings.ts';
 import type { Attachment } from '#local-service/families/files.ts';
 import type { Order as Payment, Refund, Settlement } from '#local-service/families/money/payments.ts';
@@ -99,7 +100,6 @@ export interface CaseEvent {
   readonly at: number;
 }
 
-export const day = 24 * 3_600_000;
 export const stallHours = 72;
 /** After the promised time the seller has this long before the buyer can have the money back. */
 export const graceHours = 24;
@@ -115,7 +115,7 @@ export const openCaseOf = ({ cases }: ServiceOrder) => cases.find(({ state }) =>
 /** Its money is neither settled nor disputed nor on its way back. */
 export const isUnderWay = (order: ServiceOrder) => order.status === 'paid' && !order.refund && !order.settlement && !openCaseOf(order);
 export const isOverdue = ({ deliverUntil = Number.POSITIVE_INFINITY, deliveries }: ServiceOrder, now: number) =>
-  deliveries.length === 0 && now > deliverUntil + graceHours * 3_600_000;
+  deliveries.length === 0 && now > deliverUntil + graceHours * hour;
 
 /** What waits for somebody, by the side on which they stand. */
 export const waitsFor = {

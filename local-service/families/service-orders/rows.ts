@@ -230,7 +230,6 @@ export function refundRow(order: ServiceOrder, viewerId: bigint, now: number) {
       partial: settlement !== undefined,
       refunded: refund.record.arrivedAt !== undefined,
       message: refundMessageOf(order),
-      simulated: order.payment?.paidBy === 'mock_paid',
       outRefundNo: `RF${refund.record.id}`,
     },
     deliveryDeadlineAt: seconds(deliverUntil),

@@ -1,7 +1,8 @@
 import { fileAnswer, page } from '#local-service/core/answers.ts';
+import { day } from '#local-service/core/clock.ts';
 import { type Call, type Core, type Endpoints, once } from '#local-service/core/family.ts';
 import { centsOf } from '#local-service/core/money.ts';
-import { expectVersion, found, refuse } from '#local-service/core/refusal.ts';
+import { expectVersion, found, foundIn, refuse } from '#local-service/core/refusal.ts';
 import { listings } from '#local-service/families/agents/listings.ts';
 import { appointments } from '#local-service/families/capabilities/appointments.ts';
 import type { Attachment } from '#local-service/families/files.ts';
@@ -10,7 +11,6 @@ import { payments } from '#local-service/families/money/payments.ts';
 import { seedServiceOrders } from './demoOrders.ts';
 import { createOrderCourse } from './orderCourse.ts';
 import {
-  day,
   isOverdue,
   isRunning,
   isUnderWay,
@@ -46,11 +46,7 @@ export function serviceOrders(core: Core) {
   const { all } = course;
   seedServiceOrders(core, course);
 
-  const orderOf = (id: bigint) =>
-    found(
-      all.find((order) => order.id === id),
-      '订单不存在',
-    );
+  const orderOf = (id: bigint) => foundIn(all, (order) => order.id === id, '订单不存在');
   const orderIn = ({ user, path }: Call) => {
     const order = orderOf(path.id('id'));
     return [order.buyerId, order.sellerId].includes(user.id) ? order : refuse(403, '无权访问该订单');
@@ -87,7 +83,6 @@ export function serviceOrders(core: Core) {
     if (order.payment?.state === 'paid') return 'payment_already_verified';
     if (userId !== order.buyerId) return 'buyer_only';
     if (order.status !== 'awaiting_payment') return 'order_not_payable';
-    if (!money.channel.nativeReady) return money.channel.reason || 'checkout_not_released';
     if (!isBound(userId)) return 'buyer_openid_missing';
     return order.payment && money.isPayable(order.payment) ? 'ready' : 'payment_intent_missing';
   }
@@ -99,11 +94,7 @@ export function serviceOrders(core: Core) {
       .filter(({ label }) => label),
   });
 
-  const caseIn = (order: ServiceOrder, { path }: Call) =>
-    found(
-      order.cases.find(({ id }) => id === path.id('caseId')),
-      '申请记录不存在',
-    );
+  const caseIn = (order: ServiceOrder, { path }: Call) => foundIn(order.cases, ({ id }) => id === path.id('caseId'), '申请记录不存在');
   const fileIn = (sent: readonly Attachment[], { path }: Call) => {
     const { bytes, name } = found(sent[path.number('index')], '文件不存在');
     return fileAnswer(bytes, 'application/octet-stream', name);
@@ -112,13 +103,7 @@ export function serviceOrders(core: Core) {
   const base = 'aiagent/service-order';
   const endpoints: Endpoints = {
     [`GET ${base}/page`]: ({ user, query }) =>
-      page(
-        all
-          .filter(({ buyerId, sellerId }) => buyerId === user.id || sellerId === user.id)
-          .toReversed()
-          .map(orderRow),
-        query,
-      ),
+      page(all.filter(({ buyerId, sellerId }) => buyerId === user.id || sellerId === user.id).toReversed(), query, orderRow),
     [`GET ${base}/todo`]: ({ user }) => {
       const [buyer, seller] = [todoOf('buyer', user.id), todoOf('seller', user.id)];
       return { buyer, seller, total: buyer.items.length + seller.items.length };
@@ -212,10 +197,7 @@ export function serviceOrders(core: Core) {
     [`GET ${base}/:id/execution/:executionId/artifacts`]: (call) => {
       const order = orderIn(call);
       if (order.sellerId !== call.user.id) refuse(403, '只有卖家可以查看执行产物');
-      const { artifacts } = found(
-        order.runs.find(({ id }) => id === call.path.id('executionId')),
-        '执行记录不存在',
-      );
+      const { artifacts } = foundIn(order.runs, ({ id }) => id === call.path.id('executionId'), '执行记录不存在');
       return { list: artifacts.map(({ id, name }) => ({ attachmentId: id, name })) };
     },
 
@@ -228,12 +210,7 @@ export function serviceOrders(core: Core) {
       if (result?.status !== 'result_ready' || result.id !== body.id('executionId')) return refuse(409, '执行结果已更新，请重新选择产物');
       const revision = openRevisionOf(order);
       if (revision && revision.run !== result) refuse(409, '请先完成本轮修订');
-      const chosen = body.ids('artifactIds').map((id) =>
-        found(
-          result.artifacts.find((file) => file.id === id),
-          '执行产物不存在',
-        ),
-      );
+      const chosen = body.ids('artifactIds').map((id) => foundIn(result.artifacts, (file) => file.id === id, '执行产物不存在'));
       const { id, version } = course.deliver(order, textIn(call, 'summary', 1, 6_000), chosen);
       return { deliveryId: id, deliveryVersion: version, orderVersion: order.version, status: 'submitted', settled: false };
     }),
@@ -324,10 +301,8 @@ export function serviceOrders(core: Core) {
         ...orders.map((order) => ({ at: order.createdAt, row: purchasedRow(order) })),
         ...boughtBy(user.id).map((appointment) => ({ at: appointment.createdAt, row: purchasedAppointmentRow(appointment) })),
       ];
-      return page(
-        bought.toSorted((one, other) => other.at - one.at).map(({ row }) => row),
-        query,
-      );
+      const newestFirst = bought.toSorted((one, other) => other.at - one.at);
+      return page(newestFirst, query, ({ row }) => row);
     },
   };
 

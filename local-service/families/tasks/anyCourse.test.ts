@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { afterAll, expect, test } from 'vitest';
+import { day } from '#local-service/core/clock.ts';
 import { createCore } from '#local-service/core/core.ts';
 import type { Call, Endpoints } from '#local-service/core/family.ts';
 import { fieldsOf } from '#local-service/core/fields.ts';
@@ -15,7 +16,7 @@ import { closing } from './closing.ts';
 import { deliveries } from './deliveries.ts';
 import { escrow } from './escrow.ts';
 import { publisher } from './publisher.ts';
-import { day, type Piece, placeOf, type Step, type Task, workOf } from './records.ts';
+import { type Piece, placeOf, type Step, type Task, workOf } from './records.ts';
 import { tasks } from './tasks.ts';
 
 const { core } = createCore(Object.values(demoUsers), false);

@@ -1,5 +1,5 @@
 import { type Call, type Core, type Endpoints, receipt } from '#local-service/core/family.ts';
-import { refuse } from '#local-service/core/refusal.ts';
+import { refuse, refuseFor } from '#local-service/core/refusal.ts';
 import { agents } from '#local-service/families/agents/agents.ts';
 import { identity } from '#local-service/families/identity.ts';
 import { im } from '#local-service/families/im/im.ts';
@@ -36,8 +36,7 @@ export function claims({ family, clock, newId }: Core) {
     if (!node && task.claimStrategy === 'by_node') refuse(400, '该任务按分节点领取，请选择要领取的节点');
 
     const claim = { ...viewing(task, userId), node };
-    const obstacle = obstacleTo(claim);
-    if (obstacle) throw obstacle;
+    refuseFor(obstacleTo(claim));
 
     const pieces = node ? [node] : workOf(task);
     const hasAgent = readyAgentsOf(userId).some(({ id }) => id === agentId);

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
-import { timeText } from '#local-service/core/clock.ts';
+import { hour, timeText } from '#local-service/core/clock.ts';
 import { type Call, type Core, type Endpoints, receipt } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { found, foundIn, refuse } from '#local-service/core/refusal.ts';
 import { payments } from '#local-service/families/money/payments.ts';
 import { confirmationOf, nodeSettlementOf, type TaskMoney } from './closureRows.ts';
 import { demoTasks } from './demo/stories.ts';
@@ -163,10 +163,7 @@ export function closing({ clock, newId, inHistory, family }: Core) {
         body.text('content').trim(),
         body.texts('tags', []),
       ];
-      const target = found(
-        completionOf(task, user.id).targets.find((known) => known.targetKey === targetKey),
-        '评价对象不存在',
-      );
+      const target = foundIn(completionOf(task, user.id).targets, (known) => known.targetKey === targetKey, '评价对象不存在');
       if (target.reviewed) refuse(409, '已经评价过，评价不能修改');
       if (![1, 2, 3, 4, 5].includes(stars)) refuse(400, '请选择 1 至 5 星');
       if (content.length < 5 || content.length > 500 || tags.length > 5) refuse(400, '评价内容为 5 至 500 字，最多 5 个标签');
@@ -183,7 +180,7 @@ export function closing({ clock, newId, inHistory, family }: Core) {
   };
 
   const { id, taken } = demoTasks.dashboard;
-  inHistory(clock.now() - 60 * 3_600_000, () =>
+  inHistory(clock.now() - 60 * hour, () =>
     rate(taskOf(id), taken[0]?.[0].id ?? 0n, {
       targetKey: toPublisher,
       rating: 5,

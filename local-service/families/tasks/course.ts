@@ -1,3 +1,4 @@
+import { hour } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import { centsOf, priceText } from '#local-service/core/money.ts';
 import { refuse } from '#local-service/core/refusal.ts';
@@ -7,8 +8,6 @@ import { createNews } from './news.ts';
 import { isUnpaid, newPiece, type Piece, type Stage, type Step, type Task } from './records.ts';
 import { paymentHours } from './rights.ts';
 import { createWork } from './work.ts';
-
-const hour = 3_600_000;
 
 export type Course = ReturnType<typeof createCourse>;
 

@@ -1,7 +1,7 @@
 import { fileAnswer } from '#local-service/core/answers.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
-import { expectVersion, found, refuse } from '#local-service/core/refusal.ts';
+import { expectVersion, found, refuse, refuseFor } from '#local-service/core/refusal.ts';
 import { disputes } from '#local-service/families/disputes.ts';
 import { type Attachment, files } from '#local-service/families/files.ts';
 import { im } from '#local-service/families/im/im.ts';
@@ -45,12 +45,6 @@ export function deliveries({ family }: Core) {
     );
   }
 
-  /** The work that a request is about, when this user may do that to it now. */
-  function expectFree({ user }: Pick<Call, 'user'>, { task, piece }: PieceOfTask, obstacleTo: typeof obstacleToDelivery) {
-    const obstacle = obstacleTo({ task, piece, userId: user.id });
-    if (obstacle) throw obstacle;
-  }
-
   function contentIn(body: Fields, name: string): string {
     const content = body.text(name).trim();
     return content && content.length <= limits.content ? content : refuse(400, `请填写交付说明，最多 ${limits.content} 字`);
@@ -75,7 +69,7 @@ export function deliveries({ family }: Core) {
     if (reason.length < 10) refuse(400, '争议原因至少填写 10 个字');
     const nodeId = body.id('nodeId', null);
     const work = nodeId ? nodeOf(nodeId) : wholeOf(body.id('taskId'));
-    expectFree({ user }, work, obstacleToDispute);
+    refuseFor(obstacleToDispute({ ...work, userId: user.id }));
     return course.dispute(work.task, work.piece, user.id, reason, remark);
   });
 
@@ -97,7 +91,7 @@ export function deliveries({ family }: Core) {
       const { user, body, requestId: requestKey } = call;
       const node = nodeIn(call);
       const { task, piece } = node;
-      expectFree(call, node, obstacleToDelivery);
+      refuseFor(obstacleToDelivery({ ...node, userId: user.id }));
       expectVersion(piece.deliveries.length, body.number('expectedSubmitVersion'));
       const chosen = body.records('materialReferences', []).map((material) => materialOf(user.id, node, material.id('id')));
       const evidence = body.records('evidenceItems', []).map(({ values }) => values);
@@ -115,7 +109,7 @@ export function deliveries({ family }: Core) {
       const { user, body, requestId: requestKey } = call;
       const node = nodeIn(call);
       const { task, piece } = node;
-      expectFree(call, node, obstacleToReview);
+      refuseFor(obstacleToReview({ ...node, userId: user.id }));
       expectVersion(piece.deliveries.length, body.number('expectedSubmitVersion'));
       const { acceptanceId } = found(piece.deliveries.at(-1), '没有正式交付版本');
       if (body.id('expectedAcceptanceId') !== acceptanceId) refuse(409, '正式交付版本已变化，请刷新后重试');
@@ -139,7 +133,7 @@ export function deliveries({ family }: Core) {
     'POST task/:taskId/whole-delivery/submit': (call) => {
       const whole = wholeIn(call);
       const { task, piece } = whole;
-      expectFree(call, whole, obstacleToDelivery);
+      refuseFor(obstacleToDelivery({ ...whole, userId: call.user.id }));
       expectVersion(piece.deliveries.length, call.body.number('expectedSubmitVersion'));
       const { acceptanceId, version } = course.deliver(task, piece, { content: contentIn(call.body, 'content') });
       return { taskId: task.id, acceptanceId, submitNo: version };
@@ -147,7 +141,7 @@ export function deliveries({ family }: Core) {
     'POST task/:taskId/whole-delivery/review': (call) => {
       const whole = wholeIn(call);
       const { task, piece } = whole;
-      expectFree(call, whole, obstacleToReview);
+      refuseFor(obstacleToReview({ ...whole, userId: call.user.id }));
       expectVersion(piece.deliveries.length, call.body.number('expectedSubmitVersion'));
       const isApproval = call.body.text('action') === 'approve';
       if (isApproval) course.accept(task, piece, { reviewerId: call.user.id, reason: call.body.text('reason', '') });

@@ -1,4 +1,4 @@
-import { timeText } from '#local-service/core/clock.ts';
+import { hour, timeText } from '#local-service/core/clock.ts';
 import type { User } from '#local-service/core/users.ts';
 import type { Review } from '#local-service/families/reviews.ts';
 import { submissionsOf } from './deliveryRows.ts';
@@ -153,7 +153,7 @@ function progressOf(deed: Deed, now: number) {
     deliveryDays: piece.days,
     revisionLimit: limit,
     ...(due && { dueAt: timeText(due), overdue: isOverdue(piece, now), revisionUsed: used, revisionRemaining: left }),
-    autoAcceptAt: delivery && timeText(delivery.at + autoAcceptHours * 3_600_000),
+    autoAcceptAt: delivery && timeText(delivery.at + autoAcceptHours * hour),
     reclaim: reclaim && {
       id: reclaim.id,
       status: reclaim.objection ? 'objected' : 'requested',

@@ -1,6 +1,6 @@
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { payments } from '#local-service/families/money/payments.ts';
 import { fundingOf } from './funding.ts';
 import { rewrite, type Task, wordsIn } from './records.ts';
@@ -48,10 +48,7 @@ export function escrow({ family }: Core) {
       const { pieces } = patchableIn(call);
       const changes = call.body.records('nodes').map((fields) => {
         const nodeId = fields.id('nodeId');
-        const node = found(
-          pieces.find(({ id }) => id === nodeId),
-          '节点不存在',
-        );
+        const node = foundIn(pieces, ({ id }) => id === nodeId, '节点不存在');
         const amount = fields.values.allocatedAmount == null ? node.amount : amountIn(fields, 'allocatedAmount');
         return { node, words: wordsIn(fields), amount };
       });

@@ -1,7 +1,8 @@
 import { page } from '#local-service/core/answers.ts';
+import { day } from '#local-service/core/clock.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import { refuse } from '#local-service/core/refusal.ts';
-import { amountOf, day, daysOf, isOpen, nodesOf, type PieceOfTask, placeOf, stateOf, type Task, workerOf } from './records.ts';
+import { amountOf, daysOf, isOpen, nodesOf, type PieceOfTask, placeOf, stateOf, type Task, workerOf } from './records.ts';
 import { isInvited, isPublisher, ownPieces } from './rights.ts';
 import { nodeRow, publisherTurn, takenRow } from './rows.ts';
 
@@ -69,7 +70,7 @@ const nodeGroups = new Map<string, (node: PieceOfTask, userId: bigint) => boolea
 export function nodePage(tasks: readonly Task[], userId: bigint, query: Fields) {
   const isAsked = nodeGroups.get(query.text('mineGroup', '')) ?? refuse(400, '不支持的分组');
   const nodes = tasks.flatMap((task) => nodesOf(task).map((piece) => ({ task, piece }))).filter((node) => isAsked(node, userId));
-  return { ...page(nodes.map(nodeRow), query), hasMore: nodes.length > query.number('pageNo', 1) * query.number('pageSize', 20) };
+  return { ...page(nodes, query, nodeRow), hasMore: nodes.length > query.number('pageNo', 1) * query.number('pageSize', 20) };
 }
 
 const orders = new Map<string, (task: Task) => number>([

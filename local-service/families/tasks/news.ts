@@ -1,5 +1,6 @@
 import type { Core } from '#local-service/core/family.ts';
 import { account } from '#local-service/families/account/account.ts';
+import { sentence } from '#local-service/families/account/notices.ts';
 import { im } from '#local-service/families/im/im.ts';
 import type { Task } from './records.ts';
 
@@ -26,7 +27,7 @@ export function createNews({ users, family }: Core) {
     for (const userId of to.filter((id) => id !== actorId))
       notify(userId, {
         noticeTitle: title,
-        noticeBody: `「${taskTitle}」：${line}${/[。！？.!?]$/.test(line) ? '' : '。'}`,
+        noticeBody: `「${taskTitle}」：${sentence(line)}`,
         refBizType: 'task_progress',
         refBizId: id,
       });

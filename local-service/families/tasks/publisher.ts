@@ -1,11 +1,11 @@
-import { timeText } from '#local-service/core/clock.ts';
+import { hour, timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { centsOf, yuanText } from '#local-service/core/money.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { found, foundIn, refuse, refuseFor } from '#local-service/core/refusal.ts';
 import { im } from '#local-service/families/im/im.ts';
 import { payments } from '#local-service/families/money/payments.ts';
 import { free, type Piece, stateOf, type Task, workOf } from './records.ts';
-import { type Command, objectionHours, obstacleToCancel, obstacleToListing, obstacleToReclaim, obstacleToWithdrawal } from './rights.ts';
+import { objectionHours, obstacleToCancel, obstacleToListing, obstacleToReclaim, obstacleToWithdrawal } from './rights.ts';
 import { tasks } from './tasks.ts';
 
 /** What a publisher can still change once the task is out: its place in the market, single nodes, late owners, or all of it. */
@@ -13,11 +13,6 @@ export function publisher({ clock, newId, family }: Core) {
   const { course, nodeIn, publishedIn, ownTaskIn } = family(tasks);
   const { orderOf, ordersFor, refundsOf, refund } = family(payments);
   const { conversations } = family(im).chat;
-
-  function expectFree(command: Command, obstacleTo: typeof obstacleToCancel) {
-    const obstacle = obstacleTo(command);
-    if (obstacle) throw obstacle;
-  }
 
   const cancelledOrdersOf = ({ id }: Task) => ordersFor('task', id).filter(({ state }) => state === 'cancelled');
   const refundsFor = ({ id }: Task) => ordersFor('task', id).flatMap(refundsOf);
@@ -40,7 +35,7 @@ export function publisher({ clock, newId, family }: Core) {
 
   /** Who is late by then loses the work. */
   function reclaim(task: Task, piece: Piece, reason: string) {
-    const time = objectionHours * 3_600_000;
+    const time = objectionHours * hour;
     const asked = { id: newId(), reason, effectiveAt: clock.now() + time };
     piece.reclaim = asked;
     clock.after(time, () => {
@@ -58,10 +53,7 @@ export function publisher({ clock, newId, family }: Core) {
   function reclaimedIn(call: Call) {
     const task = ownTaskIn(call);
     const id = call.path.id('reclaimId');
-    const piece = found(
-      task.pieces.find((known) => known.reclaim?.id === id),
-      '收回申请不存在或已经结束',
-    );
+    const piece = foundIn(task.pieces, (known) => known.reclaim?.id === id, '收回申请不存在或已经结束');
     return { task, piece, reclaim: found(piece.reclaim, '收回申请不存在或已经结束') };
   }
 
@@ -73,13 +65,13 @@ export function publisher({ clock, newId, family }: Core) {
   const endpoints: Endpoints = {
     'POST task/:taskId/pool-listing': (call) => {
       const task = publishedIn(call);
-      expectFree({ task, userId: call.user.id }, obstacleToListing);
+      refuseFor(obstacleToListing({ task, userId: call.user.id }));
       task.listed = call.body.flag('listed');
     },
 
     'POST task/:taskId/cancel': (call) => {
       const task = publishedIn(call);
-      expectFree({ task, userId: call.user.id }, obstacleToCancel);
+      refuseFor(obstacleToCancel({ task, userId: call.user.id }));
       const isProject = task.mode === 'private_project';
       const owners = [...new Set(task.pieces.flatMap(({ owner }) => owner?.userId ?? []))];
       course.tell(task, {
@@ -110,7 +102,7 @@ export function publisher({ clock, newId, family }: Core) {
 
     'POST node/:nodeId/withdraw': (call) => {
       const { task, piece } = nodeIn(call);
-      expectFree({ task, node: piece, userId: call.user.id }, obstacleToWithdrawal);
+      refuseFor(obstacleToWithdrawal({ task, node: piece, userId: call.user.id }));
       const done = withdraw(task, piece);
       course.tell(task, { actorId: call.user.id, to: [], title: '节点已撤回', what: `撤回了「${piece.title}」，它不再开放领取` });
       return done;
@@ -136,12 +128,8 @@ export function publisher({ clock, newId, family }: Core) {
       const task = publishedIn(call);
       const nodeId = call.body.id('nodeId', null);
       const isWhole = task.claimStrategy === 'whole_delivery';
-      const piece = found(
-        task.pieces.find(({ id }) => isWhole || id === nodeId),
-        '节点不存在',
-      );
-      const obstacle = obstacleToReclaim({ task, piece, userId: call.user.id }, clock.now());
-      if (obstacle) throw obstacle;
+      const piece = foundIn(task.pieces, ({ id }) => isWhole || id === nodeId, '节点不存在');
+      refuseFor(obstacleToReclaim({ task, piece, userId: call.user.id }, clock.now()));
       const reason = textIn(call, 'reason');
       reclaim(task, piece, reason);
       const to = piece.owner ? [piece.owner.userId] : [];

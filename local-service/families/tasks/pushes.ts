@@ -1,13 +1,13 @@
 import { page } from '#local-service/core/answers.ts';
-import { timeText } from '#local-service/core/clock.ts';
+import { day, hour, timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import type { User } from '#local-service/core/users.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
 import { account } from '#local-service/families/account/account.ts';
 import { claims } from './claims.ts';
 import { timeOf } from './funding.ts';
-import { amountOf, day, isOpen, nodesOf, type Piece, placeOf, type Task } from './records.ts';
+import { amountOf, isOpen, nodesOf, type Piece, placeOf, type Task } from './records.ts';
 import { isPublisher } from './rights.ts';
 import { tasks } from './tasks.ts';
 
@@ -87,7 +87,7 @@ export function pushes({ clock, newId, inHistory, family }: Core) {
     ];
     for (const [index, { task, node }] of seeds.entries()) {
       const hoursAgo = isOpen(node) ? 6 * (seeds.length - index) : 24 * (8 - index);
-      inHistory(clock.now() - hoursAgo * 3_600_000, () => {
+      inHistory(clock.now() - hoursAgo * hour, () => {
         const push = offer(task, node, card, 96 - 6.5 * index);
         if (node.owner?.userId === push.userId) push.answer = 'accepted';
       });
@@ -103,13 +103,7 @@ export function pushes({ clock, newId, inHistory, family }: Core) {
     return answer === 'accepted' || answer === 'rejected' || canAccept(push) ? answer : 'expired';
   }
 
-  function pushIn({ user, path }: Call): Push {
-    const id = path.id('pushId');
-    return found(
-      all.find((push) => push.id === id && push.userId === user.id),
-      '推送不存在',
-    );
-  }
+  const pushIn = ({ user, path }: Call) => foundIn(all, ({ id, userId }) => id === path.id('pushId') && userId === user.id, '推送不存在');
 
   function openPushIn(call: Call): Push {
     const push = pushIn(call);
@@ -148,10 +142,8 @@ export function pushes({ clock, newId, inHistory, family }: Core) {
       const asked = query.text('status', '').split(',').filter(Boolean);
       const own = all.filter(({ userId }) => userId === user.id);
       const rows = own.toSorted((one, other) => changedAt(other) - changedAt(one)).map(rowOf);
-      return page(
-        rows.filter(({ pushStatus }) => asked.length === 0 || asked.includes(pushStatus)),
-        query,
-      );
+      const shown = rows.filter(({ pushStatus }) => asked.length === 0 || asked.includes(pushStatus));
+      return page(shown, query);
     },
     'GET node/match/push/:pushId': (call) => {
       const push = pushIn(call);

@@ -1,3 +1,4 @@
+import { day } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import { centsOf } from '#local-service/core/money.ts';
@@ -269,8 +270,6 @@ export const daysOf = ({ pieces }: Task) => pieces.reduce((sum, { days }) => sum
 export function workerOf({ pieces: [first, ...others] }: Task): Piece['worker'] {
   return first && others.every(({ worker }) => worker === first.worker) ? first.worker : 'hybrid';
 }
-
-export const day = 24 * 3_600_000;
 
 /** The time for a piece begins when its owner can. */
 export const dueAt = ({ owner, days, after }: Piece) =>

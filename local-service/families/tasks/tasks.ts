@@ -1,6 +1,6 @@
 import { page } from '#local-service/core/answers.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
-import { found, refuse } from '#local-service/core/refusal.ts';
+import { foundIn, refuse, refuseFor } from '#local-service/core/refusal.ts';
 import { perUser, type User } from '#local-service/core/users.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { im } from '#local-service/families/im/im.ts';
@@ -24,35 +24,23 @@ export function tasks(core: Core) {
     workdayOf(demoUsers.zhaoKe.id).hours = advisedHours;
   });
 
-  const taskOf = (id: bigint) =>
-    found(
-      all.find((task) => task.id === id),
-      '任务不存在',
-    );
+  const taskOf = (id: bigint) => foundIn(all, (task) => task.id === id, '任务不存在');
 
-  const taskOfNode = (nodeId: bigint) =>
-    found(
-      all.find((task) => nodesOf(task).some(({ id }) => id === nodeId)),
-      '节点不存在',
-    );
+  const taskOfNode = (nodeId: bigint) => foundIn(all, (task) => nodesOf(task).some(({ id }) => id === nodeId), '节点不存在');
 
   const nodeIn = ({ path }: Call) => nodeOf(path.id('nodeId'));
   const nodeOf = (nodeId: bigint): PieceOfTask => {
     const task = taskOfNode(nodeId);
     return {
       task,
-      piece: found(
-        nodesOf(task).find(({ id }) => id === nodeId),
-        '节点不存在',
-      ),
+      piece: foundIn(nodesOf(task), ({ id }) => id === nodeId, '节点不存在'),
     };
   };
 
   /** The task, when the market shows it to this user. */
   function shownTo(userId: bigint, id: bigint): Task {
     const task = taskOf(id);
-    const reason = hidingOf({ task, userId });
-    if (reason) throw reason;
+    refuseFor(hidingOf({ task, userId }));
     return task;
   }
 
@@ -78,12 +66,9 @@ export function tasks(core: Core) {
   const viewing = (task: Task, userId: bigint) => ({ task, userId, hoursToday: workdayOf(userId).hours });
 
   const endpoints: Endpoints = {
-    'GET pool/task/page': ({ user, query }) => page(offeredTasks(all, user.id, query).map(rowOf), query),
+    'GET pool/task/page': ({ user, query }) => page(offeredTasks(all, user.id, query), query, rowOf),
     'GET task/mine/page': ({ user, query }) =>
-      page(
-        publishedTasks(all, user.id, query).map((task) => ({ ...rowOf(task), ...publisherTurn(task) })),
-        query,
-      ),
+      page(publishedTasks(all, user.id, query), query, (task) => ({ ...rowOf(task), ...publisherTurn(task) })),
     'GET task/undertaken/page': ({ user, query }) => takenPage(all, user.id, query),
     'GET node/mine/page': ({ user, query }) => nodePage(all, user.id, query),
     'GET task/category/list-enabled': () =>

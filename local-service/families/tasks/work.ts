@@ -1,3 +1,4 @@
+import { hour } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import { centsOf } from '#local-service/core/money.ts';
 import { found } from '#local-service/core/refusal.ts';
@@ -34,7 +35,7 @@ export function createWork({ clock, newId, family }: Core, tell: TellNews, ended
 
   function awaitReview(task: Task, piece: Piece, delivery: Delivery) {
     if (task.mode !== 'market') return;
-    clock.after(delivery.at + autoAcceptHours * 3_600_000 - clock.now(), () => {
+    clock.after(delivery.at + autoAcceptHours * hour - clock.now(), () => {
       const waits = task.stage === 'published' && piece.progress === 'submitted' && piece.deliveries.at(-1) === delivery;
       if (waits) accept(task, piece, { reason: '超过约定时间未处理，自动验收通过' });
     });

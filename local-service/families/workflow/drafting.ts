@@ -44,7 +44,6 @@ export const drafting = (submit: (one: WorkflowCase) => void): Moves => ({
       submit(one);
     },
   },
-  reconcile: { may: (seen) => isOwner(seen) && seen.one.phase === 'receipt_unknown', act: ({ one }) => submit(one) },
   cancel: phase('cancelled', (seen) => isDrafting(seen) || (isOwner(seen) && seen.one.phase === 'handoff_pending')),
   handoff: phase('handoff_pending', isDrafting),
   claim: {

@@ -1,10 +1,8 @@
-import { timeText } from '#local-service/core/clock.ts';
+import { day, timeText } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import { refuse } from '#local-service/core/refusal.ts';
 import { isOwner, type Move, type Moves, type Seen } from './moves.ts';
 import type { Work } from './records.ts';
-
-const day = 24 * 3_600_000;
 
 /** What the simulated host does at each phase of the work, and where it leads. */
 const course: Readonly<Record<string, Readonly<Record<string, string>>>> = {

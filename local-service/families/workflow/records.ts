@@ -23,14 +23,7 @@ export interface WorkflowCase {
 }
 
 type Phase =
-  | 'collecting'
-  | 'awaiting_clarification'
-  | 'plan_proposed'
-  | 'awaiting_approval'
-  | 'handoff_pending'
-  | 'receipt_unknown'
-  | 'submitted'
-  | 'cancelled';
+  'collecting' | 'awaiting_clarification' | 'plan_proposed' | 'awaiting_approval' | 'handoff_pending' | 'submitted' | 'cancelled';
 
 /** How the host gets on with a submitted case. */
 export interface Work {

@@ -18,17 +18,11 @@ export function workflow(core: Core) {
   const cases = new Map<string, WorkflowCase>();
   const events = new Set<string>();
   const staff = new Set([demoUsers.zhouYining.id]);
-  let losesReceipt = false;
   let simulates = false;
 
   const moves: Moves = { ...drafting(submit), ...hosting(core) };
 
   function submit(one: WorkflowCase) {
-    if (losesReceipt) {
-      losesReceipt = false;
-      one.phase = 'receipt_unknown';
-      return;
-    }
     if (one.host === 'telvaro') {
       const task = publishTask(one, core);
       one.receipt = { workflowState: task.stage, taskId: task.id };
@@ -175,7 +169,7 @@ export function workflow(core: Core) {
         stalled_threshold_seconds: 300,
         stalled_commands: 0,
         untraced_commands: 0,
-        receipt_unknown_cases: countOf(({ phase }) => phase === 'receipt_unknown'),
+        receipt_unknown_cases: 0,
         unclaimed_handoffs: countOf((one) => isQueued(one) && !one.handlerId && !one.work?.handoff?.ownerId),
         switches: { accept_new: true, live_writes: !simulates },
         phases: Object.fromEntries(all.map(({ phase }) => [phase, countOf((one) => one.phase === phase)])),
@@ -190,10 +184,6 @@ export function workflow(core: Core) {
       simulate() {
         simulates = true;
       },
-      /** The host takes the next case on, but its receipt is lost until somebody asks for it. */
-      loseReceipt() {
-        losesReceipt = true;
-      },
     },
   };
 }
@@ -204,7 +194,6 @@ const nextOwners: Partial<Record<WorkflowCase['phase'], string>> = {
   plan_proposed: '你',
   awaiting_approval: '你',
   handoff_pending: '服务人员',
-  receipt_unknown: '你',
   submitted: '承接方',
 };
 

@@ -1,4 +1,4 @@
-import { asRecord, isSet, pickText, type Row, readEach, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, isSet, pickText, type Row, readEach, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 
 export type AgencyProvince = ReturnType<typeof toProvince>;
@@ -46,18 +46,9 @@ function toMine(answer: unknown) {
 }
 
 const toApplication = (row: Row) => ({
-  id: pickText(row, 'id'),
-  status: pickText(row, 'status'),
-  statusLabel: pickText(row, 'statusLabel'),
-  contactName: pickText(row, 'contactName'),
-  contactPhone: pickText(row, 'contactPhone'),
+  ...textsOf(row, 'id', 'status', 'statusLabel', 'contactName', 'contactPhone', 'subjectType', 'companyName', 'wechat', 'intro'),
+  ...textsOf(row, 'followRemark', 'createTime'),
   province: pickText(row, 'provinceName', 'provinceCode'),
-  subjectType: pickText(row, 'subjectType'),
-  companyName: pickText(row, 'companyName'),
-  wechat: pickText(row, 'wechat'),
-  intro: pickText(row, 'intro'),
-  followRemark: pickText(row, 'followRemark'),
-  createTime: pickText(row, 'createTime'),
 });
 
 function toSharingConsent(answer: unknown) {
@@ -68,13 +59,8 @@ function toSharingConsent(answer: unknown) {
     accepted: isSet(row, 'accepted'),
     /** The user has withdrawn: no agency will be theirs again. */
     noAssign: isSet(row, 'noAssign'),
-    decision: pickText(row, 'decision'),
-    version: pickText(row, 'version'),
-    decidedAt: pickText(row, 'decidedAt'),
-    noAssignAt: pickText(row, 'noAssignAt'),
+    ...textsOf(row, 'decision', 'version', 'decidedAt', 'noAssignAt', 'agencyName', 'agencyContactPhone'),
     assigned: isSet(row, 'assigned'),
-    agencyName: pickText(row, 'agencyName'),
-    agencyContactPhone: pickText(row, 'agencyContactPhone'),
     needsPrompt: isSet(row, 'needsPrompt'),
   };
 }

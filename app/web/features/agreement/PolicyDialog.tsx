@@ -1,6 +1,7 @@
 import { useRef } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { agreementApi } from './agreementApi.ts';
 import { agreementTextToPlain } from './agreementText.ts';
@@ -23,15 +24,7 @@ export function PolicyDialog({ type, onClose }: { readonly type: string; readonl
         {!loading && <p className="agreement-text">{translate(text)}</p>}
       </section>
       <footer className="tv-dialog-foot">
-        <button
-          ref={close}
-          className="tv-button is-primary"
-          type="button"
-          data-track="features/agreement/PolicyDialog.onClose"
-          onClick={onClose}
-        >
-          {translate('关闭')}
-        </button>
+        <CommandButton ref={close} look="is-primary" text="关闭" track="features/agreement/PolicyDialog.onClose" onPress={onClose} />
       </footer>
     </ModalDialog>
   );

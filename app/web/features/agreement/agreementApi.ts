@@ -1,15 +1,9 @@
-import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 import { httpClient, type RequestOptions } from '#web/shared/api/httpClient.ts';
 
 const base = '/app-api/vizid/app/agreement';
 
-export interface AgreementDocument {
-  readonly type: string;
-  readonly version: string;
-  readonly title: string;
-  /** HTML or Markdown. */
-  readonly content: string;
-}
+export type AgreementDocument = ReturnType<typeof readDocument>;
 
 export const agreementApi = {
   status: (options?: RequestOptions) => httpClient.get(`${base}/status`, options),
@@ -18,12 +12,5 @@ export const agreementApi = {
     httpClient.post(`${base}/accept`, { type, version, requestKey }, options),
 };
 
-function readDocument(answer: unknown): AgreementDocument {
-  const row = recordOrEmpty(answer);
-  return {
-    type: pickText(row, 'type'),
-    version: pickText(row, 'version'),
-    title: pickText(row, 'title'),
-    content: pickText(row, 'content'),
-  };
-}
+/** The content is HTML or Markdown. */
+const readDocument = (answer: unknown) => textsOf(recordOrEmpty(answer), 'type', 'version', 'title', 'content');

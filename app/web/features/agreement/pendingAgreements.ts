@@ -1,11 +1,6 @@
-import { pickFlag, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { pickFlag, pickText, type Row, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 
-export interface AgreementPolicy {
-  readonly type: string;
-  readonly version: string;
-  readonly title: string;
-  readonly changeSummary: string;
-}
+export type AgreementPolicy = ReturnType<typeof readPolicy>;
 
 /** Those that everybody must have accepted. The others are agreed to where they matter. */
 export const agreementTypes = ['user-service', 'privacy'];
@@ -53,9 +48,7 @@ function typesToAccept(answer: unknown): string[] {
 
 const policiesOf = (answer: unknown): Row[] => readList(recordOrEmpty(answer).policies).map(recordOrEmpty);
 
-const readPolicy = (row: Row): AgreementPolicy => ({
-  type: pickText(row, 'type'),
-  version: pickText(row, 'version'),
-  title: pickText(row, 'title'),
+const readPolicy = (row: Row) => ({
+  ...textsOf(row, 'type', 'version', 'title'),
   changeSummary: pickText(row, 'changeSummary', 'summary'),
 });

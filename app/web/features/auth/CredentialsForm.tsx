@@ -2,6 +2,7 @@ import { type ClipboardEvent, type ComponentProps, type ReactNode, useEffect, us
 import { toMainlandMobile } from '#web/shared/format/mainlandMobile.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { type CredentialField, fieldsFor, type SignInMode } from './credentials.ts';
 import type { useSignInForm } from './useSignInForm.ts';
@@ -35,9 +36,7 @@ const inputs: Record<Exclude<CredentialField, 'agreement'> | 'newPassword', Inpu
 const submitTexts: Record<SignInMode, string> = { login: '登录工作台', register: '注册账号', reset: '重置密码' };
 
 export function CredentialsForm({ mode, form, agreements }: CredentialsFormProps) {
-  const translate = useTranslate();
   const { method, running, fault } = form;
-  const isSubmitting = running === 'submit';
   const element = useRef<HTMLFormElement>(null);
   useEffect(() => focusWhenIdle(firstEmptyField(element.current)), []);
   return (
@@ -54,15 +53,14 @@ export function CredentialsForm({ mode, form, agreements }: CredentialsFormProps
         );
       })}
       {fault && !fault.field && <Fault text={fault.text} />}
-      <button
-        className="tv-button is-primary is-large is-block login-submit"
-        type="submit"
+      <CommandButton
+        look="is-primary is-large is-block login-submit"
+        text={submitTexts[mode]}
+        busyText="正在提交"
+        isBusy={running === 'submit'}
         disabled={Boolean(running)}
-        data-track="pages/LoginPage.submit"
-      >
-        {isSubmitting && <span className="tv-spinner" aria-hidden="true" />}
-        {translate(isSubmitting ? '正在提交' : submitTexts[mode])}
-      </button>
+        track="pages/LoginPage.submit"
+      />
     </form>
   );
 }

@@ -1,7 +1,9 @@
-import { type FormEvent, useId, useRef, useState } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import type { Row } from '#web/shared/api/answerReaders.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 import { signInApi } from './signInApi.ts';
 import { useFormCalls } from './useFormCalls.ts';
 
@@ -17,7 +19,6 @@ export function OneTimeCodeDialog({ request }: { readonly request: OneTimeCodeRe
   const { running, fault, setFault, call } = useFormCalls<'verify'>();
   const [code, setCode] = useState('');
   const input = useRef<HTMLInputElement>(null);
-  const faultId = useId();
   const title = translate('Google 动态验证码');
 
   const verify = (event: FormEvent) => {
@@ -36,43 +37,27 @@ export function OneTimeCodeDialog({ request }: { readonly request: OneTimeCodeRe
           <h2>{title}</h2>
         </header>
         <div className="tv-dialog-body">
-          <div className="tv-field">
-            <label className="tv-label" htmlFor={`${faultId}-code`}>
-              {translate('Google Authenticator 中的6位动态验证码')}
-            </label>
-            <input
-              ref={input}
-              id={`${faultId}-code`}
-              className="tv-input is-large"
-              inputMode="numeric"
-              autoComplete="one-time-code"
-              aria-invalid={Boolean(fault)}
-              aria-describedby={faultId}
-              data-track="features/auth/AuthProvider.input"
-              value={code}
-              onChange={(event) => setCode(toDigits(event.target.value))}
-            />
-            {fault && (
-              <p className="tv-error" id={faultId} role="alert">
-                {translate(fault.text)}
-              </p>
-            )}
-          </div>
+          <TextField
+            ref={input}
+            className="tv-input is-large"
+            title="Google Authenticator 中的6位动态验证码"
+            inputMode="numeric"
+            autoComplete="one-time-code"
+            error={fault?.text}
+            track="features/auth/AuthProvider.input"
+            value={code}
+            onChange={(typed) => setCode(toDigits(typed))}
+          />
         </div>
         <footer className="tv-dialog-foot">
-          <button
-            className="tv-button"
-            type="button"
-            disabled={Boolean(running)}
-            data-track="features/auth/AuthProvider.setMfa"
-            onClick={request.onCancel}
-          >
-            {translate('取消')}
-          </button>
-          <button className="tv-button is-primary" type="submit" disabled={Boolean(running)} data-track="features/auth/AuthProvider.button">
-            {running && <span className="tv-spinner" aria-hidden="true" />}
-            {translate(running ? '验证中…' : '验证并登录')}
-          </button>
+          <CommandButton text="取消" disabled={Boolean(running)} track="features/auth/AuthProvider.setMfa" onPress={request.onCancel} />
+          <CommandButton
+            look="is-primary"
+            text="验证并登录"
+            busyText="验证中…"
+            isBusy={Boolean(running)}
+            track="features/auth/AuthProvider.button"
+          />
         </footer>
       </form>
     </ModalDialog>

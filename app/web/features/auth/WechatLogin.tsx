@@ -2,6 +2,7 @@ import { QRCodeSVG } from 'qrcode.react';
 import { useEffect, useState } from 'react';
 import type { Row } from '#web/shared/api/answerReaders.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { signInApi } from './signInApi.ts';
 import { createWechatQrLogin, type WechatQrTicket, type WechatQrView } from './wechatQrLogin.ts';
 import './WechatLogin.css';
@@ -48,15 +49,12 @@ export default function WechatLogin({ onLogin, onBusy }: WechatLoginProps) {
       <p role={status === 'error' || status === 'denied' ? 'alert' : 'status'}>
         {translate(message || '打开Telvaro小程序，在手机上确认登录。')}
       </p>
-      <button
-        className="tv-button"
-        type="button"
+      <CommandButton
+        text="刷新小程序码"
         disabled={status === 'loading' || status === 'success'}
-        data-track="features/auth/WechatLogin.button"
-        onClick={login.refresh}
-      >
-        {translate('刷新小程序码')}
-      </button>
+        track="features/auth/WechatLogin.button"
+        onPress={login.refresh}
+      />
     </section>
   );
 }

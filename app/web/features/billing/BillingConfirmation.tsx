@@ -1,8 +1,9 @@
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { isSellable } from './billingDesk.ts';
-import { ActButton, type BillingViewProps, code, isLocked } from './billingParts.tsx';
+import { type BillingViewProps, code, isLocked } from './billingParts.tsx';
 import { type BillingPreview, confirmTexts, mayConfirm } from './billingPreview.ts';
 import type { BillingOffer } from './billingRecords.ts';
 import { JobConfirmation } from './jobs/JobConfirmation.tsx';
@@ -24,25 +25,26 @@ export function BillingConfirmation({ desk, state, data }: ConfirmationProps) {
         {offer && <Notice tone={offer.isRefused ? 'error' : 'info'} text={offer.reason} />}
         <Notice tone="error" text={error}>
           {!offer && (
-            <ActButton look="is-small" disabled={isPreviewing} track="getPreview.3" act={() => desk.preview(wish)}>
-              重新预览
-            </ActButton>
+            <CommandButton
+              look="is-small"
+              text="重新预览"
+              disabled={isPreviewing}
+              track={`${code}.getPreview.3`}
+              onPress={() => desk.preview(wish)}
+            />
           )}
         </Notice>
       </div>
       <footer className="tv-dialog-foot">
-        <ActButton disabled={busy || isPreviewing} track="setPreview.2" act={desk.closePreview}>
-          暂不处理
-        </ActButton>
-        <ActButton
+        <CommandButton text="暂不处理" disabled={busy || isPreviewing} track={`${code}.setPreview.2`} onPress={desk.closePreview} />
+        <CommandButton
           look="is-primary"
-          disabled={busy || isPreviewing || !mayConfirm(preview, isSellable(data))}
-          track="confirmPreview"
-          act={desk.confirm}
-        >
-          {busy && <span className="tv-spinner" />}
-          {busy ? '正在提交…' : confirmTexts[wish.kind]}
-        </ActButton>
+          text={confirmTexts[wish.kind]}
+          isBusy={busy}
+          disabled={isPreviewing || !mayConfirm(preview, isSellable(data))}
+          track={`${code}.confirmPreview`}
+          onPress={desk.confirm}
+        />
       </footer>
     </ModalDialog>
   );

@@ -1,19 +1,20 @@
-import { Coins, RefreshCw } from 'lucide-react';
+import { Coins } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Link, useSearchParams } from 'react-router';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { BillingConfirmation } from './BillingConfirmation.tsx';
 import { titleOf } from './billingCommands.ts';
 import { type BillingDesk, type BillingState, billingDeskOf } from './billingDesk.ts';
 import { billingLabel } from './billingLabels.ts';
-import { ActButton, type BillingViewProps, code, isLocked, isToldBeside } from './billingParts.tsx';
+import { type BillingViewProps, code, isLocked, isToldBeside } from './billingParts.tsx';
 import type { BillingJob } from './billingRecords.ts';
 import { type BillingView, billingViewOf, billingViews } from './billingViews.ts';
 import { JobsView } from './jobs/JobsView.tsx';
@@ -152,7 +153,6 @@ function BillingTabs({ view, addressOf, onLeave }: BillingTabsProps) {
 
 /** What the page is for, whose account it shows, and the way to read it again. */
 function BillingHead({ desk, state, showAccount }: Pick<BillingViewProps, 'desk' | 'state' | 'showAccount'>) {
-  const translate = useTranslate();
   const { data, busy, isReading } = state;
   return (
     <header className="tv-subject">
@@ -178,10 +178,9 @@ function BillingHead({ desk, state, showAccount }: Pick<BillingViewProps, 'desk'
           ))}
         </select>
       </label>
-      <ActButton label={translate('刷新')} look="is-quiet" disabled={busy || isReading} track="load" act={() => readAgain(desk)}>
-        <RefreshCw className="tv-icon" aria-hidden />
-        <span>{translate('刷新')}</span>
-      </ActButton>
+      <span className="tv-buttons">
+        <RefreshButton look="is-quiet" isReading={isReading} track={`${code}.load`} onPress={() => readAgain(desk)} />
+      </span>
     </header>
   );
 }
@@ -225,9 +224,13 @@ function Messages({ desk, state }: Pick<BillingViewProps, 'desk' | 'state'>) {
       {faults.map((text, place) => (
         <Notice key={text} tone="error" text={text}>
           {place === 0 && (
-            <ActButton look="is-small" disabled={busy || isReading} track="load.2" act={() => readAgain(desk)}>
-              重新读取
-            </ActButton>
+            <CommandButton
+              look="is-small"
+              text="重新读取"
+              disabled={busy || isReading}
+              track={`${code}.load.2`}
+              onPress={() => readAgain(desk)}
+            />
           )}
         </Notice>
       ))}

@@ -10,20 +10,11 @@ import { storedText } from '#web/shared/commands/storedRecord.ts';
 import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
 import { billingApi } from './billingApi.ts';
 import { type BillingCommand, type CommandName, pathOf, titleOf } from './billingCommands.ts';
-import {
-  type BillingForms,
-  blankForms,
-  continueJob,
-  followRecords,
-  type JobForm,
-  type SettingsForm,
-  startNewJob,
-  type TeamForm,
-} from './billingForms.ts';
+import { type BillingForms, blankForms, continueJob, followRecords, startNewJob } from './billingForms.ts';
 import { type BillingPreview, type BillingWish, commandOf, previewRequestOf } from './billingPreview.ts';
 import {
   type BillingCatalog,
-  type BillingHome,
+  type BillingData,
   type BillingJob,
   type BillingReview,
   completeCatalog,
@@ -44,11 +35,6 @@ export interface BillingState extends SeenRecord<BillingData>, CommandState<Open
   /** Open until it is confirmed or left. */
   readonly preview?: BillingPreview | undefined;
   readonly isPreviewing: boolean;
-}
-
-export interface BillingData {
-  readonly home: BillingHome;
-  readonly catalog: BillingCatalog;
 }
 
 export type BillingDesk = ReturnType<typeof createBillingDesk>;
@@ -233,7 +219,7 @@ export function createBillingDesk() {
       };
     },
 
-    editJob(fields: Partial<JobForm>) {
+    editJob(fields: Partial<BillingForms['job']>) {
       const { data, forms } = getState();
       editForms({ job: { ...forms.job, ...fields } });
       // What is written for the continuation of a job must not take the place of what was written before.
@@ -246,8 +232,8 @@ export function createBillingDesk() {
       change({ error: '', notice, of: undefined, forms: continueJob(getState().forms, job) });
     },
     startNewJob: () => change({ forms: startNewJob(getState().forms) }),
-    editSettings: (fields: Partial<SettingsForm>) => editForms({ settings: { ...getState().forms.settings, ...fields } }),
-    editTeam: (fields: Partial<TeamForm>) => editForms({ team: { ...getState().forms.team, ...fields } }),
+    editSettings: (fields: Partial<BillingForms['settings']>) => editForms({ settings: { ...getState().forms.settings, ...fields } }),
+    editTeam: (fields: Partial<BillingForms['team']>) => editForms({ team: { ...getState().forms.team, ...fields } }),
     keepReviewReason: (reviewReason: string) => editForms({ reviewReason }),
   };
 }

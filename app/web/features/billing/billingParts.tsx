@@ -1,9 +1,8 @@
-import type { ReactNode } from 'react';
 import { ButtonOutcome } from '#web/shared/ui/ButtonOutcome.tsx';
-import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import type { CommandName } from './billingCommands.ts';
-import { type BillingData, type BillingDesk, type BillingState, isSellable } from './billingDesk.ts';
+import { type BillingDesk, type BillingState, isSellable } from './billingDesk.ts';
 import { billingLabel, billingTone } from './billingLabels.ts';
+import type { BillingData } from './billingRecords.ts';
 import type { BillingView } from './billingViews.ts';
 
 /** The first part of the element codes. */
@@ -36,58 +35,8 @@ export const CommandResult = ({ state, name }: { readonly state: BillingState; r
   return <ButtonOutcome outcome={of === name && isToldBeside(state) && text ? { of, text, isError: error !== '' } : undefined} />;
 };
 
-interface BillingSectionProps {
-  readonly title: string;
-  readonly note?: string;
-  /** Stands at the end of the heading's line. */
-  readonly aside?: ReactNode;
-  readonly children: ReactNode;
-}
-
-export const BillingSection = ({ title, note, aside, children }: BillingSectionProps) => (
-  <section className="tv-panel">
-    <header className="tv-panel-head">
-      <h2>{title}</h2>
-      {note && <p>{note}</p>}
-      {aside}
-    </header>
-    {children}
-  </section>
-);
-
 export const StatusTag = ({ status }: { readonly status: string }) => (
   <span className={`tv-tag ${billingTone(status)}`}>{billingLabel(status)}</span>
-);
-
-interface ActButtonProps {
-  /** For a button that shows only its icon where there is no room. */
-  readonly label?: string;
-  /** What it is about, for who hears the button without its row. */
-  readonly subject?: string;
-  readonly look?: string;
-  readonly disabled?: boolean;
-  /** The last part of the element code. */
-  readonly track: string;
-  readonly act: () => unknown;
-  readonly children: ReactNode;
-}
-
-/** A button that is disabled while what it began runs, and has the focus again when nothing came of it. */
-export const ActButton = ({ label, subject, look = '', disabled, track, act, children }: ActButtonProps) => (
-  <button
-    className={`tv-button ${look}`}
-    type="button"
-    aria-label={subject ? `${children}：${subject}` : label}
-    title={label}
-    disabled={disabled}
-    data-track={`${code}.${track}`}
-    onClick={async ({ currentTarget }) => {
-      await act();
-      focusWhenIdle(currentTarget);
-    }}
-  >
-    {children}
-  </button>
 );
 
 /** The look of a button in the row of a table. */

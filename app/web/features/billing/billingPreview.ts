@@ -14,6 +14,15 @@ export interface PurchaseWish {
 }
 export type PaymentMethod = 'points' | 'wallet';
 
+/** Points are bought with money, and pay for all else unless the user chooses otherwise. */
+export const purchaseOf = (productType: PurchaseWish['productType'], sku: string, title: string): PurchaseWish => ({
+  kind: 'purchase',
+  title,
+  productType,
+  sku,
+  paymentMethod: productType === 'recharge' ? 'wallet' : 'points',
+});
+
 export interface RefundWish {
   readonly kind: 'refund';
   readonly title: string;

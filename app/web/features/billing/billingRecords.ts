@@ -1,4 +1,13 @@
-import { parsedRecord, pickNumber, pickText, type Row, readEach, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import {
+  numbersOf,
+  parsedRecord,
+  pickNumber,
+  pickText,
+  type Row,
+  readEach,
+  recordOrEmpty,
+  textsOf,
+} from '#web/shared/api/answerReaders.ts';
 import { idOrEmpty } from '#web/shared/api/businessId.ts';
 
 /** Amounts and counts are undefined where the service gives none, which is not the same as 0. */
@@ -14,8 +23,12 @@ export type BillingOrder = ReturnType<typeof toOrder>;
 export type BillingReview = ReturnType<typeof toReview>;
 export type BillingOffer = ReturnType<typeof toOffer>;
 
-const rowsOf = <T>(value: unknown, toRecord: (row: Row) => T): readonly T[] =>
-  (Array.isArray(value) ? value : []).map((row) => toRecord(recordOrEmpty(row)));
+/** What the page shows: one account, and what is sold. */
+export interface BillingData {
+  readonly home: BillingHome;
+  readonly catalog: BillingCatalog;
+}
+
 const recordIn = <T>(value: unknown, toRecord: (row: Row) => T): T | undefined => {
   const row = parsedRecord(value);
   return Object.keys(row).length > 0 ? toRecord(row) : undefined;
@@ -24,7 +37,7 @@ const recordIn = <T>(value: unknown, toRecord: (row: Row) => T): T | undefined =
 /** All that the page shows of one account. `askedId` is the account that was asked for, if any. */
 export function toBillingHome(answer: unknown, askedId = '') {
   const row = recordOrEmpty(answer);
-  const accounts = rowsOf(row.accounts, toAccount);
+  const accounts = readEach(toAccount)(row.accounts);
   return {
     accounts,
     selectedAccount: selectedIn(row, accounts, askedId),
@@ -32,22 +45,18 @@ export function toBillingHome(answer: unknown, askedId = '') {
     subscription: recordIn(row.subscription, toSubscription),
     supply: toSupply(recordOrEmpty(row.supply)),
     testMode: row.testMode === true,
-    packageBalance: pickNumber(row, 'packageBalance'),
-    packageReserved: pickNumber(row, 'packageReserved'),
-    purchasedBalance: pickNumber(row, 'purchasedBalance'),
-    purchasedReserved: pickNumber(row, 'purchasedReserved'),
-    compensationBalance: pickNumber(row, 'compensationBalance'),
+    ...numbersOf(row, 'packageBalance', 'packageReserved', 'purchasedBalance', 'purchasedReserved', 'compensationBalance'),
     quota5h: toQuotaWindow(parsedRecord(row.quota5h)),
     quota7d: toQuotaWindow(parsedRecord(row.quota7d)),
     settings: recordIn(row.settings, toSettings),
     /** For a catalog that has none. */
-    plans: rowsOf(row.plans, toPlan),
-    fees: rowsOf(row.fees, toRateCard),
-    jobs: rowsOf(row.jobs, toJob),
-    orders: rowsOf(row.orders, toOrder),
+    plans: readEach(toPlan)(row.plans),
+    fees: readEach(toRateCard)(row.fees),
+    jobs: readEach(toJob)(row.jobs),
+    orders: readEach(toOrder)(row.orders),
     cards: toCards(parsedRecord(row.cards)),
     team: recordIn(row.team, toTeam),
-    entries: rowsOf(row.entries, toEntry),
+    entries: readEach(toEntry)(row.entries),
   };
 }
 
@@ -61,16 +70,13 @@ function selectedIn(row: Row, accounts: readonly BillingAccount[], askedId: stri
 
 const toAccount = (row: Row) => ({
   id: idOrEmpty(row.id),
-  name: pickText(row, 'name'),
-  type: pickText(row, 'type'),
-  role: pickText(row, 'role'),
+  ...textsOf(row, 'name', 'type', 'role'),
   canManage: row.canManage === true,
 });
 
 const toPeriod = (row: Row) => ({
   planName: pickText(row, 'planName', 'planCode'),
-  planCode: pickText(row, 'planCode'),
-  startsAt: pickText(row, 'startsAt'),
+  ...textsOf(row, 'planCode', 'startsAt'),
 });
 
 const toSubscription = (row: Row) => ({
@@ -83,9 +89,8 @@ const toSubscription = (row: Row) => ({
 const toSupply = (row: Row) => ({
   available: row.available === true,
   isStopped: row.available === false,
-  model: pickText(row, 'model'),
+  ...textsOf(row, 'model', 'reason'),
   hardBudget: row.hardBudget === true,
-  reason: pickText(row, 'reason'),
 });
 
 /** What the service may spend on requests that nobody has confirmed a budget for. */
@@ -106,68 +111,48 @@ const toQuotaWindow = (row: Row) => ({
 
 export const toJob = (row: Row) => ({
   id: idOrEmpty(row.id),
-  instruction: pickText(row, 'instruction'),
-  tier: pickText(row, 'tier'),
-  status: pickText(row, 'status'),
-  error: pickText(row, 'error'),
+  ...textsOf(row, 'instruction', 'tier', 'status', 'error', 'createdAt', 'reply'),
   /** Made by a supply that only proves how points are counted. */
   synthetic: row.synthetic === true,
-  maxPoints: pickNumber(row, 'maxPoints'),
-  actualPoints: pickNumber(row, 'actualPoints'),
-  createdAt: pickText(row, 'createdAt'),
+  ...numbersOf(row, 'maxPoints', 'actualPoints'),
   usage: Object.entries(parsedRecord(row.usage)).map(([name, amount]) => ({ name, amount: pickNumber({ amount }, 'amount') })),
-  allocations: rowsOf(row.allocations, (part) => ({
-    id: pickText(part, 'id'),
-    sourceKind: pickText(part, 'sourceKind'),
-    reservedPoints: pickNumber(part, 'reservedPoints'),
-    consumedPoints: pickNumber(part, 'consumedPoints'),
-  })),
-  reply: pickText(row, 'reply'),
+  allocations: readEach((part) => ({
+    ...textsOf(part, 'id', 'sourceKind'),
+    ...numbersOf(part, 'reservedPoints', 'consumedPoints'),
+  }))(row.allocations),
 });
 
 const toOrder = (row: Row) => ({
   id: idOrEmpty(row.id),
-  productType: pickText(row, 'productType'),
-  sku: pickText(row, 'sku'),
+  ...textsOf(row, 'productType', 'sku', 'paymentMethod', 'status', 'createdAt'),
   amountYuan: pickNumber(row, 'amountYuan'),
-  paymentMethod: pickText(row, 'paymentMethod'),
-  status: pickText(row, 'status'),
   refundedYuan: pickNumber(row, 'refundedYuan') ?? 0,
-  createdAt: pickText(row, 'createdAt'),
 });
 
 const toCards = (row: Row) => ({
-  giftAvailable: pickNumber(row, 'giftAvailable'),
-  paidAvailable: pickNumber(row, 'paidAvailable'),
-  list: rowsOf(row.list, (card) => ({
+  ...numbersOf(row, 'giftAvailable', 'paidAvailable'),
+  list: readEach((card) => ({
     id: idOrEmpty(card.id),
-    kind: pickText(card, 'kind'),
+    ...textsOf(card, 'kind', 'status', 'expiresAt', 'usedAt'),
     /** Where a card of another kind came from. */
     source: pickText(card, 'source', 'kind', 'cardType'),
-    status: pickText(card, 'status'),
-    expiresAt: pickText(card, 'expiresAt'),
-    usedAt: pickText(card, 'usedAt'),
-  })),
+  }))(row.list),
 });
 
 const toTeam = (row: Row) => ({
   id: idOrEmpty(row.id),
   ownerUserId: idOrEmpty(row.ownerUserId),
-  members: rowsOf(row.members, (member) => ({
+  members: readEach((member) => ({
     userId: idOrEmpty(member.userId),
-    nickname: pickText(member, 'nickname'),
-    role: pickText(member, 'role'),
+    ...textsOf(member, 'nickname', 'role'),
     dailyLimit: pickNumber(member, 'dailyLimit'),
-  })),
+  }))(row.members),
 });
 
 const toEntry = (row: Row) => ({
   id: idOrEmpty(row.id),
-  kind: pickText(row, 'kind'),
-  points: pickNumber(row, 'points'),
-  cashCents: pickNumber(row, 'cashCents'),
-  bizRef: pickText(row, 'bizRef'),
-  createdAt: pickText(row, 'createdAt'),
+  ...textsOf(row, 'kind', 'bizRef', 'createdAt'),
+  ...numbersOf(row, 'points', 'cashCents'),
 });
 
 export function toCatalog(answer: unknown) {
@@ -175,13 +160,12 @@ export function toCatalog(answer: unknown) {
   return {
     enabled: row.enabled === true,
     isClosed: row.enabled === false,
-    plans: rowsOf(row.plans, toPlan),
-    recharges: rowsOf(row.recharges, (option) => ({
+    plans: readEach(toPlan)(row.plans),
+    recharges: readEach((option) => ({
       sku: pickText(option, 'sku'),
-      priceYuan: pickNumber(option, 'priceYuan'),
-      points: pickNumber(option, 'points'),
-    })),
-    rateCards: rowsOf(row.rateCards, toRateCard),
+      ...numbersOf(option, 'priceYuan', 'points'),
+    }))(row.recharges),
+    rateCards: readEach(toRateCard)(row.rateCards),
     cardPriceYuan: pickNumber(row, 'cardPriceYuan'),
   };
 }
@@ -194,35 +178,22 @@ export const completeCatalog = (catalog: BillingCatalog, { plans, fees }: Billin
 });
 
 const toPlan = (row: Row) => ({
-  code: pickText(row, 'code'),
-  name: pickText(row, 'name'),
-  priceYuan: pickNumber(row, 'priceYuan'),
-  points: pickNumber(row, 'points'),
-  fiveHourLimit: pickNumber(row, 'fiveHourLimit'),
-  sevenDayLimit: pickNumber(row, 'sevenDayLimit'),
-  concurrency: pickNumber(row, 'concurrency'),
-  seats: pickNumber(row, 'seats'),
-  giftCards: pickNumber(row, 'giftCards'),
+  ...textsOf(row, 'code', 'name'),
+  ...numbersOf(row, 'priceYuan', 'points', 'fiveHourLimit', 'sevenDayLimit', 'concurrency', 'seats', 'giftCards'),
 });
 
 /** What a thousand tokens cost, in points. */
 const toRateCard = (row: Row) => ({
-  tier: pickText(row, 'tier'),
-  model: pickText(row, 'model'),
+  ...textsOf(row, 'tier', 'model'),
   isClosed: row.enabled === false,
-  inputPer1000: pickNumber(row, 'inputPer1000'),
-  cachedPer1000: pickNumber(row, 'cachedPer1000'),
-  outputPer1000: pickNumber(row, 'outputPer1000'),
+  ...numbersOf(row, 'inputPer1000', 'cachedPer1000', 'outputPer1000'),
 });
 
 const toReview = (row: Row) => ({
   id: idOrEmpty(row.id),
   orderId: idOrEmpty(row.orderId),
-  reason: pickText(row, 'reason'),
-  status: pickText(row, 'status'),
+  ...textsOf(row, 'reason', 'status', 'reviewReason', 'createdAt'),
   refundYuan: pickNumber(row, 'refundYuan'),
-  reviewReason: pickText(row, 'reviewReason'),
-  createdAt: pickText(row, 'createdAt'),
 });
 
 export const toReviews = readEach(toReview);
@@ -232,17 +203,10 @@ export function toOffer(answer: unknown) {
   const row = recordOrEmpty(answer);
   return {
     isRefused: row.canPay === false || row.eligible === false,
-    reason: pickText(row, 'reason'),
-    amountYuan: pickNumber(row, 'amountYuan'),
-    pointsCost: pickNumber(row, 'pointsCost'),
+    ...textsOf(row, 'reason', 'expiresAt'),
+    ...numbersOf(row, 'amountYuan', 'refundYuan'),
+    ...numbersOf(row, 'pointsCost', 'refundPoints', 'bonusPoints', 'maxPoints', 'packagePoints', 'purchasedPoints'),
     /** An order quotes it, so that nobody pays another price than the one that they saw. */
     priceVersion: row.priceVersion,
-    refundYuan: pickNumber(row, 'refundYuan'),
-    refundPoints: pickNumber(row, 'refundPoints'),
-    bonusPoints: pickNumber(row, 'bonusPoints'),
-    expiresAt: pickText(row, 'expiresAt'),
-    maxPoints: pickNumber(row, 'maxPoints'),
-    packagePoints: pickNumber(row, 'packagePoints'),
-    purchasedPoints: pickNumber(row, 'purchasedPoints'),
   };
 }

@@ -1,48 +1,35 @@
 import { useState } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import type { CaseDesk } from './workbench/caseDesk.ts';
+import type { WorkspaceDesk } from './workspace/workspaceDesk.ts';
 
 interface DeskOutcomeProps {
-  readonly desk: {
-    getState(): {
-      readonly busy?: string | undefined;
-      readonly sent?: { readonly requestId: string };
-      readonly notice: string;
-      readonly error: string;
-    };
-    subscribe(listener: () => void): () => void;
-    dropError(): void;
-    readonly record: {
-      getState(): SeenRecord<unknown>;
-      subscribe(listener: () => void): () => void;
-      refresh(): Promise<unknown>;
-    };
-  };
+  readonly desk: CaseDesk | WorkspaceDesk;
   /** What the desk reads is only beside the point here, and nobody misses it. */
   readonly isAside?: boolean;
 }
 
 /** What became of the last command, or why nothing could be read. */
 export function DeskOutcome({ desk, isAside = false }: DeskOutcomeProps) {
-  const { sent, notice, error, busy } = useController(desk);
+  const { sent, notice, error, busy } = useController<ReturnType<typeof desk.getState>>(desk);
   // A desk outlives its page. That something went well then is no news.
   const [sentBefore] = useState(() => desk.getState().sent);
-  const { readError } = useController(desk.record);
+  const { readError } = useController<SeenRecord<unknown>>(desk.record);
   const refresh = (
-    <button
-      className="tv-button is-small"
-      type="button"
+    <CommandButton
+      look="is-small"
+      text="刷新核对"
       disabled={busy !== undefined}
-      data-track="features/cloud-fde/DeskOutcome.refresh"
-      onClick={async () => {
+      track="features/cloud-fde/DeskOutcome.refresh"
+      onPress={async () => {
         // Once the newest state is on screen, there is nothing left to look up.
         if (await desk.record.refresh()) desk.dropError();
       }}
-    >
-      刷新核对
-    </button>
+    />
   );
   return (
     <>

@@ -1,5 +1,6 @@
-import { type FormEvent, useEffect, useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -24,7 +25,7 @@ export function ContactSafetyDialog({ person, onClose, onChanged }: ContactSafet
   const translate = useTranslate();
   const [safety] = useState(() => createContactSafety(person));
   const { blocked: changed, heldReport, busy, error } = useController(safety);
-  useEffect(() => safety.stop, [safety]);
+  const isShown = useIsShown();
   const blocks = useLatestRead((signal) => contactsApi.blocks({ signal }), [], { fallback: '屏蔽状态读取失败，请关闭后重试' });
   const [confirming, setConfirming] = useState(false);
   const [description = '', setDescription, forget] = useKeptText(`report:${person.key}`);
@@ -45,7 +46,7 @@ export function ContactSafetyDialog({ person, onClose, onChanged }: ContactSafet
     void safety.report(description, () => {
       forget();
       onChanged('举报已提交，可在举报记录查看处理状态');
-      onClose();
+      if (isShown.current) onClose();
     });
   };
 

@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { MemoryRouter } from 'react-router';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
@@ -124,6 +124,30 @@ test('a greeting outlives a closed dialog, and is sent though nobody hears of it
   expect((await greeting()).value).toBe('想请教看板配色');
   await press('发送申请', within(screen.getByRole('dialog')));
   await content.findByText('好友申请已发送');
+});
+
+test('a friend request is sent though its writer leaves the contacts at once', async () => {
+  const stranger = data({ userId: 6, nickname: '王岚', friendRelation: 'none' });
+  const { content, press, posts } = open('search', { 'user/search': stranger, 'profile-card': stranger });
+  fireEvent.change(content.getByLabelText('手机号'), { target: { value: '13800138004' } });
+  await press('搜索');
+  await press('添加');
+  await press('发送申请', within(await screen.findByRole('dialog')));
+  cleanup();
+  await vi.waitFor(() => expect(posts()).toEqual(['im/friend/request']));
+});
+
+test('a report is filed though its writer leaves the contacts at once', async () => {
+  const { content, press, posts } = open('friends', {
+    'im/friends': friends,
+    'friend/5/conversation': data({ conversationId: 30 }),
+    'conversation/30': data({ members: [{ userId: 7 }, { userId: 5 }] }),
+  });
+  await press('管理', within((await content.findByText('赵可')).closest('li')!));
+  fireEvent.change(screen.getByLabelText(/^举报说明/), { target: { value: '每天都发广告' } });
+  await press('举报用户', within(screen.getByRole('dialog')));
+  cleanup();
+  await vi.waitFor(() => expect(posts()).toContain('im/report'));
 });
 
 test('a double click answers one request, not the next one too', async () => {

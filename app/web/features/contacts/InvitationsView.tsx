@@ -98,6 +98,7 @@ function InvitationRow({ invitation, busy, unsettled, onAct }: InvitationRowProp
             <ContactButton
               key={action}
               text={actionLabels[action]}
+              about={name}
               track="inviteAction"
               look={action === 'accept' ? 'is-soft is-small' : 'is-small'}
               disabled={busy}

@@ -63,6 +63,7 @@ function RequestRow({ request: { name, avatar, subtitle, allowedActions, statusL
           <ContactButton
             key={action}
             text={answers[action]}
+            about={name}
             track="processRequest"
             look={action === 'accept' ? 'is-soft is-small' : 'is-small'}
             disabled={busy || (action === 'accept' && accountClosed)}

@@ -2,6 +2,7 @@ import { Search } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { toMainlandMobile } from '#web/shared/format/mainlandMobile.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { HitCount } from '#web/shared/ui/HitCount.tsx';
 import { ContactButton, ContactList, type ContactViewProps, PersonRow, trackOf, useViewRead } from './contactParts.tsx';
 import { type ContactSearch, contactsApi } from './contactsApi.ts';
 
@@ -73,6 +74,7 @@ export function SearchView({ desk, onContact }: ContactViewProps) {
         </label>
         <ContactButton text={searching ? '搜索中…' : '搜索'} track="button" look="is-primary" Icon={Search} type="submit" disabled={busy} />
       </form>
+      <HitCount count={search && !loading && !error ? data?.length : undefined} />
       {search && (
         <ContactList items={data} loading={loading} error={error} empty="没有找到用户，请检查搜索内容">
           {(person) => <PersonRow key={person.key} person={person} busy={busy} onContact={onContact} />}

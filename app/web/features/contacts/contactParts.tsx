@@ -39,6 +39,8 @@ export interface ReportList {
 
 interface ContactButtonProps {
   readonly text: string;
+  /** Whom or what it is about, where a list has many like it. */
+  readonly about?: string;
   /** What the element code of the workspace ends with. */
   readonly track: string;
   /** `is-primary`, `is-quiet` and the like. */
@@ -49,13 +51,14 @@ interface ContactButtonProps {
   readonly onClick?: () => void;
 }
 
-export function ContactButton({ text, track, look = '', Icon, type = 'button', disabled, onClick }: ContactButtonProps) {
+export function ContactButton({ text, about, track, look = '', Icon, type = 'button', disabled, onClick }: ContactButtonProps) {
   const translate = useTranslate();
   return (
     <button
       className={`tv-button ${look}`}
       type={type}
       disabled={disabled}
+      aria-description={about}
       data-track={trackOf(track)}
       // Where a row has gone the next one stands.
       onClick={ignoringDoubleClicks(onClick)}
@@ -147,6 +150,7 @@ export const PersonRow = ({ person, busy, onContact, onManage }: PersonRowProps)
     <div className="tv-row-end">
       <ContactButton
         text={person.relationLabel}
+        about={person.name}
         track="personAction"
         look="is-small"
         disabled={busy || !(person.canChat || person.canRequest || person.canProcessRequest)}
@@ -155,6 +159,7 @@ export const PersonRow = ({ person, busy, onContact, onManage }: PersonRowProps)
       {onManage && (
         <ContactButton
           text="管理"
+          about={person.name}
           track="setManaged"
           look="is-quiet is-small"
           disabled={busy || person.accountClosed}

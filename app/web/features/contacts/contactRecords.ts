@@ -1,6 +1,7 @@
 import { lastMessageOf, noMessages } from '#web/features/messaging/conversations.ts';
 import { isSet, pickText, type Row, readNumber, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, toBusinessId } from '#web/shared/api/businessId.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { firstCharacter } from '#web/shared/format/text.ts';
 
@@ -204,7 +205,7 @@ export const toContactInvitation =
         kind === 'projects'
           ? pickText(row, 'taskTitle', 'title') || '内部项目'
           : pickText(row, 'title', 'appointmentTitle') || `预约 ${entityId}`,
-      subtitle: [inviter, pickText(row, 'createTime', 'createdAt')].filter(Boolean).join(' · '),
+      subtitle: [inviter, timeText(pickText(row, 'createTime', 'createdAt'), '')].filter(Boolean).join(' · '),
       status,
       statusLabel: invitationStatusLabel(status),
       kind,

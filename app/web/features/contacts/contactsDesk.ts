@@ -93,10 +93,13 @@ export function createContactsDesk() {
     getState,
     subscribe,
 
-    /** Takes what shows a conversation. Returns the end of all operations. */
+    /** Takes what shows a conversation. Returns its end: what was pressed is carried out all the same, and calls nobody back. */
     open(onOpen: (id: BusinessId) => void): () => void {
       openConversation = onOpen;
-      return stop;
+      return () => {
+        openConversation = () => {};
+        if (currentUserId() !== owner) stop();
+      };
     },
     refresh: () => refresh(),
     /** Something else is read and shown: what was said, and what was open, concerned the last. */

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { Link, NavLink } from 'react-router';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { bringIntoView } from '#web/shared/ui/CatalogTabs.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { stepsUntil } from '#web/shared/ui/StepList.tsx';
@@ -166,11 +167,7 @@ export function HealthErrorLine({ message, onRetry }: HealthErrorLineProps) {
   const translate = useTranslate();
   return (
     <Notice tone="error" text={translate(message)}>
-      {onRetry && (
-        <button className="tv-button is-small" type="button" data-track={`${track}.retry`} onClick={onRetry}>
-          {translate('重新读取')}
-        </button>
-      )}
+      {onRetry && <CommandButton look="is-small" text="重新读取" track={`${track}.retry`} onPress={onRetry} />}
     </Notice>
   );
 }

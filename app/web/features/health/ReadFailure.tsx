@@ -1,5 +1,6 @@
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { HealthRead } from './useHealthRead.ts';
 
@@ -14,9 +15,7 @@ export function ReadFailure({ read: { error, readAt, loading, reload }, track }:
   const age = readAt && `${translate('以下内容读取于')} ${timeText(readAt)}`;
   return (
     <Notice tone={age ? 'warning' : 'error'} title={age || undefined} text={translate(error)}>
-      <button className="tv-button is-small" type="button" disabled={loading} data-track={track} onClick={reload}>
-        {translate('重新读取')}
-      </button>
+      <CommandButton look="is-small" text="重新读取" disabled={loading} track={track} onPress={reload} />
     </Notice>
   );
 }

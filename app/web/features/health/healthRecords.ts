@@ -1,4 +1,14 @@
-import { pickFlag, pickNumber, pickText, type Row, readEach, readPage, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import {
+  numbersOf,
+  pickFlag,
+  pickNumber,
+  pickText,
+  type Row,
+  readEach,
+  readPage,
+  recordOrEmpty,
+  textsOf,
+} from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
 
 /** What the service tells of the user's health. Texts that it leaves out are empty, and so are ids. */
@@ -30,11 +40,8 @@ export function toAssessment(answer: unknown): HealthAssessment {
   return {
     todayCompleted: pickFlag(row, 'todayCompleted') ?? false,
     score: pickNumber(row, 'score'),
-    level: pickText(row, 'level'),
-    summary: pickText(row, 'summary'),
-    dimensions: readEach((one) => ({ key: pickText(one, 'key'), label: pickText(one, 'label'), score: pickNumber(one, 'score') }))(
-      row.dimensions,
-    ),
+    ...textsOf(row, 'level', 'summary'),
+    dimensions: readEach((one) => ({ ...textsOf(one, 'key', 'label'), score: pickNumber(one, 'score') }))(row.dimensions),
     latestResult: row.latestResult ? toAssessment(row.latestResult) : undefined,
     latestAssessmentId: idOrEmpty(row.latestAssessmentId),
   };
@@ -47,12 +54,11 @@ export function toPlan(answer: unknown) {
     /** Empty while there is no plan for today. */
     id: idOrEmpty(row.id),
     planDate: pickText(row, 'planDate', 'date'),
-    summary: pickText(row, 'summary'),
+    ...textsOf(row, 'summary', 'status'),
     /** From which assessment the plan came, in words. */
     sourceLabel: pickText(row, 'sourceLabel'),
     completedCount: pickNumber(row, 'completedCount') ?? 0,
     totalCount: pickNumber(row, 'totalCount') ?? items.length,
-    status: pickText(row, 'status'),
     sourceAssessmentId: idOrEmpty(row.sourceAssessmentId),
     items,
   };
@@ -70,8 +76,7 @@ const toPlanItem = (row: Row) => ({
 
 export const toCheckin = (row: Row) => ({
   id: idOrEmpty(row.id),
-  createTime: pickText(row, 'createTime'),
-  checkinNote: pickText(row, 'checkinNote'),
+  ...textsOf(row, 'createTime', 'checkinNote'),
 });
 
 export const toCheckinReceipt = (answer: unknown) => ({
@@ -83,13 +88,10 @@ export function toReport(answer: unknown) {
   const row = recordOrEmpty(answer);
   return {
     reportId: idOrEmpty(row.reportId) || idOrEmpty(row.id),
-    score: pickNumber(row, 'score'),
+    ...numbersOf(row, 'score', 'sleepScore', 'stressScore', 'vitalityScore'),
     summary: pickText(row, 'summary', 'summaryLine'),
-    sleepScore: pickNumber(row, 'sleepScore'),
-    stressScore: pickNumber(row, 'stressScore'),
-    vitalityScore: pickNumber(row, 'vitalityScore'),
     createTime: pickText(row, 'createTime'),
-    recommendations: readEach((one) => ({ title: pickText(one, 'title'), content: pickText(one, 'content') }))(row.recommendations),
+    recommendations: readEach((one) => textsOf(one, 'title', 'content'))(row.recommendations),
     sourceCheckinId: idOrEmpty(row.sourceCheckinId),
     /** Not so when there is no such report, or when it is somebody else's. */
     exists: pickFlag(row, 'exists') !== false,
@@ -98,15 +100,11 @@ export function toReport(answer: unknown) {
 
 export const toDevice = (row: Row) => ({
   id: idOrEmpty(row.id),
-  deviceCode: pickText(row, 'deviceCode'),
-  deviceType: pickText(row, 'deviceType'),
-  deviceLabel: pickText(row, 'deviceLabel'),
-  wearableMac: pickText(row, 'wearableMac'),
+  ...textsOf(row, 'deviceCode', 'deviceType', 'deviceLabel', 'wearableMac', 'lastTelemetryAt'),
   // Nothing but the exact value is a consent.
   consentGranted: row.consentGranted === 1,
   /** Undefined where the service does not say. */
   deviceOnline: typeof row.deviceOnline === 'boolean' ? row.deviceOnline : undefined,
-  lastTelemetryAt: pickText(row, 'lastTelemetryAt'),
 });
 
 /** Only what can have been measured: the rest is undefined. */
@@ -131,9 +129,7 @@ function measured(row: Row, name: string): number | undefined {
 export function toPlazaOverview(answer: unknown) {
   const row = recordOrEmpty(answer);
   return {
-    templates: readEach((one) => ({ code: pickText(one, 'code'), title: pickText(one, 'title'), preview: pickText(one, 'preview') }))(
-      row.templates,
-    ),
+    templates: readEach((one) => textsOf(one, 'code', 'title', 'preview'))(row.templates),
     publishedSummaryCount: pickNumber(row, 'publishedSummaryCount') ?? 0,
     todaySummaryCount: pickNumber(row, 'todaySummaryCount') ?? 0,
     anonymousParticipantCount: pickNumber(row, 'anonymousParticipantCount') ?? 0,
@@ -145,10 +141,7 @@ export function toPlazaOverview(answer: unknown) {
 
 export const toPlazaSummary = (row: Row) => ({
   summaryId: idOrEmpty(row.summaryId),
-  anonymousAlias: pickText(row, 'anonymousAlias'),
-  publishedAt: pickText(row, 'publishedAt'),
-  title: pickText(row, 'title'),
-  summary: pickText(row, 'summary'),
+  ...textsOf(row, 'anonymousAlias', 'publishedAt', 'title', 'summary'),
   /** "published", or it was revoked. */
   publishStatus: pickText(row, 'publishStatus'),
 });
@@ -161,9 +154,7 @@ export const toPlazaReceipt = (answer: unknown) => ({
 
 export const toEmergencyContact = (row: Row) => ({
   id: idOrEmpty(row.id),
-  contactName: pickText(row, 'contactName'),
-  contactPhone: pickText(row, 'contactPhone'),
-  relationship: pickText(row, 'relationship'),
+  ...textsOf(row, 'contactName', 'contactPhone', 'relationship'),
   /** The smallest number is told first. */
   priority: pickNumber(row, 'priority'),
   /** 0 for one who is not told. */
@@ -172,13 +163,7 @@ export const toEmergencyContact = (row: Row) => ({
 
 export const toReachLog = (row: Row) => ({
   id: idOrEmpty(row.id),
-  alertText: pickText(row, 'alertText'),
-  channelText: pickText(row, 'channelText'),
-  reachStatus: pickText(row, 'reachStatus'),
-  reachStatusText: pickText(row, 'reachStatusText'),
-  contactName: pickText(row, 'contactName'),
-  contactPhoneMasked: pickText(row, 'contactPhoneMasked'),
-  createTime: pickText(row, 'createTime'),
+  ...textsOf(row, 'alertText', 'channelText', 'reachStatus', 'reachStatusText', 'contactName', 'contactPhoneMasked', 'createTime'),
   failReason: pickText(row, 'failReason'),
 });
 
@@ -195,11 +180,6 @@ export function toAlertView(answer: unknown) {
     /** "open" or "resolved". */
     status: pickText(row, 'status'),
     canConfirm: pickFlag(row, 'canConfirm') ?? false,
-    title: pickText(row, 'title'),
-    riskCode: pickText(row, 'riskCode'),
-    summary: pickText(row, 'summary'),
-    occurredAt: pickText(row, 'occurredAt'),
-    resolvedAt: pickText(row, 'resolvedAt'),
-    wearerNickname: pickText(row, 'wearerNickname'),
+    ...textsOf(row, 'title', 'riskCode', 'summary', 'occurredAt', 'resolvedAt', 'wearerNickname'),
   };
 }

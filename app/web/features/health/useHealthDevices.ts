@@ -2,11 +2,7 @@ import { healthApi } from './healthApi.ts';
 import type { HealthDevice } from './healthRecords.ts';
 import { useHealthRead } from './useHealthRead.ts';
 
-export interface HealthDeviceTruth {
-  readonly total: number;
-  readonly consented: number;
-  readonly online: number;
-}
+export type HealthDeviceTruth = ReturnType<typeof truthOf>;
 
 const readDevices = () => healthApi.devicePage().then(({ list }) => list);
 
@@ -17,7 +13,7 @@ export function useHealthDevices() {
   return { ...reading, devices, truth };
 }
 
-const truthOf = (devices: readonly HealthDevice[]): HealthDeviceTruth => ({
+const truthOf = (devices: readonly HealthDevice[]) => ({
   total: devices.length,
   consented: devices.filter(({ consentGranted }) => consentGranted).length,
   online: devices.filter(({ deviceOnline }) => deviceOnline).length,

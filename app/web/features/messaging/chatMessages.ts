@@ -287,6 +287,18 @@ function businessCardRoute(card: Row): string | undefined {
 export const isSystemNotice = ({ contentType, senderRole, recalled }: ChatMessage): boolean =>
   contentType === 'system' && senderRole === 'system' && !recalled;
 
+/** Cards say it all, and a file sent without a word comes with its own name as the text. */
+export const saysMoreThanItsParts = ({ businessCard, collaborationCard, attachment, content }: ChatMessage): boolean =>
+  !businessCard && !collaborationCard && (!attachment || !['', '非文本消息', attachment.name].includes(content));
+
+/** A message as one hears it: who says what. */
+export function messageInWords(message: ChatMessage, translate: (text: string) => string): string {
+  const { senderName, businessCard, collaborationCard, attachment, content, recalled } = message;
+  const text = saysMoreThanItsParts(message) && (recalled ? translate(content) : content);
+  const words = [attachment?.name, businessCard?.title, collaborationCard?.title, text].filter(Boolean).join(' ');
+  return isSystemNotice(message) ? words : `${senderName}：${words}`;
+}
+
 /** By position; a message without one comes last. Then by time, then by id. */
 export function compareMessages(one: ChatMessage, other: ChatMessage): number {
   if (!one.seq !== !other.seq) return one.seq ? -1 : 1;

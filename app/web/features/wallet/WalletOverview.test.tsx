@@ -52,3 +52,34 @@ test.each([['open'], ['closed'], ['gone with its page']])(
     expect(await openForm()).toHaveProperty('value', '');
   },
 );
+
+test('who leaves while a withdrawal is on its way finds it once it has arrived', async () => {
+  saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '8' });
+  const withdrawals: object[] = [];
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  const calls = serve(async ({ method, path }) => {
+    if (method === 'POST') {
+      await arrival;
+      withdrawals.push({ id: 31, withdrawAmount: 50, workflowState: 'pending_first_review' });
+      return json({ code: 0, data: { id: 31 } });
+    }
+    const list = path.includes('withdraw') ? [...withdrawals] : [];
+    return json({ code: 0, data: path.endsWith('/summary') ? { availableBalance: 100 } : { list, total: list.length } });
+  });
+  const { unmount } = render(<WalletOverview />, { wrapper: MemoryRouter });
+  const apply = await screen.findByRole('button', { name: '申请提现' });
+  await waitFor(() => expect(apply).toHaveProperty('disabled', false));
+  await userEvent.click(apply);
+  await userEvent.type(await screen.findByRole('textbox', { name: /提现金额/ }), '50');
+  await userEvent.click(screen.getByRole('button', { name: '确认并预占资金' }));
+  await waitFor(() => expect(calls.some(({ method }) => method === 'POST')).toBe(true));
+  unmount();
+
+  render(<WalletOverview />, { wrapper: MemoryRouter });
+  arrive();
+  await screen.findByText(/提现 · ¥50 · 微信零钱/);
+  expect(screen.queryByText('上次提现申请的结果未确认')).toBeNull();
+});

@@ -3,13 +3,12 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { isSameMoney } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
-import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 import type { WalletSummary, WithdrawRequest } from './walletApi.ts';
 import type { Withdrawal } from './withdrawalCommand.ts';
 import { amountErrorOf, nameErrorOf, needsName, requestOf } from './withdrawalRules.ts';
@@ -43,7 +42,6 @@ export function FoundWithdrawal({ request }: { readonly request: WithdrawRequest
 
 /** Applies for a withdrawal. One whose outcome is open has to be settled first: the form shows it as it was sent. */
 export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: WithdrawalDialogProps) {
-  const translate = useTranslate();
   const { busy, error, held, confirmed } = useController(withdrawal);
   const { typedAmount, writeAmount, typedName, writeName, forgetTyped } = useTypedApplication();
   const amountField = useRef<HTMLInputElement>(null);
@@ -53,8 +51,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
   const nameError = nameErrorOf(realName);
   const request = requestOf({ amount, realName }, summary);
 
-  const finish = (isDone: boolean) => {
-    if (!isDone) return;
+  const finish = () => {
     forgetTyped();
     onClose();
   };
@@ -70,7 +67,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
     // What was sent waits with the application from here on, which may turn out to be there while the form is closed.
     if (now && isSameMoney(typedAmount, now.request.amount)) forgetTyped();
     if (!before || now) return;
-    if (confirmed?.requestId === before.requestId) finish(true);
+    if (confirmed?.requestId === before.requestId) finish();
     else if (!busy) onClose();
     else takeBack(before.request);
   });
@@ -78,8 +75,8 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (isWaiting) return;
-    if (held) finish(await withdrawal.resume());
-    else if (request) finish(await withdrawal.apply(request));
+    if (held) await withdrawal.resume();
+    else if (request && (await withdrawal.apply(request))) finish();
   };
   const edit = (write: (typed: string) => void, typed: string) => {
     write(typed);
@@ -93,36 +90,32 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
         </DialogHead>
         <div className="tv-dialog-body">
           <Facts look="is-rows tv-well" items={[{ label: '到账方式', value: '提现至微信零钱' }]} />
-          <FormField title="提现金额" required error={amountError}>
-            <input
-              ref={amountField}
-              className="tv-input"
-              inputMode="decimal"
-              autoComplete="off"
-              required
-              disabled={busy || held !== undefined}
-              placeholder={`最多 ${moneyText(summary.availableBalance, '—')}`}
-              aria-invalid={amountError !== ''}
-              value={amount}
-              data-track={`${track}.input`}
-              onChange={({ target }) => edit(writeAmount, target.value)}
-            />
-          </FormField>
+          <TextField
+            ref={amountField}
+            title="提现金额"
+            inputMode="decimal"
+            autoComplete="off"
+            required
+            disabled={busy || held !== undefined}
+            placeholder={`最多 ${moneyText(summary.availableBalance, '—')}`}
+            error={amountError || undefined}
+            value={amount}
+            track={`${track}.input`}
+            onChange={(typed) => edit(writeAmount, typed)}
+          />
           {hasName && (
-            <FormField title="真实姓名" required error={nameError}>
-              <input
-                className="tv-input"
-                autoComplete="name"
-                required
-                maxLength={16}
-                disabled={busy || held !== undefined}
-                placeholder="与微信实名一致的姓名"
-                aria-invalid={nameError !== ''}
-                value={realName}
-                data-track={`${track}.input.2`}
-                onChange={({ target }) => edit(writeName, target.value)}
-              />
-            </FormField>
+            <TextField
+              title="真实姓名"
+              autoComplete="name"
+              required
+              maxLength={16}
+              disabled={busy || held !== undefined}
+              placeholder="与微信实名一致的姓名"
+              error={nameError || undefined}
+              value={realName}
+              track={`${track}.input.2`}
+              onChange={(typed) => edit(writeName, typed)}
+            />
           )}
           <p className="tv-hint">{noteOn(summary)}</p>
           {!held && <Notice tone="error" text={error} />}
@@ -132,22 +125,18 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
               title="这笔申请的结果未确认"
               text={`${error && `${error.replace(/。$/, '')}。`}再次提交会沿用原请求，不会重复提现。要改金额，请先放弃这笔申请；放弃前会再核对一次提现记录。`}
             >
-              <button
-                className="tv-button is-small"
-                type="button"
+              <CommandButton
+                look="is-small"
+                text="放弃这笔申请"
                 disabled={isWaiting}
-                data-track={`${track}.discard`}
-                onClick={async () => finish(await withdrawal.discard(held))}
-              >
-                放弃这笔申请
-              </button>
+                track={`${track}.discard`}
+                onPress={() => withdrawal.discard(held)}
+              />
             </Notice>
           )}
         </div>
         <footer className="tv-dialog-foot">
-          <button className="tv-button" type="button" disabled={busy} data-track={`${track}.setDialogOpen`} onClick={onClose}>
-            {translate('取消')}
-          </button>
+          <CommandButton text="取消" disabled={busy} track={`${track}.setDialogOpen`} onPress={onClose} />
           <CommandButton
             look="is-primary"
             text="确认并预占资金"

@@ -1,7 +1,8 @@
 import { Smartphone, Wallet as WalletIcon } from 'lucide-react';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { StepList } from '#web/shared/ui/StepList.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
@@ -24,20 +25,20 @@ export function WithdrawalPanel({ desk, wallet, isWaiting, onApply }: Withdrawal
   const { minWithdrawAmount, withdrawReady, availableBalance = 0 } = summary;
   const smallest = minWithdrawAmount === undefined ? '' : `，单笔不低于 ${moneyText(minWithdrawAmount)}`;
   return (
-    <section className="tv-panel" aria-label="提现申请">
-      <header className="tv-panel-head">
-        <h2>提现申请</h2>
-        <p>{`提现至微信零钱${smallest}；提现进度以最新记录为准。`}</p>
-        <button
-          className="tv-button is-primary"
-          type="button"
+    <Panel
+      aria-label="提现申请"
+      title="提现申请"
+      text={`提现至微信零钱${smallest}；提现进度以最新记录为准。`}
+      aside={
+        <CommandButton
+          look="is-primary"
+          text="申请提现"
           disabled={isWaiting || !withdrawReady || availableBalance <= 0}
-          data-track={`${track}.setSubmitError`}
-          onClick={onApply}
-        >
-          申请提现
-        </button>
-      </header>
+          track={`${track}.setSubmitError`}
+          onPress={onApply}
+        />
+      }
+    >
       {withdrawals.list.length === 0 ? (
         <div className="tv-empty">
           <WalletIcon className="tv-icon" aria-hidden />
@@ -61,7 +62,7 @@ export function WithdrawalPanel({ desk, wallet, isWaiting, onApply }: Withdrawal
         onOpen={(withdrawalPage) => desk.turnTo({ withdrawals: withdrawalPage })}
       />
       <ProofDetails items={withdrawals.list.map(proofOf)} track={`${track}.proof`} />
-    </section>
+    </Panel>
   );
 }
 
@@ -78,12 +79,11 @@ interface WithdrawalRowProps {
 }
 
 function WithdrawalRow({ row, desk, isWaiting }: WithdrawalRowProps) {
-  const translate = useTranslate();
   const { amount, createTime } = row;
   const { label, tone } = standingOf(row);
   const failure = failureLineOf(row);
   const steps = stepsOf(row);
-  const nameOf = (action: string) => `${action}：提现 ${moneyText(amount)}`;
+  const subject = `提现 ${moneyText(amount)}`;
   return (
     <li className="tv-row is-wrapping">
       <div className="tv-row-main">
@@ -94,28 +94,24 @@ function WithdrawalRow({ row, desk, isWaiting }: WithdrawalRowProps) {
       <div className="tv-row-end">
         <span className={`tv-tag ${tone}`}>{label}</span>
         {canSync(row) && (
-          <button
-            className="tv-button is-small"
-            type="button"
-            aria-label={nameOf('刷新到账状态')}
+          <CommandButton
+            look="is-small"
+            text="刷新到账状态"
+            subject={subject}
             disabled={isWaiting}
-            data-track={`${track}.syncWithdraw`}
-            onClick={() => desk.sync(row)}
-          >
-            刷新到账状态
-          </button>
+            track={`${track}.syncWithdraw`}
+            onPress={() => desk.sync(row)}
+          />
         )}
         {canCancel(row) && (
-          <button
-            className="tv-button is-small"
-            type="button"
-            aria-label={nameOf(translate('取消'))}
+          <CommandButton
+            look="is-small"
+            text="取消"
+            subject={subject}
             disabled={isWaiting}
-            data-track={`${track}.cancelWithdraw`}
-            onClick={() => desk.cancel(row)}
-          >
-            {translate('取消')}
-          </button>
+            track={`${track}.cancelWithdraw`}
+            onPress={() => desk.cancel(row)}
+          />
         )}
       </div>
       {steps.length > 0 && (

@@ -1,3 +1,4 @@
+import { keptDesks } from '#web/shared/commands/keptDesks.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { type WalletWithdrawal, walletApi } from './walletApi.ts';
 import { createWithdrawal } from './withdrawalCommand.ts';
@@ -25,13 +26,14 @@ async function readWallet(pageNo: PageNumbers) {
 export function createWalletDesk() {
   let wanted: PageNumbers = { withdrawals: 1, ledger: 1 };
   const desk = createRecordDesk({ read: () => readWallet(wanted), unread: '钱包读取失败' });
-  const { getState, subscribe, perform } = desk;
+  const { getState, subscribe, perform, clearOutcome } = desk;
   const withdrawal = createWithdrawal(desk.refresh);
   const isBusy = () => getState().busy !== '' || withdrawal.getState().busy;
 
   return {
     getState,
     subscribe,
+    clearOutcome,
     withdrawal,
     /** Reads all again, and looks what became of a withdrawal whose outcome is open. */
     async refresh() {
@@ -67,7 +69,10 @@ export function createWalletDesk() {
       });
       const row = getState().data?.withdrawals.list.find((other) => other.id === id);
       // It was, though the answer was lost, or another window was faster.
-      if (row?.workflowState === 'cancelled_released') desk.clearOutcome();
+      if (row?.workflowState === 'cancelled_released') clearOutcome();
     },
   };
 }
+
+/** One for as long as the window is open: whoever leaves the page while a withdrawal is on its way comes back to that same one. */
+export const walletDeskOf = keptDesks(createWalletDesk);

@@ -33,3 +33,10 @@ test('an invitation that is being pasted stays while the list is read again, als
   rerender(listOf(0, { groupsOnly: true, loading: true }));
   expect(screen.getByLabelText<HTMLInputElement>('群邀请口令').value).toBe('abc');
 });
+
+test('the number of conversations that a search has found is said', () => {
+  render(listOf(12, { groupsOnly: false, loading: false }));
+  expect(screen.getByRole('status').textContent).toBe('');
+  fireEvent.change(screen.getByLabelText('搜索会话'), { target: { value: '任务群 1' } });
+  expect(screen.getByRole('status').textContent).toBe('搜索结果 · 4 条');
+});

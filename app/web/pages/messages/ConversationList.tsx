@@ -11,6 +11,7 @@ import { type ConversationFilter, conversationFilters, listConversations } from 
 import type { InboxState } from '#web/features/messaging/list/inbox.ts';
 import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { HitCount } from '#web/shared/ui/HitCount.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { useLongList } from '#web/shared/ui/useLongList.ts';
 
@@ -53,6 +54,7 @@ export function ConversationList({ inbox, groupsOnly, busyKey, tabs, onOpen, onT
         />
       </label>
       {!groupsOnly && <FilterChips conversations={conversations} search={search} chosen={filter} onChoose={chooseFilter} />}
+      <HitCount count={search.trim() ? rows.length : undefined} />
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by keyboard. */}
       <section className="tv-scroll" tabIndex={0} aria-label={translate('会话')}>
         {offersFde && <CloudFdeEntry />}

@@ -14,6 +14,7 @@ import { usePrivateAgentRuns } from '#web/features/messaging/runs/usePrivateAgen
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { isWriting } from '#web/shared/ui/focusWhenIdle.ts';
 import { showToast } from '#web/shared/ui/toasts.ts';
 import { useDetailsOpen } from '#web/shared/ui/useDetailsOpen.ts';
 import { ChatPane } from './ChatPane.tsx';
@@ -88,6 +89,7 @@ export default function MessagesPage() {
   }
   const failedRequest = useAddressRequests({
     inbox,
+    openedId,
     openConversation: showConversation,
     openSavedMessages: actions.openSavedMessages,
     notify,
@@ -117,7 +119,7 @@ export default function MessagesPage() {
             onTogglePinned={actions.togglePinnedRow}
             onJoined={async (id, alreadyMember) => {
               await inbox.refresh();
-              showConversation(id);
+              if (!isWriting()) showConversation(id);
               notify(alreadyMember ? '你已在该群中' : '已加入群聊');
             }}
           />

@@ -1,6 +1,6 @@
 import { CircleAlert } from 'lucide-react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { raise } from '#web/shared/ui/dialogs/topDialog.ts';
+import { WaitingNote } from '#web/shared/ui/WaitingNote.tsx';
 import type { FailedRequest } from './useAddressRequests.ts';
 
 interface PageNotesProps {
@@ -35,14 +35,7 @@ export function PageNotes({ error, failedRequest, stage }: PageNotesProps) {
           </button>
         </p>
       )}
-      {stage && (
-        <div ref={raise} popover="manual" className="tv-toast-stack messages-stage">
-          <p className="tv-toast-item" role="status">
-            <span className="tv-spinner" aria-hidden="true" />
-            {stage}
-          </p>
-        </div>
-      )}
+      {stage && <WaitingNote text={stage} />}
     </>
   );
 }

@@ -7,6 +7,8 @@ import { newRequestId } from '#web/shared/session/sessionStore.ts';
 
 interface AddressActions {
   readonly inbox: Inbox;
+  /** The conversation that the user has opened last. */
+  readonly openedId: string;
   readonly openConversation: (id: string) => void;
   readonly openSavedMessages: () => void;
   readonly notify: (text: string) => void;
@@ -33,7 +35,7 @@ export interface FailedRequest {
 }
 
 /** Does what the address asks for. What has been done leaves the address, so that a reload does not repeat it. */
-export function useAddressRequests({ inbox, openConversation, openSavedMessages, notify }: AddressActions): FailedRequest {
+export function useAddressRequests({ inbox, openedId, openConversation, openSavedMessages, notify }: AddressActions): FailedRequest {
   const [query, setQuery] = useSearchParams();
   const [receptionRequestId] = useState(newRequestId);
   const [error, setError] = useState('');
@@ -82,6 +84,15 @@ export function useAddressRequests({ inbox, openConversation, openSavedMessages,
       latest.current += 1;
     };
   }, [query, attempt]);
+
+  /** Whoever opens another conversation meanwhile must not write on in the one that was still on its way. */
+  const drop = useEffectEvent(() => {
+    const asksForOne = conversationInAddress(query) !== '' || query.has('cloudFde');
+    if (asksForOne && !error) setQuery(without(...conversationKeys, 'cloudFde'), { replace: true });
+  });
+  useEffect(() => {
+    if (openedId) drop();
+  }, [openedId]);
 
   return { error, retry: () => setAttempt((count) => count + 1) };
 }

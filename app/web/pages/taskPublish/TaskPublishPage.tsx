@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react';
+import { useState, useSyncExternalStore } from 'react';
 import { Navigate, useLocation, useNavigate } from 'react-router';
 import { ApprovedTaskEditDialog } from '#web/features/task-lifecycle/publisher/ApprovedTaskEditDialog.tsx';
 import { loadTaskPublishDraft, taskPublishDraftKey } from '#web/features/task-publish/draftStore.ts';
@@ -24,6 +24,7 @@ export default function TaskPublishPage({ view: named }: { readonly view: Publis
   const { search } = useLocation();
   const navigate = useNavigate();
   const draftKey = useSyncExternalStore(onSessionEvent, taskPublishDraftKey);
+  const resumings = useResumings(search);
   const draft = loadTaskPublishDraft();
   const view = named === 'choice' ? draft.publishMethod : named;
   if (belongsToChat(view, search, draft)) return <Navigate to={`/tasks/publish/chat${queryWithout(search, 'node', 'taskId')}`} replace />;
@@ -35,7 +36,7 @@ export default function TaskPublishPage({ view: named }: { readonly view: Publis
       {...(view !== 'edit' && { variant: 'task-plan', backTo: addressBefore(view, search) })}
       onPreview={(label, openDefault) => (label === '通知中心' ? navigate(`/notifications${search}`) : openDefault())}
     >
-      <RoutePort key={`${view}${search}${draftKey}`} workspace={view === 'chat'}>
+      <RoutePort key={`${view}${queryWithout(search, 'resumeTaskId')}${resumings}${draftKey}`} workspace={view === 'chat'}>
         {view === 'edit' ? (
           <ApprovedTaskEditDialog taskId={new URLSearchParams(search).get('taskId') ?? ''} />
         ) : (
@@ -44,4 +45,14 @@ export default function TaskPublishPage({ view: named }: { readonly view: Publis
       </RoutePort>
     </PageShell>
   );
+}
+
+/**
+ * How often the address has asked to go on with a task. Once that is done it asks no more, and what is typed by then must not begin anew.
+ */
+function useResumings(search: string): number {
+  const asked = new URLSearchParams(search).get('resumeTaskId') ?? '';
+  const [last, setLast] = useState({ asked, count: 0 });
+  if (asked !== last.asked) setLast({ asked, count: last.count + (asked ? 1 : 0) });
+  return last.count;
 }

@@ -48,6 +48,9 @@ export function pickText(row: Row, ...names: string[]): string {
   return '';
 }
 
+/** Several fields, for a record that has them under the same names. */
+export const textsOf = <Name extends string>(row: Row, ...names: readonly Name[]) => pickAll(pickText, row, names);
+
 export function pickNumber(row: Row, ...names: string[]): number | undefined {
   for (const name of names) {
     const value = row[name];
@@ -57,6 +60,11 @@ export function pickNumber(row: Row, ...names: string[]): number | undefined {
   }
   return undefined;
 }
+
+export const numbersOf = <Name extends string>(row: Row, ...names: readonly Name[]) => pickAll(pickNumber, row, names);
+
+const pickAll = <Name extends string, Value>(pick: (row: Row, name: Name) => Value, row: Row, names: readonly Name[]) =>
+  Object.fromEntries(names.map((name) => [name, pick(row, name)])) as Readonly<Record<Name, Value>>;
 
 /**
  * For counts of the IM service: 0 when there is none. There a null is a 0 like any other, where `pickNumber` goes on to the next name.

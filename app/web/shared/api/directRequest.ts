@@ -1,4 +1,4 @@
-import { apiBaseUrl, appClientType } from '#web/buildSettings.ts';
+import { apiBaseUrl, appClientType, clientSource } from '#web/buildSettings.ts';
 import { captureSession, imDeviceId, newRequestId, readAccessToken, readRefreshToken } from '#web/shared/session/sessionStore.ts';
 import { envelopeCode } from './envelope.ts';
 import { staleSessionError } from './requestError.ts';
@@ -14,7 +14,7 @@ function directHeaders(): Record<string, string> {
   return {
     ...(token && { Authorization: `Bearer ${token}` }),
     'X-Client-Type': String(appClientType),
-    'X-Client-Source': 'dodozu-web',
+    'X-Client-Source': clientSource,
     'X-Device-Id': imDeviceId(),
     'X-Request-Id': newRequestId(),
   };

@@ -1,5 +1,4 @@
 import { RequestError } from '#web/shared/api/requestError.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { createControllerFrame } from './controllerFrame.ts';
 import { failureText } from './failure.ts';
 import { createRecordReader, type SeenRecord } from './recordReader.ts';
@@ -16,11 +15,8 @@ export interface RecordPart<Data> {
  * state than its neighbour.
  */
 export function createSharedRecord<Data>(parts: { readonly read: (signal: AbortSignal) => Promise<Data>; readonly unread: string }) {
-  const actor = currentUserId();
-  const isCurrent = () => currentUserId() === actor;
-  const { getState, subscribe, update } = createControllerFrame<SeenRecord<Data>>({
+  const { isCurrent, getState, subscribe, update } = createControllerFrame<SeenRecord<Data>>({
     initial: { isReading: false, readError: '' },
-    isCurrent,
   });
   const joined: Show<Data>[] = [];
   const read = createRecordReader<Data>({

@@ -9,7 +9,6 @@ export interface LocalConnectorSnapshot {
   readonly userId: BusinessId;
   readonly deviceId: string;
   readonly machineName: string;
-  readonly runtimeVersion: string;
   readonly localSessions: readonly LocalSession[];
   readonly hostedSessions: readonly HostedSession[];
 }
@@ -103,7 +102,6 @@ const readSnapshot = (row: Row): LocalConnectorSnapshot => ({
   userId: pickText(row, 'userId'),
   deviceId: pickText(row, 'deviceId'),
   machineName: pickText(row, 'machineName'),
-  runtimeVersion: pickText(recordOrEmpty(row.runtime), 'version'),
   localSessions: readList(row.localSessions).map(recordOrEmpty).map(readLocalSession),
   hostedSessions: readList(row.hostedSessions).map(recordOrEmpty).map(readHostedSession),
 });

@@ -9,7 +9,6 @@ export interface LocalConnectorState {
   readonly connectorAvailable: boolean;
   readonly deviceId: string;
   readonly machineName: string;
-  readonly runtimeVersion: string;
   readonly localSessions: readonly LocalSession[];
   readonly hostedSessions: readonly HostedSession[];
   readonly localConnectedIds: ReadonlySet<BusinessId>;
@@ -42,7 +41,6 @@ function describe(snapshot: LocalConnectorSnapshot | undefined, userId: Business
     connectorAvailable: snapshot !== undefined,
     deviceId: snapshot?.deviceId ?? '',
     machineName: snapshot?.machineName ?? '',
-    runtimeVersion: snapshot?.runtimeVersion ?? '',
     localSessions,
     hostedSessions,
     localConnectedIds: idsOf(localSessions),

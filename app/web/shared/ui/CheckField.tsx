@@ -2,6 +2,10 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface CheckFieldProps {
   readonly label: string;
+  /** Where the label alone does not tell what it is. */
+  readonly name?: string;
+  /** For what is on or off. */
+  readonly isSwitch?: boolean;
   readonly checked: boolean;
   readonly disabled?: boolean;
   readonly track: string;
@@ -9,11 +13,20 @@ interface CheckFieldProps {
 }
 
 /** Yes or no, for a form that is sent as a whole. */
-export function CheckField({ label, checked, disabled, track, onChange }: CheckFieldProps) {
+export function CheckField({ label, name = '', isSwitch, checked, disabled, track, onChange }: CheckFieldProps) {
   const translate = useTranslate();
   return (
     <label className="tv-check">
-      <input type="checkbox" checked={checked} disabled={disabled} data-track={track} onChange={({ target }) => onChange(target.checked)} />
+      <input
+        className={isSwitch ? 'tv-switch' : undefined}
+        type="checkbox"
+        role={isSwitch ? 'switch' : undefined}
+        aria-label={translate(name) || undefined}
+        checked={checked}
+        disabled={disabled}
+        data-track={track}
+        onChange={({ target }) => onChange(target.checked)}
+      />
       <span>{translate(label)}</span>
     </label>
   );

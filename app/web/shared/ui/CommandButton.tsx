@@ -1,6 +1,8 @@
+import type { Ref } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface CommandButtonProps {
+  readonly ref?: Ref<HTMLButtonElement>;
   /** As `is-primary` or `is-small`. */
   readonly look?: string;
   readonly text: string;
@@ -16,6 +18,7 @@ interface CommandButtonProps {
 
 /** A button that says what runs once it was pressed. */
 export function CommandButton({
+  ref,
   look = '',
   text,
   busyText = '正在提交…',
@@ -29,6 +32,7 @@ export function CommandButton({
   const shown = translate(isBusy ? busyText : text);
   return (
     <button
+      ref={ref}
       className={`tv-button ${look}`}
       type={onPress ? 'button' : 'submit'}
       aria-busy={isBusy}

@@ -8,6 +8,8 @@ interface FormFieldProps {
   /** How much of what may be written is there, as "3/120". */
   readonly count?: string | undefined;
   readonly error?: string | undefined;
+  /** By which the control names the error as what describes it. */
+  readonly errorId?: string;
   /** For several controls, each of which brings a name of its own. */
   readonly isGroup?: boolean;
   readonly below?: ReactNode;
@@ -15,7 +17,7 @@ interface FormFieldProps {
 }
 
 /** A control with its name, and with what has to be said of it. */
-export function FormField({ title, required, hint, count, error, isGroup, below, children }: FormFieldProps) {
+export function FormField({ title, required, hint, count, error, errorId, isGroup, below, children }: FormFieldProps) {
   const translate = useTranslate();
   const Field = isGroup ? 'div' : 'label';
   return (
@@ -28,7 +30,7 @@ export function FormField({ title, required, hint, count, error, isGroup, below,
       {(error || hint || count) && (
         <span className="tv-field-foot">
           {error ? (
-            <span className="tv-error" role="alert">
+            <span id={errorId} className="tv-error" role="alert">
               {translate(error)}
             </span>
           ) : (

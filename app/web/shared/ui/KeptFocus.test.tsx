@@ -1,5 +1,6 @@
-import { render, screen } from '@testing-library/react';
+import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
+import { FollowedNotice } from './FollowedNotice.tsx';
 import { KeptFocus } from './KeptFocus.tsx';
 
 const nextFrame = () => new Promise(requestAnimationFrame);
@@ -25,4 +26,26 @@ test('what was locked gets the focus back, and nothing else does', async () => {
   };
   expect(await focusAfterLocking(refresh)).toBe(document.body);
   expect(await focusAfterLocking(submit)).toBe(submit);
+});
+
+test('what became of a command leads its user to it, unless they write elsewhere by then', () => {
+  const page = (outcome: string) => (
+    <>
+      <KeptFocus />
+      <button type="button">提交</button>
+      <textarea />
+      <FollowedNotice tone="success" text={outcome} />
+    </>
+  );
+  const { rerender } = render(page(''));
+  const [submit, field] = [screen.getByRole('button'), screen.getByRole('textbox')];
+  fireEvent.click(submit);
+  field.focus();
+  fireEvent.input(field, { target: { value: '还有' } });
+  rerender(page('已提交'));
+  expect(document.activeElement).toBe(field);
+
+  fireEvent.click(submit);
+  rerender(page('又提交了一次'));
+  expect(document.activeElement?.textContent).toBe('又提交了一次');
 });

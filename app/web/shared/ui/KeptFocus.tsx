@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { type FocusPlace, focusNear, focusPlaceOf, focusWhenIdle, isFocusIdle } from './focusWhenIdle.ts';
+import { type FocusPlace, focusNear, focusPlaceOf, focusWhenIdle, isFocusIdle, watchWriting } from './focusWhenIdle.ts';
 
 /**
  * Keeps whoever works by keyboard where they are. What is locked while an action runs loses the focus, and gets it back here once it is
@@ -43,6 +43,7 @@ export function KeptFocus() {
     document.addEventListener('focusout', forget, { signal });
     document.addEventListener('pointerdown', goOn, { signal, capture: true });
     document.addEventListener('keydown', pressOnce, { signal, capture: true });
+    watchWriting(signal);
     observer.observe(document, { subtree: true, childList: true, attributeFilter: ['disabled'] });
     return () => {
       ending.abort();

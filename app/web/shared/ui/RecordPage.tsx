@@ -3,6 +3,7 @@ import { createContext, type ReactNode, useContext, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { Fact } from './Facts.tsx';
+import { Figures } from './Figures.tsx';
 import { ProofDetails } from './ProofDetails.tsx';
 import { TopbarPageActions } from './TopbarPageActions.tsx';
 import './RecordPage.css';
@@ -47,14 +48,7 @@ export function RecordPage({ eyebrow, title, text, figures, next, proof, track, 
           <h2>{title}</h2>
           {text && <p>{text}</p>}
         </div>
-        <dl className="tv-figures">
-          {figures.map(({ label, value }) => (
-            <div key={label}>
-              <dt>{translate(label)}</dt>
-              <dd>{value}</dd>
-            </div>
-          ))}
-        </dl>
+        <Figures items={figures} />
       </header>
       {next && (
         <section className={`tv-notice ${next.isLate ? 'is-warning' : 'is-info'} record-next`} aria-label={translate('下一步')}>

@@ -33,4 +33,10 @@ test('the focus of what is gone stays near: at its row, else at the one beside i
     return activeElement?.textContent;
   };
   expect([await focusedWithout('button'), await focusedWithout('li'), await focusedWithout('li')]).toEqual(['一', '三', '一']);
+
+  // Messages have no headings. Each is a place of its own.
+  const message = (name: string) => `<li><article tabindex="0">${name}<button></button></article></li>`;
+  document.body.innerHTML = `<h2>陈屿</h2><ul>${['一', '二'].map(message).join('')}</ul>`;
+  expect(await focusedWithout('li')).toBe('二');
+  expect(document.querySelector('article')?.tabIndex).toBe(0);
 });

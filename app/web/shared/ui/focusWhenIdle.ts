@@ -3,6 +3,8 @@ import { topDialog } from './dialogs/topDialog.ts';
 type Found = HTMLElement | null | undefined;
 
 const headings = 'h1, h2, h3, h4';
+/** Where the focus can rest. A row of a talk has no heading, and is a place itself. */
+const restingPlaces = `${headings}, :scope > article[tabindex]`;
 
 /** Whether the user is nowhere: on nothing at all, on what is locked, or on a heading, which has the focus only while nothing else does. */
 export const isFocusIdle = (): boolean => document.activeElement?.matches(`body, :disabled, ${headings}`) ?? true;
@@ -13,6 +15,24 @@ export function focusWhenIdle(element: Found | (() => Found)): void {
     if (!isFocusIdle() || document.visibilityState !== 'visible') return;
     (typeof element === 'function' ? element() : element)?.focus({ preventScroll: true });
   });
+}
+
+const textFields = 'textarea, input:not([type="checkbox"], [type="radio"], [type="file"])';
+let writes = false;
+
+/** Whether the user has turned to a text since they last pressed a button: what they wait for must not call them away from it. */
+export const isWriting = () => writes;
+
+export function watchWriting(signal: AbortSignal): void {
+  const note = ({ target }: Event) => {
+    writes = target instanceof Element && target.matches(textFields);
+  };
+  for (const type of ['click', 'input', 'submit']) document.addEventListener(type, note, { signal, capture: true });
+}
+
+/** Leads the user to what became of a command, unless they write elsewhere by then. */
+export function leadFocus(element: Found): void {
+  if (!writes || isFocusIdle()) element?.focus();
 }
 
 /** Leads to the first field of a form that has to be mended, as soon as it is marked. */
@@ -33,25 +53,25 @@ export function focusPlaceOf(element: Element | null): FocusPlace {
 
 /**
  * What had the focus may be gone, as after a deletion, or locked, and the focus would fall to the top of the window. It goes to the next
- * heading, which says where one is and does nothing when a key is pressed once more.
+ * heading or message, which says where one is and does nothing when a key is pressed once more.
  */
 export function focusNear(place: FocusPlace): void {
   focusWhenIdle(() => {
     const [[element] = []] = place;
     if (document.activeElement?.matches(headings) || (element?.isConnected && !element.matches(':disabled'))) return undefined;
-    const heading = place
+    const near = place
       .flatMap(([holder, ...neighbours]) => (holder.isConnected ? [holder] : neighbours))
-      .map(shownHeadingOf)
+      .map(restingPlaceIn)
       .find((found) => found !== undefined);
-    if (heading) heading.tabIndex = -1;
-    return heading;
+    if (near?.matches(headings)) near.tabIndex = -1;
+    return near;
   });
 }
 
 /** Behind a dialog nothing can have the focus. */
-function shownHeadingOf(part: Element | null): HTMLElement | undefined {
+function restingPlaceIn(part: Element | null): HTMLElement | undefined {
   if (!part?.isConnected) return undefined;
-  const found = part.matches(headings) ? [part as HTMLElement] : [...part.querySelectorAll<HTMLElement>(headings)];
+  const found = part.matches(restingPlaces) ? [part as HTMLElement] : [...part.querySelectorAll<HTMLElement>(restingPlaces)];
   const dialog = topDialog();
-  return found.find((heading) => heading.checkVisibility() && (!dialog || dialog.contains(heading)));
+  return found.find((place) => place.checkVisibility() && (!dialog || dialog.contains(place)));
 }

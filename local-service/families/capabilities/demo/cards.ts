@@ -1,3 +1,4 @@
+import { day } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import { found } from '#local-service/core/refusal.ts';
 import type { User } from '#local-service/core/users.ts';
@@ -9,7 +10,6 @@ import { demoAppointments } from './appointmentNames.ts';
 
 const { linMu, chenYu, zhaoKe, wangLan, zhouYining } = demoUsers;
 const { guQing, sunZhiyuan } = demoPeople;
-const day = 24 * 3_600_000;
 
 interface Offer {
   readonly id: bigint;

@@ -1,4 +1,4 @@
-import { crc32, deflateSync } from 'node:zlib';
+import { png } from '#local-service/core/png.ts';
 
 /** What people in the demo send each other. */
 export const glossary = pdf([
@@ -48,21 +48,7 @@ function picture(width: number, height: number, boxes: readonly Box[]): Uint8Arr
     const row = Buffer.from(Array(boxWidth).fill(colour).flat());
     for (let y = top; y < top + boxHeight; y += 1) row.copy(pixels, y * rowLength + 1 + left * 3);
   }
-  const header = Buffer.concat([uint32(width), uint32(height), Buffer.from([8, 2, 0, 0, 0])]);
-  const signature = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
-  const chunks = [chunk('IHDR', header), chunk('IDAT', deflateSync(pixels)), chunk('IEND', Buffer.alloc(0))];
-  return new Uint8Array(Buffer.concat([signature, ...chunks]));
-}
-
-function chunk(type: string, data: Buffer) {
-  const content = Buffer.concat([Buffer.from(type), data]);
-  return Buffer.concat([uint32(data.length), content, uint32(crc32(content))]);
-}
-
-function uint32(value: number) {
-  const bytes = Buffer.alloc(4);
-  bytes.writeUInt32BE(value);
-  return bytes;
+  return png(width, height, 'colour', pixels);
 }
 
 /** A PDF with a page for each list of lines; the first line is its heading. Latin letters only. */

@@ -1,3 +1,4 @@
+import { day } from '#local-service/core/clock.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
 import type { Chat } from '#local-service/families/im/chat.ts';
 import { receive } from '#local-service/families/im/records.ts';
@@ -34,7 +35,6 @@ const notices = {
 } as const;
 
 const minute = 60_000;
-const day = 24 * 60 * minute;
 
 /** Gives the demo accounts friends, and something to talk about. */
 export function seedDemo(chat: Chat) {

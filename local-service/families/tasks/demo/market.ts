@@ -1,3 +1,4 @@
+import { day } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { agents } from '#local-service/families/agents/agents.ts';
@@ -7,7 +8,7 @@ import { payments } from '#local-service/families/money/payments.ts';
 import { privateRuns } from '#local-service/families/privateRuns.ts';
 import { reviews } from '#local-service/families/reviews.ts';
 import type { Course } from '#local-service/families/tasks/course.ts';
-import { day, gatesOf, newTask, type Piece, type Stage, type Step, type Task } from '#local-service/families/tasks/records.ts';
+import { gatesOf, newTask, type Piece, type Stage, type Step, type Task } from '#local-service/families/tasks/records.ts';
 import { businesses } from './businesses.ts';
 import { type Job, jobs } from './jobs.ts';
 import { demoTasks, type Story } from './stories.ts';

@@ -5,10 +5,12 @@ import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { type Fact, Facts } from '#web/shared/ui/Facts.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ApplicationFields } from './ApplicationFields.tsx';
 import { createApplicationDesk } from './applicationDesk.ts';
 import { knownMobile, subjectLabels } from './applicationForm.ts';
@@ -29,15 +31,7 @@ export function AgencyApplications({ mobile }: { readonly mobile: string }) {
       />
       {!data && isReading && <LoadingSkeleton variant="detail" count={2} text="正在读取代理申请…" />}
       <Notice tone="error" text={translate(readError)}>
-        <button
-          className="tv-button is-small"
-          type="button"
-          disabled={isReading}
-          data-track="pages/AgencyApplyPage.load"
-          onClick={desk.refresh}
-        >
-          {translate('重新加载')}
-        </button>
+        <CommandButton look="is-small" text="重新加载" disabled={isReading} track="pages/AgencyApplyPage.load" onPress={desk.refresh} />
       </Notice>
       {data?.current && (
         <>
@@ -92,18 +86,19 @@ function OpenApplication({ application }: { readonly application: AgencyApplicat
   ];
   return (
     <div className="tv-panels">
-      <section className="tv-panel">
-        <header className="tv-panel-head">
-          <h2>{translate(stateText(application))}</h2>
-          <p>{sentText(application)}</p>
+      <Panel
+        title={stateText(application)}
+        text={sentText(application)}
+        aside={
           <span className="tv-tag is-success">
             <CircleCheck className="tv-icon is-small" aria-hidden />
             {translate('已提交')}
           </span>
-        </header>
+        }
+      >
         <Facts items={facts.filter(({ value }) => value)} />
         <p className="tv-hint">{translate('总部会尽快与你联系，代理合同线下签订；提交申请不会开通代理身份。')}</p>
-      </section>
+      </Panel>
     </div>
   );
 }
@@ -118,14 +113,11 @@ function WhatFollows() {
   const translate = useTranslate();
   return (
     <aside className="tv-panels">
-      <section className="tv-panel">
-        <header className="tv-panel-head">
-          <h2>{translate('提交之后')}</h2>
-        </header>
+      <Panel title="提交之后">
         {whatFollows.map((text) => (
           <p key={text}>{translate(text)}</p>
         ))}
-      </section>
+      </Panel>
     </aside>
   );
 }
@@ -134,11 +126,7 @@ function EarlierApplications({ applications }: { readonly applications: readonly
   const translate = useTranslate();
   return (
     <div className="tv-panels">
-      <section className="tv-panel">
-        <header className="tv-panel-head">
-          <h2>{translate('历史申请')}</h2>
-          <p>{translate('状态由总部线下跟进后记录')}</p>
-        </header>
+      <Panel title="历史申请" text="状态由总部线下跟进后记录">
         <ul className="tv-rows">
           {applications.map((application) => (
             <li key={application.id} className="tv-row">
@@ -152,7 +140,7 @@ function EarlierApplications({ applications }: { readonly applications: readonly
             </li>
           ))}
         </ul>
-      </section>
+      </Panel>
     </div>
   );
 }

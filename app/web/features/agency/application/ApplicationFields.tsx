@@ -4,9 +4,11 @@ import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { toMainlandMobile } from '#web/shared/format/mainlandMobile.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { focusFault } from '#web/shared/ui/focusWhenIdle.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 import { type ApplicationForm, faultsOf, restoreForm, subjectLabels } from './applicationForm.ts';
 
 interface ApplicationFieldsProps {
@@ -40,14 +42,15 @@ export function ApplicationFields({ provinces, mobile, isSending, isReading, err
     onEdit();
   };
   const errorOf = (name: keyof ApplicationForm) => (left.includes(name) ? faults.get(name) : undefined);
-  const inputOf = (name: keyof ApplicationForm, clean = (text: string): string => text) => ({
+  const leave = (name: keyof ApplicationForm) => {
+    if (form[name] || missedWhenEmpty.includes(name)) setLeft([...left, name]);
+  };
+  const fieldOf = (name: keyof ApplicationForm, clean = (text: string): string => text) => ({
     disabled: isSending,
     value: form[name],
-    'aria-invalid': errorOf(name) !== undefined,
-    onChange: ({ target }: { readonly target: { readonly value: string } }) => edit({ [name]: clean(target.value) }),
-    onBlur: () => {
-      if (form[name] || missedWhenEmpty.includes(name)) setLeft([...left, name]);
-    },
+    error: errorOf(name),
+    onChange: (typed: string) => edit({ [name]: clean(typed) }),
+    onBlur: () => leave(name),
   });
 
   return (
@@ -64,26 +67,30 @@ export function ApplicationFields({ provinces, mobile, isSending, isReading, err
       }}
     >
       <div className="tv-panel">
-        <FormField title="联系人姓名" error={errorOf('contactName')}>
-          <input
-            {...inputOf('contactName')}
-            className="tv-input"
-            maxLength={32}
-            placeholder={translate('总部联系时称呼的人')}
-            data-track={`${track}.input`}
-          />
-        </FormField>
-        <FormField title="联系电话" error={errorOf('contactPhone')}>
-          <input
-            {...inputOf('contactPhone', toMainlandMobile)}
-            className="tv-input"
-            inputMode="numeric"
-            placeholder={translate('11 位手机号')}
-            data-track={`${track}.input.2`}
-          />
-        </FormField>
+        <TextField
+          title="联系人姓名"
+          maxLength={32}
+          placeholder="总部联系时称呼的人"
+          track={`${track}.input`}
+          {...fieldOf('contactName')}
+        />
+        <TextField
+          title="联系电话"
+          inputMode="numeric"
+          placeholder="11 位手机号"
+          track={`${track}.input.2`}
+          {...fieldOf('contactPhone', toMainlandMobile)}
+        />
         <FormField title="意向省份" error={errorOf('provinceCode')}>
-          <select {...inputOf('provinceCode')} className="tv-select" data-track={`${track}.select`}>
+          <select
+            className="tv-select"
+            disabled={isSending}
+            value={form.provinceCode}
+            aria-invalid={errorOf('provinceCode') !== undefined}
+            data-track={`${track}.select`}
+            onChange={({ target }) => edit({ provinceCode: target.value })}
+            onBlur={() => leave('provinceCode')}
+          >
             <option value="">{translate('请选择省份')}</option>
             {provinces.map(({ code, name }) => (
               <option key={code} value={code}>
@@ -94,35 +101,25 @@ export function ApplicationFields({ provinces, mobile, isSending, isReading, err
         </FormField>
         <SubjectChoice chosen={form.subjectType} disabled={isSending} onChoose={(subjectType) => edit({ subjectType })} />
         {form.subjectType === 'company' && (
-          <FormField title="企业名称" error={errorOf('companyName')}>
-            <input
-              {...inputOf('companyName')}
-              className="tv-input"
-              maxLength={128}
-              placeholder={translate('与营业执照一致')}
-              data-track={`${track}.input.3`}
-            />
-          </FormField>
+          <TextField title="企业名称" maxLength={128} placeholder="与营业执照一致" track={`${track}.input.3`} {...fieldOf('companyName')} />
         )}
-        <FormField title="微信号（选填）" error={errorOf('wechat')}>
-          <input
-            {...inputOf('wechat', (text) => text.trim())}
-            className="tv-input"
-            maxLength={64}
-            placeholder={translate('方便总部加你微信沟通')}
-            data-track={`${track}.input.4`}
-          />
-        </FormField>
-        <FormField title="资源与优势说明（选填）" error={errorOf('intro')} count={`${form.intro.length}/${longestIntro}`}>
-          <textarea
-            {...inputOf('intro')}
-            className="tv-input"
-            rows={5}
-            maxLength={longestIntro}
-            placeholder={translate('本地团队、线下服务能力、行业资源等')}
-            data-track={`${track}.textarea`}
-          />
-        </FormField>
+        <TextField
+          title="微信号（选填）"
+          maxLength={64}
+          placeholder="方便总部加你微信沟通"
+          track={`${track}.input.4`}
+          {...fieldOf('wechat', (text) => text.trim())}
+        />
+        <DeskText
+          label="资源与优势说明（选填）"
+          rows={5}
+          longest={longestIntro}
+          placeholder="本地团队、线下服务能力、行业资源等"
+          disabled={isSending}
+          value={form.intro}
+          track={`${track}.textarea`}
+          onChange={(intro) => edit({ intro })}
+        />
         <Notice tone="error" text={translate(error)} />
         <div className="tv-formfoot">
           <p className="tv-hint">{faults.size > 0 && `还有 ${faults.size} 项待填写`}</p>

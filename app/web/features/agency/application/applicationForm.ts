@@ -2,16 +2,8 @@ import type { AgencyApplicationBody, AgencyProvince } from '#web/features/agency
 import { asRecord } from '#web/shared/api/answerReaders.ts';
 import { toMainlandMobile } from '#web/shared/format/mainlandMobile.ts';
 
-/** As it is typed. */
-export interface ApplicationForm {
-  readonly contactName: string;
-  readonly contactPhone: string;
-  readonly provinceCode: string;
-  readonly subjectType: 'personal' | 'company';
-  readonly companyName: string;
-  readonly wechat: string;
-  readonly intro: string;
-}
+/** As it is typed: what is absent in the body is empty here. */
+export type ApplicationForm = { readonly [Name in keyof AgencyApplicationBody]: NonNullable<AgencyApplicationBody[Name]> };
 
 const blankForm: ApplicationForm = {
   contactName: '',

@@ -10,6 +10,7 @@ import { Facts } from '#web/shared/ui/Facts.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 import { ConsentDocument } from './ConsentDocument.tsx';
 import { agencyWithdrawEffectText, type SharingChoice, sharingStateOf, sharingTermsOf } from './sharingConsent.ts';
@@ -49,9 +50,7 @@ export default function AgencySharingPage() {
       />
       {!consent && isReading && <LoadingSkeleton variant="detail" count={3} text="正在读取共享状态…" />}
       <Notice tone="error" text={translate(readError)}>
-        <button className="tv-button is-small" type="button" disabled={isReading} data-track={`${track}.load`} onClick={desk.refresh}>
-          {translate('重新加载')}
-        </button>
+        <CommandButton look="is-small" text="重新加载" disabled={isReading} track={`${track}.load`} onPress={desk.refresh} />
       </Notice>
       {consent && (
         <div className="tv-panels">
@@ -90,21 +89,21 @@ function SharingState({ consent }: { readonly consent: AgencySharingConsent }) {
     { label: '不再分配给代理商', value: noAssign ? timeText(noAssignAt, translate('是')) : '' },
   ];
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate(sentence)}</h2>
+    <Panel
+      title={sentence}
+      aside={
         <span className={`tv-tag ${look}`}>
           <Icon className="tv-icon is-small" aria-hidden />
           {translate(label)}
         </span>
-      </header>
+      }
+    >
       <Facts items={facts.filter(({ value }) => value)} />
-    </section>
+    </Panel>
   );
 }
 
 function Withdrawal({ isBusy, children }: WithdrawalProps) {
-  const translate = useTranslate();
   const [isAsking, setAsking] = useState(false);
   if (isAsking) {
     return (
@@ -115,9 +114,7 @@ function Withdrawal({ isBusy, children }: WithdrawalProps) {
   }
   return (
     <div className="tv-buttons is-end">
-      <button className="tv-button" type="button" data-track={`${track}.setConfirmWithdraw.2`} onClick={() => setAsking(true)}>
-        {translate('撤回同意')}
-      </button>
+      <CommandButton text="撤回同意" track={`${track}.setConfirmWithdraw.2`} onPress={() => setAsking(true)} />
     </div>
   );
 }
@@ -135,16 +132,13 @@ function WithdrawalQuestion({ isBusy, onLeave, children }: WithdrawalProps & { r
     <>
       <Notice tone="warning" text={translate(agencyWithdrawEffectText)} />
       <div className="tv-buttons is-end">
-        <button
+        <CommandButton
           ref={useFocusOnceShown<HTMLButtonElement>()}
-          className="tv-button"
-          type="button"
+          text="再想想"
           disabled={isBusy}
-          data-track={`${track}.setConfirmWithdraw`}
-          onClick={onLeave}
-        >
-          {translate('再想想')}
-        </button>
+          track={`${track}.setConfirmWithdraw`}
+          onPress={onLeave}
+        />
         {children}
       </div>
     </>

@@ -1,7 +1,11 @@
 import { highestBudget, isBudget } from '#web/features/billing/billingForms.ts';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, type BillingViewProps, code, mayAsk } from '#web/features/billing/billingParts.tsx';
+import { type BillingViewProps, code, mayAsk } from '#web/features/billing/billingParts.tsx';
+import { CheckField } from '#web/shared/ui/CheckField.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 
 const tiers = ['light', 'standard', 'advanced'] as const;
 
@@ -19,11 +23,9 @@ export function JobForm(props: BillingViewProps) {
     });
 
   return (
-    <BillingSection title="发起AI任务">
+    <Panel title="发起AI任务">
       <Notice tone="info" text={parentJobId && '准备从预算暂停的作业继续，需要确认新预算。'}>
-        <ActButton look="is-small" disabled={state.busy} track="field" act={desk.startNewJob}>
-          改为新任务
-        </ActButton>
+        <CommandButton look="is-small" text="改为新任务" disabled={state.busy} track={`${code}.field`} onPress={desk.startNewJob} />
       </Notice>
       <fieldset className="tv-formgrid" disabled={state.busy}>
         <div>
@@ -57,36 +59,28 @@ export function JobForm(props: BillingViewProps) {
               ))}
             </select>
           </label>
-          <label className="tv-field">
-            <span className="tv-label">本任务最高授权积分</span>
-            <input
-              className="tv-input"
-              type="number"
-              min={1}
-              max={highestBudget}
-              step={1}
-              value={maxPoints}
-              data-track={`${code}.input.4`}
-              onChange={({ target }) => desk.editJob({ maxPoints: target.value })}
-            />
-          </label>
-          <label className="tv-check">
-            <input
-              type="checkbox"
-              checked={allowPurchased}
-              data-track={`${code}.input.5`}
-              onChange={({ target }) => desk.editJob({ allowPurchased: target.checked })}
-            />
-            <span>本任务套餐不足时，允许在上述预算内使用购买积分；未勾选不会动用购买余额。</span>
-          </label>
+          <TextField
+            title="本任务最高授权积分"
+            type="number"
+            min={1}
+            max={highestBudget}
+            step={1}
+            value={maxPoints}
+            track={`${code}.input.4`}
+            onChange={(typed) => desk.editJob({ maxPoints: typed })}
+          />
+          <CheckField
+            label="本任务套餐不足时，允许在上述预算内使用购买积分；未勾选不会动用购买余额。"
+            checked={allowPurchased}
+            track={`${code}.input.5`}
+            onChange={(isAllowed) => desk.editJob({ allowPurchased: isAllowed })}
+          />
         </div>
       </fieldset>
       <div className="tv-formfoot">
         <p className="tv-hint">最长执行60分钟；排队30分钟未启动释放预占。</p>
-        <ActButton look="is-primary" disabled={!mayPreview} track="getPreview" act={preview}>
-          预览扣点并执行
-        </ActButton>
+        <CommandButton look="is-primary" text="预览扣点并执行" disabled={!mayPreview} track={`${code}.getPreview`} onPress={preview} />
       </div>
-    </BillingSection>
+    </Panel>
   );
 }

@@ -1,12 +1,14 @@
 import { useState } from 'react';
 import { cancellable } from '#web/features/billing/billingCommands.ts';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, type BillingViewProps, inRow, isLocked, StatusTag } from '#web/features/billing/billingParts.tsx';
+import { type BillingViewProps, code, inRow, isLocked, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingJob } from '#web/features/billing/billingRecords.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { pointsText } from '#web/shared/format/text.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { JobDetail } from './JobDetail.tsx';
 import { JobForm } from './JobForm.tsx';
 
@@ -44,7 +46,7 @@ export function JobsView(props: BillingViewProps) {
   return (
     <div className="tv-panels">
       <JobForm {...props} />
-      <BillingSection title="任务与扣点记录">
+      <Panel title="任务与扣点记录">
         <DataTable
           label="任务与扣点记录"
           columns={columns}
@@ -52,7 +54,7 @@ export function JobsView(props: BillingViewProps) {
           keyOf={({ id }) => id}
           empty="暂无任务。确认预算后创建的真实作业会显示在这里。"
         />
-      </BillingSection>
+      </Panel>
       {shown && <JobDetail opened={shown} accountId={home.selectedAccount.id} onClose={() => setShown(undefined)} />}
     </div>
   );
@@ -70,32 +72,23 @@ function JobActions({ job, desk, state, onShow }: JobActionsProps) {
     const isMeant = await businessDialog.confirm(`取消当前任务「${subject}」？${rules}`);
     if (isMeant) await desk.perform({ name: 'cancelJob', of: [job.id] });
   }
+  const button = { look: inRow, subject };
+  const step = { ...button, disabled: isLocked(state) };
   return (
     <div className="tv-buttons">
-      <ActButton look={inRow} subject={subject} track="setDetail" act={onShow}>
-        查看明细
-      </ActButton>
+      <CommandButton {...button} text="查看明细" track={`${code}.setDetail`} onPress={onShow} />
       {job.status === 'budget_paused' && (
-        <ActButton look={inRow} subject={subject} disabled={isLocked(state)} track="setForm" act={() => desk.continueJob(job)}>
-          追加预算继续
-        </ActButton>
+        <CommandButton {...step} text="追加预算继续" track={`${code}.setForm`} onPress={() => desk.continueJob(job)} />
       )}
       {job.status === 'pending_review' && (
-        <ActButton
-          look={inRow}
-          subject={subject}
-          disabled={isLocked(state)}
-          track="command"
-          act={() => desk.perform({ name: 'askJobReview', of: [job.id] })}
-        >
-          申请用量复核
-        </ActButton>
+        <CommandButton
+          {...step}
+          text="申请用量复核"
+          track={`${code}.command`}
+          onPress={() => desk.perform({ name: 'askJobReview', of: [job.id] })}
+        />
       )}
-      {cancellable.includes(job.status) && (
-        <ActButton look={inRow} subject={subject} disabled={isLocked(state)} track="readUserId.2" act={cancel}>
-          取消任务
-        </ActButton>
-      )}
+      {cancellable.includes(job.status) && <CommandButton {...step} text="取消任务" track={`${code}.readUserId.2`} onPress={cancel} />}
     </div>
   );
 }

@@ -1,11 +1,12 @@
 import { useEffect } from 'react';
-import { BillingSection, type BillingViewProps, StatusTag } from '#web/features/billing/billingParts.tsx';
+import { type BillingViewProps, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingReview } from '#web/features/billing/billingRecords.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { orderProductTitle } from './orderTitle.ts';
 
 /** What a manager has asked the platform to look at again. */
@@ -24,7 +25,7 @@ export function AfterSalesReviews({ desk, state, data }: BillingViewProps) {
   };
   useEffect(() => (canManage ? desk.watchReviews() : undefined), [desk, canManage]);
   return (
-    <BillingSection title="售后复核申请">
+    <Panel title="售后复核申请">
       {!canManage && <p className="tv-hint">售后资金申请由账户管理员处理。</p>}
       <Notice tone="error" text={readError} />
       {canManage && !reviews && !readError && <LoadingSkeleton variant="rows" count={2} />}
@@ -37,7 +38,7 @@ export function AfterSalesReviews({ desk, state, data }: BillingViewProps) {
           empty="暂无售后复核申请；标准退款和未履约等例外情形分别核验。"
         />
       )}
-    </BillingSection>
+    </Panel>
   );
 }
 

@@ -1,12 +1,14 @@
 import { useState } from 'react';
 import { BillingDetail } from '#web/features/billing/BillingDetail.tsx';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, type BillingViewProps, inRow, isLocked, StatusTag } from '#web/features/billing/billingParts.tsx';
+import { type BillingViewProps, code, inRow, isLocked, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingHome, BillingOrder } from '#web/features/billing/billingRecords.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText, pointsText } from '#web/shared/format/text.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { AfterSalesReviews } from './AfterSalesReviews.tsx';
 import { isRefundable, orderProductTitle } from './orderTitle.ts';
 
@@ -32,13 +34,13 @@ export function OrdersView(props: BillingViewProps) {
   ];
   return (
     <div className="tv-panels">
-      <BillingSection title="商品订单与退款" note="退款先预览原付款、已使用和可退金额。积分支付恢复原购买来源，不重复退现金。">
+      <Panel title="商品订单与退款" text="退款先预览原付款、已使用和可退金额。积分支付恢复原购买来源，不重复退现金。">
         <DataTable label="商品订单与退款" columns={columns} rows={home.orders} keyOf={({ id }) => id} empty="暂无商品订单。" />
-      </BillingSection>
+      </Panel>
       <AfterSalesReviews {...props} />
-      <BillingSection
+      <Panel
         title="资金与权益流水"
-        note="流水包含预占、来源资产消费及业务汇总，不应把不同类型直接相加。实际余额与任务来源明细分别核对，预占不会作为第二笔实际消费。"
+        text="流水包含预占、来源资产消费及业务汇总，不应把不同类型直接相加。实际余额与任务来源明细分别核对，预占不会作为第二笔实际消费。"
       >
         <DataTable
           label="资金与权益流水"
@@ -48,7 +50,7 @@ export function OrdersView(props: BillingViewProps) {
           empty="暂无资金或权益流水。"
           isDense
         />
-      </BillingSection>
+      </Panel>
       {shown && (
         <BillingDetail
           title="订单与原付款明细"
@@ -87,26 +89,27 @@ function OrderActions({ order, desk, state, data, onShow }: OrderActionsProps) {
     if (await desk.perform({ name: 'askOrderReview', of: [order.id], fields: { reason } })) desk.keepReviewReason('');
   }
 
+  const button = { look: inRow, subject };
   return (
     <div className="tv-buttons">
-      <ActButton look={inRow} subject={subject} track="setDetail.2" act={onShow}>
-        查看明细
-      </ActButton>
+      <CommandButton {...button} text="查看明细" track={`${code}.setDetail.2`} onPress={onShow} />
       {canManage && (
-        <ActButton look={inRow} subject={subject} disabled={isLocked(state)} track="requestAftercare" act={askForReview}>
-          申请售后复核
-        </ActButton>
+        <CommandButton
+          {...button}
+          text="申请售后复核"
+          disabled={isLocked(state)}
+          track={`${code}.requestAftercare`}
+          onPress={askForReview}
+        />
       )}
       {isRefundable(order) && (
-        <ActButton
-          look={inRow}
-          subject={subject}
+        <CommandButton
+          {...button}
+          text="预览退款"
           disabled={isLocked(state) || isPreviewing || !canManage}
-          track="getPreview.2"
-          act={() => desk.preview({ kind: 'refund', title: '确认商品退款', orderId: order.id })}
-        >
-          预览退款
-        </ActButton>
+          track={`${code}.getPreview.2`}
+          onPress={() => desk.preview({ kind: 'refund', title: '确认商品退款', orderId: order.id })}
+        />
       )}
     </div>
   );

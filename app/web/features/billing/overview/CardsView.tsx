@@ -1,10 +1,13 @@
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, type BillingViewProps, code, mayBuy, StatusTag } from '#web/features/billing/billingParts.tsx';
+import { type BillingViewProps, code, mayBuy, StatusTag } from '#web/features/billing/billingParts.tsx';
+import { purchaseOf } from '#web/features/billing/billingPreview.ts';
 import type { BillingHome } from '#web/features/billing/billingRecords.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText, pointsText } from '#web/shared/format/text.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 
 type Card = BillingHome['cards']['list'][number];
@@ -14,7 +17,7 @@ export function CardsView(props: BillingViewProps) {
   const { cards, subscription, quota5h, quota7d, canManage } = data.home;
   return (
     <div className="tv-panels">
-      <BillingSection title="5小时重置卡">
+      <Panel title="5小时重置卡">
         <div className="tv-pair">
           <div className="tv-field">
             <h3>可用卡</h3>
@@ -22,25 +25,19 @@ export function CardsView(props: BillingViewProps) {
               {pointsText(cards.giftAvailable)} 张赠送卡 · {pointsText(cards.paidAvailable)} 张购买卡
             </p>
             <div className="tv-buttons">
-              <ActButton
+              <CommandButton
                 look="is-primary"
+                text="预览并使用重置卡"
                 disabled={!mayBuy(props)}
-                track="cardPreview"
-                act={() => desk.preview({ kind: 'card', title: '使用5小时重置卡' })}
-              >
-                预览并使用重置卡
-              </ActButton>
-              <ActButton
+                track={`${code}.cardPreview`}
+                onPress={() => desk.preview({ kind: 'card', title: '使用5小时重置卡' })}
+              />
+              <CommandButton
+                text={`购买重置卡 · ${moneyText(data.catalog.cardPriceYuan, '—')}`}
                 disabled={!mayBuy(props) || !subscription}
-                track="purchase.3"
-                act={() =>
-                  desk.preview({
-                    ...{ kind: 'purchase', title: '购买5小时重置卡', productType: 'card', sku: 'reset', paymentMethod: 'points' },
-                  })
-                }
-              >
-                购买重置卡 · {moneyText(data.catalog.cardPriceYuan, '—')}
-              </ActButton>
+                track={`${code}.purchase.3`}
+                onPress={() => desk.preview(purchaseOf('card', 'reset', '购买5小时重置卡'))}
+              />
             </div>
           </div>
           <div className="tv-field">
@@ -64,11 +61,11 @@ export function CardsView(props: BillingViewProps) {
           </ul>
         </div>
         {!canManage && <p className="tv-hint">团队成员无权购买或使用共享卡，请联系管理员。</p>}
-      </BillingSection>
-      <BillingSection title="卡券记录">
+      </Panel>
+      <Panel title="卡券记录">
         <DataTable label="卡券记录" columns={cardColumns} rows={cards.list} keyOf={({ id }) => id} empty="暂无卡券记录。" />
         <ProofDetails items={cards.list.map((card) => ({ label: `#${card.id}`, value: sourceOf(card) }))} track={`${code}.proof`} />
-      </BillingSection>
+      </Panel>
     </div>
   );
 }

@@ -1,6 +1,10 @@
 import { highestBudget, settingsFault } from '#web/features/billing/billingForms.ts';
-import { ActButton, BillingSection, type BillingViewProps, CommandResult, code, isLocked } from '#web/features/billing/billingParts.tsx';
+import { type BillingViewProps, CommandResult, code, isLocked } from '#web/features/billing/billingParts.tsx';
+import { CheckField } from '#web/shared/ui/CheckField.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 
 /** What requests may spend for which nobody has confirmed a budget. */
 export function ConsumptionSettings({ desk, state, data }: BillingViewProps) {
@@ -19,59 +23,46 @@ export function ConsumptionSettings({ desk, state, data }: BillingViewProps) {
   }
 
   return (
-    <BillingSection title="购买积分自动续用">
+    <Panel title="购买积分自动续用">
       <p className="tv-hint">
         默认关闭。账户限额控制没有单次明确预算授权的自动请求；本页每次预览确认是单次授权，可高于自动限额但不超系统上限，仍受团队成员限额约束。
       </p>
-      <label className="tv-check">
-        <input
-          type="checkbox"
-          aria-label="开启购买积分自动续用"
-          disabled={isFixed}
-          checked={autoPurchased}
-          data-track={`${code}.input`}
-          onChange={({ target }) => desk.editSettings({ autoPurchased: target.checked })}
-        />
-        <span>为没有单次明确授权的自动请求开启购买积分续用</span>
-      </label>
+      <CheckField
+        label="为没有单次明确授权的自动请求开启购买积分续用"
+        name="开启购买积分自动续用"
+        disabled={isFixed}
+        checked={autoPurchased}
+        track={`${code}.input`}
+        onChange={(isOn) => desk.editSettings({ autoPurchased: isOn })}
+      />
       <div className="tv-pair">
-        <label className="tv-field">
-          <span className="tv-label">自动续用单任务上限</span>
-          <input
-            className="tv-input"
-            type="number"
-            min={1}
-            max={highestBudget}
-            aria-invalid={fault === 'jobLimit'}
-            disabled={isFixed}
-            value={jobLimit}
-            data-track={`${code}.input.2`}
-            onChange={({ target }) => desk.editSettings({ jobLimit: target.value })}
-          />
-          {fault === 'jobLimit' && <span className="tv-error">单任务上限为1至10000点</span>}
-        </label>
-        <label className="tv-field">
-          <span className="tv-label">自动续用每日上限（UTC日）</span>
-          <input
-            className="tv-input"
-            type="number"
-            min={1}
-            aria-label="自动续用每日上限"
-            aria-invalid={fault === 'dailyLimit'}
-            disabled={isFixed}
-            value={dailyLimit}
-            data-track={`${code}.input.3`}
-            onChange={({ target }) => desk.editSettings({ dailyLimit: target.value })}
-          />
-          {fault === 'dailyLimit' && <span className="tv-error">每日上限不能低于单任务上限</span>}
-        </label>
+        <TextField
+          title="自动续用单任务上限"
+          type="number"
+          min={1}
+          max={highestBudget}
+          disabled={isFixed}
+          value={jobLimit}
+          error={fault === 'jobLimit' ? '单任务上限为1至10000点' : undefined}
+          track={`${code}.input.2`}
+          onChange={(typed) => desk.editSettings({ jobLimit: typed })}
+        />
+        <TextField
+          title="自动续用每日上限（UTC日）"
+          aria-label="自动续用每日上限"
+          type="number"
+          min={1}
+          disabled={isFixed}
+          value={dailyLimit}
+          error={fault === 'dailyLimit' ? '每日上限不能低于单任务上限' : undefined}
+          track={`${code}.input.3`}
+          onChange={(typed) => desk.editSettings({ dailyLimit: typed })}
+        />
       </div>
       <div className="tv-formfoot">
         {canManage ? <CommandResult state={state} name="saveSettings" /> : <p className="tv-hint">仅管理员可更改共享资金消费授权。</p>}
-        <ActButton disabled={isFixed || fault !== undefined} track="readUserId" act={save}>
-          保存消费授权
-        </ActButton>
+        <CommandButton text="保存消费授权" disabled={isFixed || fault !== undefined} track={`${code}.readUserId`} onPress={save} />
       </div>
-    </BillingSection>
+    </Panel>
   );
 }

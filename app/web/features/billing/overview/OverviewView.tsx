@@ -1,7 +1,10 @@
 import { Link } from 'react-router';
-import { ActButton, BillingSection, type BillingViewProps, code } from '#web/features/billing/billingParts.tsx';
+import { type BillingViewProps, code } from '#web/features/billing/billingParts.tsx';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { pointsText } from '#web/shared/format/text.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { Figures } from '#web/shared/ui/Figures.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ConsumptionSettings } from './ConsumptionSettings.tsx';
 import { QuotaWindowCard } from './QuotaWindowCard.tsx';
 
@@ -10,29 +13,27 @@ export function OverviewView(props: BillingViewProps) {
   return (
     <>
       <div className="tv-panels">
-        <dl className="tv-panel tv-figures">
-          <Figure
-            title="套餐可用"
-            points={home.packageBalance}
-            note={`处理中预占 ${pointsText(home.packageReserved)} 点；仅用于AI，不可提现`}
-          />
-          <Figure
-            title="购买积分可用"
-            points={home.purchasedBalance}
-            note={`处理中预占 ${pointsText(home.purchasedReserved)} 点；不随套餐到期清零`}
-          />
-          <Figure title="故障补偿AI额度" points={home.compensationBalance} note="补偿权益按原来源记录，有效期见明细，不转成现金收益" />
-        </dl>
+        <Figures
+          look="tv-panel"
+          items={[
+            figureOf('套餐可用', home.packageBalance, `处理中预占 ${pointsText(home.packageReserved)} 点；仅用于AI，不可提现`),
+            figureOf('购买积分可用', home.purchasedBalance, `处理中预占 ${pointsText(home.purchasedReserved)} 点；不随套餐到期清零`),
+            figureOf('故障补偿AI额度', home.compensationBalance, '补偿权益按原来源记录，有效期见明细，不转成现金收益'),
+          ]}
+        />
       </div>
       <div className="tv-columns">
         <div className="tv-panels">
           <CurrentPlan {...props} />
-          <BillingSection
+          <Panel
             title="套餐使用窗口"
             aside={
-              <ActButton look="is-link is-small" track="changeView" act={() => props.showView('cards')}>
-                查看重置卡
-              </ActButton>
+              <CommandButton
+                look="is-link is-small"
+                text="查看重置卡"
+                track={`${code}.changeView`}
+                onPress={() => props.showView('cards')}
+              />
             }
           >
             <div className="tv-pair">
@@ -40,7 +41,7 @@ export function OverviewView(props: BillingViewProps) {
               <QuotaWindowCard title="7天套餐额度" quota={home.quota7d} />
             </div>
             <p className="tv-hint">窗口恢复不会补回已使用月积分。购买积分续用可越过套餐软限额，但不能越过供给容量、并发及上游限制。</p>
-          </BillingSection>
+          </Panel>
           <ConsumptionSettings {...props} />
         </div>
         <aside className="tv-panels tv-side">
@@ -51,32 +52,29 @@ export function OverviewView(props: BillingViewProps) {
   );
 }
 
-interface FigureProps {
-  readonly title: string;
-  readonly points: number | undefined;
-  readonly note: string;
-}
-
-const Figure = ({ title, points, note }: FigureProps) => (
-  <div>
-    <dt>{title}</dt>
-    <dd>
+const figureOf = (label: string, points: number | undefined, note: string) => ({
+  label,
+  value: (
+    <>
       {pointsText(points)} <small>积分</small>
-    </dd>
-    <dd>{note}</dd>
-  </div>
-);
+    </>
+  ),
+  notes: [note],
+});
 
 function CurrentPlan({ data, showView }: BillingViewProps) {
   const { subscription } = data.home;
   const next = subscription?.next;
   return (
-    <BillingSection
+    <Panel
       title="本期套餐"
       aside={
-        <ActButton look="is-soft" track="changeView" act={() => showView('plans')}>
-          {subscription ? '续期或变更下期套餐' : '选择套餐'}
-        </ActButton>
+        <CommandButton
+          look="is-soft"
+          text={subscription ? '续期或变更下期套餐' : '选择套餐'}
+          track={`${code}.changeView`}
+          onPress={() => showView('plans')}
+        />
       }
     >
       {subscription ? (
@@ -95,14 +93,14 @@ function CurrentPlan({ data, showView }: BillingViewProps) {
       ) : (
         <p className="tv-hint">当前没有生效套餐，可以充值后按量使用，也可以购买月套餐。</p>
       )}
-    </BillingSection>
+    </Panel>
   );
 }
 
 function Supply({ data, showView }: BillingViewProps) {
   const { available, model, hardBudget, reason } = data.home.supply;
   return (
-    <BillingSection title="执行供给与责任边界">
+    <Panel title="执行供给与责任边界">
       <div>
         <span className={`tv-tag ${available ? 'is-success' : 'is-warning'}`}>{available ? '执行供给可用' : '执行供给暂不可用'}</span>
       </div>
@@ -110,12 +108,10 @@ function Supply({ data, showView }: BillingViewProps) {
         当前模型：{model || '未配置'} · 预算控制：{hardBudget ? '支持按预算限制' : '尚未就绪'}
       </p>
       <p className="tv-hint">{reason || '供给不可用时不会因为充值或使用卡就宣称能够执行。'}</p>
-      <ActButton look="is-primary is-block" track="changeView" act={() => showView('jobs')}>
-        发起AI任务
-      </ActButton>
+      <CommandButton look="is-primary is-block" text="发起AI任务" track={`${code}.changeView`} onPress={() => showView('jobs')} />
       <Link className="tv-button is-link" to="/cloud-fde" data-track={`${code}.Link`}>
         需要人工交付保障，选择云FDE
       </Link>
-    </BillingSection>
+    </Panel>
   );
 }

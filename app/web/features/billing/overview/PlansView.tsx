@@ -1,11 +1,14 @@
 import { Link } from 'react-router';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, type BillingViewProps, code, mayBuy } from '#web/features/billing/billingParts.tsx';
+import { type BillingViewProps, code, mayBuy } from '#web/features/billing/billingParts.tsx';
+import { purchaseOf } from '#web/features/billing/billingPreview.ts';
 import type { BillingPlan, BillingRateCard } from '#web/features/billing/billingRecords.ts';
 import { moneyText, pointsText } from '#web/shared/format/text.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 
 export function PlansView(props: BillingViewProps) {
   const { home, catalog } = props.data;
@@ -26,7 +29,7 @@ export function PlansView(props: BillingViewProps) {
       </section>
       <div className="tv-panels">
         <Recharges {...props} />
-        <BillingSection title="AI扣点标准">
+        <Panel title="AI扣点标准">
           <DataTable
             label="AI扣点标准"
             columns={rateColumns}
@@ -35,7 +38,7 @@ export function PlansView(props: BillingViewProps) {
             empty="没有读取到扣点标准，请刷新核对。"
           />
           <p className="tv-hint">同一作业按可核对的加权用量合计后取整。开始前确认最高预算，不能把全部网页任务都说成一个固定价格。</p>
-        </BillingSection>
+        </Panel>
       </div>
     </>
   );
@@ -65,23 +68,16 @@ function PlanCard({ plan, ...props }: BillingViewProps & { readonly plan: Billin
           { label: '赠送卡', value: `${pointsText(plan.giftCards)}张／期` },
         ]}
       />
-      <ActButton
+      <CommandButton
         look="is-primary is-block"
+        text={subscription ? '购买下期套餐' : '购买套餐'}
         subject={`${plan.name}套餐 ${moneyText(plan.priceYuan, '')}`}
         disabled={!mayBuy(props) || isForTeams !== isTeam}
-        track="purchase"
-        act={() =>
-          props.desk.preview({
-            ...{ kind: 'purchase', title: `${plan.name}套餐`, productType: 'plan', sku: plan.code, paymentMethod: 'points' },
-          })
-        }
-      >
-        {subscription ? '购买下期套餐' : '购买套餐'}
-      </ActButton>
+        track={`${code}.purchase`}
+        onPress={() => props.desk.preview(purchaseOf('plan', plan.code, `${plan.name}套餐`))}
+      />
       {isForTeams && !isTeam && (
-        <ActButton look="is-block" track="changeView.3" act={() => props.showView('team')}>
-          创建团队后选购
-        </ActButton>
+        <CommandButton look="is-block" text="创建团队后选购" track={`${code}.changeView.3`} onPress={() => props.showView('team')} />
       )}
     </article>
   );
@@ -91,9 +87,9 @@ function Recharges(props: BillingViewProps) {
   const opener = useOpenerState();
   const { home, catalog } = props.data;
   return (
-    <BillingSection
+    <Panel
       title="购买积分充值"
-      note={`1元对应100购买积分，充值不赠额，不设置有效期。当前可用 ${pointsText(home.purchasedBalance)} 点。`}
+      text={`1元对应100购买积分，充值不赠额，不设置有效期。当前可用 ${pointsText(home.purchasedBalance)} 点。`}
       aside={
         <Link className="tv-button is-link is-small" to="/profile/wallet" state={opener} data-track={`${code}.Link.2`}>
           查看现金钱包
@@ -102,21 +98,16 @@ function Recharges(props: BillingViewProps) {
     >
       <div className="tv-buttons">
         {catalog.recharges.map(({ sku, priceYuan, points }) => (
-          <ActButton
+          <CommandButton
             key={sku}
+            text={`${moneyText(priceYuan, '—')} · ${pointsText(points)}点`}
             disabled={!mayBuy(props)}
-            track="purchase.2"
-            act={() =>
-              props.desk.preview({
-                ...{ kind: 'purchase', title: `充值${moneyText(priceYuan, '—')}`, productType: 'recharge', sku, paymentMethod: 'wallet' },
-              })
-            }
-          >
-            {moneyText(priceYuan, '—')} · {pointsText(points)}点
-          </ActButton>
+            track={`${code}.purchase.2`}
+            onPress={() => props.desk.preview(purchaseOf('recharge', sku, `充值${moneyText(priceYuan, '—')}`))}
+          />
         ))}
       </div>
-    </BillingSection>
+    </Panel>
   );
 }
 

@@ -4,6 +4,7 @@ import type { BillingOffer } from '#web/features/billing/billingRecords.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText, pointsText, textOr } from '#web/shared/format/text.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { SelectField } from '#web/shared/ui/SelectField.tsx';
 
 interface PurchaseConfirmationProps {
   readonly wish: PurchaseWish;
@@ -11,6 +12,8 @@ interface PurchaseConfirmationProps {
   readonly isLocked: boolean;
   readonly onChange: (wish: PurchaseWish) => Promise<void>;
 }
+
+const byWallet = ['wallet', '现金钱包'] as const;
 
 const productNotes = {
   plan: '本次为30天套餐；已存在有效套餐时按下期规则安排，不提前重发。',
@@ -31,19 +34,14 @@ export function PurchaseConfirmation({ wish, offer, isLocked, onChange }: Purcha
           { label: '价格版本', value: textOr(offer.priceVersion, '—') },
         ]}
       />
-      <label className="tv-field">
-        <span className="tv-label">付款来源</span>
-        <select
-          className="tv-select tv-input"
-          disabled={isLocked}
-          value={wish.paymentMethod}
-          data-track={`${code}.select.3`}
-          onChange={({ target }) => onChange({ ...wish, paymentMethod: target.value as PaymentMethod })}
-        >
-          {wish.productType !== 'recharge' && <option value="points">购买积分全额抵扣</option>}
-          <option value="wallet">现金钱包</option>
-        </select>
-      </label>
+      <SelectField
+        title="付款来源"
+        disabled={isLocked}
+        value={wish.paymentMethod}
+        options={wish.productType === 'recharge' ? [byWallet] : [['points', '购买积分全额抵扣'], byWallet]}
+        track={`${code}.select.3`}
+        onChange={(method) => onChange({ ...wish, paymentMethod: method as PaymentMethod })}
+      />
       <p className="tv-hint">{productNotes[wish.productType]}</p>
     </>
   );

@@ -1,10 +1,13 @@
 import { isMember } from '#web/features/billing/billingForms.ts';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, type BillingViewProps, CommandResult, code, isLocked } from '#web/features/billing/billingParts.tsx';
+import { type BillingViewProps, CommandResult, code, isLocked } from '#web/features/billing/billingParts.tsx';
 import type { BillingHome } from '#web/features/billing/billingRecords.ts';
 import { pointsText } from '#web/shared/format/text.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 
 type Team = NonNullable<BillingHome['team']>;
 type Member = Team['members'][number];
@@ -38,25 +41,24 @@ export function TeamMembers({ team, ...props }: TeamMembersProps) {
       name: '操作',
       cell: (member: Member) =>
         canManage && member.userId !== team.ownerUserId ? (
-          <ActButton
+          <CommandButton
             look="is-small is-danger"
+            text="移除成员"
             subject={member.nickname || member.userId}
             disabled={isLocked(state)}
-            track="readUserId.3"
-            act={() => remove(member)}
-          >
-            移除成员
-          </ActButton>
+            track={`${code}.readUserId.3`}
+            onPress={() => remove(member)}
+          />
         ) : (
           '—'
         ),
     },
   ];
   return (
-    <BillingSection title="团队成员">
+    <Panel title="团队成员">
       <DataTable label="团队成员" columns={columns} rows={team.members} keyOf={({ userId }) => userId} empty="暂无成员。" />
       {canManage && <MemberForm team={team} {...props} />}
-    </BillingSection>
+    </Panel>
   );
 }
 
@@ -66,37 +68,35 @@ function MemberForm({ team, desk, state }: TeamMembersProps) {
   return (
     <>
       <div className="tv-pair">
-        <label className="tv-field">
-          <span className="tv-label">成员用户编号</span>
-          <input
-            className="tv-input"
-            inputMode="numeric"
-            autoComplete="off"
-            value={memberUserId}
-            data-track={`${code}.input.7`}
-            onChange={({ target }) => desk.editTeam({ memberUserId: target.value })}
-          />
-        </label>
-        <label className="tv-field">
-          <span className="tv-label">成员每日积分上限（UTC日）</span>
-          <input
-            className="tv-input"
-            type="number"
-            min={0}
-            step={1}
-            aria-label="成员每日积分上限"
-            value={dailyLimit}
-            data-track={`${code}.input.8`}
-            onChange={({ target }) => desk.editTeam({ dailyLimit: target.value })}
-          />
-        </label>
+        <TextField
+          title="成员用户编号"
+          inputMode="numeric"
+          autoComplete="off"
+          value={memberUserId}
+          track={`${code}.input.7`}
+          onChange={(typed) => desk.editTeam({ memberUserId: typed })}
+        />
+        <TextField
+          title="成员每日积分上限（UTC日）"
+          aria-label="成员每日积分上限"
+          type="number"
+          min={0}
+          step={1}
+          value={dailyLimit}
+          track={`${code}.input.8`}
+          onChange={(typed) => desk.editTeam({ dailyLimit: typed })}
+        />
       </div>
       <div className="tv-formfoot">
         <p className="tv-hint">用户编号只含数字</p>
         <CommandResult state={state} name="setMember" />
-        <ActButton look="is-primary" disabled={isLocked(state) || !isMember(state.forms.team)} track="command.3" act={save}>
-          添加或更新成员
-        </ActButton>
+        <CommandButton
+          look="is-primary"
+          text="添加或更新成员"
+          disabled={isLocked(state) || !isMember(state.forms.team)}
+          track={`${code}.command.3`}
+          onPress={save}
+        />
       </div>
     </>
   );

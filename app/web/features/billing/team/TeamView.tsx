@@ -1,8 +1,11 @@
 import { useEffect, useEffectEvent } from 'react';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
-import { ActButton, BillingSection, type BillingViewProps, code, isLocked } from '#web/features/billing/billingParts.tsx';
+import { type BillingViewProps, code, isLocked } from '#web/features/billing/billingParts.tsx';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 import { TeamMembers } from './TeamMembers.tsx';
 
 /** A team pays together, out of an account of its own. */
@@ -11,7 +14,7 @@ export function TeamView(props: BillingViewProps) {
   if (!team) return <NewTeam {...props} />;
   return (
     <div className="tv-panels">
-      <BillingSection title="团队共享与权限">
+      <Panel title="团队共享与权限">
         <div>
           <strong>{selectedAccount.name || '团队账户'}</strong>
           <p>
@@ -20,7 +23,7 @@ export function TeamView(props: BillingViewProps) {
         </div>
         <p className="tv-hint">套餐、窗口、并发和卡共享。普通成员只在管理员设置的额度内执行；不能购买、退款或确认FDE付款。</p>
         <ProofDetails items={[{ label: '团队编号', value: team.id }]} track={`${code}.proof`} />
-      </BillingSection>
+      </Panel>
       <TeamMembers team={team} {...props} />
     </div>
   );
@@ -39,25 +42,19 @@ function NewTeam({ desk, state, showAccount }: BillingViewProps) {
   }
   return (
     <div className="tv-panels">
-      <BillingSection title="创建团队消费账户">
-        <label className="tv-field">
-          <span className="tv-label">团队名称</span>
-          <input
-            className="tv-input"
-            maxLength={60}
-            disabled={busy}
-            value={typed}
-            data-track={`${code}.input.6`}
-            onChange={({ target }) => write(target.value)}
-          />
-        </label>
+      <Panel title="创建团队消费账户">
+        <TextField title="团队名称" maxLength={60} disabled={busy} value={typed} track={`${code}.input.6`} onChange={write} />
         <div className="tv-formfoot">
           <p className="tv-hint">创建账户不会自动购买套餐或授予额度，团队套餐需由管理员另行确认。</p>
-          <ActButton look="is-primary" disabled={isLocked(state) || name === ''} track="command.2" act={create}>
-            创建团队账户
-          </ActButton>
+          <CommandButton
+            look="is-primary"
+            text="创建团队账户"
+            disabled={isLocked(state) || name === ''}
+            track={`${code}.command.2`}
+            onPress={create}
+          />
         </div>
-      </BillingSection>
+      </Panel>
     </div>
   );
 }

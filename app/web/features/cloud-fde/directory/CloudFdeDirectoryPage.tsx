@@ -5,9 +5,9 @@ import { FdeTabs } from '#web/features/cloud-fde/workspace/FdeWorkspace.tsx';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ClientCard, ProjectCard, ProviderCard } from './DirectoryCards.tsx';
@@ -19,7 +19,6 @@ const labels = Object.values(directoryViews).map(({ label }) => label);
 
 /** Who offers the cloud FDE, and the people and projects that the user has with it. Each leads into a conversation. */
 export function CloudFdeDirectoryPage() {
-  const translate = useTranslate();
   const [query, setQuery] = useSearchParams();
   const view = directoryViewOf(query.get('view'));
   const [typed, setTyped] = useState('');
@@ -59,9 +58,7 @@ export function CloudFdeDirectoryPage() {
         {data && <span className="tv-muted">{`${data[view].length} 项`}</span>}
       </div>
       <Notice tone="error" text={readError}>
-        <button className="tv-button is-small" type="button" data-track={`${track}.reload`} onClick={desk.refresh}>
-          {translate('重试')}
-        </button>
+        <CommandButton look="is-small" text="重试" track={`${track}.reload`} onPress={desk.refresh} />
       </Notice>
       <Notice tone="error" text={outcome?.text ?? ''} />
       {data && <Rows directory={data} view={view} typed={typed} desk={desk} onMarket={() => show('market')} />}
@@ -105,11 +102,7 @@ function Rows({ directory, view, typed, desk, onMarket }: RowsProps) {
       <Headset className="tv-icon" aria-hidden />
       <h2>{typed.trim() ? '没有找到匹配内容' : empty}</h2>
       <p>{help}</p>
-      {view === 'mine' && (
-        <button className="tv-button is-primary" type="button" data-track={`${track}.market`} onClick={onMarket}>
-          去云 FDE 市场
-        </button>
-      )}
+      {view === 'mine' && <CommandButton look="is-primary" text="去云 FDE 市场" track={`${track}.market`} onPress={onMarket} />}
     </section>
   );
 }

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import { caseStateOf } from '#web/features/cloud-fde/caseStates.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import type { FdeClient, FdeProject, FdeProvider } from './directoryApi.ts';
@@ -41,18 +42,16 @@ export function ProviderCard({ provider, choice }: ProviderCardProps) {
       <footer>
         <small className="tv-muted">{isDemo ? '预设演示内容' : '先沟通目标，再确认服务方案'}</small>
         {choice ? (
-          <button
-            className="tv-button is-primary"
-            type="button"
-            aria-busy={choice.isOpening}
+          <CommandButton
+            look="is-primary"
+            text={isDemo ? '查看演示会话' : '选择并沟通'}
+            busyText="正在打开…"
+            subject={provider.name}
+            isBusy={choice.isOpening}
             disabled={choice.isLocked}
-            data-track={`${track}.choose`}
-            onClick={choice.onChoose}
-          >
-            {choice.isOpening && <span className="tv-spinner" aria-hidden />}
-            {choice.isOpening ? '正在打开…' : isDemo ? '查看演示会话' : '选择并沟通'}
-            <span className="tv-hidden-text">{`：${provider.name}`}</span>
-          </button>
+            track={`${track}.choose`}
+            onPress={choice.onChoose}
+          />
         ) : (
           <ConversationLink to={conversationId} subject={provider.name}>
             继续沟通

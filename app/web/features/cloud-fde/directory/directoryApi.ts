@@ -1,5 +1,5 @@
 import { conversationIn, fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
-import { isSet, pickNumber, pickText, type Row, readEach, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { isSet, pickNumber, pickText, type Row, readEach, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
@@ -28,20 +28,16 @@ function toDirectory(answer: unknown) {
 }
 
 const toClient = (row: Row) => ({
-  name: pickText(row, 'name'),
-  avatarUrl: pickText(row, 'avatarUrl'),
+  ...textsOf(row, 'name', 'avatarUrl', 'conversationId'),
   projectCount: pickNumber(row, 'projectCount') ?? 0,
   /** Made up by the service, to show how it works. */
   isDemo: isSet(row, 'demo'),
-  conversationId: pickText(row, 'conversationId'),
 });
 
 const toProvider = (row: Row) => ({
   ...toClient(row),
   userId: idOrEmpty(row.userId),
-  headline: pickText(row, 'headline'),
-  introduction: pickText(row, 'introduction'),
-  serviceScope: pickText(row, 'serviceScope'),
+  ...textsOf(row, 'headline', 'introduction', 'serviceScope'),
   tags: textsIn(row.tagsJson),
 });
 
@@ -52,12 +48,7 @@ function textsIn(value: unknown): readonly string[] {
 
 const toProject = (row: Row) => ({
   caseId: idOrEmpty(row.caseId),
-  title: pickText(row, 'title'),
-  state: pickText(row, 'state'),
-  providerName: pickText(row, 'providerName'),
-  deliverables: pickText(row, 'deliverables'),
-  description: pickText(row, 'description'),
+  ...textsOf(row, 'title', 'state', 'providerName', 'deliverables', 'description', 'conversationId'),
   isProvider: pickText(row, 'viewerRole') === 'provider',
   isDemo: isSet(row, 'demo'),
-  conversationId: pickText(row, 'conversationId'),
 });

@@ -1,4 +1,3 @@
-import { RefreshCw } from 'lucide-react';
 import { useEffect, useEffectEvent } from 'react';
 import { billingApi } from '#web/features/billing/billingApi.ts';
 import type { FdeCase, FdePoints } from '#web/features/cloud-fde/fdeRecords.ts';
@@ -7,10 +6,13 @@ import { pointsAsYuan } from '#web/shared/format/money.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { pointsText } from '#web/shared/format/text.ts';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
+import { Figures } from '#web/shared/ui/Figures.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { type FdeSettlementPreview, type FdeSettlements, fdeMoneyApi } from './fdeMoneyApi.ts';
 
 const track = 'features/billing/FdeSettlementPanel';
@@ -23,34 +25,29 @@ export function FdeCaseSettlementPreview({ seen: { id, version } }: { readonly s
     keepOld: true,
   });
   return (
-    <section className="tv-panel" aria-label="订单分账与释放预览">
-      <header className="tv-panel-head">
-        <h3>结算与收益释放</h3>
-      </header>
+    <Panel aria-label="订单分账与释放预览" title="结算与收益释放" heading="h3">
       <Notice tone="error" text={error} />
       {!error && (data ? <Split settlement={data} /> : <LoadingSkeleton variant="rows" count={2} text="正在读取本单真实结算预览…" />)}
-    </section>
+    </Panel>
   );
 }
 
 function Split({ settlement: { isExpected, split, releaseAt, refundedPoints } }: { readonly settlement: FdeSettlementPreview }) {
-  const figures = [
-    { label: isExpected ? '待确认服务费' : '服务净扣费', points: split.charge },
-    { label: 'FDE净应得', points: split.provider },
-    { label: '平台净应得', points: split.platform },
-  ];
+  const figureOf = (label: string, points: number | undefined) => ({
+    label,
+    value: pointsText(points),
+    notes: [`积分 · ${pointsAsYuan(points)}`],
+  });
   return (
     <>
       {isExpected && <p className="tv-hint">当前方案待客户确认，以下为预计分成，尚未实际扣费。</p>}
-      <dl className="tv-figures">
-        {figures.map(({ label, points }) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>{pointsText(points)}</dd>
-            <dd>{`积分 · ${pointsAsYuan(points)}`}</dd>
-          </div>
-        ))}
-      </dl>
+      <Figures
+        items={[
+          figureOf(isExpected ? '待确认服务费' : '服务净扣费', split.charge),
+          figureOf('FDE净应得', split.provider),
+          figureOf('平台净应得', split.platform),
+        ]}
+      />
       <p className="tv-hint">{`预计收益释放：${releaseText(releaseAt)}`}</p>
       <p className="tv-hint">
         以本单确认的报价与分成快照为准。验收后等待7个自然日，无争议冻结或债务抵扣的部分才可兑换。入钱包与微信零钱到账分别核验。
@@ -111,39 +108,29 @@ export function FdeEarningsPanel({ points: { earned, pendingRelease, refundHold,
     keepOld: true,
   });
   return (
-    <section className="tv-panel" aria-label="FDE订单收益与退款冻结">
-      <header className="tv-panel-head">
-        <h2>订单收益与售后冻结</h2>
-        <button className="tv-button is-quiet is-small" type="button" aria-busy={loading} data-track={`${track}.button`} onClick={reload}>
-          {loading ? <span className="tv-spinner" aria-hidden /> : <RefreshCw className="tv-icon is-small" aria-hidden />}
-          刷新收益明细
-        </button>
-      </header>
+    <Panel
+      aria-label="FDE订单收益与退款冻结"
+      title="订单收益与售后冻结"
+      aside={<RefreshButton label="刷新收益明细" isReading={loading} track={`${track}.button`} onPress={reload} />}
+    >
       <Notice tone="error" text={error} />
       {!error &&
         (data ? <Earnings settlements={data} /> : <LoadingSkeleton variant="rows" count={2} text="正在读取订单级收益与冻结记录…" />)}
-    </section>
+    </Panel>
   );
 }
 
 function Earnings({ settlements }: { readonly settlements: FdeSettlements }) {
   const { pendingRelease, available, held, refundDebt, walletHeld, walletUncovered, rows } = settlements;
   const figures = [
-    ['待7天释放', pendingRelease],
-    ['已释放可兑换', available],
-    ['退款冻结', held],
-    ['待追回', refundDebt],
-  ] as const;
+    { label: '待7天释放', value: pointsText(pendingRelease) },
+    { label: '已释放可兑换', value: pointsText(available) },
+    { label: '退款冻结', value: pointsText(held) },
+    { label: '待追回', value: pointsText(refundDebt) },
+  ];
   return (
     <>
-      <dl className="tv-figures">
-        {figures.map(([label, points]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>{pointsText(points)}</dd>
-          </div>
-        ))}
-      </dl>
+      <Figures items={figures} />
       <p className="tv-hint">
         人工订单按已确认的分成结算；套餐7天用量窗口不影响这笔收益的售后等待期。提现受理不等于渠道到账。
         {walletHeld > 0 && `现金钱包对应冻结：${walletHeld}积分。`}

@@ -5,6 +5,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { newRequestId } from '#web/shared/session/sessionStore.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 
 /** A case is worked on in its conversation, so its address leads there. Made anew for each case. */
@@ -23,9 +24,7 @@ export function FdeCaseWorkbenchRedirect({ caseId }: { readonly caseId: Business
     );
   }
   const retry = (
-    <button className="tv-button is-primary" type="button" data-track="features/cloud-fde/FdeCaseWorkbenchRedirect.retry" onClick={reload}>
-      重新打开会话
-    </button>
+    <CommandButton look="is-primary" text="重新打开会话" track="features/cloud-fde/FdeCaseWorkbenchRedirect.retry" onPress={reload} />
   );
   return <PageState error title="会话暂未打开" detail={error} action={retry} />;
 }

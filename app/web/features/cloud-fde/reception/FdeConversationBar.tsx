@@ -7,6 +7,7 @@ import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { CaseProgressPane } from './CaseProgressPane.tsx';
@@ -87,18 +88,14 @@ function Bar({ desk, side, messages }: BarProps) {
       </p>
       <div className="tv-buttons">
         {reception?.mayOrganise && (
-          <button className="tv-button is-small is-soft" type="button" data-track={`${track}.organise`} onClick={startOrganising}>
-            整理项目
-          </button>
+          <CommandButton look="is-small is-soft" text="整理项目" track={`${track}.organise`} onPress={startOrganising} />
         )}
-        <button
-          className={`tv-button is-small ${reception && !reception.isProvider ? 'is-soft' : ''}`}
-          type="button"
-          data-track={`${track}.progress`}
-          onClick={() => setPane('progress')}
-        >
-          {reception?.isProvider ? '项目与服务' : '办理进度'}
-        </button>
+        <CommandButton
+          look={`is-small ${reception && !reception.isProvider ? 'is-soft' : ''}`}
+          text={reception?.isProvider ? '项目与服务' : '办理进度'}
+          track={`${track}.progress`}
+          onPress={() => setPane('progress')}
+        />
         {reception?.isProvider && (
           <Link className="tv-button is-link is-small" to="/cloud-fde?view=work" data-track={`${track}.Link`}>
             云 FDE 工作区

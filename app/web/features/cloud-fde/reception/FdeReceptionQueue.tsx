@@ -10,6 +10,7 @@ import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { firstCharacter } from '#web/shared/format/text.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 
 const unsettled = '接待状态待核对，请刷新';
 
@@ -38,9 +39,7 @@ function createQueueDesk() {
 }
 
 /** Customers whom nobody has received yet. Only certified providers see them. */
-export const FdeReceptionQueue = ({ eligible }: { readonly eligible: boolean }) => (eligible ? <ReceptionQueue /> : null);
-
-function ReceptionQueue() {
+export function FdeReceptionQueue() {
   const [desk] = useState(createQueueDesk);
   const { data, readError, busy, outcome } = useController(desk);
   const navigate = useNavigate();
@@ -57,11 +56,7 @@ function ReceptionQueue() {
 
   return (
     <aside className="tv-panels">
-      <section className="tv-panel">
-        <header className="tv-panel-head">
-          <h2>等待云 FDE 接待的客户</h2>
-          <p>承接后直接进入客户原来的工作台会话，沟通并代为整理项目。</p>
-        </header>
+      <Panel title="等待云 FDE 接待的客户" text="承接后直接进入客户原来的工作台会话，沟通并代为整理项目。">
         <Notice tone="error" text={outcome?.text || readError} />
         {data?.length === 0 && <p className="tv-muted">暂时没有等待接待的客户</p>}
         <ul className="tv-rows">
@@ -89,7 +84,7 @@ function ReceptionQueue() {
             </li>
           ))}
         </ul>
-      </section>
+      </Panel>
     </aside>
   );
 }

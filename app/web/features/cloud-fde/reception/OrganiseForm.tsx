@@ -5,6 +5,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 import { mostSources, type ReceptionDesk, sourcesOf, suggestProject } from './receptionDesk.ts';
 
 interface OrganiseFormProps {
@@ -68,17 +69,15 @@ export function OrganiseForm({ desk, messages, customerMessages, onSubmit }: Org
             ))}
           </div>
         </Folded>
-        <FormField title="项目名称" required>
-          <input
-            className="tv-input"
-            required
-            maxLength={100}
-            value={draft.title}
-            disabled={isSaving}
-            data-track={`${track}.title`}
-            onChange={({ target }) => desk.edit({ title: target.value })}
-          />
-        </FormField>
+        <TextField
+          title="项目名称"
+          required
+          maxLength={100}
+          value={draft.title}
+          disabled={isSaving}
+          track={`${track}.title`}
+          onChange={(title) => desk.edit({ title })}
+        />
         {texts.map(({ name, title, rows, longest }) => (
           <FormField key={name} title={title} required>
             <textarea

@@ -92,7 +92,7 @@ function createReceptionDesk(conversationId: BusinessId) {
         });
       },
     },
-    explain: (failure) => explainFdeFailure(failure),
+    explain: explainFdeFailure,
     endsWhenRefused: true,
   });
 

@@ -7,11 +7,16 @@ import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { runStateLabel } from '#web/shared/format/statusLabels.ts';
-import { FormField } from '#web/shared/ui/FormField.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
+import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import type { CaseDesk } from './caseDesk.ts';
 
 const track = 'features/cloud-fde/AgentRun';
+const sandboxModes = [
+  ['read-only', '只读检查'],
+  ['workspace-write', '读写项目目录'],
+] as const;
 
 /** The provider hands work to an agent of their own. Only they see what comes of it, until they share it. */
 export function AgentRun({ desk }: { readonly desk: CaseDesk }) {
@@ -20,18 +25,14 @@ export function AgentRun({ desk }: { readonly desk: CaseDesk }) {
     <Folded title="私密智能体执行">
       <div className="tv-pair">
         <AgentChoice desk={desk} />
-        <FormField title="操作权限">
-          <select
-            className="tv-select tv-input"
-            value={draft.sandboxMode}
-            disabled={busy !== undefined}
-            data-track={`${track}.sandboxMode`}
-            onChange={({ target }) => desk.edit({ sandboxMode: target.value })}
-          >
-            <option value="read-only">只读检查</option>
-            <option value="workspace-write">读写项目目录</option>
-          </select>
-        </FormField>
+        <SelectField
+          title="操作权限"
+          value={draft.sandboxMode}
+          options={sandboxModes}
+          disabled={busy !== undefined}
+          track={`${track}.sandboxMode`}
+          onChange={(sandboxMode) => desk.edit({ sandboxMode })}
+        />
       </div>
       <FdeField desk={desk} name="instruction" title="根据目标、资料和输出要求整理执行指令" rows={3} />
       <FdeField desk={desk} name="workingDirectory" title="本地项目绝对目录（读写时必填）" />
@@ -60,21 +61,14 @@ function AgentChoice({ desk }: { readonly desk: CaseDesk }) {
 
   if (agents.length === 0) return <FdeField desk={desk} name="agentId" title="我的智能体编号" />;
   return (
-    <FormField title="选择执行智能体">
-      <select
-        className="tv-select tv-input"
-        value={draft.agentId}
-        disabled={busy !== undefined}
-        data-track={`${track}.agentId`}
-        onChange={({ target }) => desk.edit({ agentId: target.value })}
-      >
-        {agents.map(({ id, name, isOnline }) => (
-          <option key={id} value={id}>
-            {`${name || `智能体 #${id}`} · ${isOnline ? '在线' : '离线'}`}
-          </option>
-        ))}
-      </select>
-    </FormField>
+    <SelectField
+      title="选择执行智能体"
+      value={draft.agentId}
+      options={agents.map(({ id, name, isOnline }) => [id, `${name || `智能体 #${id}`} · ${isOnline ? '在线' : '离线'}`])}
+      disabled={busy !== undefined}
+      track={`${track}.agentId`}
+      onChange={(agentId) => desk.edit({ agentId })}
+    />
   );
 }
 
@@ -86,9 +80,7 @@ function RunResult({ runId }: { readonly runId: string }) {
   return (
     <>
       <div className="tv-buttons">
-        <button className="tv-button is-quiet" type="button" aria-busy={loading} data-track={`${track}.refresh`} onClick={reload}>
-          刷新执行结果
-        </button>
+        <RefreshButton label="刷新执行结果" look="is-quiet" isReading={loading} track={`${track}.refresh`} onPress={reload} />
         {data && <span className="tv-status">{`执行状态：${runStateLabel(data.status)}`}</span>}
       </div>
       {error && (

@@ -7,6 +7,7 @@ import { FdeFundingAccountSelect } from '#web/features/cloud-fde/money/FdeSettle
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { pointsText } from '#web/shared/format/text.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { type CaseDesk, mayDo } from './caseDesk.ts';
 
 interface CasePlanProps {
@@ -20,10 +21,7 @@ export function CasePlan({ desk, seen, quote }: CasePlanProps) {
   const { servicePoints, executionPoints, budgetCap } = quote;
   const total = servicePoints + executionPoints;
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h3>当前服务方案</h3>
-      </header>
+    <Panel title="当前服务方案" heading="h3">
       <p>
         {`服务 ${pointsText(servicePoints)} + 执行 ${pointsText(executionPoints)} = ${pointsText(total)} 积分，上限 ${pointsText(budgetCap)}。`}
         {`已确认预算预留：${pointsText(seen.reservedPoints)} 积分`}
@@ -37,7 +35,7 @@ export function CasePlan({ desk, seen, quote }: CasePlanProps) {
         ]}
       />
       {mayDo(seen, 'confirm') && <PlanConfirmation desk={desk} />}
-    </section>
+    </Panel>
   );
 }
 

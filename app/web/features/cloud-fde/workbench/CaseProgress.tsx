@@ -2,6 +2,7 @@ import { FdeButton } from '#web/features/cloud-fde/FdeButton.tsx';
 import type { FdeCase } from '#web/features/cloud-fde/fdeRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import { type CaseDesk, mayDo } from './caseDesk.ts';
 import { type ProgressChoice, progressChoiceOf } from './progressActions.ts';
@@ -12,10 +13,7 @@ export function CaseProgress({ desk, seen }: { readonly desk: CaseDesk; readonly
   const isAcceptance = mayDo(seen, 'accept');
   if (!choice.chosen && !isAcceptance) return null;
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h3>进度与验收</h3>
-      </header>
+    <Panel title="进度与验收" heading="h3">
       <p className="tv-hint">在当前项目提交交付、实际试用和回访，记录会同步到原会话；私密执行结果需负责人核对后再分享。</p>
       {choice.chosen && <ProgressForm desk={desk} choice={choice} chosen={choice.chosen} />}
       <div className="tv-buttons is-end">
@@ -34,7 +32,7 @@ export function CaseProgress({ desk, seen }: { readonly desk: CaseDesk; readonly
           <FdeButton desk={desk} name="accept" text="确认事情办成并结算" look="is-primary" />
         </NextAction>
       )}
-    </section>
+    </Panel>
   );
 }
 

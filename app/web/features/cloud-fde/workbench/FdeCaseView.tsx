@@ -11,6 +11,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { pointsText } from '#web/shared/format/text.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { RecordPage } from '#web/shared/ui/RecordPage.tsx';
@@ -107,9 +108,7 @@ function CaseDetails({ desk, seen, onLeave }: CaseDetailsProps) {
         <FdeCaseRefundPanel desk={desk.refund} seen={seen} />
       </RecordPage>
       <div className="tv-buttons is-end">
-        <button className="tv-button is-small" type="button" data-track={`${track}.leave`} onClick={onLeave}>
-          返回对话
-        </button>
+        <CommandButton look="is-small" text="返回对话" track={`${track}.leave`} onPress={onLeave} />
       </div>
     </section>
   );

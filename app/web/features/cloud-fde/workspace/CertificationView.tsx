@@ -1,19 +1,14 @@
 import { FdeButton } from '#web/features/cloud-fde/FdeButton.tsx';
 import { FdeField } from '#web/features/cloud-fde/FdeField.tsx';
-import type { FdeHome } from '#web/features/cloud-fde/fdeRecords.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
-import { FormField } from '#web/shared/ui/FormField.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
+import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { StepList, stepsUntil } from '#web/shared/ui/StepList.tsx';
 import { DemoExam, isDemo } from './DemoContent.tsx';
 import { certificationLabel } from './fdeLabels.ts';
-import { mayTakeExam, type WorkspaceDesk } from './workspaceDesk.ts';
-
-interface CertificationViewProps {
-  readonly desk: WorkspaceDesk;
-  readonly home: FdeHome;
-}
+import { mayTakeExam, type WorkspaceViewProps } from './workspaceDesk.ts';
 
 const steps = [
   { key: 'external', label: '外部 FDE 认证' },
@@ -21,7 +16,7 @@ const steps = [
 ];
 
 /** What makes a user a provider: a certificate from elsewhere, then an exam on the platform. */
-export function CertificationView({ desk, home }: CertificationViewProps) {
+export function CertificationView({ desk, home }: WorkspaceViewProps) {
   const { externalStatus, platformStatus } = home.certification;
   const passed = externalStatus !== 'approved' ? 0 : platformStatus !== 'approved' ? 1 : 2;
   return (
@@ -40,16 +35,12 @@ export function CertificationView({ desk, home }: CertificationViewProps) {
   );
 }
 
-function Exam({ desk, home }: CertificationViewProps) {
+function Exam({ desk, home }: WorkspaceViewProps) {
   const { externalStatus, platformStatus, platformExpires } = home.certification;
   const isLocked = externalStatus !== 'approved';
   const standing = certificationLabel(platformStatus, platformExpires, new Date(serviceNow()));
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>2. Telvaro云 FDE 场景实操</h2>
-        <p>{`当前状态：${standing}${platformExpires && ` · 复审截至 ${platformExpires}`}`}</p>
-      </header>
+    <Panel title="2. Telvaro云 FDE 场景实操" text={`当前状态：${standing}${platformExpires && ` · 复审截至 ${platformExpires}`}`}>
       <p className="tv-hint">请用模拟或已获授权的资料，完成一个真实问题场景，并提供下面四项证据。</p>
       <FdeField desk={desk} name="problem" title="如何澄清问题并交付可用结果" rows={3} disabled={isLocked} />
       <FdeField desk={desk} name="prompt" title="如何示范并引导用户向 AI 提问" rows={3} disabled={isLocked} />
@@ -59,19 +50,16 @@ function Exam({ desk, home }: CertificationViewProps) {
         <p className="tv-hint">外部核验通过后才解锁平台考核，平台评审通过且资质有效后才能接新服务；到期需复审，原任务不能遗弃。</p>
         <FdeButton desk={desk} name="takeExam" text="提交场景实操评审" look={isLocked ? '' : 'is-primary'} disabled={!mayTakeExam(home)} />
       </div>
-    </section>
+    </Panel>
   );
 }
 
-function Certificate({ desk, home: { certification, rules } }: CertificationViewProps) {
+function Certificate({ desk, home: { certification, rules } }: WorkspaceViewProps) {
   const { externalStatus, externalExpires, reviewNote } = certification;
   const { draft, busy } = useController(desk);
   const standing = certificationLabel(externalStatus, externalExpires, new Date(serviceNow()));
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>1. 外部 FDE 认证</h2>
-      </header>
+    <Panel title="1. 外部 FDE 认证">
       <Facts
         look="is-rows"
         items={[
@@ -80,25 +68,20 @@ function Certificate({ desk, home: { certification, rules } }: CertificationView
           ...(reviewNote ? [{ label: '评审反馈：', value: reviewNote }] : []),
         ]}
       />
-      <FormField title="证书名称">
-        <select
-          className="tv-select tv-input"
-          value={draft.certificateName || rules.acceptedCertificates[0]}
-          disabled={busy !== undefined}
-          data-track="features/cloud-fde/Certificate.choose"
-          onChange={({ target }) => desk.edit({ certificateName: target.value })}
-        >
-          {rules.acceptedCertificates.map((name) => (
-            <option key={name}>{name}</option>
-          ))}
-        </select>
-      </FormField>
+      <SelectField
+        title="证书名称"
+        value={draft.certificateName || (rules.acceptedCertificates[0] ?? '')}
+        options={rules.acceptedCertificates.map((name) => [name, name])}
+        disabled={busy !== undefined}
+        track="features/cloud-fde/Certificate.choose"
+        onChange={(certificateName) => desk.edit({ certificateName })}
+      />
       <FdeField desk={desk} name="holderName" title="证书持有人" />
       <FdeField desk={desk} name="certificateNumber" title="证书编号" />
       <FdeField desk={desk} name="verificationUrl" title="官方 HTTPS 核验链接" type="url" />
       <FdeField desk={desk} name="expires" title="证书有效截止日期" type="date" />
       <FdeButton desk={desk} name="certify" text="提交证书核验" look={`is-block ${externalStatus === 'approved' ? '' : 'is-primary'}`} />
       <p className="tv-hint">重新提交证书将暂停新接单，需重新核验与平台评审。仅上传证书不代表核验通过。</p>
-    </section>
+    </Panel>
   );
 }

@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Link } from 'react-router';
 import { DeskOutcome } from '#web/features/cloud-fde/DeskOutcome.tsx';
-import type { FdeHome } from '#web/features/cloud-fde/fdeRecords.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -13,21 +12,16 @@ import { HandoffNotices } from './HandoffNotices.tsx';
 import { LearningView } from './LearningView.tsx';
 import { WorkView } from './WorkView.tsx';
 import './fdeWorkspace.css';
-import { type WorkspaceDesk, workspaceDeskOf } from './workspaceDesk.ts';
+import { type WorkspaceViewProps, workspaceDeskOf } from './workspaceDesk.ts';
 
 export type FdeWorkspaceView = keyof typeof views;
-
-interface ViewProps {
-  readonly desk: WorkspaceDesk;
-  readonly home: FdeHome;
-}
 
 const views = {
   work: WorkView,
   certification: CertificationView,
   earnings: EarningsView,
   learning: LearningView,
-} satisfies Record<string, (props: ViewProps) => ReactNode>;
+} satisfies Record<string, (props: WorkspaceViewProps) => ReactNode>;
 
 export const isWorkspaceView = (view: string): view is FdeWorkspaceView => Object.hasOwn(views, view);
 

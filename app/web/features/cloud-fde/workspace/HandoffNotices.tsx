@@ -1,6 +1,7 @@
 import { Users } from 'lucide-react';
 import type { FdeHandoff } from '#web/features/cloud-fde/fdeRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import type { WorkspaceDesk } from './workspaceDesk.ts';
 
 /** Cases that are to change hands, for which all three sides have to agree. */
@@ -23,16 +24,14 @@ function HandoffNotice({ desk, handoff }: { readonly desk: WorkspaceDesk; readon
         </p>
         <p>{`委托人：${standing(ownerAccepted)} · 原负责人：${standing(currentAccepted)} · 接任者：${standing(incomingAccepted)}`}</p>
       </div>
-      <button
-        className="tv-button is-small"
-        type="button"
-        aria-label={`确认我的交接意见：${title}`}
+      <CommandButton
+        look="is-small"
+        text="确认我的交接意见"
+        subject={title}
         disabled={busy !== undefined}
-        data-track="features/cloud-fde/HandoffNotices.confirm"
-        onClick={() => void desk.confirmHandoff(handoff)}
-      >
-        确认我的交接意见
-      </button>
+        track="features/cloud-fde/HandoffNotices.confirm"
+        onPress={() => void desk.confirmHandoff(handoff)}
+      />
     </div>
   );
 }

@@ -1,8 +1,10 @@
 import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import { labelOf, recordKinds } from './fdeLabels.ts';
 
@@ -12,20 +14,15 @@ export function LearningView() {
   useOnceOnline(error !== '', reload);
   return (
     <div className="tv-panels">
-      <section className="tv-panel">
-        <header className="tv-panel-head">
-          <h2>我保存的提问和解释</h2>
-        </header>
+      <Panel title="我保存的提问和解释">
         <Notice tone="error" text={error}>
-          <button
-            className="tv-button is-small"
-            type="button"
+          <CommandButton
+            look="is-small"
+            text="重新读取"
             disabled={loading}
-            data-track="features/cloud-fde/LearningView.reload"
-            onClick={reload}
-          >
-            重新读取
-          </button>
+            track="features/cloud-fde/LearningView.reload"
+            onPress={reload}
+          />
         </Notice>
         {!data && loading && <LoadingSkeleton variant="rows" count={2} />}
         {data?.length === 0 && <p className="tv-muted">还没有收藏，可在服务记录中保存提问示范或解释。</p>}
@@ -37,7 +34,7 @@ export function LearningView() {
             </li>
           ))}
         </ul>
-      </section>
+      </Panel>
     </div>
   );
 }

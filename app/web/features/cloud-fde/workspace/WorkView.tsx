@@ -9,15 +9,12 @@ import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
-import type { WorkspaceDesk } from './workspaceDesk.ts';
-
-interface WorkViewProps {
-  readonly desk: WorkspaceDesk;
-  readonly home: FdeHome;
-}
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
+import type { WorkspaceDesk, WorkspaceViewProps } from './workspaceDesk.ts';
 
 /** What a provider is responsible for, and who waits for one. */
-export function WorkView({ desk, home }: WorkViewProps) {
+export function WorkView({ desk, home }: WorkspaceViewProps) {
   const { eligible } = home.certification;
   return (
     <div className={eligible ? 'tv-columns' : ''}>
@@ -25,7 +22,7 @@ export function WorkView({ desk, home }: WorkViewProps) {
         <OwnCases home={home} />
         {eligible && <OpenNeeds desk={desk} />}
       </div>
-      <FdeReceptionQueue eligible={eligible} />
+      {eligible && <FdeReceptionQueue />}
     </div>
   );
 }
@@ -33,11 +30,10 @@ export function WorkView({ desk, home }: WorkViewProps) {
 function OwnCases({ home }: { readonly home: FdeHome }) {
   const cases = home.cases.filter(({ providerId }) => providerId === currentUserId());
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>我负责的</h2>
-        <p>我的云认证：{home.certification.eligible ? '有效，可承接新服务' : '尚未取得有效双重认证；原有任务仍需负责或完成交接'}</p>
-      </header>
+    <Panel
+      title="我负责的"
+      text={`我的云认证：${home.certification.eligible ? '有效，可承接新服务' : '尚未取得有效双重认证；原有任务仍需负责或完成交接'}`}
+    >
       {cases.length === 0 && <p className="tv-muted">暂无服务记录</p>}
       <ul className="tv-rows">
         {cases.map(({ id, title, state }) => (
@@ -55,7 +51,7 @@ function OwnCases({ home }: { readonly home: FdeHome }) {
           </li>
         ))}
       </ul>
-    </section>
+    </Panel>
   );
 }
 
@@ -74,10 +70,7 @@ function OpenNeeds({ desk }: { readonly desk: WorkspaceDesk }) {
   }
 
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>待承接需求</h2>
-      </header>
+    <Panel title="待承接需求">
       {needs.error && (
         <p className="tv-error" role="alert">
           {needs.error}
@@ -91,20 +84,18 @@ function OpenNeeds({ desk }: { readonly desk: WorkspaceDesk }) {
               <strong>{need.title}</strong>
             </div>
             <div className="tv-row-end">
-              <button
-                className="tv-button is-small"
-                type="button"
-                aria-label={`承接并建立任务群：${need.title}`}
+              <CommandButton
+                look="is-small"
+                text="承接并建立任务群"
+                subject={need.title}
                 disabled={busy !== undefined}
-                data-track="features/cloud-fde/OpenNeeds.claim"
-                onClick={() => void claim(need)}
-              >
-                承接并建立任务群
-              </button>
+                track="features/cloud-fde/OpenNeeds.claim"
+                onPress={() => void claim(need)}
+              />
             </div>
           </li>
         ))}
       </ul>
-    </section>
+    </Panel>
   );
 }

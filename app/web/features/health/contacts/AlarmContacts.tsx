@@ -8,6 +8,7 @@ import { useHealthRead } from '#web/features/health/useHealthRead.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import type { ReadAlert } from './alertDesk.ts';
 import { callLink, enabledContacts, hasEnded, recordOfTelling, spokenPhone } from './alertRules.ts';
 import { NoContacts } from './NoContacts.tsx';
@@ -28,11 +29,7 @@ export function AlarmContacts({ alarm }: { readonly alarm: ReadAlert | undefined
   const isOver = alarm !== undefined && hasEnded(alarm.view);
   const areAllTold = contacts.data?.every(tellingOf) && contacts.data.length > 0;
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate('紧急联系人')}</h2>
-        {areAllTold && <p>{translate('发生告警时平台已按优先级通知紧急联系人。')}</p>}
-      </header>
+    <Panel title="紧急联系人" text={areAllTold ? '发生告警时平台已按优先级通知紧急联系人。' : ''}>
       <ReadFailure read={contacts} track={`${track}.loadContacts`} />
       {!contacts.data && contacts.loading && <p className="tv-hint">{translate('正在读取联系人')}</p>}
       {contacts.data?.length === 0 && !contacts.isOutdated && (
@@ -60,7 +57,7 @@ export function AlarmContacts({ alarm }: { readonly alarm: ReadAlert | undefined
           </span>
         </li>
       </ul>
-    </section>
+    </Panel>
   );
 }
 

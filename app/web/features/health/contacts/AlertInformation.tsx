@@ -6,6 +6,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { type AlertRole, alertStateText, hasEnded, isAlarm, mayConfirm } from './alertRules.ts';
 
 const track = 'pages/HealthContactAlertPage';
@@ -30,10 +31,7 @@ export function AlertInformation({ view, role, outcome, isConfirming, onConfirm 
     { label: '当前状态', value: translate(alertStateText(view)) },
   ];
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate('告警信息')}</h2>
-      </header>
+    <Panel title="告警信息">
       {isWearer ? (
         <>
           {summary && <p>{summary}</p>}
@@ -69,6 +67,6 @@ export function AlertInformation({ view, role, outcome, isConfirming, onConfirm 
           {translate('去健康中心')}
         </Link>
       )}
-    </section>
+    </Panel>
   );
 }

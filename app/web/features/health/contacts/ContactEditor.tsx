@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { EmergencyContact } from '#web/features/health/healthRecords.ts';
 import { useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { focusFault } from '#web/shared/ui/focusWhenIdle.ts';
 import { KeptEdits } from '#web/shared/ui/KeptEdits.tsx';
@@ -81,31 +82,23 @@ export function ContactEditor({ start, contacts, isSaving, isLocked, isReading, 
       </div>
       <Notice tone="error" text={translate(refusal)} />
       <div className="tv-formfoot">
-        <label className="tv-check">
-          <input
-            className="tv-switch"
-            type="checkbox"
-            role="switch"
-            disabled={isLocked}
-            checked={form.isEnabled}
-            aria-checked={form.isEnabled}
-            data-track={`${track}.input.5`}
-            onChange={({ target }) => edit({ isEnabled: target.checked })}
-          />
-          <span>{translate(form.isEnabled ? '启用' : '停用')}</span>
-        </label>
+        <CheckField
+          isSwitch
+          label={form.isEnabled ? '启用' : '停用'}
+          disabled={isLocked}
+          checked={form.isEnabled}
+          track={`${track}.input.5`}
+          onChange={(isEnabled) => edit({ isEnabled })}
+        />
         <div className="tv-buttons">
-          <button
-            className="tv-button"
-            type="button"
-            data-track={`${track}.setDraft`}
-            onClick={() => {
+          <CommandButton
+            text="取消"
+            track={`${track}.setDraft`}
+            onPress={() => {
               forget();
               onClose();
             }}
-          >
-            {translate('取消')}
-          </button>
+          />
           <CommandButton
             look="is-primary"
             text={start.id ? '保存修改' : '添加'}

@@ -3,8 +3,10 @@ import { HealthHeading } from '#web/features/health/HealthUi.tsx';
 import { OpenWriteNotice } from '#web/features/health/OpenWriteNotice.tsx';
 import { ReadFailure } from '#web/features/health/ReadFailure.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { ContactEditor } from './ContactEditor.tsx';
 import { ContactRow } from './ContactRow.tsx';
@@ -46,20 +48,19 @@ export default function HealthEmergencyContactsPage() {
       </HealthHeading>
       {!error && <ReadFailure read={list.reading} track={`${track}.load.2`} />}
       <div className="tv-panels">
-        <section className="tv-panel">
-          <header className="tv-panel-head">
-            <h2>{translate('联系人名单')}</h2>
-            <p>{translate('优先级数字越小越先收到短信；停用的联系人不会收到提醒。平台不会代拨电话。')}</p>
-            <button
-              className={`tv-button ${contacts?.length === 0 ? 'is-primary' : ''}`}
-              type="button"
+        <Panel
+          title="联系人名单"
+          text="优先级数字越小越先收到短信；停用的联系人不会收到提醒。平台不会代拨电话。"
+          aside={
+            <CommandButton
+              look={contacts?.length === 0 ? 'is-primary' : ''}
+              text="添加联系人"
               disabled={isLocked || !contacts || form !== undefined}
-              data-track={`${track}.setError`}
-              onClick={() => contacts && openForm(newContact(contacts))}
-            >
-              {translate('添加联系人')}
-            </button>
-          </header>
+              track={`${track}.setError`}
+              onPress={() => contacts && openForm(newContact(contacts))}
+            />
+          }
+        >
           {isOpen ? (
             <OpenWriteNotice reason={error} isBusy={isBusy || isReading} track={track} onCheck={() => closeFormAfter(list.startAnew())} />
           ) : (
@@ -98,7 +99,7 @@ export default function HealthEmergencyContactsPage() {
               />
             ))}
           </ul>
-        </section>
+        </Panel>
         <ReachLogs {...list.logs} />
       </div>
       <p className="tv-hint">{translate('请保持联系人电话准确，并在信息变更后及时更新。')}</p>

@@ -3,16 +3,12 @@ import type { EmergencyReachLog } from '#web/features/health/healthRecords.ts';
 import type { HealthRead } from '#web/features/health/useHealthRead.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 
 /** Whether the last alarms reached those who should know of them. */
 export function ReachLogs({ data: logs, error }: HealthRead<readonly EmergencyReachLog[]>) {
-  const translate = useTranslate();
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate('最近告警触达记录')}</h2>
-        <p>{translate('每次心跳暂停或 SOS 告警，平台对每位联系人的短信 / 站内通知结果都记在这里。')}</p>
-      </header>
+    <Panel title="最近告警触达记录" text="每次心跳暂停或 SOS 告警，平台对每位联系人的短信 / 站内通知结果都记在这里。">
       <HealthErrorLine message={error} />
       {logs?.length === 0 && <HealthNothing title="还没有触达记录" text="告警发生后，这里会列出每位联系人是否收到了提醒。" />}
       <ul className="tv-rows">
@@ -20,7 +16,7 @@ export function ReachLogs({ data: logs, error }: HealthRead<readonly EmergencyRe
           <ReachLog key={log.id} log={log} />
         ))}
       </ul>
-    </section>
+    </Panel>
   );
 }
 

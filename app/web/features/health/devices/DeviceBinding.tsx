@@ -3,6 +3,8 @@ import { type FormEvent, useRef } from 'react';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { readPictureCode } from './pictureCode.ts';
 import type { DeviceWrites } from './useDeviceWrites.ts';
@@ -41,11 +43,7 @@ export function DeviceBinding({ writes: { isLocked, bind, object }, isFirst }: D
   };
 
   return (
-    <form className="tv-panel" onSubmit={submit}>
-      <header className="tv-panel-head">
-        <h2>{translate('绑定或更换设备')}</h2>
-        <p>{translate('一次绑定一台设备；绑定不等于数据授权。')}</p>
-      </header>
+    <Panel title="绑定或更换设备" text="一次绑定一台设备；绑定不等于数据授权。" onSubmit={submit}>
       <TextField
         title="设备编号"
         placeholder="如 H21-AABBCCDDEEFF"
@@ -82,15 +80,13 @@ export function DeviceBinding({ writes: { isLocked, bind, object }, isFirst }: D
           <QrCode className="tv-icon" aria-hidden />
           {translate('扫码图片绑定')}
         </button>
-        <button
-          className={`tv-button ${isFirst ? 'is-primary' : ''}`}
-          type="submit"
+        <CommandButton
+          look={isFirst ? 'is-primary' : ''}
+          text="手动绑定"
           disabled={isLocked || typed.trim() === ''}
-          data-track={`${track}.bind`}
-        >
-          {translate('手动绑定')}
-        </button>
+          track={`${track}.bind`}
+        />
       </div>
-    </form>
+    </Panel>
   );
 }

@@ -5,6 +5,7 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import type { DeviceWrites } from './useDeviceWrites.ts';
 import { useTelemetry } from './useTelemetry.ts';
 
@@ -31,11 +32,7 @@ export function DeviceData({ device, isOutdated, writes, children }: DeviceDataP
   const translate = useTranslate();
   const { id, consentGranted, lastTelemetryAt } = device;
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate('最新设备数据')}</h2>
-        <p>{translate('未授权或无遥测时明确显示空态。')}</p>
-      </header>
+    <Panel title="最新设备数据" text="未授权或无遥测时明确显示空态。">
       {isOutdated && <HealthNothing title="授权状态待回读" text="读取成功后，这里会显示设备是否已授权。" />}
       {!isOutdated && consentGranted && <Measured device={device} />}
       {!isOutdated && !consentGranted && <HealthNothing title="设备尚未授权" text="未读取任何健康指标。" />}
@@ -52,19 +49,17 @@ export function DeviceData({ device, isOutdated, writes, children }: DeviceDataP
               track={`${track}.unbind`}
               onPress={() => writes.unbind(device)}
             />
-            <button
-              className={`tv-button ${consentGranted ? '' : 'is-primary'}`}
-              type="button"
+            <CommandButton
+              look={consentGranted ? '' : 'is-primary'}
+              text={consentGranted ? '撤回数据授权' : '授权读取健康数据'}
               disabled={writes.isLocked || isOutdated}
-              data-track={`${track}.changeConsent`}
-              onClick={() => writes.changeConsent(device)}
-            >
-              {translate(consentGranted ? '撤回数据授权' : '授权读取健康数据')}
-            </button>
+              track={`${track}.changeConsent`}
+              onPress={() => writes.changeConsent(device)}
+            />
           </>
         )}
       </div>
-    </section>
+    </Panel>
   );
 }
 

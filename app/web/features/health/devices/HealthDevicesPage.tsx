@@ -9,6 +9,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { DeviceBinding } from './DeviceBinding.tsx';
 import { DeviceData } from './DeviceData.tsx';
@@ -82,11 +83,7 @@ interface DeviceListProps {
 function DeviceList({ devices, shown, isOutdated, onChoose }: DeviceListProps) {
   const translate = useTranslate();
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate('真实绑定设备')}</h2>
-        <p>{translate(`共 ${devices.length} 台，只显示当前账号归属。`)}</p>
-      </header>
+    <Panel title="真实绑定设备" text={`共 ${devices.length} 台，只显示当前账号归属。`}>
       <div className="tv-choice">
         {devices.map((device) => (
           <button
@@ -104,7 +101,7 @@ function DeviceList({ devices, shown, isOutdated, onChoose }: DeviceListProps) {
           </button>
         ))}
       </div>
-    </section>
+    </Panel>
   );
 }
 

@@ -6,6 +6,7 @@ import { useHealthDevices } from '#web/features/health/useHealthDevices.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { parseServiceTime, timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Figures } from '#web/shared/ui/Figures.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { useTelemetry } from './useTelemetry.ts';
 import { deviceInView, missingValueText, watchMetrics, watchValueText } from './watchMetrics.ts';
@@ -24,6 +25,15 @@ export default function HealthWatchPage() {
   const isBusy = loading || telemetry.loading;
   const missing = missingValueText({ isBusy, hasFailed: failure !== '', device });
   const values = isBusy ? undefined : telemetry.data;
+  const figures = watchMetrics.map(({ field, label, unit }) => ({
+    label,
+    value: (
+      <>
+        {watchValueText(values?.[field])} <small>{translate(unit)}</small>
+      </>
+    ),
+    notes: [values?.[field] === undefined ? missing : '最近一次设备同步'],
+  }));
   return (
     <div className="tv-stack">
       <HealthHeading eyebrow="身心健康 · 设备监测" description="查看智能手表同步的心率、血氧、步数和睡眠信息。">
@@ -41,17 +51,7 @@ export default function HealthWatchPage() {
         </Link>
       </div>
       <div className="tv-panels">
-        <dl className="tv-panel tv-figures" aria-label={translate('健康状态四项监测信息')} aria-busy={isBusy}>
-          {watchMetrics.map(({ field, label, unit }) => (
-            <div key={field}>
-              <dt>{translate(label)}</dt>
-              <dd>
-                {watchValueText(values?.[field])} <small>{translate(unit)}</small>
-              </dd>
-              <dd>{translate(values?.[field] === undefined ? missing : '最近一次设备同步')}</dd>
-            </div>
-          ))}
-        </dl>
+        <Figures look="tv-panel" label="健康状态四项监测信息" items={figures} isReading={isBusy} />
         <p className="tv-panel tv-hint">{translate(syncText(values, device))}</p>
         <HealthBoundaryNotice />
       </div>

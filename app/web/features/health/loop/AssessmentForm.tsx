@@ -7,6 +7,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { assessmentQuestions, blankAssessment, isAnswered, unansweredCount } from './assessmentQuestions.ts';
 import { shanghaiDayKey } from './shanghaiDay.ts';
 
@@ -47,11 +48,7 @@ export function AssessmentForm({ isAgain, onSubmit }: AssessmentFormProps) {
   }
 
   return (
-    <form className="tv-panel" onSubmit={submit}>
-      <header className="tv-panel-head">
-        <h2>{translate('今日五维自评')}</h2>
-        <p>{translate('请选择最接近当前真实状态的一项。')}</p>
-      </header>
+    <Panel title="今日五维自评" text="请选择最接近当前真实状态的一项。" onSubmit={submit}>
       <fieldset className="tv-stack" disabled={isBusy}>
         {assessmentQuestions.map(({ key, question, options }, at) => (
           <FormField key={key} title={`${at + 1}. ${translate(question)}`} isGroup>
@@ -93,6 +90,6 @@ export function AssessmentForm({ isAgain, onSubmit }: AssessmentFormProps) {
           track={`${track}.button`}
         />
       </div>
-    </form>
+    </Panel>
   );
 }

@@ -4,6 +4,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 
 interface AssessmentResultProps {
   /** Undefined until it was read. */
@@ -18,16 +19,13 @@ export function AssessmentResult({ status, isOfToday, isReading, notice }: Asses
   const translate = useTranslate();
   const result = status?.todayCompleted ? status : status?.latestResult;
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate(isOfToday ? '今日自评结果' : '最近一次结果')}</h2>
-      </header>
+    <Panel title={isOfToday ? '今日自评结果' : '最近一次结果'}>
       <FollowedNotice tone="success" text={translate(notice)} />
       <p className="tv-hint">{translate('没有今日结果时只回读最近一次，不冒充今日数据。')}</p>
       {!status && isReading && <LoadingSkeleton variant="rows" count={3} text="正在读取自评结果…" />}
       {status && !result && <PageState title="暂无可用自评" detail="完成左侧问题后，这里会显示真实结果。" />}
       {result && <Scores result={result} isOfToday={isOfToday} />}
-    </section>
+    </Panel>
   );
 }
 

@@ -6,6 +6,7 @@ import { withChoice } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { checkinItemLabel, dayOfPlan, tickedIn, todaysCount } from './checkinForm.ts';
 import { AssessmentLink, noPlanText } from './PlanPanels.tsx';
@@ -34,11 +35,7 @@ export function CheckinForm({ plan, records, readAgain }: CheckinFormProps) {
   }
 
   return (
-    <form className="tv-panel" onSubmit={onSubmit}>
-      <header className="tv-panel-head">
-        <h2>{`第 ${todaysCount(records) + 1} 次健康打卡`}</h2>
-        <p>{translate('勾选本次真正完成的项目，可以不勾选直接记录状态。')}</p>
-      </header>
+    <Panel title={`第 ${todaysCount(records) + 1} 次健康打卡`} text="勾选本次真正完成的项目，可以不勾选直接记录状态。" onSubmit={onSubmit}>
       <fieldset className="tv-stack" disabled={isBusy || isOpen}>
         <div className="tv-pair">
           {plan.items.map((item) => (
@@ -100,9 +97,7 @@ export function CheckinForm({ plan, records, readAgain }: CheckinFormProps) {
           title={translate(error)}
           text={translate('这次打卡的结果未确认，请先核对最近打卡。内容不变时再次提交，不会重复记录。')}
         >
-          <button className="tv-button is-small" type="button" data-track={`${track}.startAnew`} onClick={startAnew}>
-            {translate('已核对，开始新的打卡')}
-          </button>
+          <CommandButton look="is-small" text="已核对，开始新的打卡" track={`${track}.startAnew`} onPress={startAnew} />
         </Notice>
       ) : (
         <HealthErrorLine message={error} />
@@ -119,6 +114,6 @@ export function CheckinForm({ plan, records, readAgain }: CheckinFormProps) {
           track={`${track}.button`}
         />
       </div>
-    </form>
+    </Panel>
   );
 }

@@ -6,6 +6,7 @@ import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import './healthScoreVisibilityCard.css';
 
 const unreadText = '展示设置读取失败，刷新页面后再试。';
@@ -36,10 +37,7 @@ export function HealthScoreVisibilityCard() {
   }
 
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate('对外展示')}</h2>
-      </header>
+    <Panel title="对外展示">
       <p className="tv-hint">{translate('健康综合分公不公开由你决定，与访问者是否登录无关。')}</p>
       <label className="tv-check">
         <input
@@ -63,7 +61,7 @@ export function HealthScoreVisibilityCard() {
       <p className="tv-hint">
         {translate(isSaving ? '正在保存…' : '对外只展示综合分和它的记录日期，不含睡眠、压力等分项；随时可以关闭。')}
       </p>
-    </section>
+    </Panel>
   );
 }
 

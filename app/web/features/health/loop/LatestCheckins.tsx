@@ -3,6 +3,7 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 
 interface LatestCheckinsProps {
   /** Undefined until they were read. */
@@ -13,10 +14,7 @@ interface LatestCheckinsProps {
 export function LatestCheckins({ records, isReading }: LatestCheckinsProps) {
   const translate = useTranslate();
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate('最近打卡')}</h2>
-      </header>
+    <Panel title="最近打卡">
       <p className="tv-hint">{translate('查看每次打卡的时间和结果。')}</p>
       {!records && isReading && <LoadingSkeleton variant="rows" count={3} text="正在读取打卡记录…" />}
       {records?.length === 0 && <PageState title="暂无打卡记录" detail="完成本页表单后会写入第一条。" />}
@@ -30,6 +28,6 @@ export function LatestCheckins({ records, isReading }: LatestCheckinsProps) {
           </li>
         ))}
       </ul>
-    </section>
+    </Panel>
   );
 }

@@ -3,9 +3,11 @@ import { Link, useNavigate } from 'react-router';
 import { HealthNothing } from '#web/features/health/HealthUi.tsx';
 import type { HealthAssessment, HealthPlan, HealthPlanItem } from '#web/features/health/healthRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { checkinItemLabel } from './checkinForm.ts';
 
 const track = 'pages/HealthPlanPage';
@@ -16,11 +18,10 @@ export function PlanPanel({ plan }: { readonly plan: HealthPlan }) {
   const navigate = useNavigate();
   const { id, planDate, summary, sourceLabel, completedCount, totalCount, items } = plan;
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{`${planDate || translate('今日')}${translate('健康计划')}`}</h2>
-        <span className="tv-tag is-info">{translate(sourceLabel || '来源待回读')}</span>
-      </header>
+    <Panel
+      title={`${planDate || translate('今日')}${translate('健康计划')}`}
+      aside={<span className="tv-tag is-info">{translate(sourceLabel || '来源待回读')}</span>}
+    >
       {id && <p>{translate(summary || '请按当前计划记录行动。')}</p>}
       {items.length > 0 ? (
         <>
@@ -42,17 +43,15 @@ export function PlanPanel({ plan }: { readonly plan: HealthPlan }) {
       )}
       <div className="tv-formfoot">
         <p className="tv-hint">{!id && translate(noPlanText)}</p>
-        <button
-          className="tv-button is-primary"
-          type="button"
+        <CommandButton
+          look="is-primary"
+          text="记录本次完成情况"
           disabled={!id}
-          data-track={`${track}.navigate`}
-          onClick={() => navigate('/health/checkin')}
-        >
-          {translate('记录本次完成情况')}
-        </button>
+          track={`${track}.navigate`}
+          onPress={() => navigate('/health/checkin')}
+        />
       </div>
-    </section>
+    </Panel>
   );
 }
 
@@ -106,10 +105,7 @@ export function PlanBasis({ plan, assessment, isOfToday }: PlanBasisProps) {
   const { todayCompleted, latestAssessmentId } = assessment;
   const assessed = todayCompleted && isOfToday ? '今日已完成' : '沿用最近一次';
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate('计划依据')}</h2>
-      </header>
+    <Panel title="计划依据">
       <p className="tv-hint">{translate('明确告诉你系统用了哪次自评。')}</p>
       <Facts
         look="is-rows"
@@ -120,6 +116,6 @@ export function PlanBasis({ plan, assessment, isOfToday }: PlanBasisProps) {
           { label: '计划状态', value: translate(status || '待生成') },
         ]}
       />
-    </section>
+    </Panel>
   );
 }

@@ -5,9 +5,9 @@ import { healthApi } from '#web/features/health/healthApi.ts';
 import type { HealthReport } from '#web/features/health/healthRecords.ts';
 import { useHealthRead } from '#web/features/health/useHealthRead.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { HealthLoopPage } from './HealthLoopPage.tsx';
 import { ScorePlot } from './ScorePlot.tsx';
 
@@ -19,16 +19,11 @@ interface ReportListProps {
 }
 
 export function ReportList({ missing = [] }: ReportListProps) {
-  const translate = useTranslate();
   const read = useHealthRead(readReports, '单次报告读取失败');
   const { data: reports, loading } = read;
   return (
     <HealthLoopPage step="report" reads={[...missing, read]}>
-      <section className="tv-panel">
-        <header className="tv-panel-head">
-          <h2>{translate('历史单次报告')}</h2>
-          {reports && <p>{`共 ${reports.length} 条当前页真实报告；点击查看与该次打卡对应的详情。`}</p>}
-        </header>
+      <Panel title="历史单次报告" text={reports ? `共 ${reports.length} 条当前页真实报告；点击查看与该次打卡对应的详情。` : ''}>
         {!reports && loading && <LoadingSkeleton variant="rows" text="正在读取单次报告…" />}
         {reports?.length === 0 && <PageState title="暂无单次报告" detail="完成一次健康打卡后会自动生成。" />}
         {reports && <ScorePlot reports={reports} />}
@@ -39,7 +34,7 @@ export function ReportList({ missing = [] }: ReportListProps) {
             </li>
           ))}
         </ul>
-      </section>
+      </Panel>
     </HealthLoopPage>
   );
 }

@@ -6,8 +6,10 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Figures } from '#web/shared/ui/Figures.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { HealthLoopPage } from './HealthLoopPage.tsx';
 import { ReportList } from './ReportList.tsx';
 
@@ -51,32 +53,19 @@ function ReportPanels({ report }: { readonly report: HealthReport }) {
   const translate = useTranslate();
   const { reportId, score, summary, sleepScore, stressScore, vitalityScore, createTime, recommendations, sourceCheckinId } = report;
   const figures = [
-    ['本次综合分', score ?? '—'],
-    ['睡眠恢复', sleepScore ?? translate('未采集')],
-    ['压力状态', stressScore ?? translate('未采集')],
-    ['活力状态', vitalityScore ?? translate('未采集')],
-  ] as const;
+    { label: '本次综合分', value: score ?? '—' },
+    { label: '睡眠恢复', value: sleepScore ?? translate('未采集') },
+    { label: '压力状态', value: stressScore ?? translate('未采集') },
+    { label: '活力状态', value: vitalityScore ?? translate('未采集') },
+  ];
   return (
     <>
-      <section className="tv-panel">
-        <header className="tv-panel-head">
-          <h2>{`单次报告 #${reportId}`}</h2>
-        </header>
+      <Panel title={`单次报告 #${reportId}`}>
         <p>{translate(summary || '本次摘要待生成。')}</p>
         <p className="tv-hint">{`${translate('生成时间')} ${timeText(createTime, '时间待回读')}`}</p>
-      </section>
-      <dl className="tv-panel tv-figures" aria-label={translate('本次报告维度')}>
-        {figures.map(([label, value]) => (
-          <div key={label}>
-            <dt>{translate(label)}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
-      <section className="tv-panel">
-        <header className="tv-panel-head">
-          <h2>{translate('本次建议')}</h2>
-        </header>
+      </Panel>
+      <Figures look="tv-panel" label="本次报告维度" items={figures} />
+      <Panel title="本次建议">
         {recommendations.length > 0 ? (
           <div className="tv-prose">
             <ol>
@@ -99,7 +88,7 @@ function ReportPanels({ report }: { readonly report: HealthReport }) {
           <br />
           {`来源打卡 #${sourceCheckinId || '待回读'}，报告编号 #${reportId}。`}
         </p>
-      </section>
+      </Panel>
     </>
   );
 }
@@ -107,10 +96,7 @@ function ReportPanels({ report }: { readonly report: HealthReport }) {
 function Identity({ report: { reportId, sourceCheckinId } }: { readonly report: HealthReport }) {
   const translate = useTranslate();
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate('报告身份')}</h2>
-      </header>
+    <Panel title="报告身份">
       <p className="tv-hint">{translate('只回读当前登录账号有权查看的数据。')}</p>
       <Facts
         look="is-rows"
@@ -121,6 +107,6 @@ function Identity({ report: { reportId, sourceCheckinId } }: { readonly report: 
           { label: '可见范围', value: translate('仅自己可见') },
         ]}
       />
-    </section>
+    </Panel>
   );
 }

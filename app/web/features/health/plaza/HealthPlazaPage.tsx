@@ -8,10 +8,13 @@ import { useHealthRead } from '#web/features/health/useHealthRead.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { Figures } from '#web/shared/ui/Figures.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { OwnSummaries } from './OwnSummaries.tsx';
 import { PlazaForm } from './PlazaForm.tsx';
@@ -73,15 +76,13 @@ export default function HealthPlazaPage() {
       {!writes.error && <ReadFailure read={read} track={`${track}.load.2`} />}
       {!revoked && outcome}
       <Notice tone="warning" text={held && !isBusy ? translate('上次发布回执未确认。') : ''}>
-        <button
-          className="tv-button is-small"
-          type="button"
+        <CommandButton
+          look="is-small"
+          text="核对上次发布结果"
           disabled={isBusy}
-          data-track={`${track}.publish`}
-          onClick={() => held && publish(held)}
-        >
-          {translate('核对上次发布结果')}
-        </button>
+          track={`${track}.publish`}
+          onPress={() => held && publish(held)}
+        />
       </Notice>
       <div className="tv-panels">
         <section className="tv-panel">
@@ -91,7 +92,7 @@ export default function HealthPlazaPage() {
             <p>{translate('设备数据不会自动公开，自评、报告、打卡备注和联系人也不会被带入广场。')}</p>
           </header>
         </section>
-        <Figures overview={isOutdated ? undefined : data?.overview} />
+        <Figures look="tv-panel" label="健康广场真实统计" items={figuresOf(isOutdated ? undefined : data?.overview)} />
       </div>
       <div className="tv-columns">
         <div className="tv-panels">
@@ -140,34 +141,19 @@ export default function HealthPlazaPage() {
   );
 }
 
-const figures = [
-  ['publishedSummaryCount', '已公开摘要'],
-  ['todaySummaryCount', '今日新增'],
-  ['anonymousParticipantCount', '匿名参与者'],
-  ['myPublishedCount', '我的公开'],
-] as const;
-
-function Figures({ overview }: { readonly overview: PlazaOverview | undefined }) {
-  const translate = useTranslate();
-  return (
-    <dl className="tv-panel tv-figures" aria-label={translate('健康广场真实统计')}>
-      {figures.map(([field, label]) => (
-        <div key={field}>
-          <dt>{translate(label)}</dt>
-          <dd>{overview?.[field] ?? '—'}</dd>
-        </div>
-      ))}
-    </dl>
-  );
+function figuresOf(overview: PlazaOverview | undefined) {
+  return [
+    { label: '已公开摘要', value: overview?.publishedSummaryCount ?? '—' },
+    { label: '今日新增', value: overview?.todaySummaryCount ?? '—' },
+    { label: '匿名参与者', value: overview?.anonymousParticipantCount ?? '—' },
+    { label: '我的公开', value: overview?.myPublishedCount ?? '—' },
+  ];
 }
 
 function Challenges({ notAvailable }: Pick<PlazaOverview, 'notAvailable'>) {
   const translate = useTranslate();
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate('挑战与坚持榜')}</h2>
-      </header>
+    <Panel title="挑战与坚持榜">
       <p className="tv-hint">{translate('待建立独立的自愿参与、退出和匿名统计规则后开放。本页面不从设备步数或打卡记录推导榜单。')}</p>
       {notAvailable.length > 0 && (
         <div className="tv-buttons">
@@ -178,6 +164,6 @@ function Challenges({ notAvailable }: Pick<PlazaOverview, 'notAvailable'>) {
           ))}
         </div>
       )}
-    </section>
+    </Panel>
   );
 }

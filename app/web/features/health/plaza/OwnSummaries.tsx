@@ -4,6 +4,8 @@ import { healthApi } from '#web/features/health/healthApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { useSummaryPages } from './summaryPages.ts';
 import { MoreSummaries, type SummaryListProps } from './summaryParts.tsx';
 
@@ -19,11 +21,7 @@ export function OwnSummaries({ first, isReading, isOutdated, isBusy, onRevoke, c
   const translate = useTranslate();
   const pages = useSummaryPages(first, healthApi.myPlazaSummaries);
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate('我的公开记录')}</h2>
-        <p>{translate('撤回后立即从公开动态移除。')}</p>
-      </header>
+    <Panel title="我的公开记录" text="撤回后立即从公开动态移除。">
       {children}
       {pages.rows.length === 0 ? (
         !isOutdated && <HealthNothing title="暂无公开记录" text="身份信息和健康原始数据始终留在广场之外。" />
@@ -37,16 +35,14 @@ export function OwnSummaries({ first, isReading, isOutdated, isBusy, onRevoke, c
               </div>
               <div className="tv-row-end">
                 {summaryId && publishStatus === 'published' ? (
-                  <button
-                    className="tv-button is-small is-danger"
-                    type="button"
-                    aria-label={`${translate('撤回')}：${title}`}
+                  <CommandButton
+                    look="is-small is-danger"
+                    text="撤回"
+                    subject={title}
                     disabled={isBusy || isOutdated}
-                    data-track="pages/HealthPlazaPage.revoke"
-                    onClick={() => onRevoke(summaryId)}
-                  >
-                    {translate('撤回')}
-                  </button>
+                    track="pages/HealthPlazaPage.revoke"
+                    onPress={() => onRevoke(summaryId)}
+                  />
                 ) : (
                   translate('已撤回')
                 )}
@@ -56,6 +52,6 @@ export function OwnSummaries({ first, isReading, isOutdated, isBusy, onRevoke, c
         </ul>
       )}
       <MoreSummaries pages={pages} isReading={isReading} text="加载更多我的摘要" track="more.2" />
-    </section>
+    </Panel>
   );
 }

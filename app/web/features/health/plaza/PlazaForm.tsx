@@ -5,6 +5,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { choiceOf, type PlazaChoice, plazaTones } from './plazaPublishing.ts';
 
 const track = 'pages/HealthPlazaPage';
@@ -28,11 +29,7 @@ export function PlazaForm({ templates, open, isAgreed, isLocked, isPublishing, i
   const templateCode = choice.templateCode || templates[0]?.code;
   const template = templates.find(({ code }) => code === templateCode);
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate('发布一条匿名健康进展')}</h2>
-        <p>{translate('不提供自由文本输入，公开内容完全由服务端固定模板生成。')}</p>
-      </header>
+    <Panel title="发布一条匿名健康进展" text="不提供自由文本输入，公开内容完全由服务端固定模板生成。">
       <fieldset className="tv-stack" disabled={isLocked}>
         <div className="tv-choice is-wide" role="radiogroup" aria-label={translate('公开模板')}>
           {templates.map(({ code, title, preview }) => (
@@ -88,6 +85,6 @@ export function PlazaForm({ templates, open, isAgreed, isLocked, isPublishing, i
           onPress={() => template && onPublish({ ...choice, templateCode: template.code })}
         />
       </div>
-    </section>
+    </Panel>
   );
 }

@@ -2,6 +2,7 @@ import { HealthNothing } from '#web/features/health/HealthUi.tsx';
 import { healthApi } from '#web/features/health/healthApi.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { useSummaryPages } from './summaryPages.ts';
 import { MoreSummaries, type SummaryListProps } from './summaryParts.tsx';
 
@@ -10,11 +11,7 @@ export function SummaryFeed({ first, isReading, isOutdated }: SummaryListProps) 
   const translate = useTranslate();
   const pages = useSummaryPages(first, healthApi.plazaFeed);
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate('匿名健康动态')}</h2>
-        <p>{translate('所有内容均由用户主动公开。')}</p>
-      </header>
+    <Panel title="匿名健康动态" text="所有内容均由用户主动公开。">
       {pages.rows.length === 0 ? (
         !isOutdated && <HealthNothing title="还没有公开摘要" text="广场不会用自评或设备数据自动填充内容。" />
       ) : (
@@ -41,6 +38,6 @@ export function SummaryFeed({ first, isReading, isOutdated }: SummaryListProps) 
         </ul>
       )}
       <MoreSummaries pages={pages} isReading={isReading} text="加载更多公开摘要" track="more" />
-    </section>
+    </Panel>
   );
 }

@@ -165,6 +165,20 @@ test('what arrives is delivered, and read only when somebody sits before the win
   expect(posted('/read')).toEqual(['4']);
 });
 
+test('what was read stays read, though its reader goes on before the service has heard of it', async () => {
+  conversationOf(5);
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  const inbox = createInbox();
+  await inbox.refresh();
+  const chat = createChats(inbox)('7')!;
+  const leave = chat.open();
+  await chat.refresh();
+  chat.markSeen('5', '1');
+  leave();
+  expect(chat.markUnread()).toBeUndefined();
+  await vi.waitFor(() => expect([chat.getState().confirmedReadSeq, inbox.find('7')?.unreadCount]).toEqual(['5', 0]));
+});
+
 test('a receipt covers nothing that was left out on the way to the end', async () => {
   const { posted, say } = conversationOf(250, 2);
   vi.spyOn(document, 'hasFocus').mockReturnValue(true);

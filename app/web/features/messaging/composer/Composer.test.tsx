@@ -235,7 +235,7 @@ test('an agent that is busy can be freed, and the instruction stays', async () =
   const { composer, runs, field } = open({
     send: () => Promise.reject(busy),
     localConnector: {
-      refresh: async () => ({ userId: '10', deviceId: '', machineName: '', runtimeVersion: '', localSessions, hostedSessions: [] }),
+      refresh: async () => ({ userId: '10', deviceId: '', machineName: '', localSessions, hostedSessions: [] }),
       localSessions,
       localRunningIds: new Set(['81']),
       activeRunsByAgent: new Map(),

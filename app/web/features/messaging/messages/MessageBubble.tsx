@@ -2,7 +2,14 @@ import { BriefcaseBusiness, ChartBarBig, Check, CheckCheck, CircleAlert, Clock, 
 import { memo } from 'react';
 import { Link } from 'react-router';
 import { ConversationAvatar } from '#web/features/messaging/ConversationAvatar.tsx';
-import type { BusinessCard, ChatMessage, CollaborationCard, ReplyRef } from '#web/features/messaging/chatMessages.ts';
+import {
+  type BusinessCard,
+  type ChatMessage,
+  type CollaborationCard,
+  messageInWords,
+  type ReplyRef,
+  saysMoreThanItsParts,
+} from '#web/features/messaging/chatMessages.ts';
 import type { ConversationDetail } from '#web/features/messaging/conversations.ts';
 import { deliveryStatusLabel, reactionLabels } from '#web/features/messaging/imLabels.ts';
 import { groupRoleLabel } from '#web/features/messaging/memberRoles.ts';
@@ -33,6 +40,7 @@ export const MessageBubble = memo((props: MessageBubbleProps) => {
   return (
     <article
       className={`tv-message message-bubble${message.mine ? ' is-mine' : ''}${isFollow ? ' is-follow' : ''}${isFollowed ? ' is-followed' : ''}`}
+      aria-label={messageInWords(message, translate)}
       data-message-id={message.id}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the focus shows what can be done with the message, as the pointer does.
       tabIndex={0}
@@ -67,10 +75,6 @@ export const MessageBubble = memo((props: MessageBubbleProps) => {
     </article>
   );
 });
-
-/** Cards say it all, and a file sent without a word comes with its own name as the text. */
-const saysMoreThanItsParts = ({ businessCard, collaborationCard, attachment, content }: ChatMessage) =>
-  !businessCard && !collaborationCard && (!attachment || !['', '非文本消息', attachment.name].includes(content));
 
 interface ReplyQuoteProps extends Pick<ConversationDetail, 'members'> {
   readonly replyTo: ReplyRef;

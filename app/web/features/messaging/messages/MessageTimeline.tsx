@@ -10,6 +10,7 @@ import { backToUnreadVisible, isSeqAfter, type MessageSeq, newestSeq } from '#we
 import { PrivateAgentPanel } from '#web/features/messaging/runs/PrivateAgentPanel.tsx';
 import type { PrivateAgentRuns } from '#web/features/messaging/runs/usePrivateAgentRuns.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Arrivals } from './Arrivals.tsx';
 import { MessageBubble } from './MessageBubble.tsx';
 import { mergeRunTimeline, type TimelineEntry } from './runTimeline.ts';
 import { followsOn } from './senderRuns.ts';
@@ -213,8 +214,7 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
         className="message-scroll messages-scroll"
         role="log"
         aria-label={translate('消息')}
-        // Away from the end, what appears is what the reader scrolls to.
-        aria-live={leftAtSeq === undefined ? 'polite' : 'off'}
+        aria-live="off"
         // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by keyboard.
         tabIndex={0}
         onScroll={({ currentTarget }) => follow(currentTarget)}
@@ -264,6 +264,7 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
           })}
         </div>
       </div>
+      <Arrivals messages={messages} loading={state.loading} />
       <div className="messages-float">
         {(state.seeking || leadsToUnread) && <BackToUnread seeking={state.seeking} onGo={goBackToUnread} />}
         <NewMessages count={leftAtSeq === undefined ? 0 : countNewMessages(messages, leftAtSeq)} onShow={jumpToEnd} />

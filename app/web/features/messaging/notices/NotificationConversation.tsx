@@ -6,6 +6,7 @@ import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import type { ConversationSummary } from '#web/features/messaging/conversations.ts';
 import type { MessageList } from '#web/features/messaging/messageList.ts';
 import { isSeqAfter, oldestSeq } from '#web/features/messaging/messageSeq.ts';
+import { Arrivals } from '#web/features/messaging/messages/Arrivals.tsx';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
@@ -93,6 +94,7 @@ export function NotificationConversation({ conversation: { id, title }, onBack, 
         className="message-scroll notices-list"
         role="log"
         aria-label={title}
+        aria-live="off"
         // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by keyboard.
         tabIndex={0}
         onScroll={() => {
@@ -117,6 +119,7 @@ export function NotificationConversation({ conversation: { id, title }, onBack, 
           <Notice key={notice.id} notice={notice} initial={words.initial} sender={title} />
         ))}
       </div>
+      <Arrivals messages={notices} loading={loading && notices.length === 0} />
       {problem && (
         <p className="notices-problem" role="alert">
           {problem}

@@ -23,9 +23,10 @@ function openFeed({ count = 3, pageSize = 30, lastReadSeq = '0', stuckAt = '' } 
   const calls = serve(answer);
   const feed = createNoticeFeed('-1000');
   const onRead = vi.fn();
-  onTestFinished(feed.open(onRead));
+  const leave = feed.open(onRead);
+  onTestFinished(leave);
   const shown = () => Array.from(feed.getState().notices, ({ id }) => id).join(' ');
-  return { feed, service, calls, onRead, shown };
+  return { feed, service, calls, onRead, shown, leave };
 }
 
 test('what is new is read on to its end, and what is older on demand', async () => {
@@ -56,6 +57,14 @@ test('when the service knows of an earlier position, the notices are read anew',
   await vi.waitFor(() => expect(shown()).toBe('1 2'));
   expect(onRead).toHaveBeenCalledOnce();
   expect(feed.getState().receiptError).toBe('');
+});
+
+test('what was read stays read, though its reader goes on before the service has heard of it', async () => {
+  const { feed, onRead, shown, leave } = openFeed({ lastReadSeq: '' });
+  await vi.waitFor(() => expect(shown()).toBe('1 2 3'));
+  feed.markSeen('3');
+  leave();
+  await vi.waitFor(() => expect(onRead).toHaveBeenCalledOnce());
 });
 
 test('nothing is read while nobody looks', async () => {

@@ -113,18 +113,20 @@ export function createNoticeFeed(conversationId: string) {
         confirm: confirmReceiptLenient,
         onConfirmed(seq, answer) {
           onRead();
-          if (!isReceiptBehind(seq, answer)) return;
+          if (!receipts || !isReceiptBehind(seq, answer)) return;
           isOutdated = true;
           void load(readNewer, 'replace');
         },
         onError: (text) => set({ receiptError: text && `已读状态未同步：${text}` }),
       });
       receipts = opened;
+      /** What was read is told to the service all the same. */
       const end = () => {
-        opened.stop();
+        receipts = undefined;
         stop();
       };
       const stopWatching = onAccountChange(() => {
+        opened.stop();
         end();
         set({ notices: MessageList.empty, hasOlder: false, loading: false, olderLoading: false, error: '账号已切换，请重新进入消息' });
       });

@@ -19,13 +19,17 @@ export default function AgentPdfPreview({ file }: { readonly file: Blob }) {
   useEffect(() => {
     if (!pages || !canvas.current) return;
     const leaving = new AbortController();
-    setPhase('drawing');
     pages.draw(page, canvas.current, leaving.signal).then(
       () => setPhase('shown'),
       () => leaving.signal.aborted || setPhase('undrawable'),
     );
     return () => leaving.abort();
   }, [pages, page]);
+
+  function turnTo(next: number) {
+    setPhase('drawing');
+    setPage(next);
+  }
 
   const isBusy = phase === 'drawing' || !pages;
   return (
@@ -45,7 +49,7 @@ export default function AgentPdfPreview({ file }: { readonly file: Blob }) {
             type="button"
             disabled={isBusy || page === 1}
             data-track="features/messaging/AgentPdfPreview.previous"
-            onClick={() => setPage(page - 1)}
+            onClick={() => turnTo(page - 1)}
           >
             {translate('上一页')}
           </button>
@@ -56,7 +60,7 @@ export default function AgentPdfPreview({ file }: { readonly file: Blob }) {
             type="button"
             disabled={isBusy || page === pages.count}
             data-track="features/messaging/AgentPdfPreview.next"
-            onClick={() => setPage(page + 1)}
+            onClick={() => turnTo(page + 1)}
           >
             {translate('下一页')}
           </button>

@@ -53,7 +53,8 @@ function Reply({ run, onChanged, onForwarded }: ReplyActionsProps) {
       <span className="tv-message-name">
         {run.agentName} · {translate('仅自己可见')}
       </span>
-      <div className="tv-bubble">
+      {/* The list around it is silent. The reply is read out once it is whole. */}
+      <div className="tv-bubble" aria-live="polite">
         {reply && <RichText text={reply} />}
         {!reply && !underWay && <p>{translate(runStatusLabels[run.status] ?? stateInWords(run.status))}</p>}
         {underWay && <Progress run={run} />}

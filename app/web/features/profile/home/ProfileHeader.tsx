@@ -2,6 +2,8 @@ import { Link } from 'react-router';
 import { type AuthState, profileDisplayName } from '#web/features/auth/AuthProvider.tsx';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { Figures } from '#web/shared/ui/Figures.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import type { AccountOverview } from './accountOverview.ts';
 
@@ -45,9 +47,7 @@ export function ProfileHeader({ status, profile, logout, overview }: ProfileHead
             {translate('编辑资料')}
           </Link>
           {status === 'authenticated' || status === 'sample' ? (
-            <button className="tv-button is-quiet" type="button" data-track="pages/ProfileHome.logout" onClick={() => void logout()}>
-              {translate('退出账号')}
-            </button>
+            <CommandButton look="is-quiet" text="退出账号" track="pages/ProfileHome.logout" onPress={() => void logout()} />
           ) : (
             <Link className="tv-button is-primary" to="/login" data-track="pages/ProfileHome.Link.2">
               {translate('登录账号')}
@@ -55,33 +55,17 @@ export function ProfileHeader({ status, profile, logout, overview }: ProfileHead
           )}
         </div>
       </header>
-      <Figures overview={overview} />
+      <Figures look="tv-panel" items={figuresOf(overview)} />
     </div>
   );
 }
 
-function Figures({ overview }: Pick<ProfileHeaderProps, 'overview'>) {
-  const translate = useTranslate();
+function figuresOf(overview: AccountOverview | undefined) {
   const { level = '—', rating = '', orders = '—', balance = '—' } = overview ?? {};
-  const figures = [
+  return [
     { label: '信誉等级', value: level },
-    { label: '平台评分', value: rating || '—', note: overview && !rating ? '暂无评价' : '' },
+    { label: '平台评分', value: rating || '—', notes: overview && !rating ? ['暂无评价'] : [] },
     { label: '完成单量', value: orders },
     { label: '可用余额', value: balance },
   ];
-  return (
-    <dl className="tv-panel tv-figures">
-      {figures.map(({ label, value, note }) => (
-        <div key={label}>
-          <dt>{translate(label)}</dt>
-          <dd>{value}</dd>
-          {note && (
-            <dd>
-              <small className="tv-muted">{translate(note)}</small>
-            </dd>
-          )}
-        </div>
-      ))}
-    </dl>
-  );
 }

@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { ComponentProps } from 'react';
 import { Link } from 'react-router';
 import type { Appearance } from '#web/shared/appearance/appearance.ts';
 import { findPalette } from '#web/shared/appearance/palettes.ts';
@@ -7,35 +7,26 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LanguageSelect } from '#web/shared/i18n/LanguageSelect.tsx';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import type { AccountOverview } from './accountOverview.ts';
 import type { ProfileEntry } from './profileMenuEntries.ts';
 
-interface PanelProps {
-  readonly title: string;
-  readonly description: string;
-  readonly more?: { readonly text: string; readonly to: string };
-  readonly children: ReactNode;
+interface MoreLinkProps {
+  readonly text: string;
+  readonly to: string;
 }
 
-function Panel({ title, description, more, children }: PanelProps) {
+/** Leads from a panel to all that it shows a part of. */
+export function MoreLink({ text, to }: MoreLinkProps) {
   const translate = useTranslate();
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate(title)}</h2>
-        <p>{translate(description)}</p>
-        {more && (
-          <Link className="tv-button is-link is-small" to={more.to} data-track="pages/ProfileHome.Link.3">
-            {translate(more.text)}
-          </Link>
-        )}
-      </header>
-      {children}
-    </section>
+    <Link className="tv-button is-link is-small" to={to} data-track="pages/ProfileHome.Link.3">
+      {translate(text)}
+    </Link>
   );
 }
 
-export function EntryPanel({ entries, ...panel }: Omit<PanelProps, 'children'> & { readonly entries: readonly ProfileEntry[] }) {
+export function EntryPanel({ entries, ...panel }: ComponentProps<typeof Panel> & { readonly entries: readonly ProfileEntry[] }) {
   const translate = useTranslate();
   const opener = useOpenerState();
   return (
@@ -63,7 +54,7 @@ export function PracticePanel({ overview }: { readonly overview: AccountOverview
   const { practice = [], isPartial = false } = overview ?? {};
   const title = !overview ? '正在读取…' : isPartial ? '履历暂不可用' : '暂无实践记录';
   return (
-    <Panel title="实践履历" description="记录你参与的协作与交付" more={{ text: '全部履历', to: '/me/practice' }}>
+    <Panel title="实践履历" text="记录你参与的协作与交付" aside={<MoreLink text="全部履历" to="/me/practice" />}>
       <Notice tone="error" text={isPartial ? translate('部分资料读取失败，请刷新重试') : ''} />
       {practice.length > 0 ? (
         <ul className="tv-rows">
@@ -91,7 +82,7 @@ export function ThemePanel({ appearance }: { readonly appearance: Appearance }) 
   const translate = useTranslate();
   const { id, name, colors } = findPalette(appearance.id);
   return (
-    <Panel title="界面主题" description="选择你喜欢的配色">
+    <Panel title="界面主题" text="选择你喜欢的配色">
       <Link className="tv-row" to="/profile/themes" aria-label={translate('选择界面主题')} data-track="pages/ProfileHome.Link.5">
         <span className="tv-swatch">
           {colors.map((color) => (

@@ -1,7 +1,7 @@
-import { type FormEvent, type KeyboardEvent, type ReactNode, useId } from 'react';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import type { FormEvent, KeyboardEvent, ReactNode } from 'react';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { focusFault } from '#web/shared/ui/focusWhenIdle.ts';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 import type { IdentityClaim } from './identityApi.ts';
 import { idCardValid, isValidRealName } from './identityNumber.ts';
 
@@ -103,36 +103,21 @@ interface IdentityFieldProps {
 }
 
 function IdentityField({ name, entry, disabled, onChange }: IdentityFieldProps) {
-  const translate = useTranslate();
-  const id = useId();
   const { label, length, read, placeholder, isValid, fault, track } = fields[name];
-  const isFaulty = entry.isLeft && !isValid(entry.text);
   return (
-    <div className="tv-field">
-      <label className="tv-label" htmlFor={id}>
-        {translate(label)}
-      </label>
-      <input
-        id={id}
-        className="tv-input"
-        maxLength={length}
-        autoComplete="off"
-        spellCheck={false}
-        placeholder={translate(placeholder)}
-        value={entry.text}
-        disabled={disabled}
-        aria-invalid={isFaulty}
-        aria-describedby={isFaulty ? `${id}-fault` : undefined}
-        data-track={track}
-        onChange={({ target }) => onChange({ ...entry, text: read(target.value) })}
-        // Sending locks the field that has the focus, which is no leaving.
-        onBlur={({ target }) => target.disabled || onChange({ ...entry, isLeft: true })}
-      />
-      {isFaulty && (
-        <span className="tv-error" id={`${id}-fault`} role="alert">
-          {translate(fault)}
-        </span>
-      )}
-    </div>
+    <TextField
+      title={label}
+      maxLength={length}
+      autoComplete="off"
+      spellCheck={false}
+      placeholder={placeholder}
+      value={entry.text}
+      disabled={disabled}
+      error={entry.isLeft && !isValid(entry.text) ? fault : undefined}
+      track={track}
+      onChange={(typed) => onChange({ ...entry, text: read(typed) })}
+      // Sending locks the field that has the focus, which is no leaving.
+      onBlur={({ target }) => target.disabled || onChange({ ...entry, isLeft: true })}
+    />
   );
 }

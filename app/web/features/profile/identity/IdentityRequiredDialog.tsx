@@ -5,6 +5,7 @@ import { identityRequiredEvent } from '#web/shared/api/httpClient.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { identityRoute, safeIdentityReturn } from './identityReturn.ts';
@@ -62,23 +63,13 @@ function IdentityPrompt({ route }: { readonly route: string }) {
         {translate('这次操作需要先完成实名核验。请填写本人的姓名和身份证号，完成后可返回本页继续。')}
       </DialogHead>
       <footer className="tv-dialog-foot">
-        <button
-          ref={laterButton}
-          className="tv-button"
-          type="button"
-          data-track="features/profile/IdentityRequiredDialog.close.3"
-          onClick={dismiss}
-        >
-          {translate('稍后')}
-        </button>
-        <button
-          className="tv-button is-primary"
-          type="button"
-          data-track="features/profile/IdentityRequiredDialog.safeIdentityReturn"
-          onClick={() => navigate(identityRoute, { state: { ...opener, identityReturnTo: safeIdentityReturn(route) } })}
-        >
-          {translate('去认证')}
-        </button>
+        <CommandButton ref={laterButton} text="稍后" track="features/profile/IdentityRequiredDialog.close.3" onPress={dismiss} />
+        <CommandButton
+          look="is-primary"
+          text="去认证"
+          track="features/profile/IdentityRequiredDialog.safeIdentityReturn"
+          onPress={() => navigate(identityRoute, { state: { ...opener, identityReturnTo: safeIdentityReturn(route) } })}
+        />
       </footer>
     </ModalDialog>
   );

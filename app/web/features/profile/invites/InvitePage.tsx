@@ -1,10 +1,13 @@
 import { useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { copyText } from '#web/shared/ui/copyText.ts';
+import { Figures } from '#web/shared/ui/Figures.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { type InviteStats, readInviteStats } from './inviteStats.ts';
 import './invites.css';
@@ -25,11 +28,10 @@ export default function InvitePage() {
       <Notice tone="error" text={translate(error)} />
       <div className="tv-panels">
         <CodePanel stats={data} loading={loading} onReload={reload} />
-        <section className="tv-panel">
-          <header className="tv-panel-head">
-            <h2>{translate('邀请记录')}</h2>
-            {data && <p>{data.boundCode ? `你自己是通过邀请码 ${data.boundCode} 加入的。` : translate('你没有绑定过别人的邀请码。')}</p>}
-          </header>
+        <Panel
+          title="邀请记录"
+          text={data && (data.boundCode ? `你自己是通过邀请码 ${data.boundCode} 加入的。` : '你没有绑定过别人的邀请码。')}
+        >
           {!data && loading && <LoadingSkeleton variant="rows" text="正在读取邀请记录" />}
           {data?.friends.length === 0 && (
             <div className="tv-empty">
@@ -38,7 +40,7 @@ export default function InvitePage() {
             </div>
           )}
           {data && data.friends.length > 0 && <FriendRows friends={data.friends} />}
-        </section>
+        </Panel>
       </div>
       <p className="tv-hint">{translate('邀请记录与奖励状态以平台最新记录为准。')}</p>
     </div>
@@ -63,14 +65,7 @@ function CodePanel({ stats, loading, onReload }: CodePanelProps) {
   ];
   return (
     <section className="tv-panel">
-      <dl className="tv-figures">
-        {figures.map(({ label, value }) => (
-          <div key={label}>
-            <dt>{translate(label)}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
+      <Figures items={figures} />
       {copied && (
         <Notice
           tone={copied.isCopied ? 'success' : 'warning'}
@@ -78,9 +73,7 @@ function CodePanel({ stats, loading, onReload }: CodePanelProps) {
         />
       )}
       <div className="tv-buttons">
-        <button className="tv-button is-primary" type="button" disabled={loading || !code} data-track={`${track}.copyCode`} onClick={copy}>
-          {translate('复制邀请码')}
-        </button>
+        <CommandButton look="is-primary" text="复制邀请码" disabled={loading || !code} track={`${track}.copyCode`} onPress={copy} />
         <RefreshButton isReading={loading} track={`${track}.load`} onPress={onReload} />
       </div>
       <p className="tv-hint">

@@ -4,25 +4,19 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { moneyText, textOr } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Figures } from '#web/shared/ui/Figures.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { type AccountReaders, readAccountStanding } from './accountStanding.ts';
 import { PracticeRecords } from './PracticeRecords.tsx';
 import type { Reputation } from './practiceRecords.ts';
 import './PracticeOverview.css';
 
-interface Wallet {
-  readonly availableBalance: number | undefined;
-  readonly frozenBalance: number | undefined;
-  readonly totalIncome: number | undefined;
-  readonly totalExpense: number | undefined;
-  readonly pendingWithdraw: number | undefined;
-}
-
 /** What the user's finished work says of them, and how their account stands. */
-export function PracticeOverview(readers: AccountReaders<Wallet>) {
+export function PracticeOverview(readers: AccountReaders) {
   const { data: profile, loading, error, reload } = useLatestRead(userApi.getProfile, [], { fallback: '个人资料读取失败' });
   return (
     <div className="tv-stack">
@@ -36,7 +30,7 @@ export function PracticeOverview(readers: AccountReaders<Wallet>) {
   );
 }
 
-function AccountStanding({ userId, ...readers }: AccountReaders<Wallet> & { readonly userId: string }) {
+function AccountStanding({ userId, ...readers }: AccountReaders & { readonly userId: string }) {
   const translate = useTranslate();
   const { data } = useLatestRead((signal) => readAccountStanding(userId, readers, signal), [userId], { fallback: '' });
   const { wallet } = data ?? {};
@@ -53,11 +47,7 @@ function AccountStanding({ userId, ...readers }: AccountReaders<Wallet> & { read
       <div className="tv-columns">
         <PracticeRecords />
         <aside className="tv-panels tv-side">
-          <section className="tv-panel">
-            <header className="tv-panel-head">
-              <h2>{translate('账户概览')}</h2>
-              <p>{translate('与钱包、能力卡市场、任务市场同源，仅做汇总展示。')}</p>
-            </header>
+          <Panel title="账户概览" text="与钱包、能力卡市场、任务市场同源，仅做汇总展示。">
             <Facts
               look="is-rows"
               items={[
@@ -69,7 +59,7 @@ function AccountStanding({ userId, ...readers }: AccountReaders<Wallet> & { read
                 fact('未读通知', data?.unread),
               ]}
             />
-          </section>
+          </Panel>
         </aside>
       </div>
       <p className="tv-hint practice-note">
@@ -98,27 +88,27 @@ interface StandingFiguresProps {
 
 function StandingFigures({ isRead, reputation, balance, frozen }: StandingFiguresProps) {
   const translate = useTranslate();
-  const counts =
-    reputation &&
-    [
-      [translate('信誉分'), reputation.score],
-      [translate('违约'), reputation.violations],
-      [translate('主动终止'), reputation.terminations],
-      [translate('败诉'), reputation.lostDisputes],
-    ].map((pair) => pair.join(' '));
+  const counts = reputation
+    ? [
+        `${translate('信誉分')} ${reputation.score}`,
+        `${translate('违约')} ${reputation.violations}`,
+        `${translate('主动终止')} ${reputation.terminations}`,
+        `${translate('败诉')} ${reputation.lostDisputes}`,
+      ]
+    : [];
   const figures = [
     {
-      label: translate('信誉等级'),
+      label: '信誉等级',
       value: reputation?.levelName || '—',
-      notes: [reputation?.nextLevel || translate('按完成单量与评分自动评定'), counts?.join(' · ')],
+      notes: [reputation?.nextLevel || translate('按完成单量与评分自动评定'), counts.join(' · ')].filter(Boolean),
     },
     {
-      label: translate('平台评分'),
+      label: '平台评分',
       value: reputation?.rating ?? '—',
       notes: [reputation?.hasDeliveries ? `${translate('准时率')} · ${reputation.onTimeRate}` : translate('暂无评分记录')],
     },
     {
-      label: translate('完成单量'),
+      label: '完成单量',
       value: reputation?.orders ?? '—',
       notes: [
         reputation?.hasDeliveries
@@ -126,21 +116,11 @@ function StandingFigures({ isRead, reputation, balance, frozen }: StandingFigure
           : reputation?.noDeliveries || translate('完成首单后展示交付指标'),
       ],
     },
-    { label: translate('可用余额'), value: balance, notes: [`${translate('冻结')} ${frozen}`] },
+    { label: '可用余额', value: balance, notes: [`${translate('冻结')} ${frozen}`] },
   ];
   return (
     <div className="tv-panels">
-      <dl className="tv-panel tv-figures">
-        {figures.map(({ label, value, notes }) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>{value}</dd>
-            {notes.filter(Boolean).map((note) => (
-              <dd key={note}>{isRead ? note : '\u00A0'}</dd>
-            ))}
-          </div>
-        ))}
-      </dl>
+      <Figures look="tv-panel" items={isRead ? figures : figures.map((figure) => ({ ...figure, notes: ['\u00A0'] }))} />
     </div>
   );
 }

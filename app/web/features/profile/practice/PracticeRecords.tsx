@@ -5,8 +5,10 @@ import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ButtonOutcome } from '#web/shared/ui/ButtonOutcome.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { Figures } from '#web/shared/ui/Figures.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import { certifying, createPracticeDesk, pageSize } from './practiceDesk.ts';
@@ -22,14 +24,15 @@ export function PracticeRecords() {
   const pageCount = Math.max(1, Math.ceil((data?.total ?? 0) / pageSize));
   return (
     <div className="tv-panels">
-      <section className="tv-panel">
-        <header className="tv-panel-head">
-          <h2>{translate('实践履历')}</h2>
-          <p>{translate('验收通过的节点会自动落成履历，可申请带核验链接的实践证明。')}</p>
+      <Panel
+        title="实践履历"
+        text="验收通过的节点会自动落成履历，可申请带核验链接的实践证明。"
+        aside={
           <Link className="tv-button is-link is-small" to="/tasks" data-track={`${track}.Link`}>
             {translate('去接任务')}
           </Link>
-        </header>
+        }
+      >
         <Notice tone="error" text={translate(readError)}>
           <RefreshButton isReading={isReading} track={`${track}.load.2`} onPress={desk.refresh} />
         </Notice>
@@ -60,28 +63,20 @@ export function PracticeRecords() {
             onOpen={desk.openPage}
           />
         )}
-      </section>
+      </Panel>
     </div>
   );
 }
 
 function PracticeSummary({ page: { count, firstPassRate, averageScore, topTags } }: { readonly page: PracticePage }) {
-  const translate = useTranslate();
   const figures = [
-    { label: translate('履历条数'), value: count },
-    { label: translate('一次通过率'), value: firstPassRate },
-    { label: translate('平均评分'), value: averageScore },
+    { label: '履历条数', value: count },
+    { label: '一次通过率', value: firstPassRate },
+    { label: '平均评分', value: averageScore },
   ];
   return (
     <>
-      <dl className="tv-figures">
-        {figures.map(({ label, value }) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
+      <Figures items={figures} />
       {topTags.length > 0 && (
         <ul className="tv-buttons">
           {topTags.map(({ tag, count: times }) => (

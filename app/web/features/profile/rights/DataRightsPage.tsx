@@ -11,6 +11,7 @@ import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { accountRightsApi, type DataExport, type DataRightsRequest } from './accountRightsApi.ts';
 import { exportReadiness, isWithdrawableRequest } from './dataExports.ts';
@@ -53,24 +54,19 @@ export default function DataRightsPage() {
       <OutcomeNotice outcome={outcome && isWithdrawal(outcome.of) ? outcome : undefined} />
       {(requests || readError) && <ClosureProgress requests={requests} busy={busy} onWithdraw={desk.withdraw} />}
       <div className="tv-panels">
-        <section className="tv-panel">
-          <header className="tv-panel-head">
-            <h2>{translate('提交申请')}</h2>
-            <p>{translate('更正资料与注销账号请在小程序「数据权利」页办理')}</p>
-          </header>
+        <Panel title="提交申请" text="更正资料与注销账号请在小程序「数据权利」页办理">
           <div className="tv-buttons">
             {askButton('access', '查阅我的数据', 'is-primary', 'submit')}
             {askButton('copy', '获取数据副本', '', 'submit.2')}
             <ButtonOutcome outcome={outcome} of={['access', 'copy']} />
           </div>
-        </section>
+        </Panel>
         {opened && <ExportResult key={opened.result.receiptHash} {...opened} onClose={() => setOpened(undefined)} />}
-        <section className="tv-panel">
-          <header className="tv-panel-head">
-            <h2>{translate('我的申请')}</h2>
-            <p>{translate('查阅与副本清单 15 分钟有效，过期后点击会按相同范围重新生成')}</p>
-            <RefreshButton isReading={isReading} track={`${track}.load`} onPress={readAgain} />
-          </header>
+        <Panel
+          title="我的申请"
+          text="查阅与副本清单 15 分钟有效，过期后点击会按相同范围重新生成"
+          aside={<RefreshButton isReading={isReading} track={`${track}.load`} onPress={readAgain} />}
+        >
           {!requests && isReading && <LoadingSkeleton variant="rows" text="正在读取…" />}
           {requests?.length === 0 && <p className="tv-muted">{translate('暂无申请记录。')}</p>}
           {requests && requests.length > 0 && (
@@ -82,7 +78,7 @@ export default function DataRightsPage() {
               ))}
             </ul>
           )}
-        </section>
+        </Panel>
       </div>
     </div>
   );

@@ -2,6 +2,7 @@ import { ChevronDown } from 'lucide-react';
 import { useState } from 'react';
 import { asRecord, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
@@ -51,12 +52,8 @@ export function ExportResult({ isCopy, result, onClose }: ExportResultProps) {
         <ExportedKind key={kind} heading={headings.get(kind) ?? kind} content={content} />
       ))}
       <div className="tv-buttons is-end">
-        <button className="tv-button" type="button" data-track="pages/DataRightsPage.setView" onClick={onClose}>
-          {translate('收起')}
-        </button>
-        <button className="tv-button" type="button" data-track="pages/DataRightsPage.saveJson" onClick={() => saveExport(result)}>
-          {translate('下载 JSON')}
-        </button>
+        <CommandButton text="收起" track="pages/DataRightsPage.setView" onPress={onClose} />
+        <CommandButton text="下载 JSON" track="pages/DataRightsPage.saveJson" onPress={() => saveExport(result)} />
       </div>
     </section>
   );

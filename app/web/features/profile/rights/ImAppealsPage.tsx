@@ -12,6 +12,7 @@ import { FormField } from '#web/shared/ui/FormField.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 import type { Appeal, ModerationAction } from './accountRightsApi.ts';
@@ -44,12 +45,11 @@ export default function ImAppealsPage() {
       <Notice tone="error" text={translate(readError)} />
       <OutcomeNotice outcome={chosen ? undefined : outcome} />
       <div className="tv-panels">
-        <section className="tv-panel">
-          <header className="tv-panel-head">
-            <h2>{translate('针对我的处置')}</h2>
-            <p>{translate('近 30 天')}</p>
-            <RefreshButton isReading={isReading} track={`${track}.load`} onPress={readAgain} />
-          </header>
+        <Panel
+          title="针对我的处置"
+          text="近 30 天"
+          aside={<RefreshButton isReading={isReading} track={`${track}.load`} onPress={readAgain} />}
+        >
           {!data && isReading && <LoadingSkeleton variant="rows" count={2} text="正在读取…" />}
           {data?.actions.length === 0 && <p className="tv-muted">{translate('近 30 天没有针对你的处置。')}</p>}
           {data && data.actions.length > 0 && (
@@ -59,7 +59,7 @@ export default function ImAppealsPage() {
               ))}
             </ul>
           )}
-        </section>
+        </Panel>
         {chosen && (
           <AppealForm
             key={chosen.actionId}
@@ -70,11 +70,7 @@ export default function ImAppealsPage() {
             onClose={() => setChosenId('')}
           />
         )}
-        <section className="tv-panel">
-          <header className="tv-panel-head">
-            <h2>{translate('我的申诉')}</h2>
-            <p>{translate('复核结论同时会发站内通知')}</p>
-          </header>
+        <Panel title="我的申诉" text="复核结论同时会发站内通知">
           {data?.appeals.length === 0 && <p className="tv-muted">{translate('还没有提交过申诉。')}</p>}
           {data && data.appeals.length > 0 && (
             <ul className="tv-rows">
@@ -83,7 +79,7 @@ export default function ImAppealsPage() {
               ))}
             </ul>
           )}
-        </section>
+        </Panel>
       </div>
     </div>
   );
@@ -140,11 +136,10 @@ function AppealForm({ action: { actionId, actionType }, isSending, outcome, onSu
     onClose();
   };
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{`${translate('申诉')} ${translate(actionLabel(actionType))} · #${actionId}`}</h2>
-        <p>{translate('说明你认为处置不当的原因，例如当时的上下文、被误判的内容')}</p>
-      </header>
+    <Panel
+      title={`${translate('申诉')} ${translate(actionLabel(actionType))} · #${actionId}`}
+      text="说明你认为处置不当的原因，例如当时的上下文、被误判的内容"
+    >
       <FormField title="申诉理由" count={`${reason.length}/${longestReason}`}>
         <textarea
           ref={useFocusOnceShown<HTMLTextAreaElement>()}
@@ -160,9 +155,7 @@ function AppealForm({ action: { actionId, actionType }, isSending, outcome, onSu
       </FormField>
       <div className="tv-buttons is-end">
         <ButtonOutcome outcome={outcome} />
-        <button className="tv-button" type="button" disabled={isSending} data-track={`${track}.setActive.2`} onClick={close}>
-          {translate('取消')}
-        </button>
+        <CommandButton text="取消" disabled={isSending} track={`${track}.setActive.2`} onPress={close} />
         <CommandButton
           look="is-primary"
           text="提交申诉"
@@ -173,7 +166,7 @@ function AppealForm({ action: { actionId, actionType }, isSending, outcome, onSu
           onPress={() => onSubmit(reason, close)}
         />
       </div>
-    </section>
+    </Panel>
   );
 }
 

@@ -2,16 +2,11 @@ import { isPhoneDiscoverable } from '#web/shared/account/userApi.ts';
 import { pickFlag, pickText, type Row } from '#web/shared/api/answerReaders.ts';
 
 /** The preferences that the service keeps for the account, as far as this page changes them. */
-export interface AccountSettings {
-  readonly notifyEnabled: boolean;
-  readonly soundEnabled: boolean;
-  readonly phoneDiscoverable: boolean;
-  readonly timezone: string;
-}
+export type AccountSettings = ReturnType<typeof toAccountSettings>;
 
 export const timezones = ['Asia/Shanghai', 'Asia/Hong_Kong', 'Asia/Tokyo', 'Asia/Singapore', 'UTC'];
 
-export const toAccountSettings = (row: Row): AccountSettings => ({
+export const toAccountSettings = (row: Row) => ({
   notifyEnabled: pickFlag(row, 'notifyEnabled') ?? true,
   soundEnabled: pickFlag(row, 'soundEnabled') ?? true,
   phoneDiscoverable: isPhoneDiscoverable(row),

@@ -1,4 +1,4 @@
-import { ListChecks, RefreshCw } from 'lucide-react';
+import { ListChecks } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { Link } from 'react-router';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -11,6 +11,7 @@ import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import type { TodoAction, TodoItem, TodoScope } from './todoApi.ts';
 import { createTodoDesk, todosPerPage } from './todoDesk.ts';
@@ -45,21 +46,10 @@ export function TodoList() {
           label="待办分组"
           track={`${track}.scope`}
         />
-        <button
-          className="tv-button is-quiet"
-          type="button"
-          disabled={isReading || isActing}
-          data-track={`${track}.refresh`}
-          onClick={refresh}
-        >
-          <RefreshCw className="tv-icon is-small" aria-hidden />
-          {translate('刷新')}
-        </button>
+        <RefreshButton look="is-quiet" isReading={isReading} track={`${track}.refresh`} onPress={refresh} />
       </div>
       <Notice tone="error" text={translate(outcome?.isError ? outcome.text : readError)}>
-        <button className="tv-button is-small" type="button" disabled={isActing} data-track={`${track}.retry`} onClick={refresh}>
-          {translate('重试')}
-        </button>
+        <CommandButton look="is-small" text="重试" disabled={isActing} track={`${track}.retry`} onPress={refresh} />
       </Notice>
       <Notice tone="success" text={translate(outcome?.isError === false ? outcome.text : '')} />
       {!data && isReading && <LoadingSkeleton variant="rows" text="正在读取待办…" />}
@@ -168,12 +158,8 @@ function WithdrawDialog({ onCancel, onConfirm }: WithdrawDialogProps) {
         <p>{translate('撤销后可在已处理分组恢复。')}</p>
       </div>
       <footer className="tv-dialog-foot">
-        <button ref={wayOut} className="tv-button" type="button" data-track={`${track}.keep`} onClick={onCancel}>
-          {translate('取消')}
-        </button>
-        <button className="tv-button is-primary" type="button" data-track={`${track}.withdraw`} onClick={onConfirm}>
-          {translate('确认撤销')}
-        </button>
+        <CommandButton ref={wayOut} text="取消" track={`${track}.keep`} onPress={onCancel} />
+        <CommandButton look="is-primary" text="确认撤销" track={`${track}.withdraw`} onPress={onConfirm} />
       </footer>
     </ModalDialog>
   );

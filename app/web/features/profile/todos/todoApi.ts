@@ -1,4 +1,4 @@
-import { pickNumber, pickText, type Row, readPage } from '#web/shared/api/answerReaders.ts';
+import { pickNumber, pickText, type Row, readPage, textsOf } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
@@ -29,9 +29,8 @@ export function toTodoItem(row: Row) {
     isPending ? timePart('创建于', pickText(row, 'createTime')) : timePart('处理于', pickText(row, 'updateTime', 'createTime')),
   ];
   return {
-    id: pickText(row, 'id'),
+    ...textsOf(row, 'id', 'summary'),
     title: pickText(row, 'title') || '待办事项',
-    summary: pickText(row, 'summary'),
     isPending,
     statusText: statusTexts[status] ?? '待处理',
     metaText: origin.filter(Boolean).join(' · '),

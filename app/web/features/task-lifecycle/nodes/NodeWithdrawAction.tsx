@@ -46,6 +46,7 @@ export function NodeWithdrawAction({ taskId, node, onChanged }: NodeWithdrawActi
       read: () => readWithdrawRefund(taskId, appNodeId),
       question: withdrawConfirmText,
       act: () => '撤回并退款',
+      setBusy,
     });
     if (!isAgreed) return;
     setBusy(true);
@@ -74,8 +75,9 @@ export function NodeWithdrawAction({ taskId, node, onChanged }: NodeWithdrawActi
           <span className="tv-hint">{`这个节点一直无人领取，可以撤回并原路退回托管的 ${moneyText(withdrawRefundAmount, '报酬')}。`}</span>
           <CommandButton
             look="is-danger is-small"
-            text={busy ? '处理中…' : '撤回并退款'}
-            disabled={busy}
+            text="撤回并退款"
+            busyText="处理中…"
+            isBusy={busy}
             track="features/catalog/NodeWithdrawAction.withdraw"
             onPress={withdraw}
           />

@@ -30,7 +30,7 @@ export function EndTaskSection({ eyebrow, title, label = title, text, error = ''
       {children}
       {end.isAllowed ? (
         <div className="tv-buttons">
-          <CommandButton look="is-danger" text={end.busy ? '处理中…' : title} disabled={end.busy} track={end.track} onPress={end.onEnd} />
+          <CommandButton look="is-danger" text={title} busyText="处理中…" isBusy={end.busy} track={end.track} onPress={end.onEnd} />
         </div>
       ) : (
         <p className="tv-hint">{translate(end.blockedText)}</p>

@@ -64,6 +64,7 @@ function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionP
       read: () => readCancelRefunds(taskId),
       question: (isPaid) => (isPaid ? questionWithRefund : question),
       act: titleOf,
+      setBusy,
     });
     if (!isAgreed) return;
     setBusy(true);

@@ -122,6 +122,7 @@ export function createPublisherCommands(taskId: BusinessId, task: TaskReader) {
         read: () => readCancelRefunds(taskId),
         question: (isPaid) => (isPaid ? questions.cancelWithRefund : questions.cancel),
         act: (isPaid) => (isPaid ? '取消任务并退款' : '取消任务'),
+        setBusy: (busy) => change({ busy }),
       });
       if (isAgreed) await perform(cancel);
     },

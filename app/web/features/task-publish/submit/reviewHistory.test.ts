@@ -74,6 +74,13 @@ test.each([
   expect(calls.filter(({ method }) => method === 'POST')).toEqual([]);
 });
 
+test('a review that begins between the two readings of its task is shown', async () => {
+  serve(({ path }, count) => json({ code: 0, data: answerTo(path, waiting, count === 1 ? { reviewHistory: [] } : {}) }));
+  const history = createReviewHistoryController(taskId);
+  await history.refresh();
+  expect(history.getState()).toMatchObject({ readError: '', data: { reviews: [{ id: '5' }] } });
+});
+
 test('what was submitted anew meanwhile is not withdrawn unseen', async () => {
   let review = waiting;
   const calls = serve(({ path }) => json({ code: 0, data: answerTo(path, review) }));

@@ -110,13 +110,15 @@ export function createReviewHistoryController(taskId: BusinessId) {
 
 const texts = { unlinked: '请先保存并关联账号任务。', otherTask: '只有任务发布者可以读取审核记录。' };
 
-async function readReviews(taskId: BusinessId, signal: AbortSignal): Promise<ReviewBundle> {
+async function readReviews(taskId: BusinessId, signal: AbortSignal, isSecondTry = false): Promise<ReviewBundle> {
   const task = await readOwnTask({ api: taskPublishApi, taskId, texts, signal });
   const reviews = await taskPublishApi.getReviewHistory(taskId, { signal });
   const wordsOf = (rows: readonly PublishReview[]) => JSON.stringify(rows.map((row) => [row.id, row.reviewStatus, row.rejectReason]));
   const isOne = reviews.every((row) => row.id && row.taskId === taskId) && wordsOf(reviews) === wordsOf(task.reviewHistory);
-  if (!isOne) throw new Error('审核记录与任务回读不一致，请重新读取。');
-  return { task, reviews };
+  if (isOne) return { task, reviews };
+  if (isSecondTry) throw new Error('审核记录与任务回读不一致，请重新读取。');
+  // The task was submitted or reviewed between the two readings.
+  return readReviews(taskId, signal, true);
 }
 
 /** What is paid for, or decided, stays where it is. */

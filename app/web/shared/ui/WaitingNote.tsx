@@ -1,0 +1,20 @@
+import { useIsLate } from '#web/shared/async/useIsLate.ts';
+import { raise } from './dialogs/topDialog.ts';
+import './ToastHost.css';
+
+/** What ends sooner would only flicker. */
+const patienceMs = 100;
+
+/** Says above the page what is under way for the user, who may go on meanwhile. */
+export function WaitingNote({ text }: { readonly text: string }) {
+  const isLate = useIsLate(patienceMs);
+  if (!isLate) return null;
+  return (
+    <div ref={raise} popover="manual" className="tv-toast-stack is-waiting">
+      <p className="tv-toast-item" role="status">
+        <span className="tv-spinner" aria-hidden="true" />
+        {text}
+      </p>
+    </div>
+  );
+}
