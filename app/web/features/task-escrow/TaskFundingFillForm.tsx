@@ -93,7 +93,7 @@ export function TaskFundingFillForm({ taskId, funding, busy, error, onSave, onCl
       <div className="tv-buttons">
         <CommandButton text="返回托管" disabled={busy} track={`${track}.onClose`} onPress={onClose} />
         {patchable && !ready && (
-          <CommandButton look="is-primary" text={busy ? '保存中…' : '保存并检查'} disabled={busy} track={`${track}.submit`} />
+          <CommandButton look="is-primary" text="保存并检查" busyText="保存中…" isBusy={busy} track={`${track}.submit`} />
         )}
       </div>
     </form>

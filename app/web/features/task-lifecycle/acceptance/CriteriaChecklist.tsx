@@ -1,5 +1,5 @@
-import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import type { AcceptanceCheck } from './acceptanceChecks.ts';
 import { longestReason } from './nodeReview.ts';
 
@@ -22,8 +22,11 @@ export function CriteriaChecklist({ checks, locked, onChange }: CriteriaChecklis
     onChange(checks.map((check, place) => (place === at ? { ...check, ...fields } : check)));
   const met = checks.filter(({ status }) => status === 'approved').length;
   return (
-    <section className="tv-panel" aria-label={translate('逐项验收标准')}>
-      <TaskClosureHeading title={`${translate('逐项核对标准')} ${met}/${checks.length} ${translate('符合')}`} />
+    <Panel
+      title={`${translate('逐项核对标准')} ${met}/${checks.length} ${translate('符合')}`}
+      heading="h3"
+      aria-label={translate('逐项验收标准')}
+    >
       <ol className="tv-rows tv-checks">
         {checks.map(({ id, seq, text, status, reason = '' }, at) => (
           <li key={id}>
@@ -57,6 +60,6 @@ export function CriteriaChecklist({ checks, locked, onChange }: CriteriaChecklis
           </li>
         ))}
       </ol>
-    </section>
+    </Panel>
   );
 }

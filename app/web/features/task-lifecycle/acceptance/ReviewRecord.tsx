@@ -1,11 +1,11 @@
 import { Link } from 'react-router';
 import { settlementLabel, settlementState } from '#web/features/task-lifecycle/closure.ts';
-import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import type { ReviewedNode } from './reviewedNode.ts';
 
 const verdicts = new Map([
@@ -29,8 +29,12 @@ export function ReviewRecord({ data: { task, node, settlement } }: { readonly da
     ...(review.rejectReason ? [{ label: '意见', value: review.rejectReason, isWide: true }] : []),
   ];
   return (
-    <section className="tv-panel" aria-label={translate('正式验收记录')}>
-      <TaskClosureHeading title="正式验收记录" aside={review.reviewTime && timeText(review.reviewTime)} />
+    <Panel
+      title="正式验收记录"
+      heading="h3"
+      aside={review.reviewTime && <span>{timeText(review.reviewTime)}</span>}
+      aria-label={translate('正式验收记录')}
+    >
       <Facts items={facts} />
       {review.checks.length > 0 && (
         <ul className="tv-rows">
@@ -62,6 +66,6 @@ export function ReviewRecord({ data: { task, node, settlement } }: { readonly da
           {translate('查看节点结算')}
         </Link>
       )}
-    </section>
+    </Panel>
   );
 }

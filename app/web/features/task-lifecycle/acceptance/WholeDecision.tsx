@@ -1,5 +1,4 @@
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
-import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { canReviewWholeDelivery } from '#web/features/task-lifecycle/taskRules.ts';
 import { useAsked } from '#web/features/task-lifecycle/useAsked.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
@@ -9,6 +8,7 @@ import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { longestReason } from './nodeReview.ts';
 import { canReturnWhole, isPrivate, type ReviewedWhole } from './reviewedWhole.ts';
 import type { WholeAcceptanceController, WholeReviewAction, WholeReviewDraft } from './wholeAcceptance.ts';
@@ -33,15 +33,13 @@ export function WholeDecision({ desk, data, draft }: WholeDecisionProps) {
   const idleText = data.whole.state === 'accepted' ? '整单已验收通过。' : '当前没有可验收的版本，或任务状态尚未满足条件。';
   if (!canReviewWholeDelivery(data, viewerId))
     return (
-      <section className="tv-panel" aria-label={translate('验收决定')}>
-        <TaskClosureHeading title="验收决定" />
+      <Panel title="验收决定" heading="h3" aria-label={translate('验收决定')}>
         <p className="tv-hint">{translate(idleText)}</p>
         {!held && <Notice tone="error" text={translate(error)} />}
-      </section>
+      </Panel>
     );
   return (
-    <section className="tv-panel" aria-label={translate('验收决定')}>
-      <TaskClosureHeading title="验收决定" />
+    <Panel title="验收决定" heading="h3" aria-label={translate('验收决定')}>
       <DeskText
         label="返工意见"
         name="整单返工意见"
@@ -94,7 +92,7 @@ export function WholeDecision({ desk, data, draft }: WholeDecisionProps) {
           <p className="tv-lines">{asked === 'reject' ? draft.reason : translate(consequenceOf(data))}</p>
         </PublishResumeDialog>
       )}
-    </section>
+    </Panel>
   );
 }
 

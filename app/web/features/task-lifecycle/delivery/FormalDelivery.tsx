@@ -10,6 +10,7 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import { downloadDeliveryFile } from './deliveryFile.ts';
 
@@ -41,8 +42,7 @@ export function FormalDelivery({ node, eyebrow, title, track }: FormalDeliveryPr
         <FormalFiles node={node} track={track} />
         {links.length > 0 && <EarlierResults links={links} track={track} />}
       </section>
-      <section className="tv-panel" aria-label={translate('交付证据')}>
-        <TaskClosureHeading title="逐项验收证据" />
+      <Panel title="逐项验收证据" heading="h3" aria-label={translate('交付证据')}>
         {evidence.length > 0 ? (
           <dl className="tv-facts">
             {evidence.map(({ type, label: name, value }, at) => (
@@ -56,7 +56,7 @@ export function FormalDelivery({ node, eyebrow, title, track }: FormalDeliveryPr
         ) : (
           <p className="tv-hint">{translate('本版本未附证据。')}</p>
         )}
-      </section>
+      </Panel>
     </>
   );
 }

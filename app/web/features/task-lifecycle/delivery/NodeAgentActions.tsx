@@ -7,6 +7,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { type AgentDecision, createAgentActions, isActive, longestNote } from './agentActions.ts';
 
 interface NodeAgentActionsProps {
@@ -50,11 +51,12 @@ export function NodeAgentActions({ nodeId, agents, editable, onRefresh }: NodeAg
   }
 
   return (
-    <section className="tv-panel" aria-label={translate('节点智能体派发')}>
-      <header className="tv-panel-head">
-        <h2>{translate('智能体执行管理')}</h2>
-        <small>{`${agents.agentName || translate('绑定智能体')} · ${translate(presenceOf(agents))}`}</small>
-      </header>
+    <Panel
+      title="智能体执行管理"
+      heading="h3"
+      text={`${agents.agentName || translate('绑定智能体')} · ${translate(presenceOf(agents))}`}
+      aria-label={translate('节点智能体派发')}
+    >
       {held && (
         <Notice
           tone="warning"
@@ -131,7 +133,7 @@ export function NodeAgentActions({ nodeId, agents, editable, onRefresh }: NodeAg
           {decision.note && <p className="tv-lines">{decision.note}</p>}
         </PublishResumeDialog>
       )}
-    </section>
+    </Panel>
   );
 }
 

@@ -1,5 +1,4 @@
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
-import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { useAsked } from '#web/features/task-lifecycle/useAsked.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -7,6 +6,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OutdatedDraft } from '#web/shared/ui/commandNotices.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { longestContent, type WholeDeliveryBundle } from './wholeBundle.ts';
 import type { WholeDeliveryController, WholeDeliveryDraft } from './wholeDelivery.ts';
 
@@ -26,11 +26,12 @@ export function WholeDeliveryForm({ desk, data: { task, version }, draft }: Whol
   const isLocked = busy || held !== undefined || isAsked;
   const missing = held ? '' : desk.missing();
   return (
-    <section className="tv-panel" aria-label={translate('整单交付编辑')}>
-      <TaskClosureHeading
-        title={version > 0 ? '填写补交版本' : '填写首次交付'}
-        aside={version > 0 ? `${translate('基于')} V${draft.version}` : undefined}
-      />
+    <Panel
+      title={version > 0 ? '填写补交版本' : '填写首次交付'}
+      heading="h3"
+      aside={version > 0 && <span>{`${translate('基于')} V${draft.version}`}</span>}
+      aria-label={translate('整单交付编辑')}
+    >
       {!held && draft.version !== version && (
         <OutdatedDraft
           text="正式版本已更新，原编辑内容保留，请先核对。"
@@ -79,6 +80,6 @@ export function WholeDeliveryForm({ desk, data: { task, version }, draft }: Whol
           <p>{translate('正式提交后等待发布方验收；待验收的版本不能覆盖，退回后才可补交。')}</p>
         </PublishResumeDialog>
       )}
-    </section>
+    </Panel>
   );
 }

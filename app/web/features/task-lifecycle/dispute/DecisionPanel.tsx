@@ -3,6 +3,7 @@ import { closureDateTime } from '#web/features/task-lifecycle/closure.ts';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { moneyText } from '#web/shared/format/text.ts';
+import { Figures } from '#web/shared/ui/Figures.tsx';
 import { type Dispute, decisionLabel, executionLabel, executionTone } from './disputeRecord.ts';
 
 /** What an arbitrator has decided, and what finance has made of it. They are never the same person. */
@@ -13,12 +14,6 @@ export function DecisionPanel({ dispute }: { readonly dispute: Dispute }) {
   const executionText =
     execution && `执行员 #${execution.operatorId || '待回读'} · 外部状态 ${stateInWords(execution.externalStatus, '未返回')}`;
   const pending = '待裁决';
-  const figures = [
-    ['冻结总额', moneyText(decision?.frozenAmount || dispute.frozenAmount)],
-    ['退回需求方', decision ? moneyText(decision.refundAmount) : pending],
-    ['服务者净额', decision ? moneyText(decision.providerAmount) : pending],
-    ['平台佣金', decision ? moneyText(decision.commissionAmount) : pending],
-  ] as const;
   return (
     <>
       <section className="tv-panel">
@@ -56,14 +51,16 @@ export function DecisionPanel({ dispute }: { readonly dispute: Dispute }) {
           </div>
         )}
       </section>
-      <dl className="tv-panel tv-figures" aria-label="裁决金额">
-        {figures.map(([label, value]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
+      <Figures
+        look="tv-panel"
+        label="裁决金额"
+        items={[
+          { label: '冻结总额', value: moneyText(decision?.frozenAmount || dispute.frozenAmount) },
+          { label: '退回需求方', value: decision ? moneyText(decision.refundAmount) : pending },
+          { label: '服务者净额', value: decision ? moneyText(decision.providerAmount) : pending },
+          { label: '平台佣金', value: decision ? moneyText(decision.commissionAmount) : pending },
+        ]}
+      />
     </>
   );
 }

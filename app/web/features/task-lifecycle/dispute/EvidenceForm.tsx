@@ -4,6 +4,7 @@ import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { evidenceTypes, isEvidenceAddress } from './disputeRecord.ts';
@@ -35,11 +36,7 @@ export function EvidenceForm({ room, disputeId, isOpen, track }: EvidenceFormPro
   }
 
   return (
-    <form className="tv-panel" onSubmit={submit}>
-      <header className="tv-panel-head">
-        <h3>追加证据地址</h3>
-        <small>双方仅可新增材料，不能修改或覆盖已冻结证据。</small>
-      </header>
+    <Panel title="追加证据地址" heading="h3" text="双方仅可新增材料，不能修改或覆盖已冻结证据。" onSubmit={submit}>
       <div className="tv-pair">
         <SelectField
           title="证据类型"
@@ -86,6 +83,6 @@ export function EvidenceForm({ room, disputeId, isOpen, track }: EvidenceFormPro
           track={`${track}.button`}
         />
       </div>
-    </form>
+    </Panel>
   );
 }

@@ -82,8 +82,10 @@ export function ApprovedTaskEditForm({ detail, words, publisher }: ApprovedTaskE
         <CommandButton text="取消" disabled={busy} track="pages/TaskDetailPage.onCancel.5" onPress={publisher.closeEdit} />
         <CommandButton
           look="is-primary"
-          text={busy ? '提交中…' : '保存并重新送审'}
-          disabled={busy || !words.title.trim()}
+          text="保存并重新送审"
+          busyText="提交中…"
+          isBusy={busy}
+          disabled={!words.title.trim()}
           track="pages/TaskDetailPage.submit"
           onPress={publisher.submitEdit}
         />

@@ -110,8 +110,10 @@ export function InternalProjectArchivePanel({ taskId, archived, onArchived }: In
         {!isArchived && conditions?.canComplete && (
           <CommandButton
             look="is-primary"
-            text={busy ? '正在归档…' : '完成并归档'}
-            disabled={busy || loading}
+            text="完成并归档"
+            busyText="正在归档…"
+            isBusy={busy}
+            disabled={loading}
             track={`${track}.complete`}
             onPress={complete}
           />
