@@ -18,7 +18,7 @@ journey(
     const { id } = demoTasks.newcomerAnswers;
     const page = await openProfile(linMu).openWindow(`/tasks/${id}`);
     await page.getByRole('link', { name: '进入整单最终确认' }).click();
-    await page.getByRole('heading', { name: '可以确认' }).waitFor();
+    await page.getByText('可以确认').waitFor();
     await checkScreen(page, 'final-confirmation');
     service.control.next({ method: 'POST', path: '/accept' }, { lose: 'request' });
     await press(page, '确认整单完成（不触发放款）');
@@ -68,7 +68,7 @@ journey('an owner disputes a node, brings evidence, and takes the dispute back',
 
   await press(page, '撤回争议并恢复原状态');
   await page.getByText('撤回结果已由服务端确认').waitFor();
-  await page.getByRole('heading', { name: '争议已撤回' }).waitFor();
+  await page.getByText('争议已撤回', { exact: true }).waitFor();
   expect(service.state.disputes.disputes.at(-1)?.state).toBe('withdrawn');
   await checkScreen(page, 'evidence-room-withdrawn');
 });

@@ -32,9 +32,16 @@ journey('a publisher takes a task off the market and back, changes it, and has i
   await page.getByRole('heading', { name: '已提交，等待平台审核' }).waitFor();
   expect(task).toMatchObject({ title: '评价归类（修订）', stage: 'pending_publish_review' });
   await page.getByText('托管资金不受影响').waitFor();
+  service.control.reviews.reject('task', task.id, '标题没有说明交付物。');
+  await page.getByText('驳回原因：标题没有说明交付物。').waitFor();
+
+  await page.getByRole('button', { name: '修改内容并重新送审' }).click();
+  await page.getByLabel('任务标题').fill('评价归类清单');
+  await page.getByRole('button', { name: '保存并重新送审' }).click();
+  await page.getByRole('heading', { name: '已提交，等待平台审核' }).waitFor();
   service.control.reviews.approve('task', task.id);
   await page.getByRole('button', { name: '下架任务' }).waitFor();
-  expect(await page.getByText('修改已提交').count()).toBe(0);
+  expect(await page.getByText(/修改已提交|驳回原因/).count()).toBe(0);
 });
 
 journey(

@@ -6,6 +6,8 @@ import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 
@@ -53,9 +55,7 @@ function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
     void contact.submit(message);
   };
   const reload = (label: string, track: string) => (
-    <button className="tv-button" type="button" disabled={busy} data-track={`pages/TaskCommunicationPages.${track}`} onClick={contact.load}>
-      {translate(label)}
-    </button>
+    <CommandButton text={label} disabled={busy} track={`pages/TaskCommunicationPages.${track}`} onPress={contact.load} />
   );
 
   return (
@@ -79,32 +79,28 @@ function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
         <Notice tone="error" text={error}>
           {reload('重新读取', 'setRevision')}
         </Notice>
-        <label className="tv-field">
-          <span className="tv-label">{translate('验证消息')}</span>
-          <textarea
-            className="tv-input"
-            maxLength={longestMessage}
-            value={message}
-            disabled={submitting || requestSent || isFriend}
-            data-track="pages/TaskCommunicationPages.textarea"
-            onChange={(event) => write(event.target.value)}
-          />
-        </label>
+        <DeskText
+          label="验证消息"
+          longest={longestMessage}
+          value={message}
+          disabled={submitting || requestSent || isFriend}
+          track="pages/TaskCommunicationPages.textarea"
+          onChange={write}
+        />
         <Notice tone="success" text={isWaiting ? translate('申请已发送，等待对方通过。通过后发起聊天，会同时发送任务卡片。') : ''} />
         <footer className="tv-formfoot">
           <span className="tv-muted" role="status">
             {loading && translate('正在读取…')}
           </span>
           {isWaiting && reload('刷新好友状态', 'setRevision.2')}
-          <button
-            className="tv-button is-primary"
-            type="submit"
+          <CommandButton
+            look="is-primary"
+            text={isFriend ? '发起聊天并发送任务卡片' : requestSent ? '已发送好友申请' : '发送好友申请'}
+            busyText="处理中…"
+            isBusy={submitting}
             disabled={busy || isWaiting || !publisherId}
-            data-track="pages/TaskCommunicationPages.submit"
-          >
-            {submitting && <span className="tv-spinner" />}
-            {translate(submitting ? '处理中…' : isFriend ? '发起聊天并发送任务卡片' : requestSent ? '已发送好友申请' : '发送好友申请')}
-          </button>
+            track="pages/TaskCommunicationPages.submit"
+          />
         </footer>
       </section>
     </form>

@@ -5,11 +5,15 @@ export const lazyPages = {
   messages: pageUnit(() => import('#web/pages/messages/MessagesPage.tsx')),
 
   task: pageUnit(() => import('#web/pages/taskDetail/TaskDetailPage.tsx')),
-  settlement: pageUnit(() => import('#web/pages/TaskNodeSettlementPage.tsx')),
-  dispute: pageUnit(() => import('#web/pages/TaskDisputePage.tsx')),
-  evidence: pageUnit(() => import('#web/pages/TaskDisputeDetailPage.tsx')),
-  final: pageUnit(() => import('#web/pages/TaskFinalConfirmationPage.tsx')),
-  rating: pageUnit(() => import('#web/pages/TaskRatingArchivePage.tsx')),
+  nodeDelivery: pageUnit(() => import('#web/features/task-lifecycle/delivery/NodeDeliveryDesk.tsx')),
+  wholeDelivery: pageUnit(() => import('#web/features/task-lifecycle/delivery/WholeDeliveryDesk.tsx')),
+  nodeAcceptance: pageUnit(() => import('#web/features/task-lifecycle/acceptance/NodeAcceptanceDesk.tsx')),
+  wholeAcceptance: pageUnit(() => import('#web/features/task-lifecycle/acceptance/WholeAcceptanceDesk.tsx')),
+  settlement: pageUnit(() => import('#web/features/task-lifecycle/settlement/NodeSettlement.tsx')),
+  dispute: pageUnit(() => import('#web/features/task-lifecycle/dispute/DisputeForm.tsx')),
+  evidence: pageUnit(() => import('#web/features/task-lifecycle/dispute/EvidenceRoom.tsx')),
+  final: pageUnit(() => import('#web/features/task-lifecycle/settlement/FinalConfirmation.tsx')),
+  rating: pageUnit(() => import('#web/features/task-lifecycle/rating/RatingArchive.tsx')),
   pushes: pageUnit(() => import('#web/pages/NodePushesPage.tsx')),
   workflow: pageUnit(() => import('#web/features/task-publish/portable/PortableWorkflowPage.tsx')),
 
@@ -56,10 +60,6 @@ export const ProfileHome = pageUnit(() => import('#web/pages/ProfileHome.tsx'));
 export const ThemesPage = pageUnit(() => import('#web/pages/ThemesPage.tsx'));
 
 export const TaskPublishPage = pageUnit(() => import('#web/pages/taskPublish/TaskPublishPage.tsx'));
-export const TaskNodeDelivery = pageUnit(() => import('#web/pages/TaskNodeDelivery.tsx'));
-export const TaskNodeAcceptance = pageUnit(() => import('#web/pages/TaskNodeAcceptance.tsx'));
-export const TaskWholeDelivery = pageUnit(() => import('#web/pages/TaskWholeDelivery.tsx'));
-export const TaskWholeAcceptance = pageUnit(() => import('#web/pages/TaskWholeAcceptance.tsx'));
 export const TaskCommunicationPage = pageUnit(() => import('#web/pages/TaskCommunicationPage.tsx'));
 export const CapabilityPublishWorkspace = pageUnit(() => import('#web/pages/CapabilityPublishWorkspace.tsx'));
 export const AgentRegistrationPage = pageUnit(() => import('#web/pages/AgentRegistrationPage.tsx'));

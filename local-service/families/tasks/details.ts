@@ -48,14 +48,15 @@ import { endOf, outcomeOf, taskRow } from './rows.ts';
 
 type Viewing = Omit<Claim, 'node'>;
 
-/** The market's view: what this viewer can take of the task. */
-export function marketView(viewing: Viewing, publisher?: User) {
+/** The market's view: what this viewer can take of the task. Its reviews are its publisher's alone. */
+export function marketView(viewing: Viewing, publisher?: User, latestReview?: Review) {
   const { task, hoursToday } = viewing;
   const obstacle = obstacleTo(viewing);
   return {
     ...taskRow(task, publisher),
     ...contentOf(viewing),
     taskWorkflowState: stateOf(task),
+    rejectReason: rejectReasonOf(latestReview),
     claimSummaryMode: claimSummaryOf(task),
     poolClaimable: !obstacle,
     claimBlockHint: obstacle?.message,
@@ -92,7 +93,7 @@ export function ownerView(viewing: Viewing, latestReview?: Review) {
     description: task.summary,
     workflowState: stateOf(task),
     budgetAmount: moneyIn(task, amountOf(task)),
-    rejectReason: latestReview?.state === 'rejected' ? latestReview.reason : undefined,
+    rejectReason: rejectReasonOf(latestReview),
     publishGeneration: task.generation,
     publishVisibility: task.mode === 'market' ? 'market' : 'private',
     ...publishingOf(task),
@@ -111,6 +112,8 @@ export function ownerView(viewing: Viewing, latestReview?: Review) {
     })),
   };
 }
+
+const rejectReasonOf = (review?: Review) => (review?.state === 'rejected' ? review.reason : undefined);
 
 /** Who was invited when the project began, and who has joined it since. */
 const rosterOf = ({ publishing, memberIds }: Task) =>

@@ -4,6 +4,7 @@ import { foundIn, refuse, refuseFor } from '#local-service/core/refusal.ts';
 import { perUser, type User } from '#local-service/core/users.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { im } from '#local-service/families/im/im.ts';
+import { reviews } from '#local-service/families/reviews.ts';
 import { createCourse } from './course.ts';
 import { demoMarket } from './demo/market.ts';
 import { marketView, termsOf } from './details.ts';
@@ -75,7 +76,8 @@ export function tasks(core: Core) {
 
     'GET pool/task/:taskId/task-detail': ({ user, path }) => {
       const task = shownTo(user.id, path.id('taskId'));
-      return marketView(viewing(task, user.id), users.get(task.publisherId));
+      const [latestReview] = isPublisher(task, user.id) ? family(reviews).historyOf('task', task.id) : [];
+      return marketView(viewing(task, user.id), users.get(task.publisherId), latestReview);
     },
     'GET task/:taskId/terms': (call) => termsOf(readableIn(call), call.user.id, clock.now()),
   };

@@ -2,9 +2,10 @@ import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } fr
 import { LiveCatalogStatus } from '#web/live/catalog/LiveCatalogStatus.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onLeaving } from '#web/shared/navigation/onLeaving.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { isFocusIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
-import { FilterPanel, FilterToggle, MarketPager, MarketSearchBar } from './marketControls.tsx';
+import { FilterToggle, MarketPager, MarketSearchBar } from './marketControls.tsx';
 import { type MarketListState, marketPageSize } from './useMarketList.ts';
 import type { MarketSearchState } from './useMarketSearch.ts';
 import './MarketListView.css';
@@ -80,9 +81,10 @@ export function MarketListView({
         {banner}
       </div>
       {search.isPanelOpen && (
-        <FilterPanel onReset={search.reset} track={`MarketPages.reset${trackEnd}`}>
+        <div className="tv-filterpanel">
           {filterRows}
-        </FilterPanel>
+          <CommandButton look="is-quiet is-small" text="重置" track={`MarketPages.reset${trackEnd}`} onPress={search.reset} />
+        </div>
       )}
       {!list.error && (
         <section

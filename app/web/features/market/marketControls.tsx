@@ -3,6 +3,7 @@ import { type ReactNode, useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { CatalogPagination } from '#web/shared/ui/CatalogPagination.tsx';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { marketPageSize } from './useMarketList.ts';
 
 interface MarketSearchBarProps {
@@ -80,25 +81,6 @@ export function FilterToggle({ open, onToggle, track }: FilterToggleProps) {
   );
 }
 
-interface FilterPanelProps {
-  readonly onReset: () => void;
-  readonly track: string;
-  readonly children: ReactNode;
-}
-
-/** Holds the filter rows of a market. */
-export function FilterPanel({ onReset, track, children }: FilterPanelProps) {
-  const translate = useTranslate();
-  return (
-    <div className="tv-filterpanel">
-      {children}
-      <button type="button" className="tv-button is-quiet is-small" data-track={track} onClick={onReset}>
-        {translate('重置')}
-      </button>
-    </div>
-  );
-}
-
 interface FilterRowProps {
   readonly label: string;
   readonly value: string;
@@ -135,9 +117,7 @@ export function MarketEmptyState({ title, description, onReset, resetLabel = '�
       <SearchX className="tv-icon" aria-hidden />
       <h2>{translate(title)}</h2>
       <p>{translate(description)}</p>
-      <button type="button" className="tv-button is-primary" data-track="MarketPages.onReset" onClick={onReset}>
-        {translate(resetLabel)}
-      </button>
+      <CommandButton look="is-primary" text={resetLabel} track="MarketPages.onReset" onPress={onReset} />
     </div>
   );
 }

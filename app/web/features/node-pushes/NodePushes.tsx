@@ -1,4 +1,3 @@
-import { RefreshCw } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import type { Page } from '#web/shared/api/answerReaders.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
@@ -7,6 +6,8 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import type { NodePush } from './nodePushApi.ts';
 import { PushCard } from './PushCard.tsx';
@@ -22,17 +23,11 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
   return (
     <div className="tv-stack">
       {!embedded && (
-        <header className="tv-subject">
-          <div>
-            <small>{translate('能力匹配')}</small>
-            <h2>{translate('节点推送')}</h2>
-            <p>
-              {translate(
-                '系统按你的能力卡把任务节点推给你。接受即领取该节点，拒绝后节点回到任务池；节点被别人先领走或推送过期时，服务端会直接回绝，这里如实显示原因。',
-              )}
-            </p>
-          </div>
-        </header>
+        <PageSubject
+          eyebrow="能力匹配"
+          title="节点推送"
+          text="系统按你的能力卡把任务节点推给你。接受即领取该节点，拒绝后节点回到任务池；节点被别人先领走或推送过期时，服务端会直接回绝，这里如实显示原因。"
+        />
       )}
       <Notice tone="error" text={translate(readError)} />
       <FollowedNotice tone={error ? 'error' : 'success'} text={translate(error || notice)} />
@@ -46,19 +41,7 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
           none: '暂无待处理的节点推送',
           noneHint: '只有系统按能力卡匹配到合适节点时才会推送，这里不会有占位数据。',
         }}
-        tool={
-          <button
-            className="tv-button is-small"
-            type="button"
-            disabled={isReading}
-            aria-busy={isReading}
-            data-track="pages/NodePushesPage.load"
-            onClick={desk.refresh}
-          >
-            <RefreshCw className="tv-icon is-small" aria-hidden />
-            {translate('刷新')}
-          </button>
-        }
+        tool={<RefreshButton look="is-small" isReading={isReading} track="pages/NodePushesPage.load" onPress={desk.refresh} />}
       >
         {data && data.pending.total > mostPending && (
           <p className="tv-hint">{`待处理共 ${data.pending.total} 条，本页显示最近 ${mostPending} 条。`}</p>

@@ -5,6 +5,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import type { NodePush } from './nodePushApi.ts';
 import type { PushDesk } from './pushDesk.ts';
@@ -173,12 +174,8 @@ function RejectBox({ busy, onReject, onClose }: RejectBoxProps) {
           if (key === 'Escape' && !nativeEvent.isComposing) onClose();
         }}
       />
-      <button className="tv-button is-danger" type="submit" disabled={busy} data-track={`${track}.reject`}>
-        {translate('确认拒绝')}
-      </button>
-      <button className="tv-button" type="button" data-track={`${track}.setRejectFor`} onClick={onClose}>
-        {translate('取消')}
-      </button>
+      <CommandButton look="is-danger" text="确认拒绝" disabled={busy} track={`${track}.reject`} />
+      <CommandButton text="取消" track={`${track}.setRejectFor`} onPress={onClose} />
     </form>
   );
 }

@@ -4,6 +4,7 @@ import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { PayCode } from '#web/shared/payment/PayCode.tsx';
 import { type PaymentReadiness, paymentReadinessText } from '#web/shared/payment/paymentReadiness.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { EscrowController } from './escrowController.ts';
@@ -66,24 +67,14 @@ export function NativePayDialog({ escrow, onClose }: NativePayDialogProps) {
         <button ref={closeButton} className="tv-button" type="button" data-track="shared/payment/NativePayDialog.onClose" onClick={onClose}>
           {translate('关闭')}
         </button>
-        <button
-          className="tv-button"
-          type="button"
-          disabled={busy}
-          data-track="shared/payment/NativePayDialog.onRefresh"
-          onClick={escrow.refresh}
-        >
-          {translate('刷新订单与任务')}
-        </button>
-        <button
-          className={`tv-button ${isShown ? '' : 'is-primary'}`}
-          type="button"
+        <CommandButton text="刷新订单与任务" disabled={busy} track="shared/payment/NativePayDialog.onRefresh" onPress={escrow.refresh} />
+        <CommandButton
+          look={isShown ? '' : 'is-primary'}
+          text={isShown ? '重新获取二维码' : '获取扫码二维码'}
           disabled={busy || !['pending', 'error'].includes(phase)}
-          data-track="shared/payment/NativePayDialog.onQr"
-          onClick={escrow.payment.requestQr}
-        >
-          {translate(isShown ? '重新获取二维码' : '获取扫码二维码')}
-        </button>
+          track="shared/payment/NativePayDialog.onQr"
+          onPress={escrow.payment.requestQr}
+        />
       </footer>
     </ModalDialog>
   );

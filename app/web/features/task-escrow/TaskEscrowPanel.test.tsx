@@ -28,7 +28,7 @@ function openPanel(paymentState: string, cancelOnly: boolean) {
     return json({ code: 0, data: isTask ? { id: taskId, ownerUserId: user, workflowState, paymentStatus: 1 } : order });
   });
   const onPaid = vi.fn();
-  render(<TaskEscrowPanel taskId={taskId} heading={null} kind="supplement" cancelOnly={cancelOnly} onPaid={onPaid} />);
+  render(<TaskEscrowPanel taskId={taskId} kind="supplement" cancelOnly={cancelOnly} onPaid={onPaid} />);
   return { calls, order, onPaid };
 }
 
@@ -70,7 +70,7 @@ test('an order that arrives late is found when its publisher comes back to the p
   serve(({ path }) =>
     json({ code: 0, data: path.endsWith('/detail') ? task : path.endsWith('/readiness') ? { taskId, ready: true } : order }),
   );
-  render(<TaskEscrowPanel taskId={taskId} heading={null} onPaid={() => {}} />);
+  render(<TaskEscrowPanel taskId={taskId} onPaid={() => {}} />);
   await screen.findByRole('button', { name: '明确重试原建单请求' });
   order = { id: 21, ownerUserId: user, escrowTaskId: taskId, paymentState: 'pending', orderAmount: 100, paySecondsLeft: 1_800 };
   window.dispatchEvent(new Event('focus'));

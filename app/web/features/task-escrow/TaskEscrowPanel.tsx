@@ -1,5 +1,6 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
@@ -8,6 +9,7 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { paymentReadinessText } from '#web/shared/payment/paymentReadiness.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -22,7 +24,6 @@ import { TaskFundingFillForm } from './TaskFundingFillForm.tsx';
 
 interface TaskEscrowPanelProps {
   readonly taskId: BusinessId;
-  readonly heading: ReactNode;
   readonly onPaid: () => void;
   /** The publisher has written down what the task lacked, its amount for example. */
   readonly onFilled?: () => unknown;
@@ -35,7 +36,7 @@ interface TaskEscrowPanelProps {
 const track = 'features/task-escrow/TaskEscrowPanel';
 
 /** Lets the publisher pay the reward of a task into escrow. */
-export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'first', cancelOnly = false }: TaskEscrowPanelProps) {
+export function TaskEscrowPanel({ taskId, onPaid, onFilled, kind = 'first', cancelOnly = false }: TaskEscrowPanelProps) {
   const translate = useTranslate();
   const [escrow] = useState(() => createEscrowController(taskId, kind));
   const state = useController(escrow);
@@ -73,14 +74,12 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
   return (
     <section className="tv-panel" aria-label={translate(isFirst ? '任务托管付款' : '补充任务托管')}>
       {isFirst && <NextAction>{nextSteps}</NextAction>}
-      {heading}
+      <TaskClosureHeading eyebrow="托管支付" title={isFirst ? '托管报酬，上架接单' : '补充任务托管'} aside="微信扫码" />
       <p className="tv-hint">{translate(hintFor(kind, mayAct, state.canCancel))}</p>
       {order && <OrderFacts order={order} />}
       <Notice tone="error" text={translate(state.error)}>
         {phase === 'unknown' && !held && (
-          <button className="tv-button" type="button" disabled={busy} data-track={`${track}.trustService`} onClick={escrow.trustService}>
-            {translate('按服务端订单继续')}
-          </button>
+          <CommandButton text="按服务端订单继续" disabled={busy} track={`${track}.trustService`} onPress={escrow.trustService} />
         )}
       </Notice>
       {held && ['unknown', 'blocked'].includes(phase) ? (
@@ -116,19 +115,9 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
         />
       )}
       <div className="tv-buttons">
-        <button className="tv-button" type="button" disabled={busy} data-track={`${track}.button`} onClick={escrow.refresh}>
-          {translate('刷新托管状态')}
-        </button>
+        <CommandButton text="刷新托管状态" disabled={busy} track={`${track}.button`} onPress={escrow.refresh} />
         {state.canCancel && (
-          <button
-            className="tv-button"
-            type="button"
-            disabled={busy}
-            data-track={`${track}.setConfirm.2`}
-            onClick={() => setQuestion('cancel')}
-          >
-            {translate('取消本托管单')}
-          </button>
+          <CommandButton text="取消本托管单" disabled={busy} track={`${track}.setConfirm.2`} onPress={() => setQuestion('cancel')} />
         )}
         {!isFirst && nextSteps}
         <span className="tv-hint" role="status">
@@ -138,15 +127,13 @@ export function TaskEscrowPanel({ taskId, heading, onPaid, onFilled, kind = 'fir
       {mayAct && isPending && readiness?.mockPaidEnabled && (
         <div className="tv-well">
           <p className="tv-hint">{translate('本地测试入账：跳过微信，仅验证本地订单与任务流程。不能作为真实付款验收。')}</p>
-          <button
-            className="tv-button is-small"
-            type="button"
+          <CommandButton
+            look="is-small"
+            text="本地测试入账"
             disabled={busy || phase !== 'pending'}
-            data-track={`${track}.setConfirm.3`}
-            onClick={() => setQuestion('mock')}
-          >
-            {translate('本地测试入账')}
-          </button>
+            track={`${track}.setConfirm.3`}
+            onPress={() => setQuestion('mock')}
+          />
         </div>
       )}
       {isFilling && (phase === 'fill' || phase === 'error') && funding && (
@@ -186,35 +173,28 @@ interface EscrowStepsProps {
 
 /** What brings the payment forward. */
 function EscrowSteps({ state: { phase, busy, order, held, canCreate }, isFirst, mayAct, onFill, onOrder, onPay }: EscrowStepsProps) {
-  const translate = useTranslate();
   return (
     <>
       {phase === 'fill' && onFill && (
-        <button className="tv-button is-primary" type="button" disabled={busy} data-track={`${track}.setFillOpen`} onClick={onFill}>
-          {translate('补齐金额')}
-        </button>
+        <CommandButton look="is-primary" text="补齐金额" disabled={busy} track={`${track}.setFillOpen`} onPress={onFill} />
       )}
       {mayAct && canCreate && !held && (
-        <button
-          className={`tv-button ${isFirst ? 'is-primary' : ''}`}
-          type="button"
+        <CommandButton
+          look={isFirst ? 'is-primary' : ''}
+          text={isFirst ? (order ? '重新发起托管订单' : '创建托管订单') : '创建补款单'}
           disabled={busy}
-          data-track={`${track}.setConfirm`}
-          onClick={onOrder}
-        >
-          {translate(isFirst ? (order ? '重新发起托管订单' : '创建托管订单') : '创建补款单')}
-        </button>
+          track={`${track}.setConfirm`}
+          onPress={onOrder}
+        />
       )}
       {mayAct && order?.paymentState === 'pending' && (
-        <button
-          className={`tv-button ${canCreate ? '' : 'is-primary'}`}
-          type="button"
+        <CommandButton
+          look={canCreate ? '' : 'is-primary'}
+          text="打开微信扫码付款"
           disabled={busy || phase === 'terminal' || phase === 'blocked'}
-          data-track={`${track}.setOpen`}
-          onClick={onPay}
-        >
-          {translate('打开微信扫码付款')}
-        </button>
+          track={`${track}.setOpen`}
+          onPress={onPay}
+        />
       )}
     </>
   );

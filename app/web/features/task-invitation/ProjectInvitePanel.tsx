@@ -1,19 +1,21 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { invitableFriends, type ProjectPeople, projectInviteStatusLabel } from './projectInvite.ts';
 import { createProjectInviteController } from './projectInviteController.ts';
 
 interface ProjectInvitePanelProps {
   readonly taskId: BusinessId;
-  readonly heading: ReactNode;
 }
 
 const track = 'features/task-invitation/ProjectInvitePanel';
@@ -21,7 +23,7 @@ const track = 'features/task-invitation/ProjectInvitePanel';
 /** Lets the publisher of a private project invite friends into it. */
 export const ProjectInvitePanel = (props: ProjectInvitePanelProps) => <Panel key={`${useCurrentUserId()}:${props.taskId}`} {...props} />;
 
-function Panel({ taskId, heading }: ProjectInvitePanelProps) {
+function Panel({ taskId }: ProjectInvitePanelProps) {
   const translate = useTranslate();
   const [controller] = useState(() => createProjectInviteController(taskId));
   const { data, held, busy, isReading, error, readError, notice } = useController(controller);
@@ -34,22 +36,21 @@ function Panel({ taskId, heading }: ProjectInvitePanelProps) {
   const selected = chosen.filter((id) => friends.some(({ key }) => key === id));
   const isLocked = busy || held !== undefined || readError !== '';
   const toggle = (id: BusinessId) => choose(selected.includes(id) ? selected.filter((one) => one !== id) : [...selected, id]);
+  const inviteText = selected.length > 0 ? `邀请 ${selected.length} 位好友` : '邀请好友参与';
   const invite = async () => (await controller.invite(selected)) && choose([]);
   return (
     <section className="tv-panel" aria-label={translate('项目成员邀请')}>
-      {heading}
+      <TaskClosureHeading eyebrow="内部项目成员" title="项目成员邀请" aside="接受后才进名单" />
       <p className="tv-hint">{translate('从好友中选择参与者。对方在消息「联系人 → 项目邀请」接受后，才加入项目并获得成员权限。')}</p>
       <Notice tone="error" text={translate(error || readError)}>
         {held && (
-          <button
-            className="tv-button is-small"
-            type="button"
+          <CommandButton
+            look="is-small"
+            text="已核对，放弃本次请求"
             disabled={busy}
-            data-track={`${track}.discard`}
-            onClick={() => controller.discard(held)}
-          >
-            {translate('已核对，放弃本次请求')}
-          </button>
+            track={`${track}.discard`}
+            onPress={() => controller.discard(held)}
+          />
         )}
       </Notice>
       <Notice tone="success" text={translate(notice)} />
@@ -71,27 +72,16 @@ function Panel({ taskId, heading }: ProjectInvitePanelProps) {
         </p>
       )}
       <div className="tv-buttons">
-        <button
-          className="tv-button is-primary"
-          type="button"
+        <CommandButton
+          look="is-primary"
+          text={inviteText}
+          busyText={inviteText}
+          isBusy={busy}
           disabled={isLocked || selected.length === 0}
-          aria-busy={busy}
-          data-track={`${track}.invite`}
-          onClick={invite}
-        >
-          {busy && <span className="tv-spinner" />}
-          {selected.length > 0 ? `邀请 ${selected.length} 位好友` : translate('邀请好友参与')}
-        </button>
-        <button
-          className="tv-button"
-          type="button"
-          disabled={busy || isReading}
-          aria-busy={isReading}
-          data-track={`${track}.button`}
-          onClick={controller.refresh}
-        >
-          {translate('刷新好友与邀请进展')}
-        </button>
+          track={`${track}.invite`}
+          onPress={invite}
+        />
+        <RefreshButton label="刷新好友与邀请进展" look="" isReading={isReading} track={`${track}.button`} onPress={controller.refresh} />
       </div>
       {data && <Progress people={data} />}
     </section>
@@ -103,10 +93,7 @@ function Progress({ people: { friends, invitations } }: { readonly people: Proje
   const nameOf = (id: BusinessId) => friends.find(({ key }) => key === id)?.name ?? `用户 ${id}`;
   return (
     <>
-      <header className="tv-panel-head">
-        <h3>{translate('本项目的邀请进展')}</h3>
-        <span>{`共 ${invitations.length} 条`}</span>
-      </header>
+      <TaskClosureHeading title="本项目的邀请进展" aside={`共 ${invitations.length} 条`} />
       {invitations.length === 0 && <p className="tv-hint">{translate('尚未发出邀请。接受后的成员才会出现在项目名单中。')}</p>}
       {invitations.length > 0 && (
         <ul className="tv-rows">

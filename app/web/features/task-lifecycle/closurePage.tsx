@@ -1,12 +1,12 @@
-import { RefreshCw } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { CommandOutcome, RecordDeskState } from '#web/shared/commands/recordDesk.ts';
 import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
-import { TopbarPageActions } from '#web/shared/ui/TopbarPageActions.tsx';
-import { TaskDetailState, TaskResponsibilityStrip, TaskWorkflowNotice } from './closureWidgets.tsx';
+import { RecordRefresh } from '#web/shared/ui/RecordPage.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
+import { TaskDetailState, TaskWorkflowNotice } from './closureWidgets.tsx';
 
-/** What the pages that close a task's life have in common on the screen, from the way back down to the notices. */
+/** What the pages that close a task's life have in common around their record. */
 
 interface ClosureFrameProps {
   readonly state: RecordDeskState<unknown>;
@@ -31,21 +31,7 @@ export function ClosureFrame({ state, back, texts, track, onRefresh, children }:
     <div className="tv-stack">
       <PageBack {...back} />
       {data !== undefined && texts.refresh && (
-        <TopbarPageActions>
-          <button
-            className="tv-button is-quiet"
-            type="button"
-            aria-label={texts.refresh}
-            title={texts.refresh}
-            aria-busy={isReading}
-            disabled={busy !== ''}
-            data-track={`${track}.load.2`}
-            onClick={onRefresh}
-          >
-            <RefreshCw className="tv-icon" aria-hidden />
-            <span>{texts.refresh}</span>
-          </button>
-        </TopbarPageActions>
+        <RecordRefresh label={texts.refresh} isReading={isReading} disabled={busy !== ''} track={`${track}.load.2`} onPress={onRefresh} />
       )}
       {data !== undefined && children}
       {data === undefined && !readError && <TaskDetailState loading {...texts.reading} />}
@@ -54,48 +40,12 @@ export function ClosureFrame({ state, back, texts, track, onRefresh, children }:
           error
           title={texts.unread}
           copy={readError}
-          action={
-            <button className="tv-button" type="button" aria-busy={isReading} data-track={`${track}.load`} onClick={onRefresh}>
-              重新读取
-            </button>
-          }
+          action={<RefreshButton label="重新读取" look="" isReading={isReading} track={`${track}.load`} onPress={onRefresh} />}
         />
       )}
     </div>
   );
 }
-
-export type Tone = 'success' | 'warning' | 'danger';
-
-interface ClosureSubjectProps {
-  readonly eyebrow: string;
-  readonly title: string;
-  readonly text: string;
-  /** How it stands. */
-  readonly mark: { readonly text: string; readonly tone: Tone };
-}
-
-export function ClosureSubject({ eyebrow, title, text, mark }: ClosureSubjectProps) {
-  return (
-    <header className="tv-subject">
-      <div>
-        <small>{eyebrow}</small>
-        <h2>{title}</h2>
-        <p>{text}</p>
-      </div>
-      <strong className={`tv-status is-${mark.tone === 'danger' ? 'error' : mark.tone}`}>{mark.text}</strong>
-    </header>
-  );
-}
-
-/** Who has to act, and where the money is. */
-export const ClosureResponsibilities = (strip: Parameters<typeof TaskResponsibilityStrip>[0]) => (
-  <div className="tv-panels">
-    <div className="tv-panel">
-      <TaskResponsibilityStrip {...strip} />
-    </div>
-  </div>
-);
 
 interface ClosureNoticesProps {
   readonly state: RecordDeskState<unknown>;
@@ -109,6 +59,6 @@ interface ClosureNoticesProps {
 export const ClosureNotices = ({ state: { readError }, outcome, titles }: ClosureNoticesProps) => (
   <>
     <OutcomeNotice outcome={outcome} titles={titles} />
-    {readError && <TaskWorkflowNotice error title={titles.undone} copy={readError} />}
+    <TaskWorkflowNotice title={titles.undone} copy={readError} />
   </>
 );

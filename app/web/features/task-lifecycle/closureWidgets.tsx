@@ -41,17 +41,18 @@ export function LifecycleStrip({ name, labels, position }: LifecycleStripProps) 
   const translate = useTranslate();
   const steps = labels.map((label) => ({ key: label, label }));
   return (
-    <nav aria-label={translate(name)}>
+    <nav className="tv-panel" aria-label={translate(name)}>
       <StepList steps={stepsUntil(steps, position)} />
     </nav>
   );
 }
 
+/** Who has to act, and what happens to the money. How the record stands is said in its head. */
 export function TaskResponsibilityStrip({ items }: { readonly items: readonly Fact[] }) {
   const translate = useTranslate();
   return (
-    <section aria-label={translate('当前责任与资金状态')}>
-      <Facts items={items.map((item) => ({ tone: 'plain', ...item, value: translate(item.value) }))} />
+    <section className="tv-panel" aria-label={translate('当前责任与资金状态')}>
+      <Facts items={items.map((item) => ({ ...item, value: translate(item.value) }))} />
     </section>
   );
 }
@@ -84,13 +85,8 @@ export const TaskDetailState = ({ copy, ...state }: { readonly copy: string } & 
   <PageState {...state} detail={copy} />
 );
 
-interface TaskWorkflowNoticeProps {
-  readonly title: string;
-  readonly copy: string;
-  readonly error?: boolean;
-}
-
-export function TaskWorkflowNotice({ title, copy, error = false }: TaskWorkflowNoticeProps) {
+/** Why something on the page could not be read or done; nothing while it could. */
+export function TaskWorkflowNotice({ title, copy }: { readonly title: string; readonly copy: string }) {
   const translate = useTranslate();
-  return <Notice tone={error ? 'error' : 'success'} title={translate(title)} text={translate(copy)} />;
+  return <Notice tone="error" title={translate(title)} text={translate(copy)} />;
 }

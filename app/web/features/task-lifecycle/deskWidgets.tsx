@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -24,11 +25,7 @@ interface DeskFrameProps {
 export function DeskFrame({ label, taskId, seen, busy, texts, track, onRefresh, children }: DeskFrameProps) {
   const translate = useTranslate();
   const { data, isReading, readError } = seen;
-  const readAgain = (
-    <button className="tv-button" type="button" disabled={busy} data-track={`${track}.reload.2`} onClick={onRefresh}>
-      {translate(texts.readAgain)}
-    </button>
-  );
+  const readAgain = <CommandButton text={texts.readAgain} disabled={busy} track={`${track}.reload.2`} onPress={onRefresh} />;
   return (
     <section className="tv-stack" aria-label={translate(label)}>
       <PageBack to={`/tasks/${pathPart(taskId)}`} label="返回任务详情" />

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import { TaskEscrowPanel } from '#web/features/task-escrow/TaskEscrowPanel.tsx';
-import { TaskClosureHeading, TaskDetailState } from '#web/features/task-lifecycle/closureWidgets.tsx';
+import { TaskDetailState } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { TaskNodeBoard } from '#web/features/task-lifecycle/nodes/TaskNodeBoard.tsx';
 import { payPendingGates, TaskGates } from '#web/features/task-lifecycle/overview/TaskGates.tsx';
 import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPage.ts';
@@ -12,6 +12,7 @@ import { OwnerDraftPanel } from '#web/features/task-publish/submit/OwnerDraftPan
 import { TaskReviewHistory } from '#web/features/task-publish/submit/TaskReviewHistory.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { TaskDetailFrame } from './TaskDetailFrame.tsx';
 
 interface OwnerViewProps {
@@ -25,19 +26,14 @@ interface OwnerViewProps {
 export const PayPendingView = ({ taskId, detail, task, feedback }: OwnerViewProps) => (
   <TaskDetailFrame
     detail={detail}
-    head={{ ...ownHead(taskId, detail), eyebrow: '待托管上架', next: { title: '请托管报酬', text: '付款后任务上架，开放领取。' } }}
+    head={{ eyebrow: '待托管上架', state: detail.workflowState, next: { title: '请托管报酬', text: '付款后任务上架，开放领取。' } }}
     refresh={{ track: 'pages/TaskDetailPage.load', onPress: task.load }}
     nodes={<TaskNodeBoard task={detail} />}
     feedback={feedback}
   >
     <div className="tv-panels">
       <TaskGates title="上架门禁" gates={payPendingGates} />
-      <TaskEscrowPanel
-        taskId={taskId}
-        heading={<TaskClosureHeading eyebrow="托管支付" title="托管报酬，上架接单" aside="微信扫码" />}
-        onPaid={task.load}
-        onFilled={task.reload}
-      />
+      <TaskEscrowPanel taskId={taskId} onPaid={task.load} onFilled={task.reload} />
       <TaskPrepayCancelPanel taskId={taskId} ownerDetail={detail} onChanged={task.load} />
     </div>
   </TaskDetailFrame>
@@ -50,7 +46,7 @@ export function OwnerDraftView({ taskId, detail, task, feedback }: OwnerViewProp
   return (
     <TaskDetailFrame
       detail={detail}
-      head={{ ...ownHead(taskId, detail), eyebrow: isPrivate ? '内部项目' : '我发布的任务' }}
+      head={{ eyebrow: isPrivate ? '内部项目' : '我发布的任务', state: detail.workflowState }}
       nodes={<TaskNodeBoard task={detail} />}
       // What was generated for a review that is over says nothing of how the task stands.
       generation={stage === 'reviewing' ? detail.publishGeneration : undefined}
@@ -72,13 +68,6 @@ export function OwnerDraftView({ taskId, detail, task, feedback }: OwnerViewProp
     </TaskDetailFrame>
   );
 }
-
-const ownHead = (taskId: BusinessId, { summary, description, workflowState, budgetAmount }: TaskDetail) => ({
-  taskId,
-  summary: summary || description,
-  state: workflowState,
-  amount: budgetAmount,
-});
 
 interface FailedViewProps {
   readonly taskId: BusinessId;
@@ -106,9 +95,7 @@ export function FailedView({ taskId, error, onReload }: FailedViewProps) {
                 {translate('回发布页继续')}
               </Link>
             )}
-            <button className="tv-button" type="button" data-track="pages/TaskDetailPage.load.2" onClick={onReload}>
-              {translate('重新读取')}
-            </button>
+            <CommandButton text="重新读取" track="pages/TaskDetailPage.load.2" onPress={onReload} />
           </div>
         }
       />

@@ -2,7 +2,6 @@ import { hasSupplementReceipt } from '#web/features/task-escrow/escrowReceipt.ts
 import { TaskEscrowPanel } from '#web/features/task-escrow/TaskEscrowPanel.tsx';
 import { ProjectInvitePanel } from '#web/features/task-invitation/ProjectInvitePanel.tsx';
 import type { ClaimController } from '#web/features/task-lifecycle/claim/claimController.ts';
-import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPage.ts';
 import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
 import { ApprovedTaskEditForm } from '#web/features/task-lifecycle/publisher/ApprovedTaskEditForm.tsx';
@@ -50,6 +49,7 @@ export function PublisherPanels({ view, task, claim, publisher }: PublisherPanel
           stage={ownerDraftStage(detail.workflowState, detail.publishReviewStatus)}
           internalProject={isPrivate}
           isPaid={detail.paymentStatus === 1}
+          rejectReason={detail.rejectReason}
         />
       )}
       {isPublisher && isPrePublish && !isPrivate && !canCancel && <TaskPrepayCancelPanel taskId={taskId} />}
@@ -58,22 +58,11 @@ export function PublisherPanels({ view, task, claim, publisher }: PublisherPanel
       ) : (
         isArchived && <ArchivedNotice />
       )}
-      {runsAsProject && (
-        <ProjectInvitePanel
-          taskId={taskId}
-          heading={<TaskClosureHeading eyebrow="内部项目成员" title="项目成员邀请" aside="接受后才进名单" />}
-        />
-      )}
+      {runsAsProject && <ProjectInvitePanel taskId={taskId} />}
       {runsAsProject && <ProjectClosePanel detail={detail} publisher={publisher} />}
       {isPublisher && !isPrivate && <PublisherListingPanel detail={detail} publisher={publisher} />}
       {isPublisher && !isPrivate && (canSupplement || hasSupplementReceipt(taskId)) && (
-        <TaskEscrowPanel
-          taskId={taskId}
-          kind="supplement"
-          cancelOnly={!canSupplement}
-          heading={<TaskClosureHeading eyebrow="托管支付" title="补充任务托管" aside="微信扫码" />}
-          onPaid={task.reload}
-        />
+        <TaskEscrowPanel taskId={taskId} kind="supplement" cancelOnly={!canSupplement} onPaid={task.reload} />
       )}
       {canCancel && <MarketCancelPanel detail={detail} publisher={publisher} />}
       {publisher.words && <ApprovedTaskEditForm detail={detail} words={publisher.words} publisher={publisher} />}

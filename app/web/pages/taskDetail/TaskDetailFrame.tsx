@@ -72,7 +72,7 @@ export function TaskDetailFrame({
       {feedback}
       {/* Both stay, so that nothing typed in one is lost by a look at the other. */}
       <div ref={details} className="tv-stack task-details" role="tabpanel" aria-label={translate(tabs[0])} hidden={activeTab !== 0}>
-        <TaskRecord detail={detail} head={head}>
+        <TaskRecord taskId={taskId} detail={detail} head={head}>
           {children}
           <div className={side ? 'tv-columns' : undefined}>
             <div className="tv-stack">

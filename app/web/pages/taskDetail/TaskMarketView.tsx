@@ -42,7 +42,7 @@ export function TaskMarketView({
   onTabChange,
   feedback,
 }: TaskMarketViewProps) {
-  const { taskId, detail, nodes, isPrivate, isArchived } = view;
+  const { detail, nodes, isPrivate, isArchived } = view;
   const { busy } = useController(claim);
   const plain = useController(plainClaims);
   const next = isArchived ? undefined : taskStepOf(view, serviceNow());
@@ -50,11 +50,8 @@ export function TaskMarketView({
     <TaskDetailFrame
       detail={detail}
       head={{
-        taskId,
         eyebrow: isPrivate ? '内部项目' : detail.categoryName || '公开任务',
-        summary: detail.summary || detail.taskGoal,
         state: view.state,
-        amount: detail.rewardAmount || detail.budgetAmount,
         next,
       }}
       refresh={{ disabled: busy, track: 'pages/TaskDetailPage.load.4', onPress: task.load }}
@@ -63,7 +60,7 @@ export function TaskMarketView({
       feedback={
         <>
           {feedback}
-          {nextStepError && <TaskWorkflowNotice error title="下一步状态暂不可用" copy={nextStepError} />}
+          <TaskWorkflowNotice title="下一步状态暂不可用" copy={nextStepError} />
         </>
       }
       nodes={

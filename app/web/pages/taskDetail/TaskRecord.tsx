@@ -9,24 +9,22 @@ import { RecordPage, type RecordStep } from '#web/shared/ui/RecordPage.tsx';
 import { TopbarPageActions } from '#web/shared/ui/TopbarPageActions.tsx';
 
 export interface TaskHead {
-  readonly taskId: BusinessId;
   readonly eyebrow: string;
-  readonly summary: string;
   readonly state: string;
-  /** Empty for a private project, which moves no money. */
-  readonly amount: string;
   readonly next?: RecordStep | undefined;
 }
 
 interface TaskRecordProps {
+  readonly taskId: BusinessId;
   readonly detail: TaskDetail;
   readonly head: TaskHead;
   readonly children: ReactNode;
 }
 
 /** What a task is about, how it stands, what it pays and what comes next, above all that can be done with it. */
-export function TaskRecord({ detail, head: { taskId, eyebrow, summary, state, amount, next }, children }: TaskRecordProps) {
+export function TaskRecord({ taskId, detail, head: { eyebrow, state, next }, children }: TaskRecordProps) {
   const translate = useTranslate();
+  const summary = detail.summary || detail.taskGoal || detail.description;
   const title = detail.title || `任务 #${taskId}`;
   return (
     <RecordPage
@@ -35,7 +33,10 @@ export function TaskRecord({ detail, head: { taskId, eyebrow, summary, state, am
       text={summary === title ? '' : summary}
       figures={[
         { label: '任务状态', value: translate(taskStatusLabel(state)) },
-        { label: '任务报酬', value: detail.taskMode === 'private_project' ? translate('不涉及资金') : moneyText(amount) },
+        {
+          label: '任务报酬',
+          value: detail.taskMode === 'private_project' ? translate('不涉及资金') : moneyText(detail.rewardAmount || detail.budgetAmount),
+        },
       ]}
       next={next}
       proof={[

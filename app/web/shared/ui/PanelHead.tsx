@@ -4,9 +4,9 @@ import './panelHead.css';
 
 interface PanelHeadProps {
   readonly icon?: LucideIcon;
-  readonly eyebrow: string;
+  readonly eyebrow?: string | undefined;
   readonly title: string;
-  readonly aside?: string;
+  readonly aside?: string | undefined;
 }
 
 /** What a panel is about, with what belongs to it at the end of the line. */
@@ -14,7 +14,7 @@ export function PanelHead({ icon: Icon, eyebrow, title, aside }: PanelHeadProps)
   const translate = useTranslate();
   return (
     <header className="tv-panel-head">
-      <small>{translate(eyebrow)}</small>
+      {eyebrow && <small>{translate(eyebrow)}</small>}
       {Icon && <Icon className="tv-icon panel-head-icon" aria-hidden />}
       <h3>{translate(title)}</h3>
       {aside && <span>{translate(aside)}</span>}

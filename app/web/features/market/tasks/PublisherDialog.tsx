@@ -1,5 +1,6 @@
 import { useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { PublisherAvatar, type TaskPublisher } from './TaskMarketCard.tsx';
@@ -38,12 +39,8 @@ export function PublisherDialog({ publisher, onCommunicate, onTask, onClose }: P
         </section>
       </div>
       <footer className="tv-dialog-foot">
-        <button type="button" className="tv-button" data-track="MarketPages.openTask" onClick={onTask}>
-          {translate('返回任务详情')}
-        </button>
-        <button type="button" className="tv-button is-primary" data-track="MarketPages.onCommunicate.2" onClick={onCommunicate}>
-          {translate('沟通')}
-        </button>
+        <CommandButton text="返回任务详情" track="MarketPages.openTask" onPress={onTask} />
+        <CommandButton look="is-primary" text="沟通" track="MarketPages.onCommunicate.2" onPress={onCommunicate} />
       </footer>
     </ModalDialog>
   );

@@ -18,6 +18,7 @@ import { liveCatalog } from '#web/live/catalog/liveCatalog.ts';
 import { pickNumber } from '#web/shared/api/answerReaders.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { sectionTabLabels } from '#web/shared/navigation/sections.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { toPublishedTaskCard } from './publishedTasks.ts';
 import { TaskOffers } from './TaskOffers.tsx';
 import type { useTaskCategories } from './taskCategories.ts';
@@ -96,9 +97,7 @@ function CategoryStatus({ categories: { loading, error, reload } }: { readonly c
     <p role="alert" className="tv-error">
       {translate('类目读取失败：')}
       {error}
-      <button type="button" className="tv-button is-link is-small" data-track="MarketPages.button" onClick={reload}>
-        {translate('重试类目')}
-      </button>
+      <CommandButton look="is-link is-small" text="重试类目" track="MarketPages.button" onPress={reload} />
     </p>
   );
 }

@@ -4,6 +4,7 @@ import { designAssetUrl } from '#web/shared/appearance/assetUrl.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import type { PublishedTaskCard } from './publishedTasks.ts';
 
@@ -41,7 +42,7 @@ export function TaskMarketCard({ item, onTask, publisherActions }: TaskMarketCar
         </h2>
         <span className="tv-money">{item.price}</span>
       </header>
-      <TaskMetrics item={item} />
+      <Facts items={metricsOf(item)} />
       <button type="button" className="tv-button is-primary" aria-describedby={titleId} data-track="MarketPages.onTask.2" onClick={onTask}>
         {translate(standing ? ownActionText(standing) : isOwn ? '查看任务' : '接任务')}
       </button>
@@ -63,26 +64,13 @@ export function TaskMarketCard({ item, onTask, publisherActions }: TaskMarketCar
 
 const ownActionText = ({ awaitsEscrow, nextAction }: PublishedTaskCard) => (awaitsEscrow ? '去托管' : nextAction || '查看任务');
 
-function TaskMetrics({ item }: { readonly item: TaskCatalogCard }) {
-  const translate = useTranslate();
-  const metrics = {
-    工期: item.duration,
-    节点: item.nodes === null ? '—' : `${item.nodes} 个`,
-    难度: item.difficulty,
-    协作方式: item.executor,
-    验收方式: item.acceptance,
-  };
-  return (
-    <dl className="tv-facts">
-      {Object.entries(metrics).map(([name, value]) => (
-        <div key={name}>
-          <dt>{translate(name)}</dt>
-          <dd>{value}</dd>
-        </div>
-      ))}
-    </dl>
-  );
-}
+const metricsOf = (item: TaskCatalogCard) => [
+  { label: '工期', value: item.duration },
+  { label: '节点', value: item.nodes === null ? '—' : `${item.nodes} 个` },
+  { label: '难度', value: item.difficulty },
+  { label: '协作方式', value: item.executor },
+  { label: '验收方式', value: item.acceptance },
+];
 
 interface TaskPublicationProps extends Pick<TaskMarketCardProps, 'item' | 'publisherActions'> {
   /** Nobody talks with themselves. */

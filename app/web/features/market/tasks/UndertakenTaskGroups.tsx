@@ -1,5 +1,6 @@
 import { undertakenGroupOptions } from '#web/features/market/marketQueries.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Facts } from '#web/shared/ui/Facts.tsx';
 import type { UndertakenTaskRow } from './undertakenTasks.ts';
 
 interface UndertakenTaskGroupsProps {
@@ -41,12 +42,7 @@ function UndertakenTaskCard({ item, onOpen }: { readonly item: UndertakenTaskRow
         <h3 className="tv-clamp">{item.title}</h3>
         <span className="tv-money">{item.price}</span>
       </header>
-      <dl className="tv-facts">
-        <div>
-          <dt>{translate('时限')}</dt>
-          <dd>{item.deadlineText}</dd>
-        </div>
-      </dl>
+      <Facts items={[{ label: '时限', value: item.deadlineText }]} />
       <button type="button" className="tv-button is-primary" data-track="MarketPages.onOpen.3" onClick={onOpen}>
         {item.nextAction}
       </button>

@@ -4,22 +4,9 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { clampText, moneyText, textOr } from '#web/shared/format/text.ts';
 
 /** A node that the user has taken, or a task taken as a whole. */
-export interface UndertakenTaskRow {
-  readonly key: string;
-  readonly kind: 'node' | 'whole';
-  readonly taskId: string;
-  readonly nodeId: string;
-  readonly title: string;
-  readonly nodeText: string;
-  readonly price: string;
-  readonly statusText: string;
-  readonly deadlineText: string;
-  /** A value of `undertakenGroupOptions`. */
-  readonly group: string;
-  readonly nextAction: string;
-}
+export type UndertakenTaskRow = Readonly<ReturnType<typeof toUndertakenTaskRow>>;
 
-export function toUndertakenTaskRow(row: Row): UndertakenTaskRow {
+export function toUndertakenTaskRow(row: Row) {
   const kind = row.kind === 'whole' ? 'whole' : 'node';
   const taskId = pickText(row, 'taskId');
   const nodeId = pickText(row, 'nodeId');
@@ -33,6 +20,7 @@ export function toUndertakenTaskRow(row: Row): UndertakenTaskRow {
     price: moneyText(pickNumber(row, 'amount')),
     statusText: cut(row.statusText, 8) || '进行中',
     deadlineText: kind === 'whole' ? timeText(row.deadlineText, '未约定') : cut(row.deadlineText, 20) || '未约定',
+    /** A value of `undertakenGroupOptions`. */
     group: ['review', 'done'].find((group) => group === row.group) ?? 'progress',
     nextAction: cut(row.nextAction, 6) || '查看',
   };

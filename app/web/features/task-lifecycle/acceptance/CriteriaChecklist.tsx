@@ -1,4 +1,5 @@
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import type { AcceptanceCheck } from './acceptanceChecks.ts';
 import { longestReason } from './nodeReview.ts';
 
@@ -21,10 +22,11 @@ export function CriteriaChecklist({ checks, locked, onChange }: CriteriaChecklis
     onChange(checks.map((check, place) => (place === at ? { ...check, ...fields } : check)));
   const met = checks.filter(({ status }) => status === 'approved').length;
   return (
-    <section className="tv-panel" aria-label={translate('逐项验收标准')}>
-      <header className="tv-panel-head">
-        <h2>{`${translate('逐项核对标准')} ${met}/${checks.length} ${translate('符合')}`}</h2>
-      </header>
+    <Panel
+      title={`${translate('逐项核对标准')} ${met}/${checks.length} ${translate('符合')}`}
+      heading="h3"
+      aria-label={translate('逐项验收标准')}
+    >
       <ol className="tv-rows tv-checks">
         {checks.map(({ id, seq, text, status, reason = '' }, at) => (
           <li key={id}>
@@ -58,6 +60,6 @@ export function CriteriaChecklist({ checks, locked, onChange }: CriteriaChecklis
           </li>
         ))}
       </ol>
-    </section>
+    </Panel>
   );
 }

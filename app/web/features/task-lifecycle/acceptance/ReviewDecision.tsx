@@ -3,6 +3,7 @@ import { useAsked } from '#web/features/task-lifecycle/useAsked.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OutdatedDraft } from '#web/shared/ui/commandNotices.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -87,17 +88,15 @@ export function ReviewDecision({ desk, data, draft }: ReviewDecisionProps) {
       {!held && <Notice tone="error" text={translate(error)} />}
       <div className="tv-formfoot">
         <p className="tv-hint">{translate(missing || consequenceOf(action, isPrivate))}</p>
-        <button
-          className="tv-button is-primary"
-          type="button"
+        <CommandButton
+          look="is-primary"
+          text="提交验收决定"
+          busyText="提交并核对中…"
+          isBusy={busy}
           disabled={isLocked || missing !== ''}
-          aria-busy={busy}
-          data-track={`${track}.setConfirming`}
-          onClick={() => ask(true)}
-        >
-          {busy && <span className="tv-spinner" />}
-          {translate(busy ? '提交并核对中…' : '提交验收决定')}
-        </button>
+          track={`${track}.setConfirming`}
+          onPress={() => ask(true)}
+        />
       </div>
       {isAsked && (
         <PublishResumeDialog

@@ -5,6 +5,7 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import type { ReviewedNode } from './reviewedNode.ts';
 
 const verdicts = new Map([
@@ -28,11 +29,12 @@ export function ReviewRecord({ data: { task, node, settlement } }: { readonly da
     ...(review.rejectReason ? [{ label: '意见', value: review.rejectReason, isWide: true }] : []),
   ];
   return (
-    <section className="tv-panel" aria-label={translate('正式验收记录')}>
-      <header className="tv-panel-head">
-        <h2>{translate('正式验收记录')}</h2>
-        {review.reviewTime && <span>{timeText(review.reviewTime)}</span>}
-      </header>
+    <Panel
+      title="正式验收记录"
+      heading="h3"
+      aside={review.reviewTime && <span>{timeText(review.reviewTime)}</span>}
+      aria-label={translate('正式验收记录')}
+    >
       <Facts items={facts} />
       {review.checks.length > 0 && (
         <ul className="tv-rows">
@@ -64,6 +66,6 @@ export function ReviewRecord({ data: { task, node, settlement } }: { readonly da
           {translate('查看节点结算')}
         </Link>
       )}
-    </section>
+    </Panel>
   );
 }

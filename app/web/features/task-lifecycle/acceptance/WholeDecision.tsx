@@ -5,8 +5,10 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { longestReason } from './nodeReview.ts';
 import { canReturnWhole, isPrivate, type ReviewedWhole } from './reviewedWhole.ts';
 import type { WholeAcceptanceController, WholeReviewAction, WholeReviewDraft } from './wholeAcceptance.ts';
@@ -31,19 +33,13 @@ export function WholeDecision({ desk, data, draft }: WholeDecisionProps) {
   const idleText = data.whole.state === 'accepted' ? '整单已验收通过。' : '当前没有可验收的版本，或任务状态尚未满足条件。';
   if (!canReviewWholeDelivery(data, viewerId))
     return (
-      <section className="tv-panel" aria-label={translate('验收决定')}>
-        <header className="tv-panel-head">
-          <h2>{translate('验收决定')}</h2>
-        </header>
+      <Panel title="验收决定" heading="h3" aria-label={translate('验收决定')}>
         <p className="tv-hint">{translate(idleText)}</p>
         {!held && <Notice tone="error" text={translate(error)} />}
-      </section>
+      </Panel>
     );
   return (
-    <section className="tv-panel" aria-label={translate('验收决定')}>
-      <header className="tv-panel-head">
-        <h2>{translate('验收决定')}</h2>
-      </header>
+    <Panel title="验收决定" heading="h3" aria-label={translate('验收决定')}>
       <DeskText
         label="返工意见"
         name="整单返工意见"
@@ -60,26 +56,21 @@ export function WholeDecision({ desk, data, draft }: WholeDecisionProps) {
       {!held && <Notice tone="error" text={translate(error)} />}
       <div className="tv-formfoot">
         <p className="tv-hint">{translate(isPrivate(data) ? '内部项目验收通过后不放款。' : '验收通过会结算款项，到账需核对渠道记录。')}</p>
-        <button
-          className="tv-button"
-          type="button"
+        <CommandButton
+          text="退回重交"
           disabled={isLocked || !draft.reason.trim() || !canReturnWhole(data)}
-          data-track={`${track}.setDecision`}
-          onClick={() => ask('reject')}
-        >
-          {translate('退回重交')}
-        </button>
-        <button
-          className="tv-button is-primary"
-          type="button"
+          track={`${track}.setDecision`}
+          onPress={() => ask('reject')}
+        />
+        <CommandButton
+          look="is-primary"
+          text="验收并结算"
+          busyText="提交并核对中…"
+          isBusy={busy}
           disabled={isLocked}
-          aria-busy={busy}
-          data-track={`${track}.setDecision.2`}
-          onClick={() => ask('approve')}
-        >
-          {busy && <span className="tv-spinner" />}
-          {translate(busy ? '提交并核对中…' : '验收并结算')}
-        </button>
+          track={`${track}.setDecision.2`}
+          onPress={() => ask('approve')}
+        />
       </div>
       {asked && (
         <PublishResumeDialog
@@ -101,7 +92,7 @@ export function WholeDecision({ desk, data, draft }: WholeDecisionProps) {
           <p className="tv-lines">{asked === 'reject' ? draft.reason : translate(consequenceOf(data))}</p>
         </PublishResumeDialog>
       )}
-    </section>
+    </Panel>
   );
 }
 

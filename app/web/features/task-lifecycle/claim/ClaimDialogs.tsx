@@ -1,4 +1,3 @@
-import { X } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
 import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
@@ -6,6 +5,8 @@ import type { ClaimableAgent } from '#web/features/task-lifecycle/taskRecords.ts
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { type LatestRead, useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
@@ -187,26 +188,19 @@ function ClaimDialog({ eyebrow, title, text, busy, wayOut, confirm, children }: 
   const confirmButton = useRef<HTMLButtonElement>(null);
   return (
     <ModalDialog open label={translate(title)} busy={busy} cancelOnBackdrop initialFocus={confirmButton} onCancel={wayOut.onCancel}>
-      <div className="tv-dialog-head">
-        <small>{translate(eyebrow)}</small>
-        <h2>{translate(title)}</h2>
-        <button
-          className="tv-button is-quiet is-icon"
-          type="button"
-          aria-label={translate('关闭确认对话框')}
-          disabled={busy}
-          data-track={wayOut.tracks[0]}
-          onClick={wayOut.onCancel}
-        >
-          <X className="tv-icon" aria-hidden />
-        </button>
-        <p>{translate(text)}</p>
-      </div>
+      <DialogHead
+        eyebrow={translate(eyebrow)}
+        title={translate(title)}
+        closeLabel={translate('关闭确认对话框')}
+        track={wayOut.tracks[0]}
+        disabled={busy}
+        onClose={wayOut.onCancel}
+      >
+        {translate(text)}
+      </DialogHead>
       <div className="tv-dialog-body">{children}</div>
       <div className="tv-dialog-foot">
-        <button className="tv-button" type="button" disabled={busy} data-track={wayOut.tracks[1]} onClick={wayOut.onCancel}>
-          {translate(wayOut.text)}
-        </button>
+        <CommandButton text={wayOut.text} disabled={busy} track={wayOut.tracks[1]} onPress={wayOut.onCancel} />
         <button
           ref={confirmButton}
           className="tv-button is-primary"

@@ -2,6 +2,7 @@ import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts
 import { claimStrategyLabels, claimSummaryLabel } from '#web/features/task-lifecycle/taskStates.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ClaimReleaseBlock } from './ClaimReleaseBlock.tsx';
 import type { PlainClaimsState } from './plainClaims.ts';
 
@@ -22,13 +23,10 @@ export function ClaimPanel({ view: { detail, strategy }, plainClaims: { busy, re
   ];
   return (
     <>
-      <section className="tv-panel">
-        <header className="tv-panel-head">
-          <h3>{translate('领取方式')}</h3>
-        </header>
+      <Panel title="领取方式" heading="h3">
         <Facts items={facts} look="is-rows" />
         <p className="tv-hint">{translate('领取后核对正式记录；任务状态和负责人以当前记录为准。')}</p>
-      </section>
+      </Panel>
       <ClaimReleaseBlock release={detail.claimRelease} busy={busy === 'release'} error={releaseError} onRelease={onRelease} />
     </>
   );

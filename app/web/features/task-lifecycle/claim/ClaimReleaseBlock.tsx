@@ -1,5 +1,6 @@
 import type { ClaimRelease } from '#web/features/task-lifecycle/taskRecords.ts';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
 import { releaseButtonLabel, releaseHint } from './claimTexts.ts';
 
 interface ClaimReleaseBlockProps {
@@ -10,29 +11,23 @@ interface ClaimReleaseBlockProps {
 }
 
 export function ClaimReleaseBlock({ release, busy, error, onRelease }: ClaimReleaseBlockProps) {
-  const translate = useTranslate();
   const { scope, canCancel, blockHint } = release;
   if (!scope) return null;
+  const label = releaseButtonLabel(release);
   return (
     <section className="tv-panel">
       <p className="tv-hint">{releaseHint(release)}</p>
-      <button
-        className="tv-button is-danger"
-        type="button"
-        disabled={busy || !canCancel}
-        aria-busy={busy}
-        data-track="pages/TaskDetailPage.releaseClaim"
-        onClick={onRelease}
-      >
-        {busy && <span className="tv-spinner" />}
-        {translate(releaseButtonLabel(release))}
-      </button>
+      <CommandButton
+        look="is-danger"
+        text={label}
+        busyText={label}
+        isBusy={busy}
+        disabled={!canCancel}
+        track="pages/TaskDetailPage.releaseClaim"
+        onPress={onRelease}
+      />
       {!canCancel && blockHint && <p className="tv-hint">{blockHint}</p>}
-      {error && (
-        <p className="tv-error" role="alert">
-          {error}
-        </p>
-      )}
+      <Notice tone="error" text={error} />
     </section>
   );
 }

@@ -3,6 +3,8 @@ import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialo
 import type { NodeAgentRuns } from '#web/features/task-lifecycle/taskRecords.ts';
 import { runStateLabel } from '#web/shared/format/statusLabels.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 
 type AgentRun = NodeAgentRuns['runs'][number];
@@ -32,10 +34,7 @@ export function AgentResults({ agents, adoptedId, output, locked, onAdopt }: Age
   };
 
   return (
-    <section className="tv-panel" aria-label={translate('智能体执行结果')}>
-      <header className="tv-panel-head">
-        <h2>{translate('采用已完成的智能体结果')}</h2>
-      </header>
+    <Panel title="采用已完成的智能体结果" heading="h3" aria-label={translate('智能体执行结果')}>
       {agents.runs.length === 0 && <p className="tv-hint">{translate('尚无可采用的执行记录。请先完成节点智能体执行。')}</p>}
       <ul className="tv-rows">
         {agents.runs.map((run) => (
@@ -46,15 +45,13 @@ export function AgentResults({ agents, adoptedId, output, locked, onAdopt }: Age
             </div>
             {run.id === adoptedId && <span className="tv-tag is-success">{translate('已采用')}</span>}
             {run.status === 'completed' && run.id !== adoptedId && (
-              <button
-                className="tv-button is-small"
-                type="button"
+              <CommandButton
+                look="is-small"
+                text="采用结果并替换交付说明"
                 disabled={locked}
-                data-track="features/task-lifecycle/TaskNodeDelivery.adopt"
-                onClick={() => adopt(run)}
-              >
-                {translate('采用结果并替换交付说明')}
-              </button>
+                track="features/task-lifecycle/TaskNodeDelivery.adopt"
+                onPress={() => adopt(run)}
+              />
             )}
           </li>
         ))}
@@ -73,7 +70,7 @@ export function AgentResults({ agents, adoptedId, output, locked, onAdopt }: Age
           <p className="tv-lines">{asked.reply.slice(0, previewLength)}</p>
         </PublishResumeDialog>
       )}
-    </section>
+    </Panel>
   );
 }
 

@@ -3,7 +3,9 @@ import { useRef } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { attachmentSizeLabel } from '#web/shared/files/attachments.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import type { DeliveryFiles } from './deliveryFiles.ts';
 import { type DeliveryMaterial, materialKey, mostFiles } from './deliveryMaterials.ts';
 
@@ -22,13 +24,7 @@ export function DeliveryFilesEditor({ files, chosen, locked }: DeliveryFilesEdit
   const input = useRef<HTMLInputElement>(null);
   const chosenKeys = new Set(chosen.map(materialKey));
   return (
-    <section className="tv-panel" aria-label={translate('正式交付文件')}>
-      <header className="tv-panel-head">
-        <h2>{translate('正式交付文件')}</h2>
-        <span>
-          {chosen.length}/{mostFiles}
-        </span>
-      </header>
+    <Panel title="正式交付文件" heading="h3" aside={<span>{`${chosen.length}/${mostFiles}`}</span>} aria-label={translate('正式交付文件')}>
       <p className="tv-hint">{translate('选择已有授权素材或上传文件。提交时生成本版本的独立文件快照。')}</p>
       {chosen.length > 0 && (
         <ul className="tv-rows">
@@ -73,9 +69,7 @@ export function DeliveryFilesEditor({ files, chosen, locked }: DeliveryFilesEdit
       )}
       {error && <Notice tone="error" text={`${translate(error)}${translate('，已填内容与已选文件保留。')}`} />}
       <div className="tv-buttons">
-        <button className="tv-button" type="button" disabled={locked} data-track={`${track}.loadMaterials`} onClick={files.list}>
-          {translate('选择已有素材')}
-        </button>
+        <CommandButton text="选择已有素材" disabled={locked} track={`${track}.loadMaterials`} onPress={files.list} />
         <input
           ref={input}
           type="file"
@@ -101,6 +95,6 @@ export function DeliveryFilesEditor({ files, chosen, locked }: DeliveryFilesEdit
           {translate(busy ? '正在上传并扫描…' : '上传新交付文件')}
         </button>
       </div>
-    </section>
+    </Panel>
   );
 }

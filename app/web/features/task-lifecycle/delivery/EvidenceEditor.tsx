@@ -1,5 +1,6 @@
 import { Plus, Trash2 } from 'lucide-react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { type EvidenceItem, evidenceTypes, longest, mostEvidence } from './nodeDeliveryDraft.ts';
 
 interface EvidenceEditorProps {
@@ -18,11 +19,12 @@ export function EvidenceEditor({ items, hasCheckNote, locked, onChange }: Eviden
   const change = (at: number, fields: Partial<EvidenceItem>) =>
     onChange(items.map((item, place) => (place === at ? { ...item, ...fields } : item)));
   return (
-    <section className="tv-panel" aria-label={translate('逐项验收证据')}>
-      <header className="tv-panel-head">
-        <h2>{translate('逐项验收证据')}</h2>
-        <small>{translate('每条同时填写标题和结果，最多12条（包含上方核验说明）。')}</small>
-      </header>
+    <Panel
+      title="逐项验收证据"
+      heading="h3"
+      text="每条同时填写标题和结果，最多12条（包含上方核验说明）。"
+      aria-label={translate('逐项验收证据')}
+    >
       {items.length > 0 && (
         <div className="tv-rows tv-checks">
           {items.map(({ id, type, label, value }, at) => (
@@ -90,6 +92,6 @@ export function EvidenceEditor({ items, hasCheckNote, locked, onChange }: Eviden
           {translate('新增证据')}
         </button>
       </div>
-    </section>
+    </Panel>
   );
 }

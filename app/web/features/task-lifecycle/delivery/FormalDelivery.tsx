@@ -1,5 +1,6 @@
 import { Download, FileText } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { FormalNode } from '#web/features/task-lifecycle/taskRecords.ts';
 import { createControllerFrame, useController } from '#web/shared/commands/controllerFrame.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
@@ -9,6 +10,7 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import { downloadDeliveryFile } from './deliveryFile.ts';
 
@@ -33,21 +35,14 @@ export function FormalDelivery({ node, eyebrow, title, track }: FormalDeliveryPr
   return (
     <>
       <section className="tv-panel" aria-label={title}>
-        <header className="tv-panel-head">
-          {eyebrow && <small>{translate(eyebrow)}</small>}
-          <h2>{title}</h2>
-          {submitTime && <span>{timeText(submitTime)}</span>}
-        </header>
+        <TaskClosureHeading eyebrow={eyebrow} title={title} aside={submitTime && timeText(submitTime)} />
         {aiLabel && <p className="tv-hint">{translate(aiLabel)}</p>}
         <RichText text={content} />
         {note && <p className="tv-muted">{`${translate('版本说明')}：${note}`}</p>}
         <FormalFiles node={node} track={track} />
         {links.length > 0 && <EarlierResults links={links} track={track} />}
       </section>
-      <section className="tv-panel" aria-label={translate('交付证据')}>
-        <header className="tv-panel-head">
-          <h2>{translate('逐项验收证据')}</h2>
-        </header>
+      <Panel title="逐项验收证据" heading="h3" aria-label={translate('交付证据')}>
         {evidence.length > 0 ? (
           <dl className="tv-facts">
             {evidence.map(({ type, label: name, value }, at) => (
@@ -61,7 +56,7 @@ export function FormalDelivery({ node, eyebrow, title, track }: FormalDeliveryPr
         ) : (
           <p className="tv-hint">{translate('本版本未附证据。')}</p>
         )}
-      </section>
+      </Panel>
     </>
   );
 }

@@ -4,7 +4,10 @@ import type { NodeAgentRuns } from '#web/features/task-lifecycle/taskRecords.ts'
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { type AgentDecision, createAgentActions, isActive, longestNote } from './agentActions.ts';
 
 interface NodeAgentActionsProps {
@@ -48,11 +51,12 @@ export function NodeAgentActions({ nodeId, agents, editable, onRefresh }: NodeAg
   }
 
   return (
-    <section className="tv-panel" aria-label={translate('节点智能体派发')}>
-      <header className="tv-panel-head">
-        <h2>{translate('智能体执行管理')}</h2>
-        <small>{`${agents.agentName || translate('绑定智能体')} · ${translate(presenceOf(agents))}`}</small>
-      </header>
+    <Panel
+      title="智能体执行管理"
+      heading="h3"
+      text={`${agents.agentName || translate('绑定智能体')} · ${translate(presenceOf(agents))}`}
+      aria-label={translate('节点智能体派发')}
+    >
       {held && (
         <Notice
           tone="warning"
@@ -73,60 +77,49 @@ export function NodeAgentActions({ nodeId, agents, editable, onRefresh }: NodeAg
                 <small>{translate(status === 'queued' ? '排队中' : '执行中')}</small>
               </div>
               {editable && (
-                <button
-                  className="tv-button is-small"
-                  type="button"
+                <CommandButton
+                  look="is-small"
+                  text="取消本次执行"
                   disabled={isLocked}
-                  data-track={`${track}.setDecision.2`}
-                  onClick={() => setDecision({ action: 'cancel', note: '', runId: id })}
-                >
-                  {translate('取消本次执行')}
-                </button>
+                  track={`${track}.setDecision.2`}
+                  onPress={() => setDecision({ action: 'cancel', note: '', runId: id })}
+                />
               )}
             </li>
           ))}
         </ul>
       )}
       {editable && (
-        <label className="tv-field">
-          <span className="tv-label">{translate('补充执行说明')}</span>
-          <textarea
-            className="tv-input"
-            rows={3}
-            maxLength={longestNote}
-            placeholder={translate('说明本次要修改或补充的内容。')}
-            disabled={isLocked}
-            value={note}
-            data-track={`${track}.textarea`}
-            onChange={({ target }) => setNote(target.value)}
-          />
-        </label>
+        <DeskText
+          label="补充执行说明"
+          rows={3}
+          longest={longestNote}
+          placeholder="说明本次要修改或补充的内容。"
+          disabled={isLocked}
+          value={note}
+          track={`${track}.textarea`}
+          onChange={setNote}
+        />
       )}
       <div className="tv-buttons">
-        <button className="tv-button is-small" type="button" disabled={busy} data-track={`${track}.check`} onClick={actions.check}>
-          {translate('核对执行记录')}
-        </button>
+        <CommandButton look="is-small" text="核对执行记录" disabled={busy} track={`${track}.check`} onPress={actions.check} />
         {held && (
-          <button
-            className="tv-button is-small"
-            type="button"
+          <CommandButton
+            look="is-small"
+            text="已核对，放弃本次请求"
             disabled={busy}
-            data-track={`${track}.discard`}
-            onClick={() => actions.discard(held)}
-          >
-            {translate('已核对，放弃本次请求')}
-          </button>
+            track={`${track}.discard`}
+            onPress={() => actions.discard(held)}
+          />
         )}
         {editable && (
-          <button
-            className="tv-button is-small"
-            type="button"
+          <CommandButton
+            look="is-small"
+            text="派发给绑定智能体"
             disabled={isLocked || !agents.canDispatch}
-            data-track={`${track}.setDecision`}
-            onClick={() => setDecision({ action: 'dispatch', note: note.trim(), runId: '' })}
-          >
-            {translate('派发给绑定智能体')}
-          </button>
+            track={`${track}.setDecision`}
+            onPress={() => setDecision({ action: 'dispatch', note: note.trim(), runId: '' })}
+          />
         )}
       </div>
       {decision && (
@@ -140,7 +133,7 @@ export function NodeAgentActions({ nodeId, agents, editable, onRefresh }: NodeAg
           {decision.note && <p className="tv-lines">{decision.note}</p>}
         </PublishResumeDialog>
       )}
-    </section>
+    </Panel>
   );
 }
 

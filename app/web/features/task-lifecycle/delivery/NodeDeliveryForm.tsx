@@ -1,8 +1,11 @@
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OutdatedDraft } from '#web/shared/ui/commandNotices.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 import { DeliveryFilesEditor } from './DeliveryFilesEditor.tsx';
 import type { DeliveredNode } from './deliveredNode.ts';
 import type { DeliveryFiles } from './deliveryFiles.ts';
@@ -31,11 +34,11 @@ export function NodeDeliveryForm({ desk, files, data, draft }: NodeDeliveryFormP
   return (
     <div className="tv-panels">
       <section className="tv-panel" aria-label={translate('填写正式交付')}>
-        <header className="tv-panel-head">
-          <small>{translate('负责人执行工作台')}</small>
-          <h2>{translate('填写正式交付')}</h2>
-          {version > 0 && <span>{`${translate('基于')} V${draft.expectedVersion}`}</span>}
-        </header>
+        <TaskClosureHeading
+          eyebrow="负责人执行工作台"
+          title="填写正式交付"
+          aside={version > 0 ? `${translate('基于')} V${draft.expectedVersion}` : undefined}
+        />
         {isOutdated && (
           <OutdatedDraft
             text="版本已变化，草稿保留。"
@@ -53,29 +56,23 @@ export function NodeDeliveryForm({ desk, files, data, draft }: NodeDeliveryFormP
           track={`${track}.textarea`}
           onChange={(output) => desk.edit({ output })}
         />
-        <label className="tv-field">
-          <span className="tv-label">{translate('版本说明（可选）')}</span>
-          <input
-            className="tv-input"
-            maxLength={longest.note}
-            disabled={isLocked}
-            value={draft.note}
-            data-track={`${track}.input`}
-            onChange={({ target }) => desk.edit({ note: target.value })}
-          />
-        </label>
-        <label className="tv-field">
-          <span className="tv-label">{translate('交付核验说明（可选）')}</span>
-          <textarea
-            className="tv-input"
-            rows={2}
-            maxLength={longest.evidence}
-            disabled={isLocked}
-            value={draft.evidence}
-            data-track={`${track}.textarea.2`}
-            onChange={({ target }) => desk.edit({ evidence: target.value })}
-          />
-        </label>
+        <TextField
+          title="版本说明（可选）"
+          maxLength={longest.note}
+          disabled={isLocked}
+          value={draft.note}
+          track={`${track}.input`}
+          onChange={(note) => desk.edit({ note })}
+        />
+        <DeskText
+          label="交付核验说明（可选）"
+          rows={2}
+          longest={longest.evidence}
+          disabled={isLocked}
+          value={draft.evidence}
+          track={`${track}.textarea.2`}
+          onChange={(evidence) => desk.edit({ evidence })}
+        />
       </section>
       <EvidenceEditor
         items={draft.evidenceItems}
@@ -88,17 +85,15 @@ export function NodeDeliveryForm({ desk, files, data, draft }: NodeDeliveryFormP
         {!held && <Notice tone="error" text={translate(error)} />}
         <div className="tv-formfoot">
           <p className="tv-hint">{missing ? translate(missing) : translate('提交后等待发布方验收；待验收的版本不能覆盖。')}</p>
-          <button
-            className="tv-button is-primary"
-            type="button"
+          <CommandButton
+            look="is-primary"
+            text="提交正式交付"
+            busyText="提交并核对中…"
+            isBusy={busy}
             disabled={isLocked || isCollecting || missing !== ''}
-            aria-busy={busy}
-            data-track={`${track}.button.2`}
-            onClick={desk.submit}
-          >
-            {busy && <span className="tv-spinner" />}
-            {translate(busy ? '提交并核对中…' : '提交正式交付')}
-          </button>
+            track={`${track}.button.2`}
+            onPress={desk.submit}
+          />
         </div>
       </div>
     </div>

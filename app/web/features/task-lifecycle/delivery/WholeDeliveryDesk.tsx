@@ -1,3 +1,4 @@
+import { useParams } from 'react-router';
 import { DeskFrame } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { deliveryStep } from '#web/features/task-lifecycle/overview/nextStep.ts';
 import { canSubmitWholeDelivery } from '#web/features/task-lifecycle/taskRules.ts';
@@ -17,7 +18,8 @@ import { createWholeDeliveryController } from './wholeDelivery.ts';
 const track = 'features/task-lifecycle/TaskWholeDelivery';
 
 /** Where the provider of a task without nodes delivers it, version by version. Its publisher reads the same record. */
-export function WholeDeliveryDesk({ taskId }: { readonly taskId: string }) {
+export default function TaskWholeDelivery() {
+  const { taskId = '' } = useParams();
   const translate = useTranslate();
   const viewerId = useCurrentUserId() ?? '';
   const desk = useDesk(() => createWholeDeliveryController(taskId));

@@ -2,9 +2,11 @@ import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialo
 import { useAsked } from '#web/features/task-lifecycle/useAsked.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OutdatedDraft } from '#web/shared/ui/commandNotices.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { longestContent, type WholeDeliveryBundle } from './wholeBundle.ts';
 import type { WholeDeliveryController, WholeDeliveryDraft } from './wholeDelivery.ts';
 
@@ -24,11 +26,12 @@ export function WholeDeliveryForm({ desk, data: { task, version }, draft }: Whol
   const isLocked = busy || held !== undefined || isAsked;
   const missing = held ? '' : desk.missing();
   return (
-    <section className="tv-panel" aria-label={translate('整单交付编辑')}>
-      <header className="tv-panel-head">
-        <h2>{translate(version > 0 ? '填写补交版本' : '填写首次交付')}</h2>
-        {version > 0 && <span>{`${translate('基于')} V${draft.version}`}</span>}
-      </header>
+    <Panel
+      title={version > 0 ? '填写补交版本' : '填写首次交付'}
+      heading="h3"
+      aside={version > 0 && <span>{`${translate('基于')} V${draft.version}`}</span>}
+      aria-label={translate('整单交付编辑')}
+    >
       {!held && draft.version !== version && (
         <OutdatedDraft
           text="正式版本已更新，原编辑内容保留，请先核对。"
@@ -51,17 +54,15 @@ export function WholeDeliveryForm({ desk, data: { task, version }, draft }: Whol
       {!held && <Notice tone="error" text={translate(error)} />}
       <div className="tv-formfoot">
         <p className="tv-hint">{translate(missing || '提交后等待发布方验收；待验收的版本不能覆盖。')}</p>
-        <button
-          className="tv-button is-primary"
-          type="button"
+        <CommandButton
+          look="is-primary"
+          text={version > 0 ? '提交补交版本' : '提交整单交付'}
+          busyText="提交并核对中…"
+          isBusy={busy}
           disabled={isLocked || missing !== ''}
-          aria-busy={busy}
-          data-track={`${track}.setConfirming`}
-          onClick={() => ask(true)}
-        >
-          {busy && <span className="tv-spinner" />}
-          {translate(busy ? '提交并核对中…' : version > 0 ? '提交补交版本' : '提交整单交付')}
-        </button>
+          track={`${track}.setConfirming`}
+          onPress={() => ask(true)}
+        />
       </div>
       {isAsked && (
         <PublishResumeDialog
@@ -79,6 +80,6 @@ export function WholeDeliveryForm({ desk, data: { task, version }, draft }: Whol
           <p>{translate('正式提交后等待发布方验收；待验收的版本不能覆盖，退回后才可补交。')}</p>
         </PublishResumeDialog>
       )}
-    </section>
+    </Panel>
   );
 }

@@ -2,6 +2,7 @@ import type { ComponentProps } from 'react';
 import { taskStateLabel } from '#web/features/task-lifecycle/taskStates.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RecordPage } from '#web/shared/ui/RecordPage.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import type { WholeDeliveryBundle } from './wholeBundle.ts';
@@ -37,11 +38,8 @@ export function WholeRecord({ eyebrow, data: { task, whole, version }, fallback,
 export function WholeContent({ data: { whole, version }, title }: { readonly data: WholeDeliveryBundle; readonly title: string }) {
   const translate = useTranslate();
   return (
-    <section className="tv-panel" aria-label={translate(title)}>
-      <header className="tv-panel-head">
-        <h2>{[translate(title), version > 0 && `V${version}`].filter(Boolean).join(' · ')}</h2>
-      </header>
+    <Panel title={[translate(title), version > 0 && `V${version}`].filter(Boolean).join(' · ')} heading="h3" aria-label={translate(title)}>
       {whole.submitContent ? <RichText text={whole.submitContent} /> : <p className="tv-hint">{translate('尚无正式交付记录。')}</p>}
-    </section>
+    </Panel>
   );
 }

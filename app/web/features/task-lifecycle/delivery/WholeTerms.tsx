@@ -2,6 +2,7 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import type { WholeDeliveryBundle } from './wholeBundle.ts';
 
 /** What was agreed about times and revisions, and how far it is used up. */
@@ -17,10 +18,7 @@ export function WholeTerms({ data: { task, whole, terms } }: { readonly data: Wh
     { label: '逾期收回状态', value: reclaim && translate(reclaim.status === 'objected' ? '承接方已提出异议' : '发布方已申请收回') },
   ].flatMap(({ label, value }) => (value ? { label, value } : []));
   return (
-    <section className="tv-panel" aria-label={translate('整单履约约定')}>
-      <header className="tv-panel-head">
-        <h2>{translate('履约约定与状态')}</h2>
-      </header>
+    <Panel title="履约约定与状态" heading="h3" aria-label={translate('整单履约约定')}>
       {terms.error && (
         <Notice tone="error" text={`${translate('约定读取失败：')}${terms.error}${translate('。请重新核对；提交资格仍由服务端判定。')}`} />
       )}
@@ -31,6 +29,6 @@ export function WholeTerms({ data: { task, whole, terms } }: { readonly data: Wh
       )}
       {overdue && <Notice tone="warning" text={translate('当前交付已逾期，请核对服务端处理状态。')} />}
       <p className="tv-hint">{translate('交付提交不代表验收通过或资金到账。')}</p>
-    </section>
+    </Panel>
   );
 }

@@ -1,5 +1,6 @@
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import type { WholeDeliveryBundle } from './wholeBundle.ts';
 
 /** What became of a submission. */
@@ -17,10 +18,7 @@ export function WholeVersions({ data: { whole } }: { readonly data: WholeDeliver
   const translate = useTranslate();
   const versions = whole.submissions.toSorted((one, other) => Number(other.submitNo) - Number(one.submitNo));
   return (
-    <section className="tv-panel" aria-label={translate('正式整单记录')}>
-      <header className="tv-panel-head">
-        <h2>{translate('交付版本历史')}</h2>
-      </header>
+    <Panel title="交付版本历史" heading="h3" aria-label={translate('正式整单记录')}>
       {versions.length === 0 && <p className="tv-hint">{translate('提交后可查看正式版本记录。')}</p>}
       <ol className="tv-timeline">
         {versions.map(({ submitNo, status, submitTime, reviewTime, rejectReason }) => {
@@ -39,6 +37,6 @@ export function WholeVersions({ data: { whole } }: { readonly data: WholeDeliver
         })}
       </ol>
       {versions.length >= mostVersions && <p className="tv-hint">{translate('只显示最近 20 个版本。')}</p>}
-    </section>
+    </Panel>
   );
 }

@@ -1,6 +1,7 @@
 import { Undo2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 
 interface ReworkNoticeProps {
   readonly title: string;
@@ -39,15 +40,12 @@ interface ClosedDeliveryProps {
 export function ClosedDelivery({ label, title, state, reason, children }: ClosedDeliveryProps) {
   const translate = useTranslate();
   return (
-    <section className="tv-panel" aria-label={translate(label)}>
-      <header className="tv-panel-head">
-        <h2>{translate(title)}</h2>
-      </header>
+    <Panel title={title} heading="h3" aria-label={translate(label)}>
       <p className="tv-hint">
         {translate(reason || (closedTexts.get(state) ?? '当前服务端未开放提交，请核对任务、托管、争议和承接状态。'))}
       </p>
       {children}
-    </section>
+    </Panel>
   );
 }
 

@@ -3,24 +3,17 @@ import { closureDateTime } from '#web/features/task-lifecycle/closure.ts';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { moneyText } from '#web/shared/format/text.ts';
+import { Figures } from '#web/shared/ui/Figures.tsx';
 import { type Dispute, decisionLabel, executionLabel, executionTone } from './disputeRecord.ts';
 
 /** What an arbitrator has decided, and what finance has made of it. They are never the same person. */
 export function DecisionPanel({ dispute }: { readonly dispute: Dispute }) {
   const { decision, execution, refund, kind, version } = dispute;
   const parties = kind === 'appointment' ? '预约双方' : '任务双方';
-  const refundNo = refund.no || '待回读';
   const channel = stateInWords(refund.externalStatus, '未返回');
   const executionText =
-    execution &&
-    `执行员 #${execution.operatorId || '待回读'} · 外部状态 ${stateInWords(execution.externalStatus, '未返回')}${refund.isPending ? ` · 商户退款单号 ${refundNo}` : ''}`;
+    execution && `执行员 #${execution.operatorId || '待回读'} · 外部状态 ${stateInWords(execution.externalStatus, '未返回')}`;
   const pending = '待裁决';
-  const figures = [
-    ['冻结总额', moneyText(decision?.frozenAmount || dispute.frozenAmount)],
-    ['退回需求方', decision ? moneyText(decision.refundAmount) : pending],
-    ['服务者净额', decision ? moneyText(decision.providerAmount) : pending],
-    ['平台佣金', decision ? moneyText(decision.commissionAmount) : pending],
-  ] as const;
   return (
     <>
       <section className="tv-panel">
@@ -52,20 +45,22 @@ export function DecisionPanel({ dispute }: { readonly dispute: Dispute }) {
               <strong>退款处理中，钱还没到账</strong>
               <p>
                 平台已向支付渠道发起退款，结果要等渠道回调才算数，这期间里程碑保持托管锁定。
-                {`商户退款单号 ${refundNo} · 受理时间 ${closureDateTime(refund.acceptedTime)} · 渠道状态 ${channel}。`}
+                {`受理时间 ${closureDateTime(refund.acceptedTime)} · 渠道状态 ${channel}。`}
               </p>
             </div>
           </div>
         )}
       </section>
-      <dl className="tv-panel tv-figures" aria-label="裁决金额">
-        {figures.map(([label, value]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
+      <Figures
+        look="tv-panel"
+        label="裁决金额"
+        items={[
+          { label: '冻结总额', value: moneyText(decision?.frozenAmount || dispute.frozenAmount) },
+          { label: '退回需求方', value: decision ? moneyText(decision.refundAmount) : pending },
+          { label: '服务者净额', value: decision ? moneyText(decision.providerAmount) : pending },
+          { label: '平台佣金', value: decision ? moneyText(decision.commissionAmount) : pending },
+        ]}
+      />
     </>
   );
 }

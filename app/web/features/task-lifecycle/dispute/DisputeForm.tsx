@@ -1,6 +1,11 @@
-import { Link, useNavigate } from 'react-router';
-import { ClosureFrame, ClosureNotices, ClosureResponsibilities, ClosureSubject } from '#web/features/task-lifecycle/closurePage.tsx';
-import { TaskClosureHeading, TaskLifecycleStrip, TaskWorkflowNotice } from '#web/features/task-lifecycle/closureWidgets.tsx';
+import { Link, useNavigate, useParams } from 'react-router';
+import { ClosureFrame, ClosureNotices } from '#web/features/task-lifecycle/closurePage.tsx';
+import {
+  TaskClosureHeading,
+  TaskLifecycleStrip,
+  TaskResponsibilityStrip,
+  TaskWorkflowNotice,
+} from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { nodeStateLabel } from '#web/features/task-lifecycle/taskStates.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
@@ -10,6 +15,7 @@ import { moneyText } from '#web/shared/format/text.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { NextAction, RecordPage } from '#web/shared/ui/RecordPage.tsx';
 import { useDesk } from '#web/shared/ui/useDesk.ts';
 import {
   createDisputeCreation,
@@ -22,16 +28,11 @@ import {
   shortestReason,
 } from './disputeCreation.ts';
 
-interface DisputeFormProps {
-  readonly taskId: string;
-  /** Empty for the whole delivery of a task without nodes. */
-  readonly nodeId: string;
-}
-
 const track = 'pages/TaskDisputePage';
 
 /** Where one side of a task asks the platform to decide. */
-export function DisputeForm({ taskId, nodeId }: DisputeFormProps) {
+export default function TaskDisputePage() {
+  const { taskId = '', nodeId = '' } = useParams();
   const navigate = useNavigate();
   const isShown = useIsShown();
   const desk = useDesk(() => createDisputeCreation(taskId, nodeId));
@@ -65,19 +66,46 @@ export function DisputeForm({ taskId, nodeId }: DisputeFormProps) {
       onRefresh={desk.refresh}
     >
       {data && (
-        <>
-          <Head taskId={taskId} nodeId={nodeId} data={data} isOpen={isOpen} />
+        <RecordPage
+          eyebrow={`任务闭环 / ${[data.task.title || `任务 #${taskId}`, nodeId ? nodeTitleOf(data) : '整单交付'].filter(Boolean).join(' · ')}`}
+          title={words.title}
+          text={words.text}
+          figures={[
+            { label: '当前状态', value: standingOf(data, nodeId) },
+            { label: '当前版本', value: versionText(data, nodeId) },
+            { label: '冻结金额', value: frozenText(data, nodeId) },
+          ]}
+          next={isOpen ? undefined : openDispute ? disputedStep : { title: nodeId && isNodePaid(data) ? '节点已结算' : '当前状态不可发起' }}
+          proof={[
+            { label: '任务 ID', value: taskId },
+            { label: '节点 ID', value: nodeId },
+            { label: '请求键', value: state.open.create ?? '' },
+          ]}
+          track={track}
+        >
+          {openDispute && (
+            <NextAction>
+              <Link className="tv-button is-primary" to={`/disputes/${pathPart(openDispute)}`} data-track={`${track}.Link`}>
+                查看争议证据室
+              </Link>
+            </NextAction>
+          )}
           <ClosureNotices state={state} outcome={state.outcome} titles={{ done: '争议命令已提交', undone: '争议创建未完成' }} />
           {!nodeId && !data.task.wholeDelivery.isWholeDelivery && (
-            <TaskWorkflowNotice
-              error
-              title="这条任务按节点交付"
-              copy="整单平台介入只适用于不拆节点的任务，请回任务详情在具体节点上发起争议。"
-            />
+            <TaskWorkflowNotice title="这条任务按节点交付" copy="整单平台介入只适用于不拆节点的任务，请回任务详情在具体节点上发起争议。" />
           )}
+          <div className="tv-panels">
+            <TaskLifecycleStrip active="settlement" />
+            <TaskResponsibilityStrip
+              items={[
+                { label: '当前责任人', value: '任务参与方' },
+                { label: '下一责任人', value: '平台仲裁与双方举证' },
+                { label: '处理时限', value: '创建后进入限时举证' },
+              ]}
+            />
+          </div>
           <div className="tv-columns">
             <div className="tv-panels">
-              <Impact nodeId={nodeId} data={data} />
               <section className="tv-panel">
                 <TaskClosureHeading eyebrow="结构化争议原因" title="说明无法继续验收或返工的事实" />
                 <DeskText
@@ -103,30 +131,8 @@ export function DisputeForm({ taskId, nodeId }: DisputeFormProps) {
                   track={`${track}.textarea.2`}
                   onChange={writeRemark}
                 />
-              </section>
-            </div>
-            <aside className="tv-panels tv-side">
-              <section className="tv-panel">
-                <h3>争议是危险级弱动作</h3>
-                <p className="tv-hint">{words.advice}</p>
-              </section>
-              <section className="tv-panel">
-                <TaskClosureHeading eyebrow={words.action} title={isOpen ? '等待填写完整原因' : '当前门禁已阻断'} />
-                <p className="tv-hint">{words.consequence}</p>
-                <Facts
-                  look="is-rows"
-                  items={[
-                    { label: '任务', value: `#${taskId}` },
-                    nodeId ? { label: '节点', value: `#${nodeId}` } : { label: '范围', value: '整单交付' },
-                    { label: '冻结金额', value: frozenText(data, nodeId) },
-                    { label: '请求键', value: state.open.create || '提交时生成' },
-                  ]}
-                />
-                {openDispute ? (
-                  <Link className="tv-button is-primary" to={`/disputes/${pathPart(openDispute)}`} data-track={`${track}.Link`}>
-                    查看争议证据室
-                  </Link>
-                ) : (
+                <div className="tv-formfoot">
+                  <p className="tv-hint">{words.consequence}</p>
                   <CommandButton
                     look="is-danger"
                     text={isOpen ? words.button : '当前状态不可发起争议'}
@@ -136,11 +142,18 @@ export function DisputeForm({ taskId, nodeId }: DisputeFormProps) {
                     track={`${track}.createDispute`}
                     onPress={create}
                   />
-                )}
+                </div>
               </section>
+            </div>
+            <aside className="tv-panels tv-side">
+              <section className="tv-panel">
+                <h3>争议是危险级弱动作</h3>
+                <p className="tv-hint">{words.advice}</p>
+              </section>
+              <Impact nodeId={nodeId} data={data} />
             </aside>
           </div>
-        </>
+        </RecordPage>
       )}
     </ClosureFrame>
   );
@@ -151,7 +164,6 @@ const nodeWords = {
   title: '补证返工与争议入口',
   text: '只有任务参与方可在结算前创建争议。提交后冻结当前节点资金，并固化交付、验收和沟通证据。',
   advice: '正常补证或返工仍可解决时，应继续沿原节点重交；只有分歧无法达成一致时才创建正式争议。',
-  action: '创建正式争议',
   consequence: '提交后该节点的托管资金冻结、节点进入仲裁状态，这个节点的交付和验收暂停；同一任务的其他节点照常进行。',
   button: '发起争议并冻结证据',
 };
@@ -160,52 +172,25 @@ const wholeWords = {
   title: '整单交付 · 申请平台介入',
   text: '发布方或整单承接方可在承接方提交交付之后、结算之前申请平台介入。提交后冻结整单托管资金，并固化交付、验收和沟通证据。',
   advice: '正常补证或返工仍可解决时，应继续走驳回重交；只有分歧无法达成一致时才申请平台介入。',
-  action: '申请平台介入',
   consequence: '提交后整单托管资金冻结、任务进入仲裁，验收和重交暂停；平台仲裁后按裁决放款或退款。',
   button: '申请平台介入并冻结整单',
 };
 
+const disputedStep = { title: '已有进行中的争议', text: '资金与证据已经冻结，请到争议证据室查看进度和补充证据。' };
+
 const frozenText = ({ task, formal, planned }: DisputedWork, nodeId: string) =>
   moneyText(nodeId ? planned?.allocatedAmount || formal?.allocatedAmount : task.wholeDelivery.amount);
+
+const nodeTitleOf = ({ planned, formal }: DisputedWork) => planned?.title || formal?.title;
+
+const standingOf = (work: DisputedWork, nodeId: string) =>
+  (nodeId ? nodeStateLabel(nodeStateOf(work)) : work.task.wholeDelivery.stateText) || '未返回';
 
 /** Which version the dispute is about. */
 function versionText({ task, formal }: DisputedWork, nodeId: string): string {
   const { submitNo } = task.wholeDelivery;
   if (!nodeId) return submitNo ? `第 ${submitNo} 次提交` : '最近一次提交';
   return formal?.delivery.version ? `V${formal.delivery.version}` : '服务端暂未返回版本号';
-}
-
-interface HeadProps extends DisputeFormProps {
-  readonly data: DisputedWork;
-  readonly isOpen: boolean;
-}
-
-function Head({ taskId, nodeId, data, isOpen }: HeadProps) {
-  const words = nodeId ? nodeWords : wholeWords;
-  const { stateText } = data.task.wholeDelivery;
-  const openText = nodeId ? '可发起争议检查' : '可申请平台介入';
-  const closedText = nodeId ? isNodePaid(data) && '节点已结算' : stateText;
-  const standing = nodeId ? nodeStateLabel(nodeStateOf(data)) : stateText;
-  return (
-    <>
-      <ClosureSubject
-        eyebrow={`任务闭环 / ${data.task.title || `任务 #${taskId}`} · ${nodeId ? `节点 ${nodeId}` : '整单交付'}`}
-        title={words.title}
-        text={words.text}
-        mark={isOpen ? { text: openText, tone: 'warning' } : { text: closedText || '当前状态不可发起', tone: 'danger' }}
-      />
-      <TaskLifecycleStrip active="settlement" />
-      <ClosureResponsibilities
-        items={[
-          { label: '当前状态', value: `${standing || '未返回'} · ${versionText(data, nodeId)}`, tone: 'warning' },
-          { label: '当前责任人', value: '任务参与方', tone: 'primary' },
-          { label: '下一责任人', value: '平台仲裁与双方举证', tone: 'primary' },
-          { label: '处理时限', value: '创建后进入限时举证' },
-          { label: '资金 / 证据', value: `${frozenText(data, nodeId)} 将冻结` },
-        ]}
-      />
-    </>
-  );
 }
 
 /** What a dispute stops, and what it keeps as evidence. */

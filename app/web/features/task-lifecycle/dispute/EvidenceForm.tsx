@@ -1,8 +1,12 @@
 import { type FormEvent, useState } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
+import { SelectField } from '#web/shared/ui/SelectField.tsx';
+import { TextField } from '#web/shared/ui/TextField.tsx';
 import { evidenceTypes, isEvidenceAddress } from './disputeRecord.ts';
 import { type createEvidenceRoom, longestDescription } from './evidenceRoom.ts';
 
@@ -19,7 +23,6 @@ export function EvidenceForm({ room, disputeId, isOpen, track }: EvidenceFormPro
   const [address = '', writeAddress] = useKeptText(`evidence-address:${disputeId}`);
   const [description = '', writeDescription] = useKeptText(`evidence-description:${disputeId}`);
   const [type, setType] = useState<string>(evidenceTypes[0][0]);
-  const isBusy = busy === 'evidence';
   const isLocked = !isOpen || busy !== '';
   const isMalformed = address.trim() !== '' && !isEvidenceAddress(address);
   const said = outcome?.of === 'evidence' ? outcome : undefined;
@@ -33,49 +36,29 @@ export function EvidenceForm({ room, disputeId, isOpen, track }: EvidenceFormPro
   }
 
   return (
-    <form className="tv-panel" onSubmit={submit}>
-      <header className="tv-panel-head">
-        <h3>追加证据地址</h3>
-        <small>双方仅可新增材料，不能修改或覆盖已冻结证据。</small>
-      </header>
+    <Panel title="追加证据地址" heading="h3" text="双方仅可新增材料，不能修改或覆盖已冻结证据。" onSubmit={submit}>
       <div className="tv-pair">
-        <label className="tv-field">
-          <span className="tv-label">证据类型</span>
-          <select
-            className="tv-select tv-input"
-            disabled={isLocked}
-            value={type}
-            data-track={`${track}.select`}
-            onChange={({ target }) => setType(target.value)}
-          >
-            {evidenceTypes.map(([word, label]) => (
-              <option key={word} value={word}>
-                {label}
-              </option>
-            ))}
-          </select>
-          <span className="tv-hint">分类会写入不可变证据清单，便于仲裁员逐项核对。</span>
-        </label>
-        <label className="tv-field">
-          <span className="tv-label">证据文件地址</span>
-          <input
-            className="tv-input"
-            type="text"
-            inputMode="url"
-            maxLength={1_024}
-            placeholder="https://example.com/evidence/file.pdf"
-            aria-invalid={isMalformed}
-            disabled={isLocked}
-            value={address}
-            data-track={`${track}.input`}
-            onChange={({ target }) => writeAddress(target.value)}
-          />
-          {isMalformed ? (
-            <span className="tv-error">请输入完整的 http:// 或 https:// 证据地址，且地址中不能包含空格。</span>
-          ) : (
-            <span className="tv-hint">仅支持完整 http/https 地址；系统内部 snapshot:// 标识不可手工提交。</span>
-          )}
-        </label>
+        <SelectField
+          title="证据类型"
+          hint="分类会写入不可变证据清单，便于仲裁员逐项核对。"
+          options={evidenceTypes}
+          disabled={isLocked}
+          value={type}
+          track={`${track}.select`}
+          onChange={setType}
+        />
+        <TextField
+          title="证据文件地址"
+          hint="仅支持完整 http/https 地址；系统内部 snapshot:// 标识不可手工提交。"
+          error={isMalformed ? '请输入完整的 http:// 或 https:// 证据地址，且地址中不能包含空格。' : undefined}
+          inputMode="url"
+          maxLength={1_024}
+          placeholder="https://example.com/evidence/file.pdf"
+          disabled={isLocked}
+          value={address}
+          track={`${track}.input`}
+          onChange={writeAddress}
+        />
       </div>
       <DeskText
         label="证据说明（可选）"
@@ -91,17 +74,15 @@ export function EvidenceForm({ room, disputeId, isOpen, track }: EvidenceFormPro
       {said && <Notice tone={said.isError ? 'error' : 'success'} text={said.text} />}
       <div className="tv-formfoot">
         <p className="tv-hint">每次提交绑定请求键、版本号和内容哈希；重复请求不会新增证据。</p>
-        <button
-          className="tv-button is-primary"
-          type="submit"
-          aria-busy={isBusy}
+        <CommandButton
+          look="is-primary"
+          text={isOpen ? '提交补充证据' : '当前阶段不可补证'}
+          busyText="正在写入证据"
+          isBusy={busy === 'evidence'}
           disabled={isLocked || !isEvidenceAddress(address) || description.trim().length > longestDescription}
-          data-track={`${track}.button`}
-        >
-          {isBusy && <span className="tv-spinner" />}
-          {isBusy ? '正在写入证据' : isOpen ? '提交补充证据' : '当前阶段不可补证'}
-        </button>
+          track={`${track}.button`}
+        />
       </div>
-    </form>
+    </Panel>
   );
 }

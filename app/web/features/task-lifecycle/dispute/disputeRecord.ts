@@ -76,7 +76,6 @@ function toEvidence(answer: unknown) {
 
 interface Stage {
   readonly label: string;
-  readonly tone: 'success' | 'warning' | 'danger';
   /** Who has to act, and who after them. */
   readonly now: string;
   readonly next: string;
@@ -84,21 +83,21 @@ interface Stage {
   readonly isOpen?: boolean;
 }
 
-const collecting: Stage = { label: '证据收集中', tone: 'danger', now: '任务双方', next: '独立仲裁员', isOpen: true };
+const collecting: Stage = { label: '证据收集中', now: '任务双方', next: '独立仲裁员', isOpen: true };
 const filed = { now: '系统归档', next: '任务闭环' };
 const stages: ReadonlyMap<string, Stage> = new Map<string, Stage>([
   ['open', collecting],
   ['evidence_collecting', collecting],
-  ['evidence_closed', { label: '证据已封存', tone: 'warning', now: '独立仲裁员', next: '独立仲裁员' }],
-  ['decided', { label: '裁决已生成，等待财务执行', tone: 'warning', now: '财务执行员', next: '任务双方' }],
-  ['finance_processing', { label: '资金执行与对账中', tone: 'warning', now: '财务执行员', next: '任务双方' }],
-  ['resolved', { label: '争议已解决', tone: 'success', ...filed }],
-  ['withdrawn', { label: '争议已撤回', tone: 'success', ...filed }],
+  ['evidence_closed', { label: '证据已封存', now: '独立仲裁员', next: '独立仲裁员' }],
+  ['decided', { label: '裁决已生成，等待财务执行', now: '财务执行员', next: '任务双方' }],
+  ['finance_processing', { label: '资金执行与对账中', now: '财务执行员', next: '任务双方' }],
+  ['resolved', { label: '争议已解决', ...filed }],
+  ['withdrawn', { label: '争议已撤回', ...filed }],
 ]);
 
 /** How the dispute stands. The sides of an appointment have names of their own. */
 export function stageOf({ state, kind }: Dispute): Stage {
-  const stage = stages.get(state) ?? { label: state || '状态待回读', tone: 'danger', ...filed };
+  const stage = stages.get(state) ?? { label: state || '状态待回读', ...filed };
   if (kind !== 'appointment') return stage;
   return { ...stage, now: stage.now.replace('任务', '预约'), next: stage.next.replace('任务', '预约') };
 }

@@ -5,6 +5,7 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { type NodeWithdrawal, nodeWithdrawApi, refundChannelLabel, refundStateLabel } from './nodeWithdrawals.ts';
 
 interface NodeWithdrawalListProps {
@@ -28,10 +29,7 @@ function Withdrawals({ taskId, nodes }: NodeWithdrawalListProps) {
     keepOld: true,
   });
   return (
-    <section className="tv-panel" aria-label={translate('节点撤回记录')}>
-      <header className="tv-panel-head">
-        <h3>{translate('撤回记录')}</h3>
-      </header>
+    <Panel title="撤回记录" heading="h3" aria-label={translate('节点撤回记录')}>
       <Notice tone="error" text={error && `撤回记录读取失败：${error}`} />
       {!error && data.length === 0 && (
         <p className="tv-hint">{translate(loading ? '正在读取撤回记录…' : '服务端暂未返回撤回记录，请稍后刷新。')}</p>
@@ -43,7 +41,7 @@ function Withdrawals({ taskId, nodes }: NodeWithdrawalListProps) {
           ))}
         </div>
       )}
-    </section>
+    </Panel>
   );
 }
 

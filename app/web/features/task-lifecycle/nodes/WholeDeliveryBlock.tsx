@@ -7,8 +7,10 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
 
 interface WholeDeliveryBlockProps {
   readonly taskId: BusinessId;
@@ -41,24 +43,17 @@ export function WholeDeliveryBlock({ taskId, delivery, busy, error, onClaim }: W
       <p>{translate('这条任务不拆节点，由一个人整体完成并交付。')}</p>
       <Facts items={facts} />
       {/* Whoever has the task after all, because only the answer was lost, reads of no failure. */}
-      {error && delivery.viewerRole !== 'provider' && (
-        <p className="tv-error" role="alert">
-          {error}
-        </p>
-      )}
+      <Notice tone="error" text={delivery.viewerRole === 'provider' ? '' : error} />
       <div className="tv-buttons">
         {canClaim && (
-          <button
-            className="tv-button is-primary"
-            type="button"
-            disabled={busy}
-            aria-busy={busy}
-            data-track="pages/TaskDetailPage.claimWholeTask"
-            onClick={onClaim}
-          >
-            {busy && <span className="tv-spinner" />}
-            {translate('领取整单')}
-          </button>
+          <CommandButton
+            look="is-primary"
+            text="领取整单"
+            busyText="领取整单"
+            isBusy={busy}
+            track="pages/TaskDetailPage.claimWholeTask"
+            onPress={onClaim}
+          />
         )}
         {!canClaim && canSubmit && (
           <Link className="tv-button is-primary" to={`${path}/whole-delivery`} data-track="pages/TaskDetailPage.Link">

@@ -3,6 +3,7 @@ import { Link } from 'react-router';
 import { nodeNextAction } from '#web/features/task-lifecycle/nodes/nodeAction.ts';
 import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import { claimBlockText, stepTexts } from './nextStep.ts';
 import type { TaskView } from './taskView.ts';
@@ -70,15 +71,13 @@ function StepButton({ view, busy, onClaimTask, onClaimWhole, onOpenNodes }: Next
     case 'whole_delivery':
       if (!view.detail.wholeDelivery.canClaim) return nodesButton('查看整单交付', 'pages/TaskDetailPage.setDetailTab.5', false);
       return (
-        <button
-          className="tv-button is-primary"
-          type="button"
+        <CommandButton
+          look="is-primary"
+          text="领取整单"
           disabled={busy}
-          data-track="pages/TaskDetailPage.claimWholeTask.2"
-          onClick={onClaimWhole}
-        >
-          {translate('领取整单')}
-        </button>
+          track="pages/TaskDetailPage.claimWholeTask.2"
+          onPress={onClaimWhole}
+        />
       );
     case 'by_node':
       return nodesButton(nodesText, 'pages/TaskDetailPage.setDetailTab', claimableCount > 0);
@@ -86,15 +85,13 @@ function StepButton({ view, busy, onClaimTask, onClaimWhole, onOpenNodes }: Next
       return (
         <>
           {wholeTaskSplit && nodesButton(nodesText, 'pages/TaskDetailPage.setDetailTab.4', claimableCount > 0)}
-          <button
-            className="tv-button is-primary"
-            type="button"
+          <CommandButton
+            look="is-primary"
+            text={wholeTaskClaimable ? '确认整单领取' : claimBlockText(view)}
             disabled={!wholeTaskClaimable || busy}
-            data-track="pages/TaskDetailPage.openTaskClaim"
-            onClick={onClaimTask}
-          >
-            {translate(wholeTaskClaimable ? '确认整单领取' : claimBlockText(view))}
-          </button>
+            track="pages/TaskDetailPage.openTaskClaim"
+            onPress={onClaimTask}
+          />
         </>
       );
   }

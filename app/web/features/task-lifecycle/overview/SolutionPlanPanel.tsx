@@ -1,3 +1,4 @@
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
@@ -6,6 +7,7 @@ import { httpClient } from '#web/shared/api/httpClient.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { payloadSignature } from '#web/shared/commands/requestKeys.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 
@@ -27,18 +29,14 @@ export function SolutionPlanPanel({ taskId, task }: SolutionPlanPanelProps) {
   return (
     <section className="tv-panels">
       <div className="tv-panel">
-        <header className="tv-panel-head">
-          <h3>{translate('任务方案')}</h3>
-        </header>
+        <TaskClosureHeading title="任务方案" />
         {loading && plan === undefined && <LoadingSkeleton variant="detail" count={1} text="正在读取方案…" />}
         {error && (
           <div className="tv-formfoot">
             <p className="tv-error" role="alert">
               {translate(error)}
             </p>
-            <button className="tv-button" type="button" data-track="features/catalog/TaskDetailFrame.setAttempt" onClick={reload}>
-              {translate('重新读取')}
-            </button>
+            <CommandButton text="重新读取" track="features/catalog/TaskDetailFrame.setAttempt" onPress={reload} />
           </div>
         )}
         {plan === '' && <p className="tv-hint">{translate('方案尚未生成；异步发布的任务可在上方查看处理进度。')}</p>}

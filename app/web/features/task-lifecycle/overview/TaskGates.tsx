@@ -1,6 +1,7 @@
 import { CircleCheck, CircleDashed } from 'lucide-react';
 import { reviewGateLabel } from '#web/features/task-lifecycle/taskStates.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import type { TaskView } from './taskView.ts';
 import './TaskGates.css';
 
@@ -13,18 +14,14 @@ interface Gate {
 
 /** What has to be passed before a task can be taken. */
 export function TaskGates({ title, gates }: { readonly title: string; readonly gates: readonly Gate[] }) {
-  const translate = useTranslate();
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h3>{translate(title)}</h3>
-      </header>
+    <Panel title={title} heading="h3">
       <dl className="tv-facts">
         {gates.map((gate) => (
           <TaskGateCard key={gate.label} {...gate} />
         ))}
       </dl>
-    </section>
+    </Panel>
   );
 }
 

@@ -1,4 +1,5 @@
 import { ChevronDown } from 'lucide-react';
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
@@ -13,9 +14,7 @@ export function ApprovedTaskBase({ base: { form, contract } }: { readonly base: 
   ];
   return (
     <section aria-label={translate('原账号版本与履约快照')}>
-      <header className="tv-panel-head">
-        <h3>{translate('编辑基准内容（只读）')}</h3>
-      </header>
+      <TaskClosureHeading title="编辑基准内容（只读）" />
       <strong>{form.title}</strong>
       <p>{form.description}</p>
       <p>{`${translate('原验收文字：')}${form.acceptanceStandard || translate('未填写')}`}</p>

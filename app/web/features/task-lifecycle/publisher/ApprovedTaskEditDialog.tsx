@@ -6,9 +6,11 @@ import { useAsked } from '#web/features/task-lifecycle/useAsked.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ConfirmedNotice, OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { ApprovedTaskBase } from './ApprovedTaskBase.tsx';
 import { ApprovedTaskFields } from './ApprovedTaskFields.tsx';
 import { createApprovedEditController, isOutdated } from './approvedEdit.ts';
@@ -46,21 +48,17 @@ function ApprovedTaskEdit({ taskId }: ApprovedTaskEditProps) {
 
   return (
     <section className="tv-stack" aria-label={translate('修改已审核任务')} aria-busy={isWorking}>
-      <header className="tv-subject">
-        <div>
-          <small>{`${translate('任务')} ${taskId || translate('尚未选择')} · ${translate(stateLabels.get(task?.workflowState) ?? '状态以账号回读为准')}`}</small>
-          <h2>{translate('修改已审核任务')}</h2>
-          <p>{translate('仅修改文字内容，提交后重新人工审核。金额、节点结构及原履约快照保持不变。')}</p>
-        </div>
-      </header>
+      <PageSubject
+        eyebrow={`${translate('任务')} ${taskId || translate('尚未选择')} · ${translate(stateLabels.get(task?.workflowState) ?? '状态以账号回读为准')}`}
+        title="修改已审核任务"
+        text="仅修改文字内容，提交后重新人工审核。金额、节点结构及原履约快照保持不变。"
+      />
       {confirmed && <ConfirmedNotice key={confirmed.requestId} text={notice} />}
       <Notice tone="error" text={translate(readError)} />
       <Notice tone="warning" text={translate(obstacle)} />
       {isConflict && (
         <Notice tone="warning" text={translate('账号版本已变化，本机修改已保留。核对后可显式重新载入账号内容。')}>
-          <button className="tv-button" type="button" disabled={isWorking} data-track={`${track}.setConfirm`} onClick={() => ask('reload')}>
-            {translate('重新载入账号内容')}
-          </button>
+          <CommandButton text="重新载入账号内容" disabled={isWorking} track={`${track}.setConfirm`} onPress={() => ask('reload')} />
         </Notice>
       )}
       {held && !asked && (
@@ -97,19 +95,15 @@ function ApprovedTaskEdit({ taskId }: ApprovedTaskEditProps) {
             {translate('我的任务')}
           </Link>
         </div>
-        <button className="tv-button" type="button" disabled={isWorking || !taskId} data-track={`${track}.button`} onClick={desk.refresh}>
-          {translate('重新读取账号版本')}
-        </button>
+        <CommandButton text="重新读取账号版本" disabled={isWorking || !taskId} track={`${track}.button`} onPress={desk.refresh} />
         {isEditable && !isConflict && (
-          <button
-            className="tv-button is-primary"
-            type="button"
+          <CommandButton
+            look="is-primary"
+            text="提交修改并重新送审"
             disabled={isWorking || !draft?.form.title.trim()}
-            data-track={`${track}.setConfirm.2`}
-            onClick={() => ask('submit')}
-          >
-            {translate('提交修改并重新送审')}
-          </button>
+            track={`${track}.setConfirm.2`}
+            onPress={() => ask('submit')}
+          />
         )}
       </div>
       {asked && draft && (

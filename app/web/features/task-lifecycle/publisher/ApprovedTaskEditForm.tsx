@@ -1,28 +1,30 @@
-import { useEffect, useId, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import type { ApprovedNodeWords, ApprovedTaskWords } from './approvedWords.ts';
+import { ApprovedText } from './ApprovedText.tsx';
+import type { ApprovedEditForm, ApprovedNodeTexts } from './approvedTask.ts';
 import type { PublisherCommands } from './publisherCommands.ts';
 
 interface ApprovedTaskEditFormProps {
   readonly detail: TaskDetail;
-  readonly words: ApprovedTaskWords;
+  readonly words: ApprovedEditForm;
   readonly publisher: PublisherCommands;
 }
 
 const taskFields = [
-  { name: 'title', label: '任务标题', rows: 1, track: 'pages/TaskDetailPage.input.2' },
+  { name: 'title', label: '任务标题', track: 'pages/TaskDetailPage.input.2' },
   { name: 'description', label: '任务说明', rows: 3, track: 'pages/TaskDetailPage.textarea.2' },
   { name: 'acceptanceStandard', label: '验收标准', rows: 3, track: 'pages/TaskDetailPage.textarea.3' },
 ] as const;
 
 const nodeFields = [
-  { name: 'nodeTitle', label: '节点名称', rows: 1, track: 'pages/TaskDetailPage.input.3' },
+  { name: 'nodeTitle', label: '节点名称', track: 'pages/TaskDetailPage.input.3' },
   { name: 'expectedOutput', label: '交付物', rows: 2, track: 'pages/TaskDetailPage.textarea.4' },
-  { name: 'timeRequirement', label: '时间要求', rows: 1, track: 'pages/TaskDetailPage.input.4' },
+  { name: 'timeRequirement', label: '时间要求', track: 'pages/TaskDetailPage.input.4' },
 ] as const;
 
 /** Lets the publisher change the texts of an approved task, which is then reviewed again. */
@@ -32,7 +34,7 @@ export function ApprovedTaskEditForm({ detail, words, publisher }: ApprovedTaskE
   // It opens far below the button that opens it.
   const form = useRef<HTMLElement>(null);
   useEffect(() => form.current?.focus(), []);
-  const editNode = (edited: ApprovedNodeWords) =>
+  const editNode = (edited: ApprovedNodeTexts) =>
     edit({ ...words, nodes: words.nodes.map((node) => (node.nodeId === edited.nodeId ? edited : node)) });
   return (
     <section ref={form} className="tv-panel" aria-label={translate('修改任务内容')} tabIndex={-1}>
@@ -43,7 +45,14 @@ export function ApprovedTaskEditForm({ detail, words, publisher }: ApprovedTaskE
         )}
       </p>
       {taskFields.map(({ name, ...field }) => (
-        <TextField key={name} {...field} value={words[name]} disabled={busy} onChange={(text) => edit({ ...words, [name]: text })} />
+        <ApprovedText
+          key={name}
+          text={name}
+          {...field}
+          value={words[name]}
+          disabled={busy}
+          onChange={(text) => edit({ ...words, [name]: text })}
+        />
       ))}
       {words.nodes.map((node, index) => {
         const { seq = index + 1, allocatedAmount = '' } =
@@ -55,8 +64,9 @@ export function ApprovedTaskEditForm({ detail, words, publisher }: ApprovedTaskE
             </h4>
             <div className="tv-pair">
               {nodeFields.map(({ name, ...field }) => (
-                <TextField
+                <ApprovedText
                   key={name}
+                  text={name}
                   {...field}
                   value={node[name]}
                   disabled={busy}
@@ -69,52 +79,17 @@ export function ApprovedTaskEditForm({ detail, words, publisher }: ApprovedTaskE
       })}
       <Notice tone="error" text={translate(error)} />
       <div className="tv-formfoot">
-        <button
-          className="tv-button"
-          type="button"
-          disabled={busy}
-          data-track="pages/TaskDetailPage.onCancel.5"
-          onClick={publisher.closeEdit}
-        >
-          {translate('取消')}
-        </button>
-        <button
-          className="tv-button is-primary"
-          type="button"
-          disabled={busy || !words.title.trim()}
-          data-track="pages/TaskDetailPage.submit"
-          onClick={publisher.submitEdit}
-        >
-          {translate(busy ? '提交中…' : '保存并重新送审')}
-        </button>
+        <CommandButton text="取消" disabled={busy} track="pages/TaskDetailPage.onCancel.5" onPress={publisher.closeEdit} />
+        <CommandButton
+          look="is-primary"
+          text="保存并重新送审"
+          busyText="提交中…"
+          isBusy={busy}
+          disabled={!words.title.trim()}
+          track="pages/TaskDetailPage.submit"
+          onPress={publisher.submitEdit}
+        />
       </div>
     </section>
-  );
-}
-
-interface TextFieldProps {
-  readonly label: string;
-  readonly rows: number;
-  readonly track: string;
-  readonly value: string;
-  readonly disabled: boolean;
-  readonly onChange: (text: string) => void;
-}
-
-function TextField({ label, rows, track, value, disabled, onChange }: TextFieldProps) {
-  const translate = useTranslate();
-  const id = useId();
-  const field = { id, className: 'tv-input', value, disabled, 'data-track': track };
-  return (
-    <div className="tv-field">
-      <label className="tv-label" htmlFor={id}>
-        {translate(label)}
-      </label>
-      {rows > 1 ? (
-        <textarea {...field} rows={rows} onChange={({ target }) => onChange(target.value)} />
-      ) : (
-        <input {...field} onChange={({ target }) => onChange(target.value)} />
-      )}
-    </div>
   );
 }

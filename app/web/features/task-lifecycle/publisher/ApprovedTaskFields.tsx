@@ -1,7 +1,8 @@
 import { ChevronDown } from 'lucide-react';
-import { useId } from 'react';
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { type ApprovedEditForm, type ApprovedNodeTexts, textLimits } from './approvedTask.ts';
+import { ApprovedText } from './ApprovedText.tsx';
+import type { ApprovedEditForm, ApprovedNodeTexts } from './approvedTask.ts';
 
 const track = 'features/task-lifecycle/ApprovedTaskEditDialog';
 
@@ -18,19 +19,17 @@ export function ApprovedTaskFields({ form, disabled, onChange }: ApprovedTaskFie
   const editNode = (edited: ApprovedNodeTexts, changes: Partial<ApprovedNodeTexts>) =>
     onChange({ ...form, nodes: nodes.map((node) => (node === edited ? { ...node, ...changes } : node)) });
   const field = (name: 'title' | 'description' | 'acceptanceStandard') => ({
+    text: name,
     value: form[name],
-    max: textLimits[name],
     disabled,
     onChange: (text: string) => onChange({ ...form, [name]: text }),
   });
   return (
     <section aria-label={translate('本次任务文字修改')}>
-      <header className="tv-panel-head">
-        <h3>{translate('本次修改内容')}</h3>
-      </header>
-      <TextField {...field('title')} label="任务名称" name="修改任务名称" track="input" />
-      <TextField {...field('description')} label="任务说明" name="修改任务说明" rows={5} track="textarea" />
-      <TextField {...field('acceptanceStandard')} label="验收文字" name="修改验收标准" rows={5} track="textarea.2" />
+      <TaskClosureHeading title="本次修改内容" />
+      <ApprovedText {...field('title')} label="任务名称" name="修改任务名称" track={`${track}.input`} />
+      <ApprovedText {...field('description')} label="任务说明" name="修改任务说明" rows={5} track={`${track}.textarea`} />
+      <ApprovedText {...field('acceptanceStandard')} label="验收文字" name="修改验收标准" rows={5} track={`${track}.textarea.2`} />
       {nodes.length > 0 && (
         <details className="tv-more">
           <summary>
@@ -41,15 +40,15 @@ export function ApprovedTaskFields({ form, disabled, onChange }: ApprovedTaskFie
             <section key={node.nodeId} className="tv-stack">
               <h4>{`${translate('节点')} ${at + 1}`}</h4>
               {nodeFields.map(({ name, label, rows }) => (
-                <TextField
+                <ApprovedText
                   key={name}
+                  text={name}
                   label={label}
                   name={`${translate('修改节点')} ${at + 1}${translate(label)}`}
                   value={node[name]}
-                  max={textLimits[name]}
-                  {...(rows && { rows })}
+                  rows={rows}
                   disabled={disabled}
-                  track="textarea.3"
+                  track={`${track}.textarea.3`}
                   onChange={(text) => editNode(node, { [name]: text })}
                 />
               ))}
@@ -67,39 +66,3 @@ const nodeFields: readonly { readonly name: Exclude<keyof ApprovedNodeTexts, 'no
     { name: 'expectedOutput', label: '交付物', rows: 3 },
     { name: 'timeRequirement', label: '时限说明' },
   ];
-
-interface TextFieldProps {
-  readonly label: string;
-  /** For whoever does not see where the field stands. */
-  readonly name: string;
-  readonly value: string;
-  readonly max: number;
-  /** Without them it is a single line. */
-  readonly rows?: number;
-  readonly disabled: boolean;
-  readonly track: string;
-  readonly onChange: (text: string) => void;
-}
-
-function TextField({ label, name, value, max, rows, disabled, track: point, onChange }: TextFieldProps) {
-  const translate = useTranslate();
-  const id = useId();
-  const control = {
-    id,
-    className: 'tv-input',
-    value,
-    maxLength: max,
-    disabled,
-    'aria-label': translate(name),
-    'data-track': `${track}.${point}`,
-    onChange: ({ target }: { readonly target: { readonly value: string } }) => onChange(target.value),
-  };
-  return (
-    <div className="tv-field">
-      <label className="tv-label" htmlFor={id}>
-        {translate(label)}
-      </label>
-      {rows ? <textarea {...control} rows={rows} /> : <input {...control} />}
-    </div>
-  );
-}

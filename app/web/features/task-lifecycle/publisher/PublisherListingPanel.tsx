@@ -1,6 +1,7 @@
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { PublisherCommands } from './publisherCommands.ts';
@@ -45,6 +46,11 @@ export function PublisherListingPanel({ detail, publisher }: PublisherListingPan
         title={isListed ? '任务在架中' : '任务已下架'}
         aside={isListed ? '服务者可见' : '服务者不可见'}
       />
+      <Notice
+        tone="warning"
+        title={translate('修改未通过审核，任务仍按原内容进行')}
+        text={detail.paymentStatus === 1 && detail.rejectReason ? `${translate('驳回原因：')}${detail.rejectReason}` : ''}
+      />
       <FollowedNotice tone="success" text={translate(publisher.notice)} />
       {/* What concerns the words that are being changed stands in their form. */}
       <Notice tone="error" text={publisher.words ? '' : translate(publisher.error)} />
@@ -55,9 +61,7 @@ export function PublisherListingPanel({ detail, publisher }: PublisherListingPan
               <div className="tv-row-main">
                 <small>{translate(text)}</small>
               </div>
-              <button className="tv-button" type="button" disabled={publisher.busy} data-track={track} onClick={act}>
-                {translate(title)}
-              </button>
+              <CommandButton text={title} disabled={publisher.busy} track={track} onPress={act} />
             </div>
           ))}
         </div>

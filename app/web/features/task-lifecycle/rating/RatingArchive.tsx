@@ -1,11 +1,19 @@
 import { Check } from 'lucide-react';
+import { useParams } from 'react-router';
 import { closureDateTime } from '#web/features/task-lifecycle/closure.ts';
-import { ClosureFrame, ClosureNotices, ClosureResponsibilities, ClosureSubject } from '#web/features/task-lifecycle/closurePage.tsx';
-import { TaskClosureHeading, TaskLifecycleStrip, TaskWorkflowNotice } from '#web/features/task-lifecycle/closureWidgets.tsx';
+import { ClosureFrame, ClosureNotices } from '#web/features/task-lifecycle/closurePage.tsx';
+import {
+  TaskClosureHeading,
+  TaskLifecycleStrip,
+  TaskResponsibilityStrip,
+  TaskWorkflowNotice,
+} from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { RecordPage } from '#web/shared/ui/RecordPage.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { RatingTargetCard } from './RatingTargetCard.tsx';
 import { type ClosedTask, createRatingArchive, ratingCommand, shortHash } from './ratingArchive.ts';
@@ -19,7 +27,8 @@ const texts = {
 };
 
 /** Where both sides of a finished task rate each other, and seal it. */
-export function RatingArchive({ taskId }: { readonly taskId: string }) {
+export default function TaskRatingArchivePage() {
+  const { taskId = '' } = useParams();
   const desk = useDesk(() => createRatingArchive(taskId));
   const state = useController(desk);
   const { data, busy, outcome } = state;
@@ -34,14 +43,38 @@ export function RatingArchive({ taskId }: { readonly taskId: string }) {
       onRefresh={desk.refresh}
     >
       {data && (
-        <>
-          <Head taskId={taskId} task={data} />
+        <RecordPage
+          eyebrow={`任务闭环 / ${data.completion.taskTitle || `任务 #${taskId}`}`}
+          title="双方评价与完成归档"
+          text="评价目标和双方身份由服务端从真实节点推导。评价可稍后补充，不阻塞任务归档。"
+          figures={[
+            { label: '当前状态', value: isArchived(data) ? '已完成归档' : '可评价 · 可归档' },
+            { label: '我的评价', value: `${data.completion.ratedCount} / ${data.completion.targetCount}` },
+          ]}
+          next={undefined}
+          proof={[
+            { label: '任务 ID', value: taskId },
+            { label: '归档编号', value: data.archive?.id ?? '' },
+            { label: '归档快照哈希', value: data.archive?.hash || data.completion.archiveHash },
+          ]}
+          track={track}
+        >
           <ClosureNotices
             state={state}
             outcome={isAtForm ? undefined : outcome}
             titles={{ done: '闭环操作已确认', undone: '当前操作未完成' }}
           />
-          {data.archiveError && <TaskWorkflowNotice error title="当前操作未完成" copy={data.archiveError} />}
+          <TaskWorkflowNotice title="当前操作未完成" copy={data.archiveError} />
+          <div className="tv-panels">
+            <TaskLifecycleStrip active="final" />
+            <TaskResponsibilityStrip
+              items={[
+                { label: '当前身份', value: roleOf(data.completion) },
+                { label: '资金变化', value: '¥0 · 不重复结算' },
+                { label: '事实保护', value: '命令回执 + SHA-256' },
+              ]}
+            />
+          </div>
           <div className="tv-columns">
             <div className="tv-panels">
               <section className="tv-panel">
@@ -71,7 +104,7 @@ export function RatingArchive({ taskId }: { readonly taskId: string }) {
               {data.archive && <ArchiveRecord archive={data.archive} />}
             </aside>
           </div>
-        </>
+        </RecordPage>
       )}
     </ClosureFrame>
   );
@@ -80,37 +113,6 @@ export function RatingArchive({ taskId }: { readonly taskId: string }) {
 const roleOf = ({ isPublisher }: TaskCompletion) => (isPublisher ? '任务发布方' : '节点服务方');
 const remainingOf = ({ targetCount, ratedCount }: TaskCompletion) => Math.max(0, targetCount - ratedCount);
 const isArchived = ({ completion, archive }: ClosedTask) => completion.archived || archive !== undefined;
-
-function Head({ taskId, task }: { readonly taskId: string; readonly task: ClosedTask }) {
-  const { completion } = task;
-  const isSealed = isArchived(task);
-  return (
-    <>
-      <ClosureSubject
-        eyebrow={`任务闭环 / ${completion.taskTitle || `任务 #${taskId}`}`}
-        title="双方评价与完成归档"
-        text="评价目标和双方身份由服务端从真实节点推导。评价可稍后补充，不阻塞任务归档。"
-        mark={{ text: isSealed ? '已完成归档' : '可评价 · 可归档', tone: 'success' }}
-      />
-      <TaskLifecycleStrip active="final" />
-      <ClosureResponsibilities
-        items={[
-          { label: '当前身份', value: roleOf(completion), tone: 'primary' },
-          {
-            label: '我的评价',
-            value: `${completion.ratedCount} / ${completion.targetCount} 已完成`,
-            tone: remainingOf(completion) > 0 ? 'warning' : 'success',
-          },
-          isSealed
-            ? { label: '任务归档', value: '不可变快照已生成', tone: 'success' }
-            : { label: '任务归档', value: '已开放，可独立完成', tone: 'primary' },
-          { label: '资金变化', value: '¥0 · 不重复结算' },
-          { label: '事实保护', value: '命令回执 + SHA-256' },
-        ]}
-      />
-    </>
-  );
-}
 
 const Ratings = ({ ratings }: Pick<TaskCompletion, 'ratings'>) => (
   <section className="tv-panel">
@@ -141,7 +143,6 @@ function ArchivePanel({ desk, task }: ArchivePanelProps) {
   const { busy, isReading } = useController(desk);
   const { completion, archive } = task;
   const remaining = remainingOf(completion);
-  const hash = archive?.hash || completion.archiveHash;
   return (
     <section className="tv-panel">
       <TaskClosureHeading eyebrow="完成归档" title="封存业务闭环" />
@@ -158,20 +159,13 @@ function ArchivePanel({ desk, task }: ArchivePanelProps) {
         ))}
       </ul>
       {isArchived(task) ? (
-        <>
-          <Facts items={[{ label: '归档快照哈希', value: hash ? shortHash(hash) : '读取中', isWide: true }]} />
-          <button
-            className="tv-button"
-            type="button"
-            aria-busy={isReading}
-            disabled={busy !== ''}
-            data-track={`${track}.loadArchive`}
-            onClick={desk.readArchive}
-          >
-            {isReading && <span className="tv-spinner" />}
-            {archive ? '刷新归档回读' : '查看归档回读'}
-          </button>
-        </>
+        <RefreshButton
+          label={archive ? '刷新归档回读' : '查看归档回读'}
+          look=""
+          isReading={isReading}
+          track={`${track}.loadArchive`}
+          onPress={desk.readArchive}
+        />
       ) : (
         <CommandButton
           look="is-primary"
@@ -193,7 +187,6 @@ const ArchiveRecord = ({ archive }: { readonly archive: TaskArchive }) => (
     <Facts
       look="is-rows"
       items={[
-        { label: '归档编号', value: `#${archive.id}` },
         { label: '归档时间', value: closureDateTime(archive.archivedAt) },
         { label: '证据引用', value: `${archive.referenceCount} 项` },
         { label: '模式版本', value: archive.version },

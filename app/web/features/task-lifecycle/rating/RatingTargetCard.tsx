@@ -1,8 +1,10 @@
 import { Star } from 'lucide-react';
+import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
 import { longestRating, mostTags, type RatingDraft, ratingTags, shortestRating, shortHash, toggleTag } from './ratingArchive.ts';
 import type { RatingTarget } from './ratingArchiveApi.ts';
 import './RatingTargetCard.css';
@@ -33,10 +35,7 @@ interface GivenRatingProps {
 
 const GivenRating = ({ target, review: { stars, content, tags, hash } }: GivenRatingProps) => (
   <>
-    <header className="tv-panel-head">
-      <h4>{target.title}</h4>
-      <span>{`${stars} 星`}</span>
-    </header>
+    <TaskClosureHeading title={target.title} aside={`${stars} 星`} />
     <p className="tv-lines">{content || '未填写文字评价'}</p>
     {tags.length > 0 && (
       <p className="tv-buttons">
@@ -66,10 +65,7 @@ function RatingForm({ taskId, target, isSending, isLocked, error, track, onObjec
 
   return (
     <>
-      <header className="tv-panel-head">
-        <h4>{target.title}</h4>
-        <span>目标由服务端真实参与关系确认</span>
-      </header>
+      <TaskClosureHeading title={target.title} aside="目标由服务端真实参与关系确认" />
       <div className="rating-stars" role="radiogroup" aria-label={`${target.title}总体评分`}>
         {[1, 2, 3, 4, 5].map((stars) => (
           <label key={stars} className={stars <= rating ? 'is-lit' : undefined}>
@@ -112,11 +108,7 @@ function RatingForm({ taskId, target, isSending, isLocked, error, track, onObjec
         track={`${track}.textarea`}
         onChange={write}
       />
-      {error && (
-        <p className="tv-error" role="alert">
-          {error}
-        </p>
-      )}
+      <Notice tone="error" text={error} />
       <CommandButton
         look="is-primary"
         text="提交不可变评价"
