@@ -73,7 +73,7 @@ test.each([
   [{ ...approved, workflowState: 'in_progress', statusText: ' 第二节点 ' }, '第二节点', false],
   [{ taskWorkflowState: 'draft' }, '待完善', false],
   [{ workflowState: 'reviewing' }, '待验收', false],
-  [{ workflowState: 'frozen', statusText: '服务端' }, '状态未识别（frozen）', false],
+  [{ workflowState: 'frozen', statusText: '服务端' }, '状态未识别', false],
   [{}, '状态待回读', false],
 ])('the published %j is shown as %s', (row, state, awaitsEscrow) => {
   expect(toPublishedTaskCard(row)).toMatchObject({ state, awaitsEscrow });

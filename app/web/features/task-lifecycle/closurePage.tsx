@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { CommandOutcome, RecordDeskState } from '#web/shared/commands/recordDesk.ts';
+import type { RecordDeskState, ToldOutcome } from '#web/shared/commands/recordDesk.ts';
 import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { RecordRefresh } from '#web/shared/ui/RecordPage.tsx';
@@ -50,7 +50,7 @@ export function ClosureFrame({ state, back, texts, track, onRefresh, children }:
 interface ClosureNoticesProps {
   readonly state: RecordDeskState<unknown>;
   /** Another one than the last, where a form tells its own outcome. */
-  readonly outcome?: CommandOutcome | undefined;
+  readonly outcome?: ToldOutcome | undefined;
   /** Over what was done, and over what was not. */
   readonly titles: { readonly done: string; readonly undone: string };
 }

@@ -10,12 +10,13 @@ export interface RecordDeskState<Data> extends SeenRecord<Data> {
   /** The name of the command that runs; empty when none does. */
   readonly busy: string;
   /** What became of the last command. */
-  readonly outcome?: CommandOutcome | undefined;
+  readonly outcome?: ToldOutcome | undefined;
   /** The request ids of the commands of which nobody knows what became, by their names. */
   readonly open: Readonly<Record<string, string>>;
 }
 
-export interface CommandOutcome {
+/** What is said of a command that has ended. */
+export interface ToldOutcome {
   readonly of: string;
   readonly text: string;
   readonly isError: boolean;

@@ -1,12 +1,12 @@
 import { CircleAlert, CircleCheck } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import type { CommandOutcome } from '#web/shared/commands/recordDesk.ts';
+import type { ToldOutcome } from '#web/shared/commands/recordDesk.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { focusWhenIdle } from './focusWhenIdle.ts';
 import './ButtonOutcome.css';
 
 interface ButtonOutcomeProps {
-  readonly outcome: CommandOutcome | undefined;
+  readonly outcome: ToldOutcome | undefined;
   /** The commands of the buttons beside it, where the page has others. */
   readonly of?: readonly string[];
 }

@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react';
-import type { CommandOutcome } from '#web/shared/commands/recordDesk.ts';
+import type { ToldOutcome } from '#web/shared/commands/recordDesk.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Notice } from './Notice.tsx';
 import { useFocusOnceShown } from './useFocusOnceShown.ts';
@@ -7,7 +7,7 @@ import { useFocusOnceShown } from './useFocusOnceShown.ts';
 type FollowedNoticeProps = ComponentProps<typeof Notice>;
 
 interface OutcomeNoticeProps {
-  readonly outcome: CommandOutcome | undefined;
+  readonly outcome: ToldOutcome | undefined;
   /** Over what was done, and over what was not. */
   readonly titles?: { readonly done: string; readonly undone: string };
 }

@@ -1,6 +1,6 @@
 import { Link } from 'react-router';
 import type { RiskAlertView } from '#web/features/health/healthRecords.ts';
-import type { CommandOutcome } from '#web/shared/commands/recordDesk.ts';
+import type { ToldOutcome } from '#web/shared/commands/recordDesk.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
@@ -15,7 +15,7 @@ interface AlertInformationProps {
   readonly view: RiskAlertView;
   /** Undefined while nobody knows. */
   readonly role: AlertRole | undefined;
-  readonly outcome: CommandOutcome | undefined;
+  readonly outcome: ToldOutcome | undefined;
   readonly isConfirming: boolean;
   readonly onConfirm: () => unknown;
 }

@@ -3,6 +3,7 @@ import { isAwaitingFirstEscrow } from '#web/features/task-lifecycle/taskRules.ts
 import { liveCatalog } from '#web/live/catalog/liveCatalog.ts';
 import { pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
+import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { clampText } from '#web/shared/format/text.ts';
 
 export type PublishedTaskCard = ReturnType<typeof toPublishedTaskCard>;
@@ -25,7 +26,7 @@ function taskStatusText(row: Row): string {
   const words = pickText(row, 'statusText');
   if (!state) return words || '状态待回读';
   const label = taskWorkflowStateLabels.get(state);
-  if (!label) return `状态未识别（${state}）`;
+  if (!label) return stateInWords(state, '状态未识别');
   return moneyStates.includes(state) ? label : words || label;
 }
 
