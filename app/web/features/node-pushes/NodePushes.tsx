@@ -7,6 +7,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import type { NodePush } from './nodePushApi.ts';
 import { PushCard } from './PushCard.tsx';
@@ -22,17 +23,10 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
   return (
     <div className="tv-stack">
       {!embedded && (
-        <header className="tv-subject">
-          <div>
-            <small>{translate('能力匹配')}</small>
-            <h2>{translate('节点推送')}</h2>
-            <p>
-              {translate(
-                '系统按你的能力卡把任务节点推给你。接受即领取该节点，拒绝后节点回到任务池；节点被别人先领走或推送过期时，服务端会直接回绝，这里如实显示原因。',
-              )}
-            </p>
-          </div>
-        </header>
+        <PageSubject
+          eyebrow="能力匹配"
+          text="系统按你的能力卡把任务节点推给你。接受即领取该节点，拒绝后节点回到任务池；节点被别人先领走或推送过期时，服务端会直接回绝，这里如实显示原因。"
+        />
       )}
       <Notice tone="error" text={translate(readError)} />
       <FollowedNotice tone={error ? 'error' : 'success'} text={translate(error || notice)} />
