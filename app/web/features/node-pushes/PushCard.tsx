@@ -94,7 +94,7 @@ function PushActions({ desk, push, isOpen }: PushCardProps & { readonly isOpen: 
       {isOpen && (
         <>
           <button
-            className="tv-button is-primary"
+            className="tv-button is-soft"
             type="button"
             disabled={isBusy}
             aria-busy={isBusy}
