@@ -84,9 +84,7 @@ function ReportPanels({ report }: { readonly report: HealthReport }) {
             {translate('报告仍保留本次真实打卡摘要。')}
           </p>
         )}
-        <p className="tv-hint">
-          <strong>{translate('报告与打卡一一对应')}</strong>
-        </p>
+        <p className="tv-hint">{translate('报告与打卡一一对应')}</p>
       </Panel>
     </>
   );
