@@ -36,6 +36,7 @@ function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
   const translate = useTranslate();
   const [contact] = useState(() => createPublisherContact(publisherId, taskId));
   const { isFriend, task, requestSent, loading, submitting, error } = useController(contact);
+  const publisher = task?.publisher;
   /** What the user has written in the place of the usual words. */
   const [written, write, forget] = useKeptText(`friend:${publisherId}:${taskId}`);
   const message = written ?? (task ? `你好，想沟通任务「${task.title}」。` : '你好，想和你沟通一下任务。').slice(0, longestMessage);
@@ -63,7 +64,7 @@ function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
       <header className="tv-panel tv-subject">
         <div>
           <h2>{translate(isFriend ? '已是好友，可以开始聊天' : '添加任务发布者为好友')}</h2>
-          <p>{`${translate('用户')} ${publisherId}`}</p>
+          <p>{publisher?.key === publisherId ? publisher.name : `${translate('用户')} ${publisherId}`}</p>
         </div>
       </header>
       {task && (

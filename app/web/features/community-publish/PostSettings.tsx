@@ -1,5 +1,6 @@
 import { useId } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { ReferenceKind } from './communityPublishApi.ts';
 import { isOpen, shownPost } from './composerState.ts';
@@ -134,7 +135,7 @@ export function ReviewList({ reviews }: { readonly reviews: readonly PostReview[
       {reviews.map(({ status, reason, time }) => (
         <li key={`${time} ${status}`} className={reviewTones.get(status)}>
           {translate(labelIn(reviewStatusLabels, status) || '审核记录')}
-          <small>{[time, reason].filter(Boolean).join(' · ')}</small>
+          <small>{[timeText(time, ''), reason].filter(Boolean).join(' · ')}</small>
         </li>
       ))}
     </ol>

@@ -25,7 +25,6 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
       {!embedded && (
         <PageSubject
           eyebrow="能力匹配"
-          title="节点推送"
           text="系统按你的能力卡把任务节点推给你。接受即领取该节点，拒绝后节点回到任务池；节点被别人先领走或推送过期时，服务端会直接回绝，这里如实显示原因。"
         />
       )}

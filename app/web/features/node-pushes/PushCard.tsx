@@ -51,7 +51,7 @@ export function PushCard({ desk, push }: PushCardProps) {
         <header className="tv-panel-head">
           <small>{push.taskTitle || translate('所属任务待回读')}</small>
           <h3 id={titleIdOf(push)}>{push.nodeTitle || `${translate('节点')} #${push.nodeId || '—'}`}</h3>
-          <span className={`tv-tag ${isOpen ? 'is-info' : ''}`}>{translate(statusLabels.get(pushStatus) ?? '—')}</span>
+          <span className={`tv-tag ${isOpen ? 'is-warning' : ''}`}>{translate(statusLabels.get(pushStatus) ?? '—')}</span>
         </header>
         <Facts items={facts} />
         {push.matchReasonText && <p>{push.matchReasonText}</p>}
@@ -95,7 +95,7 @@ function PushActions({ desk, push, isOpen }: PushCardProps & { readonly isOpen: 
       {isOpen && (
         <>
           <button
-            className="tv-button is-primary"
+            className="tv-button is-soft"
             type="button"
             disabled={isBusy}
             aria-busy={isBusy}

@@ -1,4 +1,4 @@
-import { CircleAlert, CircleCheck } from 'lucide-react';
+import { CircleAlert, Inbox } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from './loading/LoadingSkeleton.tsx';
@@ -23,7 +23,7 @@ export function PageState({ title, detail, action, error = false, loading = fals
       </LoadingSkeleton>
     );
   }
-  const Mark = error ? CircleAlert : CircleCheck;
+  const Mark = error ? CircleAlert : Inbox;
   return (
     <section className={`tv-empty${error ? ' is-error' : ''}`}>
       <Mark className="tv-icon" aria-hidden />

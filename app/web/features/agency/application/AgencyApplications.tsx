@@ -24,11 +24,7 @@ export function AgencyApplications({ mobile }: { readonly mobile: string }) {
   const earlier = data?.history.filter(({ id }) => id !== data.current?.id) ?? [];
   return (
     <div className="tv-stack">
-      <PageSubject
-        eyebrow="区域代理"
-        title="申请成为代理"
-        text="Telvaro按省级区域招募代理商，每个省只签约一家。留下联系方式和意向省份，总部会与你线下沟通。"
-      />
+      <PageSubject eyebrow="区域代理" text="Telvaro按省级区域招募代理商，每个省只签约一家。留下联系方式和意向省份，总部会与你线下沟通。" />
       {!data && isReading && <LoadingSkeleton variant="detail" count={2} text="正在读取代理申请…" />}
       <Notice tone="error" text={translate(readError)}>
         <CommandButton look="is-small" text="重新加载" disabled={isReading} track="pages/AgencyApplyPage.load" onPress={desk.refresh} />

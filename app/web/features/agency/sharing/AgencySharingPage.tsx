@@ -45,7 +45,6 @@ export default function AgencySharingPage() {
     <div className="tv-stack">
       <PageSubject
         eyebrow="个人信息共享"
-        title="区域代理商信息共享"
         text="是否向你所在区域的授权代理商提供你的信息，由你单独决定。不同意或撤回都不影响你使用Telvaro管家的其他功能。"
       />
       {!consent && isReading && <LoadingSkeleton variant="detail" count={3} text="正在读取共享状态…" />}

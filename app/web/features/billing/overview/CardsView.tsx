@@ -46,8 +46,8 @@ export function CardsView(props: BillingViewProps) {
             <Facts
               look="is-rows"
               items={[
-                { label: '5小时恢复：', value: timeText(quota5h.resetsAt) },
-                { label: '7天恢复：', value: timeText(quota7d.resetsAt) },
+                { label: '5小时恢复', value: timeText(quota5h.resetsAt) },
+                { label: '7天恢复', value: timeText(quota7d.resetsAt) },
               ]}
             />
             <p className="tv-hint">使用卡只增加当前窗一档容量，仍消耗月套餐点，不能补周/月余额，也不能解开上游限流。</p>

@@ -29,9 +29,9 @@ export function CasePlan({ desk, seen, quote }: CasePlanProps) {
       <p className="tv-lines">{quote.plan}</p>
       <Facts
         items={[
-          { label: '验收：', value: quote.acceptance || '—' },
-          { label: '教学：', value: quote.includedTeaching || '—' },
-          { label: '回访：', value: quote.followupPlan || '—' },
+          { label: '验收', value: quote.acceptance || '—' },
+          { label: '教学', value: quote.includedTeaching || '—' },
+          { label: '回访', value: quote.followupPlan || '—' },
         ]}
       />
       {mayDo(seen, 'confirm') && <PlanConfirmation desk={desk} />}

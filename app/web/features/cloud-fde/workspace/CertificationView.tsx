@@ -63,9 +63,9 @@ function Certificate({ desk, home: { certification, rules } }: WorkspaceViewProp
       <Facts
         look="is-rows"
         items={[
-          { label: '当前状态：', value: `${standing}${externalExpires && ` · 有效至 ${externalExpires}`}` },
-          { label: '平台认可：', value: rules.acceptedCertificates.join('、') || '—' },
-          ...(reviewNote ? [{ label: '评审反馈：', value: reviewNote }] : []),
+          { label: '当前状态', value: `${standing}${externalExpires && ` · 有效至 ${externalExpires}`}` },
+          { label: '平台认可', value: rules.acceptedCertificates.join('、') || '—' },
+          ...(reviewNote ? [{ label: '评审反馈', value: reviewNote }] : []),
         ]}
       />
       <SelectField

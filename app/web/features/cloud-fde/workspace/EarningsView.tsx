@@ -95,9 +95,11 @@ function Exchange({ desk, rules }: { readonly desk: WorkspaceDesk; readonly rule
           />
         </div>
       )}
-      <Link className="tv-button is-link" to="/profile/wallet" state={opener} data-track="features/cloud-fde/Exchange.Link">
-        进入钱包：查看现金余额、申请微信零钱提现与到账状态
-      </Link>
+      <p>
+        <Link to="/profile/wallet" state={opener} data-track="features/cloud-fde/Exchange.Link">
+          进入钱包：查看现金余额、申请微信零钱提现与到账状态
+        </Link>
+      </p>
     </Panel>
   );
 }

@@ -4,6 +4,7 @@ import { DeskOutcome } from '#web/features/cloud-fde/DeskOutcome.tsx';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { bringIntoView } from '#web/shared/ui/CatalogTabs.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { CertificationView } from './CertificationView.tsx';
@@ -64,7 +65,7 @@ export const FdeTabs = ({ view }: { readonly view: FdeWorkspaceView | 'home' }) 
     <div className="tv-pagehead fde-head">
       <nav className="tv-tabs" aria-label={translate('云 FDE')}>
         {tabs.map(([name, label]) => (
-          <Link key={name} {...linkTo(name)}>
+          <Link key={name} ref={name === view ? bringIntoView : undefined} {...linkTo(name)}>
             {label}
           </Link>
         ))}

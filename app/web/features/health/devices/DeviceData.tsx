@@ -8,6 +8,7 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import type { DeviceWrites } from './useDeviceWrites.ts';
 import { useTelemetry } from './useTelemetry.ts';
+import { watchValueText } from './watchMetrics.ts';
 
 const track = 'pages/HealthDevicesPage';
 
@@ -76,7 +77,7 @@ function Measured({ device }: { readonly device: HealthDevice }) {
         <div key={field}>
           <dt>{translate(label)}</dt>
           <dd>
-            {data?.[field]} <small>{translate(unit)}</small>
+            {watchValueText(data?.[field])} <small>{translate(unit)}</small>
           </dd>
         </div>
       ))}

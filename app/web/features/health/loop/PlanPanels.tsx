@@ -8,6 +8,7 @@ import { Facts } from '#web/shared/ui/Facts.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { checkinItemLabel } from './checkinForm.ts';
 
 const track = 'pages/HealthPlanPage';
@@ -112,10 +113,10 @@ export function PlanBasis({ plan, assessment, isOfToday }: PlanBasisProps) {
         items={[
           { label: '计划来源', value: translate(sourceLabel || '待回读') },
           { label: '自评状态', value: translate(latestAssessmentId || todayCompleted ? assessed : '尚未自评') },
-          { label: '自评编号', value: sourceAssessmentId || latestAssessmentId || translate('无') },
           { label: '计划状态', value: translate(status || '待生成') },
         ]}
       />
+      <ProofDetails items={[{ label: '自评编号', value: sourceAssessmentId || latestAssessmentId }]} track={`${track}.proof`} />
     </Panel>
   );
 }

@@ -40,12 +40,11 @@ export function ReportList({ missing = [] }: ReportListProps) {
 }
 
 function ReportRow({ report }: { readonly report: HealthReport }) {
-  const { reportId, createTime, sourceCheckinId, summary, score } = report;
+  const { reportId, createTime, summary, score } = report;
   return (
     <Link className="tv-row" to={`/health/reports/${reportId}`} data-track="pages/HealthReportPage.NavLink">
       <span className="tv-row-main">
-        <strong>{`单次报告 #${reportId}`}</strong>
-        <small>{`${timeText(createTime, '时间待回读')} · 来源打卡 #${sourceCheckinId || '待回读'}`}</small>
+        <strong>{`单次报告 · ${timeText(createTime, '时间待回读')}`}</strong>
         <small>{summary}</small>
       </span>
       <span className="tv-row-end">

@@ -10,6 +10,7 @@ import { Figures } from '#web/shared/ui/Figures.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { HealthLoopPage } from './HealthLoopPage.tsx';
 import { ReportList } from './ReportList.tsx';
 
@@ -51,7 +52,7 @@ export function SingleReport({ id }: { readonly id: BusinessId }) {
 
 function ReportPanels({ report }: { readonly report: HealthReport }) {
   const translate = useTranslate();
-  const { reportId, score, summary, sleepScore, stressScore, vitalityScore, createTime, recommendations, sourceCheckinId } = report;
+  const { reportId, score, summary, sleepScore, stressScore, vitalityScore, createTime, recommendations } = report;
   const figures = [
     { label: '本次综合分', value: score ?? '—' },
     { label: '睡眠恢复', value: sleepScore ?? translate('未采集') },
@@ -83,11 +84,7 @@ function ReportPanels({ report }: { readonly report: HealthReport }) {
             {translate('报告仍保留本次真实打卡摘要。')}
           </p>
         )}
-        <p className="tv-hint">
-          <strong>{translate('报告与打卡一一对应')}</strong>
-          <br />
-          {`来源打卡 #${sourceCheckinId || '待回读'}，报告编号 #${reportId}。`}
-        </p>
+        <p className="tv-hint">{translate('报告与打卡一一对应')}</p>
       </Panel>
     </>
   );
@@ -101,11 +98,16 @@ function Identity({ report: { reportId, sourceCheckinId } }: { readonly report: 
       <Facts
         look="is-rows"
         items={[
-          { label: '报告编号', value: reportId },
-          { label: '来源打卡', value: sourceCheckinId || translate('待回读') },
           { label: '报告类型', value: translate('单次打卡报告') },
           { label: '可见范围', value: translate('仅自己可见') },
         ]}
+      />
+      <ProofDetails
+        items={[
+          { label: '报告编号', value: reportId },
+          { label: '来源打卡', value: sourceCheckinId },
+        ]}
+        track="pages/HealthReportPage.proof"
       />
     </Panel>
   );

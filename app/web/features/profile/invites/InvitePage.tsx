@@ -22,7 +22,6 @@ export default function InvitePage() {
     <div className="tv-stack">
       <PageSubject
         eyebrow="邀请"
-        title="邀请好友"
         text={`好友注册 7 天内填写你的邀请码，并完成第一个任务验收后，你获得 ${data?.reward ?? '—'} 奖励。 如果那个任务的托管资金发生过退款，这笔奖励不发放。`}
       />
       <Notice tone="error" text={translate(error)} />

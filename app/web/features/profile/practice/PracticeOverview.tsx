@@ -20,7 +20,7 @@ export function PracticeOverview(readers: AccountReaders) {
   const { data: profile, loading, error, reload } = useLatestRead(userApi.getProfile, [], { fallback: '个人资料读取失败' });
   return (
     <div className="tv-stack">
-      <PageSubject eyebrow="账户概览" title="实践履历与账户概览" text="查看协作记录、评分与实践证明。" />
+      <PageSubject eyebrow="账户概览" text="查看协作记录、评分与实践证明。" />
       <Notice tone="error" text={error}>
         <RefreshButton isReading={loading} track="pages/MePage.load" onPress={reload} />
       </Notice>

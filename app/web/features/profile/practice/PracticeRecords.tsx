@@ -105,7 +105,7 @@ function PracticeRow({ record, busy, onCertify, children }: PracticeRowProps) {
     <li className="tv-row is-wrapping">
       <div className="tv-row-main">
         <strong>
-          {title} <span className="tv-tag">{`${translate('评分')} ${score}`}</span>
+          {title} {score !== '—' && <span className="tv-tag">{`${translate('评分')} ${score}`}</span>}
         </strong>
         <small>{[...about, ...tags].join(' · ')}</small>
         {summary && <p className="tv-lines">{summary}</p>}

@@ -12,6 +12,7 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { accountRightsApi, type DataExport, type DataRightsRequest } from './accountRightsApi.ts';
 import { exportReadiness, isWithdrawableRequest } from './dataExports.ts';
@@ -78,14 +79,20 @@ export default function DataRightsPage() {
               ))}
             </ul>
           )}
+          <ProofDetails items={requests?.map(proofOf) ?? []} track={`${track}.proof`} />
         </Panel>
       </div>
     </div>
   );
 }
 
-const numberText = ({ id, submittedAt }: DataRightsRequest) =>
-  [`申请号 ${id}`, submittedAt && `提交于 ${timeText(submittedAt)}`].filter(Boolean).join(' · ');
+const submittedText = ({ submittedAt }: DataRightsRequest) => `提交于 ${timeText(submittedAt)}`;
+
+/** One fold for the whole list: who has to quote a number finds it by kind and time. */
+const proofOf = (request: DataRightsRequest) => ({
+  label: `申请号 ${request.id}`,
+  value: `${requestTypes.get(request.requestType) ?? '数据权利申请'} · ${submittedText(request)}`,
+});
 
 interface RequestProps {
   readonly busy: string;
@@ -110,7 +117,7 @@ function RequestRow({ request, busy, onWithdraw, onOpen, children }: RequestRowP
         <strong>
           {translate(requestTypes.get(requestType) ?? '数据权利申请')} <span className={`tv-tag ${look}`}>{translate(label)}</span>
         </strong>
-        <small>{numberText(request)}</small>
+        <small>{submittedText(request)}</small>
       </div>
       <div className="tv-row-end">
         {children}
@@ -118,7 +125,7 @@ function RequestRow({ request, busy, onWithdraw, onOpen, children }: RequestRowP
           <CommandButton
             look="is-small"
             text="撤回申请"
-            subject={numberText(request)}
+            subject={submittedText(request)}
             busyText="撤回中…"
             isBusy={busy === withdrawing(request)}
             disabled={busy !== ''}
@@ -131,7 +138,7 @@ function RequestRow({ request, busy, onWithdraw, onOpen, children }: RequestRowP
             look="is-small"
             text={`${expired ? '重新生成并' : ''}${isCopy(request) ? '下载副本' : '查看数据'}`}
             busyText="读取中…"
-            subject={numberText(request)}
+            subject={submittedText(request)}
             isBusy={busy === opening(request)}
             disabled={busy !== ''}
             track={`${track}.open`}
@@ -154,7 +161,7 @@ function ClosureProgress({ requests, busy, onWithdraw }: RequestProps & { readon
       <Hourglass className="tv-icon" aria-hidden />
       <div>
         <strong>{`${translate('账号注销进度')} · ${translate(requestStates.get(currentStatus)?.label ?? '处理中')}`}</strong>
-        <p>{numberText(closure)}</p>
+        <p>{submittedText(closure)}</p>
         <p>
           {inCoolingPeriod
             ? `冷静期至 ${timeText(eligibleAt, '提交后 7 天')}，期间可随时撤回；期满后由平台人工核验阻断项再执行。`

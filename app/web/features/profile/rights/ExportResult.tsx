@@ -5,6 +5,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 import type { DataExport } from './accountRightsApi.ts';
 import { saveExport } from './dataExports.ts';
@@ -43,14 +44,20 @@ export function ExportResult({ isCopy, result, onClose }: ExportResultProps) {
     <section className="tv-panel">
       <header className="tv-panel-head">
         <h2 ref={useFocusOnceShown<HTMLHeadingElement>()} tabIndex={-1}>
-          {`${translate(isCopy ? '数据副本' : '数据查阅')} · ${translate('申请号')} ${requestId}`}
+          {translate(isCopy ? '数据副本' : '数据查阅')}
         </h2>
-        <p>{`${translate('交付回执')} ${receiptHash.slice(0, 16)}…`}</p>
       </header>
       {kinds.length === 0 && <p className="tv-muted">{translate('所选范围内暂无数据。')}</p>}
       {kinds.map(([kind, content]) => (
         <ExportedKind key={kind} heading={headings.get(kind) ?? kind} content={content} />
       ))}
+      <ProofDetails
+        items={[
+          { label: '申请号', value: requestId },
+          { label: '交付回执', value: receiptHash },
+        ]}
+        track="pages/DataRightsPage.proof"
+      />
       <div className="tv-buttons is-end">
         <CommandButton text="收起" track="pages/DataRightsPage.setView" onPress={onClose} />
         <CommandButton text="下载 JSON" track="pages/DataRightsPage.saveJson" onPress={() => saveExport(result)} />

@@ -13,6 +13,7 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 import type { Appeal, ModerationAction } from './accountRightsApi.ts';
@@ -59,6 +60,7 @@ export default function ImAppealsPage() {
               ))}
             </ul>
           )}
+          <ProofDetails items={data?.actions.map(proofOf) ?? []} track={`${track}.proof`} />
         </Panel>
         {chosen && (
           <AppealForm
@@ -85,6 +87,12 @@ export default function ImAppealsPage() {
   );
 }
 
+/** One fold for the whole list: who has to quote a number finds it by kind and time. */
+const proofOf = ({ actionId, actionType, effectiveAt }: ModerationAction) => ({
+  label: `处罚记录 #${actionId}`,
+  value: `${actionLabel(actionType)} · 生效 ${timeText(effectiveAt)}`,
+});
+
 interface ActionRowProps {
   readonly action: ModerationAction;
   readonly disabled: boolean;
@@ -93,13 +101,13 @@ interface ActionRowProps {
 
 function ActionRow({ action, disabled, onChoose }: ActionRowProps) {
   const translate = useTranslate();
-  const { actionId, actionType, effectiveAt, appealDeadline, appealable } = action;
+  const { actionType, effectiveAt, appealDeadline, appealable } = action;
   const { label, look } = standingOf(action);
   return (
     <li className="tv-row is-wrapping">
       <div className="tv-row-main">
         <strong>
-          {`${translate(actionLabel(actionType))} · 处罚记录 #${actionId}`} <span className={`tv-tag ${look}`}>{translate(label)}</span>
+          {translate(actionLabel(actionType))} <span className={`tv-tag ${look}`}>{translate(label)}</span>
         </strong>
         <small>{`生效 ${timeText(effectiveAt)}${appealable && appealDeadline ? `，申诉截止 ${timeText(appealDeadline)}` : ''}`}</small>
       </div>
@@ -108,7 +116,7 @@ function ActionRow({ action, disabled, onChoose }: ActionRowProps) {
           <CommandButton
             look="is-small"
             text="申诉"
-            subject={`${translate(actionLabel(actionType))} #${actionId}`}
+            subject={`${translate(actionLabel(actionType))} · ${timeText(effectiveAt)}`}
             disabled={disabled}
             track={`${track}.setActive`}
             onPress={onChoose}
@@ -137,7 +145,7 @@ function AppealForm({ action: { actionId, actionType }, isSending, outcome, onSu
   };
   return (
     <Panel
-      title={`${translate('申诉')} ${translate(actionLabel(actionType))} · #${actionId}`}
+      title={`${translate('申诉')} ${translate(actionLabel(actionType))}`}
       text="说明你认为处置不当的原因，例如当时的上下文、被误判的内容"
     >
       <FormField title="申诉理由" count={`${reason.length}/${longestReason}`}>

@@ -115,7 +115,7 @@ function TodoRow({ item, isLocked, onAct }: TodoRowProps) {
         <small>{item.metaText}</small>
       </div>
       <div className="tv-row-end">
-        <span className="tv-tag">{translate(item.statusText)}</span>
+        {!item.isPending && <span className="tv-tag">{translate(item.statusText)}</span>}
         {item.chatLink && (
           <Link
             className="tv-button is-link is-small"
