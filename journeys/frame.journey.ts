@@ -104,14 +104,15 @@ journey('the desktop window obeys its buttons in front of a dialog', async ({ op
 });
 
 journey('a button that was locked while it worked has the focus again, unless its user has gone on', async ({ openProfile, service }) => {
-  const page = await openProfile(demoUsers.linMu).openWindow('/agents?view=mine');
-  await page.getByRole('article').first().waitFor();
-  const refresh = page.getByRole('button', { name: '刷新', exact: true });
+  const { linMu } = demoUsers;
+  const unpaid = service.state.tasks.tasks.find(({ stage, publisherId }) => stage === 'pending_escrow' && publisherId === linMu.id);
+  const page = await openProfile(linMu).openWindow(`/tasks/${unpaid?.id}`);
+  const refresh = page.getByRole('button', { name: '刷新托管状态' });
   await expect.poll(() => refresh.isEnabled()).toBe(true);
   const isFocused = () => refresh.evaluate((button) => button === document.activeElement);
-  const agents = { method: 'GET', path: 'aiagent/agent/page' };
+  const order = { method: 'GET', path: '/latest' };
   const pressAnd = async (meanwhile?: () => Promise<void>) => {
-    const reading = service.control.next(agents, { hold: 'answer' });
+    const reading = service.control.next(order, { hold: 'answer' });
     await refresh.press('Enter');
     await reading.struck;
     await expect.poll(isFocused).toBe(false);
@@ -123,13 +124,13 @@ journey('a button that was locked while it worked has the focus again, unless it
   await expect.poll(isFocused).toBe(true);
 
   // A key that is still held presses nothing again.
-  const before = service.control.requests(agents).length;
+  const before = service.control.requests(order).length;
   for (let times = 0; times < 5; times += 1) {
     await page.keyboard.down('Enter');
     await expect.poll(isFocused).toBe(true);
   }
   await page.keyboard.up('Enter');
-  expect(service.control.requests(agents)).toHaveLength(before + 1);
+  expect(service.control.requests(order)).toHaveLength(before + 1);
 
   await pressAnd(() => page.getByRole('heading', { level: 1 }).click());
   // By the time that three more pictures were drawn it would have come back.
