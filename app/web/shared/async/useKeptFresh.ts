@@ -41,7 +41,7 @@ export function useKeptFresh(readAgain: () => unknown, mayRun: () => boolean, gr
       (signal) => void hear(signal),
       (isConnected) => {
         // Nobody tells any more of what happened before hints could come.
-        if (isConnected && isDeaf) void follow();
+        if (isConnected && isDeaf) paced.ask();
         isDeaf = !isConnected;
       },
     );
