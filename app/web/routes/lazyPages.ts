@@ -61,7 +61,7 @@ export const ThemesPage = pageUnit(() => import('#web/pages/ThemesPage.tsx'));
 
 export const TaskPublishPage = pageUnit(() => import('#web/pages/taskPublish/TaskPublishPage.tsx'));
 export const TaskCommunicationPage = pageUnit(() => import('#web/pages/TaskCommunicationPage.tsx'));
-export const CapabilityPublishWorkspace = pageUnit(() => import('#web/pages/CapabilityPublishWorkspace.tsx'));
+export const CapabilityPublishWorkspace = pageUnit(() => import('#web/features/capability-publish/CapabilityPublishWorkspace.tsx'));
 export const AgentRegistrationPage = pageUnit(() => import('#web/pages/AgentRegistrationPage.tsx'));
 export const AgentManagement = pageUnit(() => import('#web/pages/AgentManagement.tsx'));
 export const IntegrationPages = pageUnit(() => import('#web/pages/IntegrationPages.tsx'));
@@ -71,6 +71,6 @@ export const NotificationsPage = pageUnit(() => import('#web/pages/Notifications
 export const IdentityVerifyPage = pageUnit(() => import('#web/pages/IdentityVerifyPage.tsx'));
 export const EditProfilePage = pageUnit(() => import('#web/pages/EditProfilePage.tsx'));
 export const TodosPage = pageUnit(() => import('#web/pages/TodosPage.tsx'));
-export const WalletPage = pageUnit(() => import('#web/pages/WalletPage.tsx'));
-export const BillingPage = pageUnit(() => import('#web/pages/BillingPage.tsx'));
+export const WalletPage = pageUnit(() => import('#web/features/wallet/WalletOverview.tsx'));
+export const BillingPage = pageUnit(() => import('#web/features/billing/BillingPage.tsx'));
 export const CloudFdePage = pageUnit(() => import('#web/pages/CloudFdePage.tsx'));

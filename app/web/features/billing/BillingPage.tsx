@@ -35,7 +35,7 @@ const views = {
 } satisfies Record<BillingView, unknown>;
 
 /** Plans, points and AI jobs of the accounts that the user may spend from. */
-export function BillingPage() {
+export default function BillingPage() {
   const userId = useCurrentUserId();
   const [query, setQuery] = useSearchParams();
   const showAccount = (accountId: string) =>

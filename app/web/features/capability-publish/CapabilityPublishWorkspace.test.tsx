@@ -3,7 +3,7 @@ import { MemoryRouter } from 'react-router';
 import { beforeEach, expect, test } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
-import { CapabilityPublishWorkspace } from './CapabilityPublishWorkspace.tsx';
+import CapabilityPublishWorkspace from './CapabilityPublishWorkspace.tsx';
 
 beforeEach(() => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '7' }));
 

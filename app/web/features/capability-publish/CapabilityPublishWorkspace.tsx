@@ -23,7 +23,7 @@ const modes = [
 const desks = createDeskPlace(createCapabilityDesk);
 
 /** Writes one capability card, by talk or by form. Both show the same draft, so one can change over at any time. */
-export function CapabilityPublishWorkspace({ mode }: CapabilityPublishWorkspaceProps) {
+export default function CapabilityPublishWorkspace({ mode }: CapabilityPublishWorkspaceProps) {
   const translate = useTranslate();
   const navigate = useNavigate();
   const changeAddress = useOwnAddress();

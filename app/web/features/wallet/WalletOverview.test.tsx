@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { storedText } from '#web/shared/commands/storedRecord.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
-import { WalletOverview } from './WalletOverview.tsx';
+import WalletOverview from './WalletOverview.tsx';
 
 test.each([['open'], ['closed'], ['gone with its page']])(
   'once a withdrawal turns out to be there, a form that is %s does not offer to apply for it again',

@@ -23,7 +23,7 @@ import { rowsPerPage, type Wallet, walletDeskOf } from './walletDesk.ts';
 const track = 'pages/WalletPage';
 
 /** The user's money on the platform: what there is, what is on its way to WeChat, and where it came from and went. */
-export function WalletOverview() {
+export default function WalletOverview() {
   const [desk] = useState(() => walletDeskOf());
   const { data, isReading, readError, busy, outcome } = useController(desk);
   const withdrawal = useController(desk.withdrawal);

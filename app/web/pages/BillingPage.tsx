@@ -1,1 +1,0 @@
-export { BillingPage as default } from '#web/features/billing/BillingPage.tsx';

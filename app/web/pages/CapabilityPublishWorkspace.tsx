@@ -1,1 +1,0 @@
-export { CapabilityPublishWorkspace as default } from '#web/features/capability-publish/CapabilityPublishWorkspace.tsx';
