@@ -206,9 +206,10 @@ test('words whose answer was lost leave the composer once the talk shows them; o
   const desk = await openDesk();
   desk.setPrompt('交付改为 7 天');
   service.fail.turns = { after: true, answer: lost };
-  await desk.sendTurn();
+  void desk.sendTurn();
+  desk.setPrompt('交付改为 7 天\n含源文件');
   const session = { messages: [{ content: '交付改为 7 天' }] };
-  await vi.waitFor(() => expect(desk.getState()).toMatchObject({ prompt: '', error: '', phase: 'ready', session }));
+  await vi.waitFor(() => expect(desk.getState()).toMatchObject({ prompt: '含源文件', error: '', phase: 'ready', session }));
 
   // Said again they are a new question, which the service must not take for the old one.
   await desk.sendTurn({ text: '交付改为 7 天' });
