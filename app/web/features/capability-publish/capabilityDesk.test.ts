@@ -223,6 +223,17 @@ test('words whose answer was lost leave the composer once the talk shows them; o
   ]);
 });
 
+test('whoever types on and sends it before it is seen that the first words were heard does not say them twice', async () => {
+  const service = openService({ snapshot: whole });
+  const desk = await openDesk();
+  desk.setPrompt('标签：海报');
+  service.fail.turns = { after: true, answer: lost };
+  await desk.sendTurn();
+  desk.setPrompt('标签：海报\n不含印刷');
+  await desk.sendTurn();
+  expect([service.writes.at(-1)?.body.content, desk.getState().prompt]).toEqual(['不含印刷', '']);
+});
+
 test('a service that knows no turns is told by message, and unsaved edits go first', async () => {
   const service = openService({ snapshot: whole });
   const desk = await openDesk();
