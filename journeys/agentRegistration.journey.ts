@@ -95,5 +95,5 @@ journey('an agent that was changed elsewhere meanwhile is saved as its owner dec
   await page.getByText('已保留本机修改，下次保存将使用刚读取的配置版本。').waitFor();
   await page.getByRole('button', { name: '保存配置' }).click();
   await cardOf(page, '月报助手').waitFor();
-  expect(agent).toMatchObject({ displayName: '月报助手', codexModel: 'gpt-5-codex' });
+  expect(agent).toMatchObject({ displayName: '月报助手', codexModel: 'gpt-6-codex' });
 });
