@@ -129,3 +129,23 @@ journey('an agent that is changed in two windows keeps what its owner has change
   await cardOf(page, '月报助手').waitFor();
   expect(agent).toMatchObject({ displayName: '月报助手', codexModel: 'gpt-6-codex' });
 });
+
+journey('whoever leaves while an agent is saved, and comes back, finds it saved', async ({ service, openProfile }) => {
+  const agent = found(service.state.agents.agentsOf(zhaoKe.id)[0]);
+  const page = await openProfile(zhaoKe).openWindow(`/agents/configure?agentId=${agent.id}`);
+  const name = page.getByRole('textbox', { name: '名称', exact: true });
+  await expect.poll(() => name.inputValue()).toBe(agent.displayName);
+  await name.fill('月报助手');
+  const saving = service.control.next({ method: 'PUT', path: /aiagent\/agent\/\d+$/ }, { hold: 'request' });
+  await name.press('Enter');
+  await saving.struck;
+  await page.getByRole('link', { name: '我的智能体' }).click();
+  await cardOf(page, agent.displayName).waitFor();
+  await page.goBack();
+  await page.getByText('正在读取智能体配置…').waitFor();
+  saving.release();
+  await expect.poll(() => name.isEnabled()).toBe(true);
+  expect(await name.inputValue()).toBe('月报助手');
+  expect(await page.getByText('上次修改后没有保存').count()).toBe(0);
+  expect(agent.displayName).toBe('月报助手');
+});

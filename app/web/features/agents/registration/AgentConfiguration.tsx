@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { StatusLine } from '#web/features/agents/integrations/IntegrationStatus.tsx';
-import { blankAgentConfig } from '#web/features/agents/registry/agentConfig.ts';
+import { type AgentConfig, blankAgentConfig } from '#web/features/agents/registry/agentConfig.ts';
+import type { Agent } from '#web/features/agents/registry/agentRegistryApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
@@ -36,7 +37,6 @@ const fieldNames = [
 
 /** Changes how an agent that runs on the user's own computer is called and run. */
 export function AgentConfiguration({ agentId }: { readonly agentId: BusinessId }) {
-  const translate = useTranslate();
   const leave = useWayToOwnAgents();
   const desk = useRecordDesk(() => createConfigDesk(agentId));
   const { data: agent, isReading, readError, busy, outcome, open } = useController(desk);
@@ -46,7 +46,6 @@ export function AgentConfiguration({ agentId }: { readonly agentId: BusinessId }
   const conflict = agent && draft && !busy ? conflictIn(draft, agent) : '';
   // In a conflict the form shows what the agent becomes with the user's changes.
   const { config } = (agent && draft ? overNewest(draft, agent) : draft) ?? { config: blankAgentConfig };
-  const changed = fieldNames.filter(([name]) => config[name] !== agent?.[name]).map(([, text]) => translate(text));
   const isOpen = agent !== undefined && !isLocked(agent) && !conflict && !busy;
   const { isError = false, text: told = '' } = outcome ?? {};
 
@@ -59,6 +58,7 @@ export function AgentConfiguration({ agentId }: { readonly agentId: BusinessId }
     forget();
     leave(savedText);
   };
+  /** Tells also what nobody knew of the last save. */
   const look = async () => {
     const newest = await desk.refresh();
     if (newest && kept && isUnsaved(kept, newest)) goOnWith(kept, '已读取最新配置，本机输入已保留。');
@@ -87,37 +87,50 @@ export function AgentConfiguration({ agentId }: { readonly agentId: BusinessId }
           )}
         </StatusLine>
       }
-      notices={
-        agent &&
-        draft && (
-          <>
-            <Notice tone="warning" text={isLocked(agent) && !conflict ? translate('此智能体已被平台停用，暂时不能修改配置。') : ''} />
-            <FollowedNotice tone="warning" title={translate(conflict)} text={conflict && `${translate('本机修改：')}${changed.join('、')}`}>
-              <div className="tv-buttons">
-                {!isLocked(agent) && (
-                  <CommandButton
-                    text="保留本机修改继续"
-                    track={`${track}.resolveConflict`}
-                    onPress={() => goOnWith(overNewest(draft, agent), '已保留本机修改，下次保存将使用刚读取的配置版本。')}
-                  />
-                )}
-                <CommandButton
-                  text="使用服务端配置"
-                  track={`${track}.resolveConflict.2`}
-                  onPress={() => goOnWith(draftOf(agent), '已采用服务端配置。')}
-                />
-              </div>
-            </FollowedNotice>
-            <KeptEdits
-              edits={conflict ? {} : config}
-              saved={agent}
-              names={fieldNames}
-              track={`${track}.dropEdits`}
-              onDrop={(left) => goOnWith({ ...draft, config: { ...draft.seen, ...left } })}
-            />
-          </>
-        )
-      }
+      notices={agent && draft && <DraftNotices agent={agent} draft={draft} config={config} conflict={conflict} onGoOn={goOnWith} />}
     />
+  );
+}
+
+interface DraftNoticesProps {
+  readonly agent: Agent;
+  readonly draft: ConfigDraft;
+  /** The draft over the agent. */
+  readonly config: AgentConfig;
+  readonly conflict: string;
+  readonly onGoOn: (next: ConfigDraft, text?: string) => void;
+}
+
+/** What keeps the user from saving the draft, and what they have changed at an earlier visit. */
+function DraftNotices({ agent, draft, config, conflict, onGoOn }: DraftNoticesProps) {
+  const translate = useTranslate();
+  const changed = fieldNames.filter(([name]) => config[name] !== agent[name]).map(([, text]) => translate(text));
+  return (
+    <>
+      <Notice tone="warning" text={isLocked(agent) && !conflict ? translate('此智能体已被平台停用，暂时不能修改配置。') : ''} />
+      <FollowedNotice tone="warning" title={translate(conflict)} text={conflict && `${translate('本机修改：')}${changed.join('、')}`}>
+        <div className="tv-buttons">
+          {!isLocked(agent) && (
+            <CommandButton
+              text="保留本机修改继续"
+              track={`${track}.resolveConflict`}
+              onPress={() => onGoOn(overNewest(draft, agent), '已保留本机修改，下次保存将使用刚读取的配置版本。')}
+            />
+          )}
+          <CommandButton
+            text="使用服务端配置"
+            track={`${track}.resolveConflict.2`}
+            onPress={() => onGoOn(draftOf(agent), '已采用服务端配置。')}
+          />
+        </div>
+      </FollowedNotice>
+      <KeptEdits
+        edits={conflict ? {} : config}
+        saved={agent}
+        names={fieldNames}
+        track={`${track}.dropEdits`}
+        onDrop={(left) => onGoOn({ ...draft, config: { ...draft.seen, ...left } })}
+      />
+    </>
   );
 }

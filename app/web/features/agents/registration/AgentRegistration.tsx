@@ -41,7 +41,8 @@ export function AgentRegistration() {
     try {
       const config = validateAgentConfig(form);
       write(config);
-      void command.make(config);
+      // The page may have been left meanwhile.
+      void command.make(config).then(() => command.getState().made && forget());
     } catch (failure) {
       setFault(failureText(failure, ''));
     }

@@ -73,7 +73,9 @@ const inputKept = '；本机输入已保留。';
 export function createConfigDesk(agentId: BusinessId) {
   const viewerId = currentUserId() ?? '';
   const read = async () => normalizeAgent((await agentRegistryApi.detail(agentId)).raw, { viewerId });
-  const desk = createRecordDesk({ read, unread: '操作失败，请重新读取确认' });
+  const inTurn = <Result>(work: () => Promise<Result>) => inWindowTurn(`telvaro-agent:${agentId}`, work);
+  // Whoever left while the agent was being saved, and comes back, finds it saved.
+  const desk = createRecordDesk({ read: () => inTurn(read), unread: '操作失败，请重新读取确认' });
   return {
     ...desk,
     /** `onSaved`: the draft need not be kept any longer. */
@@ -99,7 +101,7 @@ export function createConfigDesk(agentId: BusinessId) {
       await desk.perform({
         name: 'save',
         content: draft,
-        send: (_requestId, expectSameUser) => inWindowTurn(`telvaro-agent:${agentId}`, () => saveOverNewest(expectSameUser)),
+        send: (_requestId, expectSameUser) => inTurn(() => saveOverNewest(expectSameUser)),
         done: () => savedText,
         refused: '保存失败',
         explain: (message) => `${message}${inputKept}`,
