@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Link } from 'react-router';
 import { StatusLine } from '#web/features/agents/integrations/IntegrationStatus.tsx';
-import { type AgentConfig, blankAgentConfig, validateAgentConfig } from '#web/features/agents/registry/agentConfig.ts';
+import { type AgentConfig, blankAgentConfig, isSameConfig, validateAgentConfig } from '#web/features/agents/registry/agentConfig.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
@@ -11,7 +11,7 @@ import { showToast } from '#web/shared/ui/toasts.ts';
 import { AgentFlowGuide } from './AgentFlowGuide.tsx';
 import { AgentForm, useWayToOwnAgents } from './AgentForm.tsx';
 import type { AgentFlowGuideReply } from './agentFlowApi.ts';
-import { isAsWanted, registrationCommandOf } from './registrationCommand.ts';
+import { registrationCommandOf } from './registrationCommand.ts';
 
 const track = 'pages/AgentRegistrationPage';
 
@@ -29,7 +29,7 @@ export function AgentRegistration() {
   const [fault, setFault] = useState('');
   const form = { ...blankAgentConfig, ...(typed ?? sentBefore) };
   // Another window may be at another agent.
-  const isSent = held !== undefined && isAsWanted(form, held.wanted);
+  const isSent = held !== undefined && isSameConfig(form, held.wanted);
   const isOpen = !busy && !isSent;
 
   const edit = (fields: Partial<AgentConfig>) => {
@@ -54,7 +54,7 @@ export function AgentRegistration() {
     const taken = command.take();
     if (!taken) return;
     // Whoever writes of another agent by now goes on with that.
-    if (!isAsWanted(form, taken.command.wanted)) return showToast(`「${taken.record.displayName}」已登记`);
+    if (!isSameConfig(form, taken.command.wanted)) return showToast(`「${taken.record.displayName}」已登记`);
     forget();
     leave('智能体已登记，详情读取已确认。');
   });

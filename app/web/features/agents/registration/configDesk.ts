@@ -56,17 +56,6 @@ export function conflictIn(draft: ConfigDraft, agent: Agent): string {
   return isOutdated ? '服务端配置已变化，请选择保留本机修改或使用服务端配置。' : '';
 }
 
-function faultIn({ config }: ConfigDraft, agent: Agent | undefined): string {
-  if (!agent) return '请先读取当前智能体配置';
-  if (isLocked(agent)) return '此智能体已被平台停用，不能修改配置。';
-  try {
-    validateAgentConfig(config);
-    return '';
-  } catch (fault) {
-    return failureText(fault, '');
-  }
-}
-
 const inputKept = '；本机输入已保留。';
 
 /** Changes the configuration of an agent. A save counts once the registry shows exactly what was sent. */
@@ -80,8 +69,13 @@ export function createConfigDesk(agentId: BusinessId) {
     ...desk,
     /** `onSaved`: the draft need not be kept any longer. */
     async save(draft: ConfigDraft, onSaved: () => void): Promise<void> {
-      const fault = faultIn(draft, desk.getState().data);
-      if (fault) return desk.object('save', fault);
+      const { data } = desk.getState();
+      try {
+        if (data && isLocked(data)) throw new Error('此智能体已被平台停用，不能修改配置。');
+        validateAgentConfig(draft.config);
+      } catch (fault) {
+        return desk.object('save', failureText(fault, ''));
+      }
       const saveOverNewest = async (expectSameUser: () => void) => {
         const held = await read();
         expectSameUser();
