@@ -3,6 +3,25 @@ import { demoUsers } from '#local-service/demoUsers.ts';
 import { openLocalService } from '#local-service/server.ts';
 import { signIn } from '#local-service/testClient.ts';
 
+test('an agent at work cannot be deleted, and what it did stays though it is', async () => {
+  const service = await openLocalService();
+  onTestFinished(() => service.close());
+  const { id: userId } = demoUsers.linMu;
+  const lin = await signIn(service, demoUsers.linMu);
+  const conversationId = service.control.im.direct(userId, demoUsers.zhaoKe.id);
+  const { data } = await lin('GET aiagent/agent/page?pageSize=100');
+  const agentId = (data as { list: { id: bigint }[] }).list[0]?.id;
+  const runId = service.control.privateRuns.begin(userId, conversationId, '整理配色');
+
+  expect(await lin(`DELETE aiagent/agent/${agentId}`)).toMatchObject({ code: 409 });
+  await lin(`POST aiagent/agent/${agentId}/disable`);
+  expect(await lin(`GET aiagent/private-run/${runId}`)).toMatchObject({ data: { status: 'cancelled' } });
+  expect(await lin(`DELETE aiagent/agent/${agentId}`)).toMatchObject({ code: 0 });
+  // On its owner's computer it was in the middle of something that the service did not know of.
+  const run = { requestId: 'r-1', agentId: String(agentId), conversationId, instruction: '列出尺寸', status: 'completed', reply: '三处' };
+  expect(await lin('POST aiagent/private-run/record-local', run)).toMatchObject({ data: { agentName: '小助手' } });
+});
+
 test('an agent is hosted on the computer that has a ticket for it, for whom its owner says', async () => {
   const service = await openLocalService();
   onTestFinished(() => service.close());

@@ -12,7 +12,7 @@ const runTime = 8_000;
 /** What the owner of a node lets their agent do for it. The result counts once it is adopted in a delivery. */
 export function agentRuns({ inDemo, family }: Core) {
   const { nodeIn } = family(tasks);
-  const { agentsOf } = family(agents);
+  const { agentsOf, readyAgentsOf } = family(agents);
   const { add, finish, nodeRunsOf } = family(privateRuns);
   const { store } = family(files);
 
@@ -28,10 +28,12 @@ export function agentRuns({ inDemo, family }: Core) {
     const runs = nodeRunsOf(userId, piece.id);
     return {
       nodeId: piece.id,
-      bound: agent !== undefined,
+      // What one has made that was deleted since can still be adopted.
+      bound: agent !== undefined || runs.some(({ status }) => status === 'completed'),
       runs: runs.map(rowOf),
-      canDispatch: agent !== undefined && !runs.some(isGoingOn) && !obstacleToDelivery({ task, piece, userId }),
-      agentName: agent?.displayName,
+      canDispatch:
+        readyAgentsOf(userId).some(({ id }) => id === agent?.id) && !runs.some(isGoingOn) && !obstacleToDelivery({ task, piece, userId }),
+      agentName: agent?.displayName ?? runs[0]?.agentName,
       agentOnline: agent !== undefined && agent.hostedDevices.length > 0,
       hostedMachineNames: agent?.hostedDevices.map(({ machineName }) => machineName).join('、'),
     };
