@@ -69,7 +69,6 @@ export function agents({ clock, newId }: Core) {
   const agentsOf = perUser((userId): Agent[] =>
     demoIds.has(userId) ? demoAgents.map((config) => ({ ...newAgent(userId, config), createdAt: openedAt, revision: 1 })) : [],
   );
-
   const deletedOf = perUser((): Agent[] => []);
   const workOf = (agent: Agent) => work.flatMap((tell) => tell(agent));
 
@@ -169,7 +168,7 @@ export function agents({ clock, newId }: Core) {
       foundIn([...agentsOf(userId), ...deletedOf(userId)], ({ id }) => id === agentId, '智能体不存在，或不属于当前账号').displayName,
     /** Whoever knows more of an agent, such as where it stands in the market, says it here. */
     tellBy: (tell: (agent: Agent) => object) => void facts.push(tell),
-    /** Whoever has it work says on what. */
+    /** Whoever has an agent work says what it is in the middle of, and how that ends. */
     workBy: (tell: (agent: Agent) => readonly CallOff[]) => void work.push(tell),
     /** It has another name, or runs in another way. */
     whenChanged: (act: (agent: Agent) => void) => void onChange.push(act),

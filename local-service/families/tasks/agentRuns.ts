@@ -31,8 +31,7 @@ export function agentRuns({ inDemo, family }: Core) {
       // What one has made that was deleted since can still be adopted.
       bound: agent !== undefined || runs.some(({ status }) => status === 'completed'),
       runs: runs.map(rowOf),
-      canDispatch:
-        readyAgentsOf(userId).some(({ id }) => id === agent?.id) && !runs.some(isGoingOn) && !obstacleToDelivery({ task, piece, userId }),
+      canDispatch: agent !== undefined && !runs.some(isGoingOn) && !obstacleToDelivery({ task, piece, userId }),
       agentName: agent?.displayName ?? runs[0]?.agentName,
       agentOnline: agent !== undefined && agent.hostedDevices.length > 0,
       hostedMachineNames: agent?.hostedDevices.map(({ machineName }) => machineName).join('、'),
@@ -49,6 +48,7 @@ export function agentRuns({ inDemo, family }: Core) {
       const note = call.body.text('note', '');
       if (note.length > 2_000) refuse(400, '补充说明最多2000字');
       if (!agent || !workbenchOf(node, userId).canDispatch) refuse(409, '当前节点不允许重新派发，请核对运行状态');
+      if (!readyAgentsOf(userId).includes(agent)) refuse(409, '智能体已停用，请先在「我的智能体」启用');
 
       const run = add(userId, { nodeId, agentId: agent.id, instruction: [title, output, note].filter(Boolean).join('\n') });
       inDemo(runTime / 4, () => {
