@@ -9,6 +9,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { BillingConfirmation } from './BillingConfirmation.tsx';
 import { titleOf } from './billingCommands.ts';
@@ -155,33 +156,30 @@ function BillingTabs({ view, addressOf, onLeave }: BillingTabsProps) {
 function BillingHead({ desk, state, showAccount }: Pick<BillingViewProps, 'desk' | 'state' | 'showAccount'>) {
   const { data, busy, isReading } = state;
   return (
-    <header className="tv-subject">
-      <div>
-        <p>套餐使用量、购买积分和服务收益分别记录，每次消费都有依据。</p>
-      </div>
-      <label>
-        <span className="tv-hidden-text">消费账户</span>
-        <select
-          className="tv-select tv-input"
-          disabled={busy || !data}
-          value={data?.home.selectedAccount.id ?? ''}
-          data-track={`${code}.select`}
-          onChange={({ target }) => {
-            desk.clearMessages();
-            showAccount(target.value);
-          }}
-        >
-          {data?.home.accounts.map(({ id, name, type, role }) => (
-            <option key={id} value={id}>
-              {[name, billingLabel(type), billingLabel(role)].join(' · ')}
-            </option>
-          ))}
-        </select>
-      </label>
+    <PageSubject text="套餐使用量、购买积分和服务收益分别记录，每次消费都有依据。">
       <span className="tv-buttons">
-        <RefreshButton look="is-quiet" isReading={isReading} track={`${code}.load`} onPress={() => readAgain(desk)} />
+        <label>
+          <span className="tv-hidden-text">消费账户</span>
+          <select
+            className="tv-select tv-input"
+            disabled={busy || !data}
+            value={data?.home.selectedAccount.id ?? ''}
+            data-track={`${code}.select`}
+            onChange={({ target }) => {
+              desk.clearMessages();
+              showAccount(target.value);
+            }}
+          >
+            {data?.home.accounts.map(({ id, name, type, role }) => (
+              <option key={id} value={id}>
+                {[name, billingLabel(type), billingLabel(role)].join(' · ')}
+              </option>
+            ))}
+          </select>
+        </label>
+        <RefreshButton isReading={isReading} track={`${code}.load`} onPress={() => readAgain(desk)} />
       </span>
-    </header>
+    </PageSubject>
   );
 }
 

@@ -9,9 +9,9 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
-import { IntegrationTitle } from './IntegrationPresentation.tsx';
 import { IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
 import { assistantApi } from './integrationApi.ts';
 import { executionTypeLabel } from './integrationLabels.ts';
@@ -38,9 +38,7 @@ export function ExternalIntentConfirm({ id }: { readonly id: BusinessId }) {
     );
   return (
     <>
-      <IntegrationTitle title="确认外部助手委托">
-        {translate('请核对当前账号与资料去向。确认后只创建需求单，仍需卖家报价和本人付款。')}
-      </IntegrationTitle>
+      <PageSubject title="确认外部助手委托" text="请核对当前账号与资料去向。确认后只创建需求单，仍需卖家报价和本人付款。" />
       {!intent && status}
       {intent && (intent.orderId || !isOpen) && (
         <>

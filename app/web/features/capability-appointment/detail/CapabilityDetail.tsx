@@ -5,6 +5,7 @@ import { TermItems } from '#web/features/capability-appointment/CapabilityAppoin
 import { type PublicCapability, priceUnitLabel, readPublicCapability } from '#web/features/capability-appointment/publicCapability.ts';
 import { CapabilityMediaGallery } from '#web/live/catalog/CapabilityMediaGallery.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { designAssetUrl } from '#web/shared/appearance/assetUrl.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -238,7 +239,7 @@ function ProviderPanel({ capability: { provider, reputation } }: CapabilityProps
   return (
     <section className="tv-panel">
       <div className="tv-person">
-        <UserAvatar src="" name={provider.name} className="is-large" />
+        <UserAvatar src={provider.avatar && designAssetUrl(provider.avatar)} name={provider.name} className="is-large" />
         <span>
           <small className="tv-muted">{translate('能力服务者')}</small>
           <br />

@@ -46,7 +46,7 @@ export function TodoList() {
           label="待办分组"
           track={`${track}.scope`}
         />
-        <RefreshButton look="is-quiet" isReading={isReading} track={`${track}.refresh`} onPress={refresh} />
+        <RefreshButton isReading={isReading} track={`${track}.refresh`} onPress={refresh} />
       </div>
       <Notice tone="error" text={translate(outcome?.isError ? outcome.text : readError)}>
         <CommandButton look="is-small" text="重试" disabled={isActing} track={`${track}.retry`} onPress={refresh} />
