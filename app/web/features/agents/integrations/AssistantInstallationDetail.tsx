@@ -12,7 +12,7 @@ import { Facts } from '#web/shared/ui/Facts.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { AssistantCredentialCard } from './AssistantCredentialCard.tsx';
-import { IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { IntegrationNotices, IntegrationStateTag } from './IntegrationStatus.tsx';
 import { assistantApi } from './integrationApi.ts';
 import { executionTypeLabel, integrationStateLabel } from './integrationLabels.ts';
 import type { AssistantCredential, AssistantInstallation } from './integrationRecords.ts';
@@ -52,7 +52,7 @@ export function AssistantInstallationDetail({ id }: { readonly id: BusinessId })
   return (
     <>
       <PageSubject title="授权详情与安装指引" text="撤销授权会立即阻止后续调用，在途订单继续保留。" />
-      <IntegrationStatusLine read={read} action={action} />
+      <IntegrationNotices read={read} action={action} />
       {credential && installation && <AssistantCredentialCard credential={credential} channel={installation.channel} />}
       {installation && (
         <div className="tv-panels">

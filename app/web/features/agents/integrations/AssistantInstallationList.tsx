@@ -4,7 +4,7 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
-import { IntegrationEmptyState, IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { IntegrationEmptyState, IntegrationNotices, IntegrationStateTag } from './IntegrationStatus.tsx';
 import { assistantApi } from './integrationApi.ts';
 import { executionTypeLabel } from './integrationLabels.ts';
 
@@ -27,7 +27,7 @@ export function AssistantInstallationList() {
           )}
         </span>
       </PageSubject>
-      <IntegrationStatusLine read={read} />
+      <IntegrationNotices read={read} />
       {installations.length > 0 && (
         <div className="tv-panels">
           <div className="tv-panel tv-rows">

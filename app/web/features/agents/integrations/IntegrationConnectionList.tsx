@@ -6,7 +6,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
-import { IntegrationEmptyState, IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { IntegrationEmptyState, IntegrationNotices, IntegrationStateTag } from './IntegrationStatus.tsx';
 import { connectionApi } from './integrationApi.ts';
 import { executionTypeLabel } from './integrationLabels.ts';
 import type { IntegrationConnection } from './integrationRecords.ts';
@@ -38,7 +38,7 @@ export function IntegrationConnectionList() {
           )}
         </span>
       </PageSubject>
-      <IntegrationStatusLine read={read} action={action} />
+      <IntegrationNotices read={read} action={action} />
       {connections.length > 0 && (
         <div className="tv-panels">
           <ul className="tv-panel tv-rows">

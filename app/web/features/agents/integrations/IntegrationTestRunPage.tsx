@@ -12,7 +12,7 @@ import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
-import { IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { IntegrationNotices, IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
 import { outsideAgentApi } from './integrationApi.ts';
 import { executionTypeLabel, providerCostText } from './integrationLabels.ts';
 import type { IntegrationTestRun } from './integrationRecords.ts';
@@ -96,7 +96,7 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
           />
         </fieldset>
       </IntegrationForm>
-      <IntegrationStatusLine read={runs} />
+      <IntegrationNotices read={runs} />
       {runs.data && runs.data.length > 0 && (
         <ul className="tv-panels">
           {runs.data.map((run) => (
