@@ -4,7 +4,7 @@ import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 
 interface ProfileSubpageProps {
   /** What the page is for. */
-  readonly text: string;
+  readonly text?: string;
   readonly children: ReactNode;
 }
 
@@ -13,7 +13,7 @@ export function ProfileSubpage({ text, children }: ProfileSubpageProps) {
   return (
     <div className="tv-stack">
       <PageBack to="/profile" label="返回个人中心" />
-      <PageSubject text={text} />
+      {text && <PageSubject text={text} />}
       {children}
     </div>
   );

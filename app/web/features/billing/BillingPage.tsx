@@ -157,28 +157,26 @@ function BillingHead({ desk, state, showAccount }: Pick<BillingViewProps, 'desk'
   const { data, busy, isReading } = state;
   return (
     <PageSubject text="套餐使用量、购买积分和服务收益分别记录，每次消费都有依据。">
-      <span className="tv-buttons">
-        <label>
-          <span className="tv-hidden-text">消费账户</span>
-          <select
-            className="tv-select tv-input"
-            disabled={busy || !data}
-            value={data?.home.selectedAccount.id ?? ''}
-            data-track={`${code}.select`}
-            onChange={({ target }) => {
-              desk.clearMessages();
-              showAccount(target.value);
-            }}
-          >
-            {data?.home.accounts.map(({ id, name, type, role }) => (
-              <option key={id} value={id}>
-                {[name, billingLabel(type), billingLabel(role)].join(' · ')}
-              </option>
-            ))}
-          </select>
-        </label>
-        <RefreshButton isReading={isReading} track={`${code}.load`} onPress={() => readAgain(desk)} />
-      </span>
+      <label>
+        <span className="tv-hidden-text">消费账户</span>
+        <select
+          className="tv-select tv-input"
+          disabled={busy || !data}
+          value={data?.home.selectedAccount.id ?? ''}
+          data-track={`${code}.select`}
+          onChange={({ target }) => {
+            desk.clearMessages();
+            showAccount(target.value);
+          }}
+        >
+          {data?.home.accounts.map(({ id, name, type, role }) => (
+            <option key={id} value={id}>
+              {[name, billingLabel(type), billingLabel(role)].join(' · ')}
+            </option>
+          ))}
+        </select>
+      </label>
+      <RefreshButton isReading={isReading} track={`${code}.load`} onPress={() => readAgain(desk)} />
     </PageSubject>
   );
 }

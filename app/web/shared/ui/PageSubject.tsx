@@ -20,7 +20,7 @@ export function PageSubject({ eyebrow, title, text, children }: PageSubjectProps
         {title && <h2>{translate(title)}</h2>}
         {text && <p className="tv-lines">{translate(text)}</p>}
       </div>
-      {children}
+      {children && <span className="tv-buttons">{children}</span>}
     </header>
   );
 }

@@ -18,14 +18,12 @@ export function AssistantInstallationList() {
   return (
     <>
       <PageSubject text="让扣子或 WorkBuddy 查询市场、准备委托，并查看本授权关联订单。正式委托由你在Telvaro确认。">
-        <span className="tv-buttons">
-          <RefreshButton isReading={loading} track={`${code}.reload.2`} onPress={reload} />
-          {installations.length > 0 && (
-            <Link className="tv-button is-primary" to="/agents/integrations/new" data-track={`${code}.Link.8`}>
-              {translate('创建外部授权')}
-            </Link>
-          )}
-        </span>
+        <RefreshButton isReading={loading} track={`${code}.reload.2`} onPress={reload} />
+        {installations.length > 0 && (
+          <Link className="tv-button is-primary" to="/agents/integrations/new" data-track={`${code}.Link.8`}>
+            {translate('创建外部授权')}
+          </Link>
+        )}
       </PageSubject>
       <IntegrationNotices read={read} />
       {installations.length > 0 && (

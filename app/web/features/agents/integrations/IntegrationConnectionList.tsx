@@ -29,14 +29,12 @@ export function IntegrationConnectionList() {
   return (
     <>
       <PageSubject text="Telvaro调用扣子或 Dify。连接验证与业务试运行分别检查。">
-        <span className="tv-buttons">
-          <RefreshButton isReading={loading} track={`${code}.reload`} onPress={reload} />
-          {connections.length > 0 && (
-            <Link className="tv-button is-primary" to="/agents/connections/new" data-track={`${code}.Link.2`}>
-              {translate('新增连接')}
-            </Link>
-          )}
-        </span>
+        <RefreshButton isReading={loading} track={`${code}.reload`} onPress={reload} />
+        {connections.length > 0 && (
+          <Link className="tv-button is-primary" to="/agents/connections/new" data-track={`${code}.Link.2`}>
+            {translate('新增连接')}
+          </Link>
+        )}
       </PageSubject>
       <IntegrationNotices read={read} action={action} />
       {connections.length > 0 && (
