@@ -169,6 +169,7 @@ function BillingHead({ desk, state, showAccount }: Pick<BillingViewProps, 'desk'
             showAccount(target.value);
           }}
         >
+          {!data && <option value="">消费账户</option>}
           {data?.home.accounts.map(({ id, name, type, role }) => (
             <option key={id} value={id}>
               {[name, billingLabel(type), billingLabel(role)].join(' · ')}
