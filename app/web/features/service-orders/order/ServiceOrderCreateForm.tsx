@@ -110,6 +110,7 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
           )}
           <DeskText
             label="工作需求"
+            required
             rows={8}
             longest={longestRequirement}
             placeholder="说明工作目标、希望收到的成果和验收要求"
