@@ -53,7 +53,7 @@ export function toPublicCapability(capabilityId: BusinessId, answer: Row, packag
     provider: {
       name: providerName(publisher),
       about: pickText(publisher, 'publisherBio', 'bio'),
-      avatar: pickText({ ...card, ...publisher }, 'publisherAvatar'),
+      avatar: pickText(publisher, 'publisherAvatar') || pickText(card, 'publisherAvatar'),
     },
     reputation: reputation && toReputation(reputation),
     certification: certificationNames.map((name) => pickText(recordOrEmpty(answer.certification), name)).find(Boolean) ?? '',
