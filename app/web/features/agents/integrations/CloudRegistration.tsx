@@ -3,12 +3,12 @@ import { agentMadeUnheard } from '#web/features/agents/registry/ownAgents.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { newRequestId } from '#web/shared/session/sessionStore.ts';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
-import { AgentSourcePicker, IntegrationTitle } from './IntegrationPresentation.tsx';
+import { AgentSourcePicker } from './IntegrationPresentation.tsx';
 import { IntegrationStatusLine } from './IntegrationStatus.tsx';
 import { type OutsideAgent, outsideAgentApi } from './integrationApi.ts';
 import { useIntegrationAction } from './useIntegrationAction.ts';
@@ -18,7 +18,6 @@ const blankAgent: OutsideAgent = { agentCode: '', displayName: '', publicDesc: '
 
 /** Registers an agent that runs with an outside platform. What it calls there is said in the next step. */
 export function CloudRegistration({ provider: initialProvider = 'coze' }: { readonly provider?: string }) {
-  const translate = useTranslate();
   const action = useIntegrationAction();
   // One opening of the form registers one agent, however often it is sent.
   const [newId] = useState(newRequestId);
@@ -38,7 +37,7 @@ export function CloudRegistration({ provider: initialProvider = 'coze' }: { read
   }
   return (
     <>
-      <IntegrationTitle title="登记智能体">{translate('选择第三方来源，下一步绑定已发布的服务。')}</IntegrationTitle>
+      <PageSubject title="登记智能体" text="选择第三方来源，下一步绑定已发布的服务。" />
       <IntegrationForm
         status={<IntegrationStatusLine action={action} />}
         submitLabel="保存并绑定服务"
