@@ -7,7 +7,7 @@ import { createPaced, hintsEveryMs } from './paced.ts';
 import { pollWhileVisible } from './pollWhileVisible.ts';
 import { createSharedRead } from './sharedRead.ts';
 
-/** For what leaves no line anywhere, but a notice for each side: orders, and money. */
+/** For orders and money: what happens to them may leave no line anywhere, but whom it concerns gets a notice. */
 export const toldByNotices = 'notices';
 
 /**
