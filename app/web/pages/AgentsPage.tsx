@@ -5,7 +5,7 @@ import { ServiceOrderList } from '#web/features/service-orders/order/ServiceOrde
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { sectionTabKey, sectionTabLabels } from '#web/shared/navigation/sections.ts';
 import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
@@ -26,7 +26,7 @@ export default function AgentsPage() {
   const viewerId = useCurrentUserId() ?? '';
   const [notice, forgetNotice] = useHandedNotice();
   const { data: todo, loading, reload } = useLatestRead((signal) => serviceOrderApi.todo(signal), [], { fallback: '', keepOld: true });
-  useKeptFresh(reload, () => !loading);
+  useKeptFresh(reload, () => !loading, toldByNotices);
 
   const query = new URLSearchParams(search);
   const tab = query.get('view') === 'orders' ? tabs.orders : tabs.mine;

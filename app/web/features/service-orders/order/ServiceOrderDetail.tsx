@@ -9,7 +9,7 @@ import { epochSecondsText, serviceOrderCloseReasonLabel, serviceOrderPhaseLabel 
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
-import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { moneyText } from '#web/shared/format/text.ts';
@@ -52,7 +52,7 @@ export function ServiceOrderDetail({ orderId, viewerId }: ServiceOrderDetailProp
   // biome-ignore lint/correctness/useExhaustiveDependencies: a notice about this order leads to the page that is open already.
   useEffect(() => void desk.refresh(), [desk, key]);
   useOnceOnline(readError !== '', refresh);
-  useKeptFresh(desk.refresh, () => !desk.getState().busy);
+  useKeptFresh(desk.refresh, () => !desk.getState().busy, toldByNotices);
   const isRunning = reading !== undefined && paidStageOf(reading) === 'running';
   // Both sides wait for an agent at work, which is done in minutes.
   useEffect(() => (isRunning ? pollWhileVisible({ everyMs: 5_000, tick: desk.refresh }) : undefined), [desk, isRunning]);

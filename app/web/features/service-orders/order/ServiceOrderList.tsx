@@ -6,7 +6,7 @@ import { serviceOrderCloseReasonLabel, serviceOrderPhaseLabel } from '#web/featu
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -38,7 +38,7 @@ export function ServiceOrderList({ viewerId, labels, onRefresh }: ServiceOrderLi
     orders.reload();
     onRefresh();
   }
-  useKeptFresh(orders.reload, () => !orders.loading);
+  useKeptFresh(orders.reload, () => !orders.loading, toldByNotices);
   return (
     <section className="tv-stack" aria-label={translate('服务订单')}>
       <div className="tv-buttons is-end">
