@@ -4,7 +4,7 @@ import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import { imApi, newClientOperationId } from '#web/features/messaging/imApi.ts';
 import { extractInviteToken } from '#web/features/messaging/inviteToken.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
+import { unlessDone } from '#web/shared/commands/confirmWrite.ts';
 import { createRequestKeys, payloadSignature } from '#web/shared/commands/requestKeys.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -136,13 +136,11 @@ export function ScheduleSendDialog({ conversationId, text, replyTo, onScheduled,
     if ('error' in picked) return setError(picked.error);
     const send = async () => {
       const message = { content, scheduledAt: picked.date, silent, replyToMessageId: answered?.id };
-      // Whoever took it for a failure when only the answer was lost would send the message by hand, too.
-      await confirmWrite({
-        send: () => imApi.scheduleMessage(conversationId, { ...message, clientMessageId: ids.keyFor(payloadSignature(message)) }),
-        readBack: readWaiting,
-        confirms: isAmong(message),
-        mismatchText: '定时发送结果未确认，请核对待发送列表',
-      });
+      const clientMessageId = ids.keyFor(payloadSignature(message));
+      // Whoever took a lost answer for a failure would send the message by hand, too.
+      await unlessDone(imApi.scheduleMessage(conversationId, { ...message, clientMessageId }), async () =>
+        isAmong(await readWaiting(), message),
+      );
       setContent('');
       setNotice(`${translate('已设置在')} ${time.replace('T', ' ')} ${translate('发送')}`);
       onScheduled();
