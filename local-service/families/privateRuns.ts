@@ -44,7 +44,7 @@ const typesByEnding: Readonly<Record<string, string>> = {
 export function privateRuns({ clock, newId, publish, family }: Core) {
   const { conversations, viewOf } = family(im).chat;
   const { store } = family(files);
-  const { agentOf, agentsOf } = family(agents);
+  const { nameOf, agentsOf, workBy } = family(agents);
   const runsOf = perUser((): Run[] => []);
 
   const runIn = ({ user, path }: Call) => foundIn(runsOf(user.id), ({ id }) => id === path.id('runId'), '执行记录不存在');
@@ -54,7 +54,7 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
     const run: Run = {
       id: newId(),
       traceId: '',
-      agentName: agentOf(userId, begun.agentId).displayName,
+      agentName: nameOf(userId, begun.agentId),
       imageAttachmentId: null,
       executionMode: 'hosted',
       errorCode: null,
@@ -141,6 +141,12 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
       return { id: run.id };
     },
   };
+
+  workBy(({ id, ownerUserId }) =>
+    runsOf(ownerUserId)
+      .filter((run) => run.agentId === id && isGoingOn(run))
+      .map((run) => () => end(ownerUserId, run, 'cancelled', '智能体已停用，本次执行已取消')),
+  );
 
   seedRun();
   function seedRun() {

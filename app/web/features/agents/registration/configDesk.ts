@@ -95,7 +95,7 @@ export function createConfigDesk(agentId: BusinessId) {
       await desk.perform({
         name: 'save',
         content: draft,
-        send: (_requestId, expectSameUser) => inTurn(() => saveOverNewest(expectSameUser)),
+        send: (_requestId, { expectSameUser }) => inTurn(() => saveOverNewest(expectSameUser)),
         done: () => savedText,
         refused: '保存失败',
         explain: (message) => `${message}${inputKept}`,
