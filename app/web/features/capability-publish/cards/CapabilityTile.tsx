@@ -8,8 +8,6 @@ import { cardCommand, type ManageActionKey, manageActions } from './cardDesk.ts'
 
 interface CapabilityTileProps {
   readonly card: CapabilityCard;
-  /** Stands for the number of a card without one. */
-  readonly place: number;
   /** The name of what runs, with whichever card. */
   readonly busy: string;
   readonly onOpen: () => void;
@@ -26,16 +24,14 @@ const standingTones = new Map([
 const track = 'pages/CapabilitiesPage';
 
 /** One of the user's own cards, with what can be done with it now. */
-export function CapabilityTile({ card, place, busy, onOpen, onManage }: CapabilityTileProps) {
+export function CapabilityTile({ card, busy, onOpen, onManage }: CapabilityTileProps) {
   const translate = useTranslate();
   const { id, name, standing, answerMinutes, rejectReason } = card;
-  const number = id || String(place);
   const isOpening = busy === cardCommand('open', id);
   const note = capabilityNote(card);
   return (
     <article className="tv-card is-open capability-card" aria-busy={busy.endsWith(` ${id}`)}>
       <header>
-        <small>{`能力卡 #${number}`}</small>
         <span className={`tv-tag ${standingTones.get(standing) ?? ''}`}>{translate(standing)}</span>
         <h2>
           <button
@@ -46,7 +42,7 @@ export function CapabilityTile({ card, place, busy, onOpen, onManage }: Capabili
             data-track={`${track}.openCard`}
             onClick={onOpen}
           >
-            {name || `能力 #${number}`}
+            {name}
           </button>
         </h2>
       </header>
@@ -97,7 +93,7 @@ function ManageButtons(manage: ManageProps) {
   if (offered.length === 0) return null;
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would ask for a form.
-    <div className="tv-buttons" role="group" aria-label={`能力卡 #${card.id} 管理动作`}>
+    <div className="tv-buttons" role="group" aria-label={`${card.name} 管理动作`}>
       {offered.map((key) => (
         <ManageButton
           key={key}
