@@ -67,8 +67,8 @@ journey('an agent of an outside platform is registered, bound and tried', async 
   await field(page, '外部字段名').last().fill('budget');
   await button(page, '保存并试运行').click();
 
-  await field(page, '活动主题 *').fill('开业三天');
-  await page.getByRole('spinbutton', { name: '预算（元） *' }).fill('3000');
+  await field(page, '活动主题').fill('开业三天');
+  await page.getByRole('spinbutton', { name: '预算（元）' }).fill('3000');
   await page.reload();
   await page.getByRole('checkbox', { name: /我有权提供这些资料/ }).check();
   await button(page, '执行一次测试').click();

@@ -11,8 +11,8 @@ import { sectionTabKey, sectionTabLabels } from '#web/shared/navigation/sections
 import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
+import { AddLink } from './AddLink.tsx';
 import { AgentServicePanel } from './AgentServicePanel.tsx';
-import { RegisterAgentLink } from './RegisterAgentLink.tsx';
 import './AgentsPage.css';
 
 const tabs = sectionTabLabels.agents;
@@ -55,7 +55,7 @@ export default function AgentsPage() {
           panel="agents-view"
           counts={{ [tabs.orders]: todo?.total ?? 0 }}
         />
-        <RegisterAgentLink track="pages/AgentsPage.Link" />
+        <AddLink text="登记智能体" to="/agents/register" track="pages/AgentsPage.Link" />
       </div>
       <div className="tv-stack" role="tabpanel" id="agents-view" aria-labelledby="agents-view-tab">
         {tab === tabs.orders ? (

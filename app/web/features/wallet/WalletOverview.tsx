@@ -49,9 +49,7 @@ export default function WalletOverview() {
     <div className="tv-stack">
       <PageBack to="/profile" label="返回个人中心" />
       <PageSubject eyebrow="账户资金" text="查看可用余额、冻结金额、提现进度和收支明细。">
-        <span className="tv-buttons">
-          <RefreshButton look="is-quiet" isReading={isReading} track={`${track}.load`} onPress={desk.refresh} />
-        </span>
+        <RefreshButton isReading={isReading} track={`${track}.load`} onPress={desk.refresh} />
       </PageSubject>
       <Notice tone="error" text={readError} />
       <OutcomeNotice outcome={outcome} />

@@ -3,13 +3,13 @@ import { useNavigate } from 'react-router';
 import { outsideRegistrationOf } from '#web/features/agents/registration/registrationCommand.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { OpenNewRecord } from '#web/shared/ui/commandNotices.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { showToast } from '#web/shared/ui/toasts.ts';
 import { IntegrationForm } from './IntegrationForm.tsx';
-import { AgentSourcePicker, IntegrationTitle } from './IntegrationPresentation.tsx';
+import { AgentSourcePicker } from './IntegrationPresentation.tsx';
 import { StatusLine } from './IntegrationStatus.tsx';
 
 const code = 'features/agent-integration/IntegrationPages';
@@ -17,7 +17,6 @@ const blankAgent = { agentCode: '', displayName: '', publicDesc: '', provider: '
 
 /** Registers an agent that runs with an outside platform. What it calls there is said in the next step. */
 export function CloudRegistration({ provider = 'coze' }: { readonly provider?: string }) {
-  const translate = useTranslate();
   const navigate = useNavigate();
   const command = outsideRegistrationOf();
   const { busy, held, error, made } = useController(command);
@@ -43,7 +42,7 @@ export function CloudRegistration({ provider = 'coze' }: { readonly provider?: s
 
   return (
     <>
-      <IntegrationTitle title="登记智能体">{translate('选择第三方来源，下一步绑定已发布的服务。')}</IntegrationTitle>
+      <PageSubject title="登记智能体" text="选择第三方来源，下一步绑定已发布的服务。" />
       <OpenNewRecord command={command} label="上次登记尚未确认完成，本机输入已保留；不会重复提交。" track={`${code}.registration`} />
       <IntegrationForm
         status={<StatusLine text={busy ? '正在处理，请稍候…' : ''} error={held ? '' : error} />}

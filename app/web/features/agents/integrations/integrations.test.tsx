@@ -48,7 +48,7 @@ test('another platform brings its own address, and a credential that is left emp
   expect(screen.getByLabelText('平台')).toHaveProperty('disabled', true);
   await userEvent.type(screen.getByLabelText('连接名称'), '二');
   await userEvent.click(button('保存配置'));
-  await screen.findByText('第三方连接');
+  await screen.findByText('添加第三方连接');
   const { provider, baseUrl } = connection;
   expect(sent('/connections')).toEqual([{ provider, baseUrl, name: '工作台二', credential: '', id: '3', expectedRevision: 4 }]);
 });
@@ -88,7 +88,7 @@ test('the same test keeps its request id, unless it has failed, and is then sent
     '/external-binding': () => binding,
     '/tests': ({ method }) => (method === 'GET' ? { list: [{ id: '1', state }] } : null),
   });
-  await userEvent.type(await screen.findByLabelText('主题 *'), '开业');
+  await userEvent.type(await screen.findByLabelText('主题'), '开业');
   await userEvent.click(screen.getByRole('checkbox'));
   const start = async (count: number) => {
     await waitFor(() => expect(button('执行一次测试')).toHaveProperty('disabled', false));
@@ -97,7 +97,7 @@ test('the same test keeps its request id, unless it has failed, and is then sent
   };
   await start(1);
   await start(2);
-  await userEvent.type(screen.getByLabelText('主题 *'), '三天');
+  await userEvent.type(screen.getByLabelText('主题'), '三天');
   state = 'failed';
   await start(3);
   await screen.findByText('明确失败');

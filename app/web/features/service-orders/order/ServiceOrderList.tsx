@@ -45,7 +45,7 @@ export function ServiceOrderList({ viewerId, labels, onRefresh }: ServiceOrderLi
         <Link className="tv-button is-quiet" to="/agents?view=mine&source=purchased" data-track={`${track}.purchased`}>
           {translate('历史已购服务')}
         </Link>
-        <RefreshButton label="刷新订单" look="" isReading={orders.loading && !shown} track={`${track}.refreshList`} onPress={refresh} />
+        <RefreshButton label="刷新订单" isReading={orders.loading && !shown} track={`${track}.refreshList`} onPress={refresh} />
       </div>
       <Notice tone="error" text={translate(orders.error)} />
       {orders.loading && !shown && <LoadingSkeleton variant="rows" text="正在读取订单…" />}

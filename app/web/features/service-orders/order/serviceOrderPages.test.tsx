@@ -180,7 +180,7 @@ test('what an outside platform gets to see needs the consent of the buyer, and a
   });
   const open = () => show('/agents/services/9/order', <ServiceOrderCreateForm listingId="9" />);
   open();
-  await userEvent.type(await screen.findByRole('textbox', { name: '城市 *' }), '成都');
+  await userEvent.type(await screen.findByRole('textbox', { name: '城市' }), '成都');
   await userEvent.type(screen.getByRole('textbox', { name: '工作需求' }), '三天的行程');
   const submit = screen.getByRole<HTMLButtonElement>('button', { name: '提交需求' });
   expect(submit.disabled).toBe(true);

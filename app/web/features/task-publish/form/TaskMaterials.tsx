@@ -86,7 +86,7 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
           {translate('账号材料')} {rows.length}/{mostMaterials}
         </strong>
         <CommandButton
-          look="is-small"
+          look="is-quiet is-small"
           text="重新读取材料"
           disabled={busy || disabled}
           track={`${track}.button`}
