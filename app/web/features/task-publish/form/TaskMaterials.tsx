@@ -42,7 +42,7 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
 
   useEffect(() => {
     void materials.read();
-    const stopWatching = onAccountChange(
+    return onAccountChange(
       () => {
         materials.stop();
         materials.change({ ...startPanel, active: undefined, phase: 'error', error: '账号已变化，请重新进入材料页。' });
@@ -50,10 +50,6 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
       },
       { everyClear: true },
     );
-    return () => {
-      stopWatching();
-      materials.stop();
-    };
   }, [materials]);
 
   const tellActive = useEffectEvent((session: PublishSession) => onActive?.(session));
