@@ -28,9 +28,11 @@ export function OrderQuotes({ desk, order, viewerId }: OrderQuotesProps) {
   if (order.quotes.length === 0 && !mayWithdraw) return null;
   return (
     <section className="tv-panel" aria-label={translate('报价记录')}>
-      <header className="tv-panel-head">
-        <h2>{translate('报价记录')}</h2>
-      </header>
+      {order.quotes.length > 0 && (
+        <header className="tv-panel-head">
+          <h2>{translate('报价记录')}</h2>
+        </header>
+      )}
       {order.quotes.length > 0 && (
         <ol className="tv-rows">
           {order.quotes.map((quote, place) => (
