@@ -61,7 +61,7 @@ function BuyerAnswer({ desk, order, viewerId }: OrderQuotesProps) {
   const hint = isOpen ? '确认后将固定需求、报价及服务版本；本次确认不会扣款。' : '报价已过期，请卖家重新报价。';
   return (
     <>
-      <OrderFault text={error} />
+      <OrderFault isFollowed text={error} />
       <div className="tv-buttons is-end">
         <CommandButton text="撤回委托" disabled={isBusy} track={`${track}.withdraw`} onPress={() => desk.perform('withdraw')} />
       </div>

@@ -167,6 +167,15 @@ test('a quote cannot be confirmed once its time is over', async () => {
   expect(confirm.disabled).toBe(true);
 });
 
+test('whoever confirms from the head of the page is led to why it failed', async () => {
+  vi.spyOn(businessDialog, 'confirm').mockResolvedValue(true);
+  openOrder(buyer, { status: 'quoted', quotes: [quoteUntil(Math.floor(Date.now() / 1000) + 60)] }, 'lost');
+  await press('确认报价');
+  const fault = await screen.findByText(/；请核对最新状态后重试/);
+  await waitFor(() => expect(document.activeElement?.contains(fault)).toBe(true));
+  expect(document.activeElement).not.toBe(document.body);
+});
+
 test('what an outside platform gets to see needs the consent of the buyer, and a lost answer makes no second order', async () => {
   const inputs = [{ name: 'city', label: '城市', type: 'string', required: true }];
   const listing = { id: '9', title: '行程助手', executionType: 'coze', inputs };
