@@ -62,6 +62,9 @@ test('what the platform has shared out adds up to what was paid', async () => {
 test('a delivery waits for its buyer only while they can accept it', async () => {
   const { service, record } = await show(sellerId, delivered);
   panel('正式交付与验收').getByText('待买家验收');
+  Object.assign(service, revising);
+  await record.refresh();
+  await panel('正式交付与验收').findByText('修订中');
   service.order = { ...delivered.order, disputeStatus: 'pending' };
   await record.refresh();
   await panel('正式交付与验收').findByText('平台裁决中');
