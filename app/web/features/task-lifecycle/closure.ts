@@ -35,7 +35,7 @@ export function isFinalConfirmable(gate: Row | undefined): boolean {
 }
 
 /** Only its publisher confirms a task. Both sides read how far it is. */
-export const isForViewer = ({ publisherUserId }: Pick<TaskDetail, 'publisherUserId'>): boolean =>
+export const isOwnTask = ({ publisherUserId }: Pick<TaskDetail, 'publisherUserId'>): boolean =>
   publisherUserId === '' || publisherUserId === currentUserId();
 /** What the other side reads instead. */
 export const awaitedConfirmation = { title: '等待任务发布方整单确认', text: '确认后双方可以互相评价。' };

@@ -58,10 +58,15 @@ async function readScope(scope: AppointmentScope, invitationStatus: string, isSe
 }
 
 /** How many wait for the user in each role: whoever only offers services has nothing in the first one. */
-async function readWaiting(signal: AbortSignal): Promise<Readonly<Record<AppointmentScope, number>>> {
+async function readWaiting(signal: AbortSignal): Promise<Readonly<Record<string, number>>> {
   const { getMine, getReceived, getMyInvitations } = capabilityAppointmentApi;
   const [mine, received, invited] = await Promise.all([getMine(signal), getReceived(signal), getMyInvitations('pending', signal)]);
-  return { requester: countWaiting(mine.list), provider: countWaiting(received.list), invited: invited.length };
+  const counts: Record<AppointmentScope, number> = {
+    requester: countWaiting(mine.list),
+    provider: countWaiting(received.list),
+    invited: invited.length,
+  };
+  return counts;
 }
 
 /** The appointments that the user has booked and received, and the invitations into those of others. */
@@ -117,7 +122,7 @@ export default function AppointmentLists() {
           {Object.entries(scopes).map(([key, { label }]) => (
             <button key={key} type="button" aria-pressed={key === scope} data-track={`${track}.setScope`} onClick={() => openScope(key)}>
               {translate(label)}
-              {Boolean(waiting?.[key as AppointmentScope]) && <span className="tv-badge">{waiting?.[key as AppointmentScope]}</span>}
+              {Boolean(waiting?.[key]) && <span className="tv-badge">{waiting?.[key]}</span>}
             </button>
           ))}
         </fieldset>

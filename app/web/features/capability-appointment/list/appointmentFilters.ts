@@ -39,7 +39,7 @@ export function shownAppointments(appointments: readonly Appointment[], status: 
       (isShownUnder.get(status)?.(state) ?? true) && holds(words, [`AP-${id}`, capabilityName, packageName, providerName, requesterName]),
   );
   const dueAt = ({ deadline }: Appointment) => deadline?.at ?? 'later';
-  const waiting = shown.filter(isWaiting).sort((one, other) => (dueAt(one) < dueAt(other) ? -1 : Number(dueAt(one) > dueAt(other))));
+  const waiting = shown.filter(isWaiting).sort((one, other) => dueAt(one).localeCompare(dueAt(other)));
   return [...waiting, ...shown.filter((appointment) => !isWaiting(appointment))];
 }
 

@@ -129,6 +129,7 @@ function WaysOut({ view }: WorkbenchPieceProps) {
       look: '',
     },
     {
+      // Beside the acceptance there is a button for it already.
       action: 'extend_accept',
       title: '还需要时间验收？',
       text: `验收期可延长一次，最多再加 ${extraDays} 天。`,
@@ -150,17 +151,13 @@ function WaysOut({ view }: WorkbenchPieceProps) {
         }
       : { action: 'cancel', title: '取消未支付预约', text: '取消后预约流程终止，付款单不会继续开放。', button: '填写原因并取消' },
   ];
-  return (
-    cards
-      .filter(({ action }) => isOffered(appointment, action))
-      // Beside the acceptance there is a button for it already.
-      .filter(({ action }) => action !== 'extend_accept' || !allowed.has('accept'))
-      .map(({ action, button, look = 'is-danger', ...card }) => (
-        <SideCard key={action} {...card}>
-          <ActionButton view={view} action={action} look={look}>
-            {button}
-          </ActionButton>
-        </SideCard>
-      ))
-  );
+  return cards
+    .filter(({ action }) => isOffered(appointment, action) && !(action === 'extend_accept' && allowed.has('accept')))
+    .map(({ action, button, look = 'is-danger', ...card }) => (
+      <SideCard key={action} {...card}>
+        <ActionButton view={view} action={action} look={look}>
+          {button}
+        </ActionButton>
+      </SideCard>
+    ));
 }

@@ -1,4 +1,4 @@
-import { isFinalConfirmable, isForViewer } from '#web/features/task-lifecycle/closure.ts';
+import { isFinalConfirmable, isOwnTask } from '#web/features/task-lifecycle/closure.ts';
 import { readTaskDetail } from '#web/features/task-lifecycle/readTaskDetail.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -60,7 +60,7 @@ async function readConfirmedTask(taskId: BusinessId, signal?: AbortSignal): Prom
     state: gate.workflowState || task.taskWorkflowState || task.workflowState,
     gate,
     isConfirmable: isFinalConfirmable(row),
-    isPublisher: isForViewer(task),
+    isPublisher: isOwnTask(task),
   };
 }
 
