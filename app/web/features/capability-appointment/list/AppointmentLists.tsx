@@ -61,12 +61,11 @@ async function readScope(scope: AppointmentScope, invitationStatus: string, isSe
 async function readWaiting(signal: AbortSignal): Promise<Readonly<Record<string, number>>> {
   const { getMine, getReceived, getMyInvitations } = capabilityAppointmentApi;
   const [mine, received, invited] = await Promise.all([getMine(signal), getReceived(signal), getMyInvitations('pending', signal)]);
-  const counts: Record<AppointmentScope, number> = {
+  return {
     requester: countWaiting(mine.list),
     provider: countWaiting(received.list),
     invited: invited.length,
-  };
-  return counts;
+  } satisfies Record<AppointmentScope, number>;
 }
 
 /** The appointments that the user has booked and received, and the invitations into those of others. */
