@@ -59,7 +59,7 @@ export default function AgentsPage() {
       </div>
       <div className="tv-stack" role="tabpanel" id="agents-view" aria-labelledby="agents-view-tab">
         {tab === tabs.orders ? (
-          <ServiceOrderList viewerId={viewerId} labels={todo?.labels} onRefresh={reload} />
+          <ServiceOrderList viewerId={viewerId} onRefresh={reload} />
         ) : (
           <>
             <CatalogTabs

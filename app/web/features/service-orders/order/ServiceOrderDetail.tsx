@@ -175,8 +175,9 @@ function ClosedNotice({ order }: { readonly order: ServiceOrder }) {
   );
 }
 
-function deadlineText({ status, quoteDeadlineAt, paymentDeadlineAt }: ServiceOrder): string {
+function deadlineText({ status, quotes: [quote], quoteDeadlineAt, paymentDeadlineAt }: ServiceOrder): string {
   const [quoteTime, payTime] = [epochSecondsText(quoteDeadlineAt), epochSecondsText(paymentDeadlineAt)];
   if (status === 'requested' && quoteTime) return `卖家需在 ${quoteTime} 前报价或婉拒，逾期未回应将自动关闭。`;
+  if (status === 'quoted' && quote) return `报价有效至 ${epochSecondsText(quote.validUntil)}`;
   return status === 'awaiting_payment' && payTime ? `请在 ${payTime} 前完成付款，逾期订单将自动关闭。` : '';
 }

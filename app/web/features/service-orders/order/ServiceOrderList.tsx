@@ -18,18 +18,32 @@ const track = 'pages/AgentServiceOrdersPage';
 
 interface ServiceOrderListProps {
   readonly viewerId: BusinessId;
-  /** What each order that waits for the viewer waits for. */
-  readonly labels: ReadonlyMap<string, string> | undefined;
   /** The user reads all again. */
   readonly onRefresh: () => void;
 }
 
+/** A page of the list. What waits for the user stands first on the first one, however many came after it. */
+async function readOrders(pageNo: number, signal: AbortSignal) {
+  const noLabels: ReadonlyMap<string, string> = new Map();
+  const [{ list, total }, labels] = await Promise.all([
+    serviceOrderApi.page(pageNo, signal),
+    serviceOrderApi.todo(signal).then(
+      (todo) => todo.labels,
+      () => noLabels,
+    ),
+  ]);
+  const ids = pageNo === 1 ? [...labels.keys()].slice(0, ordersPerPage) : [];
+  // One that cannot be read now still stands on its own page.
+  const find = (id: string) => list.find((order) => order.id === id) ?? serviceOrderApi.detail(id, signal).catch(() => undefined);
+  const waiting = (await Promise.all(ids.map(find))).filter((order) => order !== undefined);
+  return { pageNo, total, labels, list: [...waiting, ...list.filter(({ id }) => !ids.includes(id))] };
+}
+
 /** What the user has ordered of agents, and what others have ordered of theirs. */
-export function ServiceOrderList({ viewerId, labels, onRefresh }: ServiceOrderListProps) {
+export function ServiceOrderList({ viewerId, onRefresh }: ServiceOrderListProps) {
   const translate = useTranslate();
   const [pageNo, setPageNo] = useState(1);
-  const readOrders = async (signal: AbortSignal) => ({ ...(await serviceOrderApi.page(pageNo, signal)), pageNo });
-  const orders = useLatestRead(readOrders, [pageNo], { fallback: '订单读取失败', keepOld: true });
+  const orders = useLatestRead((signal) => readOrders(pageNo, signal), [pageNo], { fallback: '订单读取失败', keepOld: true });
   // The rows stay while the same page is read again, but not once that has failed.
   const shown = !orders.error && orders.data?.pageNo === pageNo ? orders.data : undefined;
   const { list = [] } = shown ?? {};
@@ -55,7 +69,7 @@ export function ServiceOrderList({ viewerId, labels, onRefresh }: ServiceOrderLi
             <ul className="tv-rows" aria-label={translate('订单列表')}>
               {list.map((order) => (
                 <li key={order.id}>
-                  <OrderRow order={order} viewerId={viewerId} waitsFor={labels?.get(order.id) ?? ''} />
+                  <OrderRow order={order} viewerId={viewerId} waitsFor={shown?.labels.get(order.id) ?? ''} />
                 </li>
               ))}
             </ul>
