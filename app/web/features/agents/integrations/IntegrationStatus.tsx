@@ -53,7 +53,7 @@ interface StatusLineProps {
   readonly text: string;
   readonly error: string;
   /** The ways out of the failure. */
-  readonly children: ReactNode;
+  readonly children?: ReactNode;
 }
 
 /** What became of the last step, beside the buttons of a form. */
