@@ -13,9 +13,10 @@ import { expectAgreement, expectReason, expectText, type WorkbenchInputs } from 
 
 /** Everything that moves an appointment, in the order in which it can happen. The service says which of it is allowed to whom. */
 export const appointmentActions = (id: BusinessId) => ({
-  confirm: step(() => ({
+  confirm: step(({ state }) => ({
     send: (key) => capabilityAppointmentApi.confirm(id, key),
     done: '预约已确认，当前责任转为服务者履约交付。',
+    isIn: (now) => now.state !== state && !hasEnded(now),
   })),
   reject: step(({ isPaid }, { rejectCode, rejectReason, isAgreed }) => {
     const reasonCode = expectText(rejectCode, '请选择拒绝原因。');
@@ -94,12 +95,12 @@ export const appointmentActions = (id: BusinessId) => ({
       isIn: ({ state, supplementRequest }) => state === 'supplement_requested' && supplementRequest === reason,
     };
   }),
-  accept: step(({ state, deliveryVersion }, { checkedVersion }) => {
+  accept: step(({ deliveryVersion }, { checkedVersion }) => {
     expectAgreement(checkedVersion === deliveryVersion, '请先核对当前版本的交付说明与成果。');
     return {
       send: (key) => capabilityAppointmentApi.accept(id, key),
       done: '当前交付已验收，服务端已进入结算并回读结算凭证。',
-      isIn: (now) => now.state !== state,
+      isIn: ({ state }) => state === 'completed',
     };
   }),
   extend_accept: step(({ extraDays }) => ({
