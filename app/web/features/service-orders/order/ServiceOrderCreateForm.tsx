@@ -65,8 +65,10 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
   }
   const show = useEffectEvent(() => {
     const taken = command.take();
-    forgetSent(taken?.command.wanted);
-    if (taken) navigate(`/agents/orders/${taken.record.id}`, { replace: true });
+    // Another window has ordered something else.
+    if (!taken || (taken.isOfOtherWindow && taken.command.wanted.requirement !== text)) return;
+    forgetSent(taken.command.wanted);
+    navigate(`/agents/orders/${taken.record.id}`, { replace: true });
   });
   useEffect(() => {
     if (made) show();

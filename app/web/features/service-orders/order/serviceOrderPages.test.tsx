@@ -241,6 +241,25 @@ test('an order whose answer was lost is there, and what was written for it goes,
   expect(await screen.findByRole('textbox', { name: '工作需求' })).toHaveProperty('value', '');
 });
 
+test('what another window orders takes nobody away from what they are writing', async () => {
+  const calls = serve(({ path }) =>
+    json({ code: 0, data: path.endsWith('/77') ? { ...order, id: '77' } : { id: '12', title: '纪要整理' } }),
+  );
+  const router = show('/agents/services/12/order', <ServiceOrderCreateForm listingId="12" />);
+  await userEvent.type(await screen.findByRole('textbox', { name: '工作需求' }), '整理访谈');
+  const key = `telvaro-new-record-v1:${seller}:service-order:12`;
+  const sent = { requestId: 'r1', receipt: '77', earlier: [], wanted: { listingId: '12', requirement: order.requirement } };
+  localStorage.setItem(key, JSON.stringify(sent));
+  act(() => void window.dispatchEvent(new StorageEvent('storage', { key })));
+  await screen.findByText('上次提交的结果未确认');
+  localStorage.removeItem(key);
+  act(() => void window.dispatchEvent(new StorageEvent('storage', { key })));
+  await waitFor(() => expect(calls.some(({ path }) => path.endsWith('/77'))).toBe(true));
+  await act(() => new Promise(setImmediate));
+  expect(router.state.location.pathname).toBe('/agents/services/12/order');
+  expect(screen.getByRole('textbox', { name: '工作需求' })).toHaveProperty('value', '整理访谈');
+});
+
 test('a service is asked for only by an id that can be one', async () => {
   const calls = serve(() => json({ code: 0 }));
   show('/agents/services/x/order', <ServiceOrderCreateForm listingId="../agent/page" />);
