@@ -81,19 +81,71 @@ journey('the work of an agent is offered in the market once the platform has rev
   expect(mended.state).toBe('listed');
 });
 
-journey('an agent that was changed elsewhere meanwhile is saved as its owner decides', async ({ service, openProfile }) => {
+journey('a registration that nobody has heard of is told after a reload, and made once', async ({ service, openProfile, allowError }) => {
+  allowError(/ERR_EMPTY_RESPONSE/);
+  const agents = () => service.state.agents.agentsOf(zhaoKe.id).map(({ agentCode }) => agentCode);
+  const before = agents();
+  const page = await openProfile(zhaoKe).openWindow('/agents/register');
+  const code = page.getByRole('textbox', { name: '唯一代号' });
+  await page.getByRole('textbox', { name: '名称', exact: true }).fill('账单助手');
+  await code.fill('zhangdan');
+  await page.getByRole('textbox', { name: 'Codex 模型' }).fill('gpt-5-codex');
+  service.control.next({ method: 'POST', path: 'aiagent/agent/create' }, { lose: 'request' });
+  await page.getByRole('button', { name: '保存智能体' }).click();
+  const open = page.getByRole('region', { name: '上次保存尚未确认完成，本机输入已保留；不会重复提交。' });
+  await open.getByText('记录里还没有这次提交，结果仍未确认。').waitFor();
+  await checkScreen(page, 'agent-register-open');
+  await page.reload();
+  await open.getByText('记录里还没有这次提交，结果仍未确认。').waitFor();
+  expect(await code.inputValue()).toBe('zhangdan');
+  expect(await page.getByRole('button', { name: '保存智能体' }).isDisabled()).toBe(true);
+
+  service.control.next({ method: 'POST', path: 'aiagent/agent/create' }, { lose: 'answer' });
+  await open.getByRole('button', { name: '按原内容继续提交' }).click();
+  await page.getByText('智能体已登记，详情读取已确认。').waitFor();
+  expect(agents()).toEqual([...before, 'zhangdan']);
+});
+
+journey('an agent that is changed in two windows keeps what its owner has changed in each', async ({ service, openProfile }) => {
+  const agent = found(service.state.agents.agentsOf(zhaoKe.id)[0]);
+  const { openWindow } = openProfile(zhaoKe);
+  const page = await openWindow(`/agents/configure?agentId=${agent.id}`);
+  const name = page.getByRole('textbox', { name: '名称', exact: true });
+  await expect.poll(() => name.inputValue()).toBe(agent.displayName);
+  const other = await openWindow(`/agents/configure?agentId=${agent.id}`);
+  await name.fill('月报助手');
+  await other.getByRole('textbox', { name: 'Codex 模型' }).fill('gpt-6-codex');
+  await other.getByRole('button', { name: '保存配置' }).click();
+  await other.getByText('配置已保存，详情读取已确认。').waitFor();
+
+  await page.getByRole('button', { name: '保存配置' }).click();
+  await page.getByText('；本机输入已保留。').waitFor();
+  await checkScreen(page, 'agent-conflict');
+  await page.reload();
+  await page.getByText('本机修改：名称').waitFor();
+  await page.getByRole('button', { name: '保留本机修改继续' }).click();
+  await page.getByText('已保留本机修改，下次保存将使用刚读取的配置版本。').waitFor();
+  await page.getByRole('button', { name: '保存配置' }).click();
+  await cardOf(page, '月报助手').waitFor();
+  expect(agent).toMatchObject({ displayName: '月报助手', codexModel: 'gpt-6-codex' });
+});
+
+journey('whoever leaves while an agent is saved, and comes back, finds it saved', async ({ service, openProfile }) => {
   const agent = found(service.state.agents.agentsOf(zhaoKe.id)[0]);
   const page = await openProfile(zhaoKe).openWindow(`/agents/configure?agentId=${agent.id}`);
   const name = page.getByRole('textbox', { name: '名称', exact: true });
   await expect.poll(() => name.inputValue()).toBe(agent.displayName);
   await name.fill('月报助手');
-  Object.assign(agent, { codexModel: 'gpt-6-codex', revision: agent.revision + 1 });
-  await page.getByRole('button', { name: '保存配置' }).click();
-  await page.getByText('；本机输入已保留。').waitFor();
-  await checkScreen(page, 'agent-conflict');
-  await page.getByRole('button', { name: '保留本机修改继续' }).click();
-  await page.getByText('已保留本机修改，下次保存将使用刚读取的配置版本。').waitFor();
-  await page.getByRole('button', { name: '保存配置' }).click();
-  await cardOf(page, '月报助手').waitFor();
-  expect(agent).toMatchObject({ displayName: '月报助手', codexModel: 'gpt-5-codex' });
+  const saving = service.control.next({ method: 'PUT', path: /aiagent\/agent\/\d+$/ }, { hold: 'request' });
+  await name.press('Enter');
+  await saving.struck;
+  await page.getByRole('link', { name: '我的智能体' }).click();
+  await cardOf(page, agent.displayName).waitFor();
+  await page.goBack();
+  await page.getByText('正在读取智能体配置…').waitFor();
+  saving.release();
+  await expect.poll(() => name.isEnabled()).toBe(true);
+  expect(await name.inputValue()).toBe('月报助手');
+  expect(await page.getByText('上次修改后没有保存').count()).toBe(0);
+  expect(agent.displayName).toBe('月报助手');
 });

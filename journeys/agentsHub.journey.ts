@@ -57,6 +57,36 @@ hubJourney('a new configuration is saved and connected in one go', async ({ star
   await cardOf(page, '资料整理助手').getByText('本机已连接 · App 可控').waitFor();
 });
 
+hubJourney(
+  'an agent at work cannot be deleted, and disabling it in another window ends its work',
+  async ({ startConnector, openProfile }) => {
+    const connector = await startConnector({ stepMs: 10_000 });
+    const { openWindow } = openProfile(demoUsers.linMu);
+    const [talk, hub] = [await openWindow('about:blank'), await openWindow('about:blank')];
+    for (const page of [talk, hub]) {
+      await connector.showTo(page);
+      await page.goto(ownAgents);
+    }
+    await cardOf(talk, '小助手').getByRole('link', { name: '调用智能体' }).click();
+    await talk.getByLabel('选择智能体调用会话', { exact: true }).selectOption('陈屿 · 联系人');
+    await talk.getByLabel('消息内容').fill('@小助手 列出缺少单位的尺寸');
+    await talk.keyboard.press('Enter');
+
+    const card = cardOf(hub, '小助手');
+    await card.getByText('本机执行中').waitFor();
+    await card.getByText('更多').click();
+    await card.getByRole('button', { name: '删除' }).click();
+    await hub.getByText('当前电脑正在运行该智能体任务，请等待完成或先断开后再删除。').waitFor();
+    await card.getByRole('button', { name: '停用' }).click();
+    await hub.getByRole('alertdialog').getByRole('button', { name: '停用' }).click();
+    await card.getByText('已停用 · 本机未连接').waitFor();
+    await talk.getByRole('log').getByText('已取消', { exact: true }).waitFor();
+    await talk.reload();
+    await talk.getByRole('button', { name: /^陈屿/ }).click();
+    await talk.getByRole('log').getByText('列出缺少单位的尺寸').waitFor();
+  },
+);
+
 hubJourney('whoever has no client yet is led to it', async ({ openProfile }) => {
   const page = await openProfile(demoUsers.linMu).openWindow('/agents?view=mine&source=tools');
   await page.getByRole('button', { name: '检测客户端' }).click();

@@ -44,7 +44,7 @@ const typesByEnding: Readonly<Record<string, string>> = {
 export function privateRuns({ clock, newId, publish, family }: Core) {
   const { conversations, viewOf } = family(im).chat;
   const { store } = family(files);
-  const { agentOf, agentsOf } = family(agents);
+  const { nameOf, agentsOf, workBy } = family(agents);
   const runsOf = perUser((): Run[] => []);
 
   const runIn = ({ user, path }: Call) => foundIn(runsOf(user.id), ({ id }) => id === path.id('runId'), '执行记录不存在');
@@ -54,7 +54,7 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
     const run: Run = {
       id: newId(),
       traceId: '',
-      agentName: agentOf(userId, begun.agentId).displayName,
+      agentName: nameOf(userId, begun.agentId),
       imageAttachmentId: null,
       executionMode: 'hosted',
       errorCode: null,
@@ -142,6 +142,12 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
     },
   };
 
+  workBy(({ id, ownerUserId }) =>
+    runsOf(ownerUserId)
+      .filter((run) => run.agentId === id && isGoingOn(run))
+      .map((run) => () => end(ownerUserId, run, 'cancelled', '智能体已停用，本次执行已取消')),
+  );
+
   seedRun();
   function seedRun() {
     const { id: userId } = demoUsers.linMu;
@@ -164,15 +170,17 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
     });
   }
 
+  /** What a user's agents did for a node, the newest first. */
+  const nodeRunsOf = (userId: bigint, nodeId: bigint) =>
+    runsOf(userId)
+      .filter((run) => run.nodeId === nodeId)
+      .toReversed();
+
   return {
     endpoints,
     /** What a user's agents have made. */
     artifactsOf: (userId: bigint) => runsOf(userId).flatMap(({ artifacts }) => artifacts),
-    /** What a user's agents did for a node, the newest first. */
-    nodeRunsOf: (userId: bigint, nodeId: bigint) =>
-      runsOf(userId)
-        .filter((run) => run.nodeId === nodeId)
-        .toReversed(),
+    nodeRunsOf,
     add,
     finish,
     control: {
@@ -180,6 +188,7 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
       begin: (userId: bigint, conversationId: bigint, instruction: string) =>
         add(userId, { conversationId, agentId: agentsOf(userId)[0]?.id ?? 0n, instruction, status: 'running' }).id,
       finish,
+      nodeRunsOf,
     },
   };
 }

@@ -57,14 +57,20 @@ const demoAgents = [
   { agentCode: 'jiuban-fanyi', displayName: '旧版翻译', agentStatus: disabledByPlatform, sandboxMode: 'read-only', reasoningEffort: 'low' },
 ];
 
+/** Ends what an agent is in the middle of. */
+type CallOff = () => void;
+
 /** The agents that a user has registered. */
 export function agents({ clock, newId }: Core) {
   const openedAt = clock.now();
   const facts: ((agent: Agent) => object)[] = [];
   const onChange: ((agent: Agent) => void)[] = [];
+  const work: ((agent: Agent) => readonly CallOff[])[] = [];
   const agentsOf = perUser((userId): Agent[] =>
     demoIds.has(userId) ? demoAgents.map((config) => ({ ...newAgent(userId, config), createdAt: openedAt, revision: 1 })) : [],
   );
+  const deletedOf = perUser((): Agent[] => []);
+  const workOf = (agent: Agent) => work.flatMap((tell) => tell(agent));
 
   function newAgent(ownerUserId: bigint, config: Partial<Agent>, executionType = 'codex_local'): Agent {
     const start = { createdAt: clock.now(), agentStatus: enabled, revision: 0, hostedDevices: [] };
@@ -117,11 +123,15 @@ export function agents({ clock, newId }: Core) {
     },
     'DELETE aiagent/agent/:id': (call) => {
       const agent = changeableIn(call);
+      if (workOf(agent).length > 0) refuse(409, '智能体正在执行任务，请等待完成或取消执行后再删除');
       const own = agentsOf(call.user.id);
-      own.splice(own.indexOf(agent), 1);
+      deletedOf(call.user.id).push(...own.splice(own.indexOf(agent), 1));
     },
     'POST aiagent/agent/:id/enable': (call) => void Object.assign(changeableIn(call), { agentStatus: enabled }),
-    'POST aiagent/agent/:id/disable': (call) => void Object.assign(changeableIn(call), { agentStatus: disabled, hostedDevices: [] }),
+    'POST aiagent/agent/:id/disable': (call) => {
+      const agent = Object.assign(changeableIn(call), { agentStatus: disabled, hostedDevices: [] });
+      for (const callOff of workOf(agent)) callOff();
+    },
     'POST aiagent/agent/:id/disconnect': (call) => {
       const agent = agentIn(call);
       const deviceId = call.body.text('deviceId', undefined);
@@ -153,8 +163,13 @@ export function agents({ clock, newId }: Core) {
     agentOf,
     agentsOf,
     readyAgentsOf,
+    /** Also of one that its owner has deleted meanwhile: what it did before stays theirs. */
+    nameOf: (userId: bigint, agentId: bigint) =>
+      foundIn([...agentsOf(userId), ...deletedOf(userId)], ({ id }) => id === agentId, '智能体不存在，或不属于当前账号').displayName,
     /** Whoever knows more of an agent, such as where it stands in the market, says it here. */
     tellBy: (tell: (agent: Agent) => object) => void facts.push(tell),
+    /** Whoever has an agent work says what it is in the middle of, and how that ends. */
+    workBy: (tell: (agent: Agent) => readonly CallOff[]) => void work.push(tell),
     /** It has another name, or runs in another way. */
     whenChanged: (act: (agent: Agent) => void) => void onChange.push(act),
   };

@@ -12,7 +12,7 @@ const runTime = 8_000;
 /** What the owner of a node lets their agent do for it. The result counts once it is adopted in a delivery. */
 export function agentRuns({ inDemo, family }: Core) {
   const { nodeIn } = family(tasks);
-  const { agentsOf } = family(agents);
+  const { agentsOf, readyAgentsOf } = family(agents);
   const { add, finish, nodeRunsOf } = family(privateRuns);
   const { store } = family(files);
 
@@ -28,10 +28,11 @@ export function agentRuns({ inDemo, family }: Core) {
     const runs = nodeRunsOf(userId, piece.id);
     return {
       nodeId: piece.id,
-      bound: agent !== undefined,
+      // What one has made that was deleted since can still be adopted.
+      bound: agent !== undefined || runs.some(({ status }) => status === 'completed'),
       runs: runs.map(rowOf),
       canDispatch: agent !== undefined && !runs.some(isGoingOn) && !obstacleToDelivery({ task, piece, userId }),
-      agentName: agent?.displayName,
+      agentName: agent?.displayName ?? runs[0]?.agentName,
       agentOnline: agent !== undefined && agent.hostedDevices.length > 0,
       hostedMachineNames: agent?.hostedDevices.map(({ machineName }) => machineName).join('、'),
     };
@@ -47,6 +48,7 @@ export function agentRuns({ inDemo, family }: Core) {
       const note = call.body.text('note', '');
       if (note.length > 2_000) refuse(400, '补充说明最多2000字');
       if (!agent || !workbenchOf(node, userId).canDispatch) refuse(409, '当前节点不允许重新派发，请核对运行状态');
+      if (!readyAgentsOf(userId).includes(agent)) refuse(409, '智能体已停用，请先在「我的智能体」启用');
 
       const run = add(userId, { nodeId, agentId: agent.id, instruction: [title, output, note].filter(Boolean).join('\n') });
       inDemo(runTime / 4, () => {

@@ -2,6 +2,7 @@ import { fileAnswer } from '#local-service/core/answers.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import { expectVersion, found, refuse, refuseFor } from '#local-service/core/refusal.ts';
+import { agents } from '#local-service/families/agents/agents.ts';
 import { disputes } from '#local-service/families/disputes.ts';
 import { type Attachment, files } from '#local-service/families/files.ts';
 import { im } from '#local-service/families/im/im.ts';
@@ -19,6 +20,7 @@ export function deliveries({ family }: Core) {
   const { attachments } = family(files);
   const { conversations } = family(im).chat;
   const { artifactsOf, nodeRunsOf } = family(privateRuns);
+  const { agentsOf } = family(agents);
 
   /** What somebody may put into a delivery: what they uploaded or their agents made, and what was sent to the task's group. */
   function materialOf(userId: bigint, { task }: PieceOfTask, id: bigint): Attachment {
@@ -99,7 +101,9 @@ export function deliveries({ family }: Core) {
       const agentRunId = body.id('agentRunId', undefined);
       if (chosen.length > limits.files || evidence.length > limits.evidence || note.length > limits.note) refuse(400, '交付内容超过限制');
       const isDone = nodeRunsOf(user.id, piece.id).some(({ id, status }) => id === agentRunId && status === 'completed');
-      if (piece.owner?.agentId && !isDone) refuse(409, '请采用一次已完成的智能体执行结果');
+      // Whoever has deleted the agent meanwhile delivers without it.
+      const isBound = agentsOf(user.id).some(({ id }) => id === piece.owner?.agentId);
+      if (isBound && !isDone) refuse(409, '请采用一次已完成的智能体执行结果');
       const delivered = { content: contentIn(body, 'outputContent'), note, files: chosen, evidence, agentRunId, requestKey };
       const { version, id: deliveryReceiptId } = course.deliver(task, piece, delivered);
       return { taskId: task.id, nodeId: piece.id, submitVersion: version, deliveryReceiptId, requestKey };

@@ -267,7 +267,7 @@ export function createCapabilityDesk(addressedId: BusinessId | '') {
       if (files.length === 0 || !standingOf(session).cardEditable) return;
       const { items, rejected } = admitCaseMediaFiles(form.media, files);
       if (items.length > 0) edit({ media: [...form.media, ...items] });
-      remark(rejected.join('；'));
+      refuse(rejected.join('；'));
     },
     removeMedia: (index: number) => edit({ media: getState().form.media.toSpliced(index, 1) }),
     moveMedia: (index: number, offset: number) => edit({ media: moveMediaItem(getState().form.media, index, offset) }),

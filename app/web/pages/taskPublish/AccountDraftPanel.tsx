@@ -40,6 +40,7 @@ export function AccountDraftPanel({ page, session, maySkip }: AccountDraftProps 
           {(phase === 'choice' || phase === 'blocked') && <ChoiceButtons {...parts} />}
           {(phase !== 'loading' || error) && (
             <SmallButton
+              look={isSettled ? 'is-quiet' : ''}
               text={phase === 'unknown' && !isSettled ? '重新读取保存结果' : '重新读取账号草稿'}
               track="button.3"
               disabled={busy}
@@ -91,9 +92,7 @@ function DraftSummary({ session }: Pick<AccountDraftProps, 'session'>) {
         <p>
           {translate('指定任务：')}
           {target.title || translate('未命名任务')}
-          {translate('（')}
-          {target.taskId}
-          {translate('），不会恢复其他活动任务。')}
+          {translate('，不会恢复其他活动任务。')}
         </p>
       )}
     </div>

@@ -6,5 +6,5 @@ export const withWindowLock = <Result>(name: string, work: (isFree: boolean) => 
   navigator.locks ? navigator.locks.request(name, { ifAvailable: true }, (lock) => work(lock !== null)) : work(true);
 
 /** Does the work once all windows of the browser that asked before have ended theirs. */
-export const inWindowTurn = (name: string, work: () => Promise<void>): Promise<void> =>
+export const inWindowTurn = <Result>(name: string, work: () => Promise<Result>): Promise<Result> =>
   navigator.locks ? navigator.locks.request(name, work) : work();

@@ -4,10 +4,10 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
-import { IntegrationTitle } from './IntegrationPresentation.tsx';
 import { IntegrationStatusLine } from './IntegrationStatus.tsx';
 import { connectionApi } from './integrationApi.ts';
 import { platformOptions } from './integrationLabels.ts';
@@ -50,7 +50,7 @@ export function IntegrationConnectionEditor({ id }: { readonly id: BusinessId })
   }
   return (
     <>
-      <IntegrationTitle title="配置第三方连接">{translate('访问凭证加密保存在服务端，只写不回显。保存后单独验证连接。')}</IntegrationTitle>
+      <PageSubject title="配置第三方连接" text="访问凭证加密保存在服务端，只写不回显。保存后单独验证连接。" />
       <IntegrationForm
         status={<IntegrationStatusLine read={read} action={action} />}
         submitLabel="保存配置"

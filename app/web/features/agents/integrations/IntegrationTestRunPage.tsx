@@ -9,10 +9,11 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
-import { IntegrationTitle } from './IntegrationPresentation.tsx';
-import { IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { IntegrationNotices, IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
 import { outsideAgentApi } from './integrationApi.ts';
 import { executionTypeLabel, providerCostText } from './integrationLabels.ts';
 import type { IntegrationTestRun } from './integrationRecords.ts';
@@ -66,11 +67,12 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
   const isClosed = action.busy || isUnderWay || binding.error !== '';
   return (
     <>
-      <IntegrationTitle title="业务试运行">
-        {translate('本次会把填写内容发送至')}
-        {translate(executionTypeLabel(executionType))}
-        {translate('，可能消耗该平台额度。连接验证成功不等于业务可用。')}
-      </IntegrationTitle>
+      <PageSubject
+        title="业务试运行"
+        text={['本次会把填写内容发送至', executionTypeLabel(executionType), '，可能消耗该平台额度。连接验证成功不等于业务可用。']
+          .map(translate)
+          .join('')}
+      />
       <Notice tone="info" text={binding.data && !isConfigured ? translate('绑定第三方服务后才能试运行。') : ''}>
         <Link className="tv-button is-small" to={`/agents/${encodeURIComponent(agentId)}/external-service`} data-track={`${code}.Link.14`}>
           {translate('去绑定服务')}
@@ -95,11 +97,11 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
           />
         </fieldset>
       </IntegrationForm>
-      <IntegrationStatusLine read={runs} />
+      <IntegrationNotices read={runs} />
       {runs.data && runs.data.length > 0 && (
         <ul className="tv-panels">
-          {runs.data.map((run) => (
-            <TestRun key={run.id} run={run} agentId={agentId} busy={action.busy} onAsk={() => ask(run.id)} />
+          {runs.data.map((run, index, { length }) => (
+            <TestRun key={run.id} run={run} number={length - index} agentId={agentId} busy={action.busy} onAsk={() => ask(run.id)} />
           ))}
         </ul>
       )}
@@ -109,24 +111,19 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
 
 interface TestRunProps {
   readonly run: IntegrationTestRun;
+  /** The oldest is the first. */
+  readonly number: number;
   readonly agentId: BusinessId;
   readonly busy: boolean;
   readonly onAsk: () => void;
 }
 
-function TestRun({ run: { id, bindingId, state, cost, result, errorCode }, agentId, busy, onAsk }: TestRunProps) {
+function TestRun({ run: { id, bindingId, state, cost, result, errorCode }, number, agentId, busy, onAsk }: TestRunProps) {
   const translate = useTranslate();
   return (
     <li className="tv-panel">
       <header className="tv-panel-head">
-        <h3>
-          {translate('运行 #')}
-          {id}
-        </h3>
-        <p>
-          {translate('配置 #')}
-          {bindingId}
-        </p>
+        <h3>{`${translate('运行')} ${number}`}</h3>
         <IntegrationStateTag value={state} />
       </header>
       <p className="tv-hint">
@@ -146,6 +143,13 @@ function TestRun({ run: { id, bindingId, state, cost, result, errorCode }, agent
           {translate('填写上架资料')}
         </Link>
       )}
+      <ProofDetails
+        items={[
+          { label: '运行编号', value: id },
+          { label: '配置编号', value: bindingId },
+        ]}
+        track={`${code}.proof`}
+      />
     </li>
   );
 }

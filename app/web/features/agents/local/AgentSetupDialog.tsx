@@ -19,8 +19,9 @@ interface AgentSetupDialogProps {
 /** Saves an agent's configuration and connects it to this computer in one go. */
 export function AgentSetupDialog({ setup, registry }: AgentSetupDialogProps) {
   const translate = useTranslate();
-  const { busy, closeSetup } = registry;
-  const { agents = [], error, rowError, stage } = registry.state;
+  const { busy } = registry;
+  const { close, edit } = registry.setup;
+  const { data: agents = [], outcome, stage } = registry.state;
   const title = translate('开启 Codex（仅连接当前电脑）');
   // An agent that runs elsewhere has nothing to be connected here.
   const offered = agents.filter((agent) => agent.isLocal && agent.agentStatus !== agentStatus.disabledByPlatform);
@@ -29,9 +30,9 @@ export function AgentSetupDialog({ setup, registry }: AgentSetupDialogProps) {
     void registry.submitSetup();
   };
   return (
-    <ModalDialog open label={title} busy={busy} className="is-wide" onCancel={closeSetup}>
+    <ModalDialog open label={title} busy={busy} className="is-wide" onCancel={close}>
       <form onSubmit={submit}>
-        <DialogHead title={title} closeLabel={translate('取消')} track={`${code}.closeSetup`} disabled={busy} onClose={closeSetup}>
+        <DialogHead title={title} closeLabel={translate('取消')} track={`${code}.closeSetup`} disabled={busy} onClose={close}>
           {translate('使用这台电脑的 Codex。连接状态仅作用于当前电脑，不会同步到服务器或其他设备。')}
         </DialogHead>
         <div className="tv-dialog-body">
@@ -56,22 +57,14 @@ export function AgentSetupDialog({ setup, registry }: AgentSetupDialogProps) {
             </label>
           )}
           <fieldset className="local-fields" disabled={busy}>
-            <AgentConfigFields
-              form={setup.config}
-              isRegistered={setup.id !== undefined}
-              signInTitle="本机认证方式"
-              setField={registry.editSetup}
-            />
+            <AgentConfigFields form={setup.config} isRegistered={setup.id !== undefined} signInTitle="本机认证方式" setField={edit} />
           </fieldset>
           <p className="tv-hint">{translate('这里只登记配置，不上传账号凭据。执行器连接后才能确认模型可用性；默认关闭联网。')}</p>
           <p className="tv-hint">{translate('支持 ChatGPT、API Key 或企业访问令牌登录；登录凭据只交给本机 Codex。')}</p>
-          {[error, rowError?.text].map(
-            (text) =>
-              text && (
-                <p key={text} className="tv-error" role="alert">
-                  {translate(text)}
-                </p>
-              ),
+          {outcome?.isError && (
+            <p className="tv-error" role="alert">
+              {translate(outcome.text)}
+            </p>
           )}
           {busy && (
             <p className="local-stage" role="status">

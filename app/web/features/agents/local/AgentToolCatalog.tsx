@@ -19,7 +19,8 @@ interface AgentToolCatalogProps {
 /** The tools that run agents on a computer, with the switch of the one that can be connected. */
 export function AgentToolCatalog({ registry }: AgentToolCatalogProps) {
   const translate = useTranslate();
-  const { isReading, readError } = registry.state;
+  const { isReading } = registry;
+  const { readError } = registry.state;
   const [filter, setFilter] = useState<keyof typeof toolFilters>('all');
   const shown = agentTools.filter(toolFilters[filter].has);
   return (
@@ -86,10 +87,10 @@ function ToolHead({ entry }: { readonly entry: AgentToolEntry }) {
   );
 }
 
-function CodexSwitch({ registry: { state, busy, openSetup, disconnectAll } }: AgentToolCatalogProps) {
+function CodexSwitch({ registry: { state, isReading, busy, openSetup, disconnectAll } }: AgentToolCatalogProps) {
   const translate = useTranslate();
   const { localConnectedIds } = useLocalConnectorState();
-  const { agents = [], isReading, readError } = state;
+  const { data: agents = [], readError } = state;
   const local = agents.filter(({ isLocal }) => isLocal);
   const connected = codexConnections(local, localConnectedIds);
   const isOn = connected.length > 0;

@@ -28,9 +28,10 @@ const pageOf = (...list: object[]) => ({ code: 0, data: { list, total: list.leng
 const ok = { code: 0 };
 
 let stop = () => {};
+let events: ReturnType<typeof serveEvents>;
 beforeEach(() => {
   saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '7' });
-  serveEvents();
+  events = serveEvents();
 });
 afterEach(() => stop());
 
@@ -39,7 +40,7 @@ function openRegistry() {
   const registry = createAgentRegistry();
   const unfollow = [registry, connectorStoreFor('7')].map(({ subscribe }) => subscribe(() => undefined));
   stop = () => {
-    registry.stop();
+    registry.cancel('');
     for (const end of unfollow) end();
   };
   return registry;
@@ -59,7 +60,7 @@ test('the list is read page by page, until a page comes back empty', async () =>
   const registry = openRegistry();
   await registry.refresh();
   expect(registry.getState()).toMatchObject({ isReading: false, readError: '' });
-  expect(registry.getState().agents).toHaveLength(101);
+  expect(registry.getState().data).toHaveLength(101);
   expect(calls.filter(({ path }) => path.endsWith('/page')).map(({ query }) => query.get('pageNo'))).toEqual(['1', '2', '3']);
 });
 
@@ -68,16 +69,16 @@ test('a good reading clears the error of a failed one', async () => {
   const registry = openRegistry();
   await registry.refresh();
   expect(registry.getState()).toMatchObject({ isReading: false, readError: '系统异常' });
-  await registry.readAgain();
+  await registry.follow();
   expect(registry.getState().readError).toBe('');
 });
 
 test.each([
-  ['which the service confirms', [], { notice: '已断开当前电脑与「写手」的本机及手机远程控制连接。', error: '' }],
+  ['which the service confirms', [], { isError: false, text: '已断开当前电脑与「写手」的本机及手机远程控制连接。' }],
   [
     'while the phone still reaches it',
     [{ deviceId: 'pc-1', allowCommercial: false }],
-    { notice: '', error: '「写手」与当前电脑的连接还没有全部断开。请重新连接本机，再断开一次。' },
+    { isError: true, text: '「写手」与当前电脑的连接还没有全部断开。请重新连接本机，再断开一次。' },
   ],
 ])('an agent is disconnected, %s', async (_name, hostedDevices, said) => {
   serveConnector({
@@ -90,7 +91,7 @@ test.each([
   const registry = openRegistry();
   await registry.refresh();
   await registry.disconnect(agent);
-  expect(registry.getState()).toMatchObject(said);
+  expect(registry.getState().outcome).toMatchObject(said);
 });
 
 test('what was said of an agent goes once it has changed elsewhere', async () => {
@@ -98,11 +99,11 @@ test('what was said of an agent goes once it has changed elsewhere', async () =>
   serveConnector({ [`${agents}/page`]: [pageOf(listed), pageOf(listed), pageOf({ ...listed, agentStatus: 2 })] });
   const registry = openRegistry();
   await registry.refresh();
-  registry.tell('已上架到智能体市场。');
-  await registry.readAgain();
-  expect(registry.getState().notice).toBe('已上架到智能体市场。');
-  await registry.readAgain();
-  expect(registry.getState()).toMatchObject({ notice: '', agents: [{ agentStatus: 2 }] });
+  registry.greet('已上架到智能体市场。');
+  await registry.follow();
+  expect(registry.getState().outcome?.text).toBe('已上架到智能体市场。');
+  await registry.follow();
+  expect(registry.getState()).toMatchObject({ outcome: undefined, data: [{ agentStatus: 2 }] });
 });
 
 test('several agents are disconnected one after the other, up to the first that stays', async () => {
@@ -111,7 +112,7 @@ test('several agents are disconnected one after the other, up to the first that 
   const disconnecting = registry.disconnectAll([agent, other]);
   expect(await agree()).toBe('断开当前电脑的 2 个本地智能体连接？不会影响其他电脑上的连接。');
   await disconnecting;
-  expect(registry.getState()).toMatchObject({ error: '会话正忙', operation: undefined });
+  expect(registry.getState()).toMatchObject({ outcome: { isError: true, text: '会话正忙' }, busy: '' });
   expect(calls.filter(({ path }) => path === '/local/disconnect')).toHaveLength(1);
   expect(calls.some(({ path }) => path === `${agents}/page`)).toBe(false);
 });
@@ -120,11 +121,38 @@ test('a connection that takes too long is cancelled by its user', async () => {
   serveConnector({ '/local/connect': [() => new Promise<never>(() => {})] });
   const registry = openRegistry();
   const connecting = registry.connect(agent);
-  await vi.waitFor(() => expect(registry.getState()).toMatchObject({ connectingId: '11', stage: '正在建立本机智能体连接…' }));
+  await vi.waitFor(() => expect(registry.getState()).toMatchObject({ busy: '11', stage: '正在建立本机智能体连接…' }));
   registry.cancelFlow();
   await connecting;
-  const rowError = { agentId: '11', text: '已取消连接，可调整配置后重试。' };
-  expect(registry.getState()).toMatchObject({ rowError, connectingId: undefined, operation: undefined, stage: '' });
+  const outcome = { of: '11', isError: true, text: '已取消连接，可调整配置后重试。' };
+  expect(registry.getState()).toMatchObject({ outcome, busy: '', stage: '' });
+});
+
+test('an agent is let go here though the answer to its disabling was lost', async () => {
+  const calls = serveConnector({
+    [`${agents}/11/disable`]: [noConnection],
+    [`${agents}/page`]: [pageOf({ ...row, agentStatus: 2 })],
+    '/local/disconnect': [{ ok: true }],
+  });
+  const registry = openRegistry();
+  await registry.toggle(agent);
+  expect(registry.getState()).toMatchObject({ outcome: undefined, data: [{ agentStatus: 2 }] });
+  expect(calls.filter(({ path }) => path.endsWith('/disconnect')).map(({ path }) => path)).toEqual([
+    '/local/disconnect',
+    '/hosted/disconnect',
+  ]);
+});
+
+test('an agent that begins to work while its deletion is asked for stays', async () => {
+  const calls = serveConnector({ [`${agents}/page`]: [pageOf(row)] });
+  const registry = openRegistry();
+  await vi.waitFor(() => expect(events).toHaveLength(1));
+  const deleting = registry.remove(agent);
+  events[0]?.sendState({ userId: '7', localSessions: [{ agentId: '11', status: 'running', activeRun: { runId: 'r1' } }] });
+  await agree();
+  await deleting;
+  expect(registry.getState().outcome?.text).toBe('当前电脑正在运行该智能体任务，请等待完成或先断开后再删除。');
+  expect(calls.filter(({ method }) => method === 'DELETE')).toEqual([]);
 });
 
 test('nothing is done in the name of an account that takes the window meanwhile', async () => {
@@ -140,49 +168,50 @@ test('nothing is done in the name of an account that takes the window meanwhile'
   await registry.toggle(agent);
   await registry.connect(agent);
   expect(calls.map(({ path }) => path).filter((path) => path !== '/local/events-ticket')).toEqual([`${agents}/11/disable`]);
-  expect(registry.getState()).toMatchObject({ error: '登录账号已变化，请重新进入智能体页面。' });
 });
 
 test('a registration whose answer was lost goes on with the agent that it made', async () => {
   const created = { ...row, revision: 0, agentStatus: 0 };
   const calls = serveConnector({
-    [`${agents}/create`]: [noConnection, { code: 409, msg: '唯一代号已被使用，请更换' }],
-    [`${agents}/page`]: [pageOf(created)],
-    [`${agents}/11`]: [
-      { code: 0, data: created },
-      { code: 0, data: { ...created, displayName: '写手二号' } },
-    ],
+    [`${agents}/create`]: [noConnection, noConnection],
+    [`${agents}/page`]: [pageOf(), pageOf(), pageOf(), pageOf(created)],
     [`${agents}/11/enable`]: [ok],
     '/local/connect': [{ connected: true, model: 'm1' }],
     '/local/state': [{ userId: '7', hostedSessions: [{ agentId: '11' }] }],
   });
   const registry = openRegistry();
   registry.openSetup();
-  for (const [field, value] of Object.entries(config)) registry.editSetup(field as keyof typeof config, value);
+  for (const [field, value] of Object.entries(config)) registry.setup.edit(field as keyof typeof config, value);
   await registry.submitSetup();
-  expect(registry.getState()).toMatchObject({ error: '网络连接失败，请检查网络后重试', setup: { config } });
+  expect(registry.getState()).toMatchObject({ outcome: { isError: true, text: '网络连接失败，请检查网络后重试' } });
+  expect(registry.setup.getState()).toMatchObject({ config });
   // Closed by mistake: what was typed is still there.
-  registry.closeSetup();
+  registry.setup.close();
   registry.openSetup();
-  registry.editSetup('displayName', ' 写手二号 ');
   await registry.submitSetup();
-  expect(registry.getState()).toMatchObject({
-    error: '',
-    setup: undefined,
-    notice: expect.stringMatching(/^当前电脑已连接「写手二号」（m1）/),
-  });
-  const [update] = calls.filter(({ method }) => method === 'PUT');
-  expect(JSON.parse(update!.body)).toMatchObject({ displayName: '写手二号', revision: 0 });
+  expect(registry.setup.getState()).toBeUndefined();
+  expect(registry.getState().outcome).toMatchObject({ isError: false, text: expect.stringMatching(/^当前电脑已连接「写手」（m1）/) });
+  expect(calls.filter(({ path }) => path.endsWith('/create'))).toHaveLength(2);
+});
+
+test('what was typed for an agent stays, though it is changed elsewhere before the form is opened again', () => {
+  const { setup } = openRegistry();
+  setup.open(agent);
+  setup.edit('displayName', '写手二号');
+  setup.close();
+  setup.open(toOwnAgent({ ...row, revision: 3, codexModel: 'm2' }));
+  expect(setup.getState()).toMatchObject({ revision: 3, config: { displayName: '写手二号', codexModel: 'm2' } });
 });
 
 test('somebody else’s use of a code does not lead to their agent', async () => {
   serveConnector({ [`${agents}/create`]: [{ code: 409, msg: '唯一代号已被使用，请更换' }], [`${agents}/page`]: [pageOf(row)] });
   const registry = openRegistry();
   registry.openSetup();
-  for (const [field, value] of Object.entries(config)) registry.editSetup(field as keyof typeof config, value);
+  for (const [field, value] of Object.entries(config)) registry.setup.edit(field as keyof typeof config, value);
   await registry.submitSetup();
-  expect(registry.getState().setup).not.toHaveProperty('id');
-  expect(registry.getState()).toMatchObject({ error: '唯一代号已被使用，请更换', setup: { config } });
+  expect(registry.setup.getState()).not.toHaveProperty('id');
+  expect(registry.setup.getState()).toMatchObject({ config });
+  expect(registry.getState().outcome).toMatchObject({ isError: true, text: '唯一代号已被使用，请更换' });
 });
 
 const healthOf = (version: unknown, service = 'telvaro-local-connector') => ({ '/health': [{ service, version }] });

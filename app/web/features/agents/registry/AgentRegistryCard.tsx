@@ -21,8 +21,8 @@ interface AgentRegistryCardProps {
 /** An agent of the user's with all that can be done with it. */
 export function AgentRegistryCard({ agent, place, thisDeviceId, registry }: AgentRegistryCardProps) {
   const translate = useTranslate();
-  const { connectingId, stage, rowError } = registry.state;
-  const isConnecting = agent.id !== '' && agent.id === connectingId;
+  const { busy, stage, outcome } = registry.state;
+  const isConnecting = agent.id !== '' && agent.id === busy;
   const standing = `${translate(agentStatusLabels.get(agent.agentStatus) ?? '')} · ${translate(agentPlaceText(agent, place, isConnecting))}`;
   return (
     <article className="tv-card agent-card">
@@ -44,9 +44,9 @@ export function AgentRegistryCard({ agent, place, thisDeviceId, registry }: Agen
           <CommandButton look="is-small" text="取消连接" track={`${code}.cancelFlow`} onPress={registry.cancelFlow} />
         </div>
       )}
-      {rowError?.agentId === agent.id && (
+      {outcome?.isError && outcome.of === agent.id && (
         <p className="tv-error" role="alert">
-          {translate(rowError.text)}
+          {translate(outcome.text)}
         </p>
       )}
       <AgentCardActions agent={agent} place={place} registry={registry} />

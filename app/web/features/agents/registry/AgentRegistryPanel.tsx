@@ -4,6 +4,8 @@ import { AgentSetupDialog } from '#web/features/agents/local/AgentSetupDialog.ts
 import { AgentToolCatalog } from '#web/features/agents/local/AgentToolCatalog.tsx';
 import { LocalConnectorSetup } from '#web/features/agents/local/LocalConnectorSetup.tsx';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import type { ToldOutcome } from '#web/shared/commands/recordDesk.ts';
 import { useLocalConnectorState } from '#web/shared/connector/useLocalConnectorState.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
@@ -13,7 +15,6 @@ import { Notice } from '#web/shared/ui/Notice.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { AgentRegistryCard } from './AgentRegistryCard.tsx';
 import { placeOf } from './agentPlace.ts';
-import type { RegistryState } from './registryFrame.ts';
 import { type AgentStatusFilter, agentFilterCounts, agentFilterNames, agentFilters, filterAgents } from './registryRules.ts';
 import { type AgentRegistry, useAgentRegistry } from './useAgentRegistry.ts';
 import './registry.css';
@@ -30,33 +31,37 @@ interface AgentRegistryPanelProps {
 export function AgentRegistryPanel({ section, notice }: AgentRegistryPanelProps) {
   const registry = useAgentRegistry();
   const [filter, setFilter] = useState<AgentStatusFilter>('all');
-  const { state, tell, refresh } = registry;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what was said belongs to the section that one leaves.
-  useEffect(() => tell(notice), [tell, notice, section]);
-  useOnceOnline(state.readError !== '', refresh);
+  const { greet, refresh } = registry;
+  const { data: agents, outcome, readError } = registry.state;
+  const setup = useController(registry.setup);
+  const isOfCard = outcome?.isError && agents?.some(({ id }) => id === outcome.of);
+  const isToldThere = outcome?.isError && (setup || (isOfCard && section === 'local'));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what was said belongs to the section that one leaves, unless a card says it.
+  useEffect(() => {
+    if (notice || !isOfCard) greet(notice);
+  }, [greet, notice, section]);
+  useOnceOnline(readError !== '', refresh);
   return (
     <>
-      <Outcome error={state.setup ? '' : state.error} notice={state.notice} />
+      {outcome && !isToldThere && <Outcome outcome={outcome} />}
       {section === 'local' ? (
         <OwnAgents registry={registry} filter={filter} onFilter={setFilter} />
       ) : (
         <LocalConnections registry={registry} />
       )}
-      {state.setup && <AgentSetupDialog setup={state.setup} registry={registry} />}
+      {setup && <AgentSetupDialog setup={setup} registry={registry} />}
     </>
   );
 }
 
 /** What became of an operation. The card that it was begun at may stand far below, so the page follows. */
-function Outcome({ error, notice }: Pick<RegistryState, 'error' | 'notice'>) {
+function Outcome({ outcome }: { readonly outcome: ToldOutcome }) {
   const place = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new text is to be seen
-  useEffect(() => void place.current?.scrollIntoView({ block: 'nearest' }), [error, notice]);
-  if (!error && !notice) return null;
+  useEffect(() => void place.current?.scrollIntoView({ block: 'nearest' }), [outcome]);
   return (
-    <div ref={place} className="tv-stack">
-      <Notice tone="error" text={error} />
-      <Notice tone="success" text={notice} />
+    <div ref={place}>
+      <Notice tone={outcome.isError ? 'error' : 'success'} text={outcome.text} />
     </div>
   );
 }
@@ -70,7 +75,8 @@ interface OwnAgentsProps {
 function OwnAgents({ registry, filter, onFilter }: OwnAgentsProps) {
   const translate = useTranslate();
   const computer = useLocalConnectorState();
-  const { agents, isReading, readError, setup } = registry.state;
+  const { isReading } = registry;
+  const { data: agents, readError } = registry.state;
   const counts = agentFilterCounts(agents ?? [], computer.localConnectedIds);
   const shown = filterAgents(agents ?? [], filter, computer.localConnectedIds);
   return (
@@ -94,7 +100,7 @@ function OwnAgents({ registry, filter, onFilter }: OwnAgentsProps) {
           {translate('正在读取智能体…')}
         </p>
       )}
-      {agents?.length === 0 && !readError && !setup && (
+      {agents?.length === 0 && !readError && (
         <section className="tv-empty">
           <Bot className="tv-icon" aria-hidden />
           <h2>{translate('还没有登记智能体')}</h2>

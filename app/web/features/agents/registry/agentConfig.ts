@@ -49,7 +49,8 @@ export function validateAgentConfig(row: Row | AgentConfig): AgentConfig {
   return { agentCode, displayName, codexModel, publicDesc, sandboxMode, declaredAuthMode, reasoningEffort };
 }
 
-export const isSameConfig = (one: AgentConfig, other: AgentConfig) => agentConfigFields.every((field) => one[field] === other[field]);
+type SomeConfig = Readonly<Partial<Record<keyof AgentConfig, unknown>>>;
+export const isSameConfig = (one: SomeConfig, other: SomeConfig) => agentConfigFields.every((field) => one[field] === other[field]);
 
 /** The revision after a save: it counts only what changes how the agent runs. */
 export const revisionAfter = (base: AgentConfig & { readonly revision: number }, edited: AgentConfig) =>

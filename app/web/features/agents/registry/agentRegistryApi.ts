@@ -40,7 +40,8 @@ const base = '/app-api/vizid/app/aiagent/agent';
 const mostPages = 100_000;
 
 export const agentRegistryApi = {
-  create: async (config: AgentConfig) => normalizeAgent(await httpClient.post(`${base}/create`, validateAgentConfig(config))),
+  create: async (config: AgentConfig, requestId?: string) =>
+    normalizeAgent(await httpClient.post(`${base}/create`, validateAgentConfig(config), { requestId })),
   update: async (id: BusinessId, config: AgentConfig, revision: number) => {
     const body = { ...validateAgentConfig(config), revision: validRevision(revision) };
     return normalizeAgent(await httpClient.put(`${base}/${validAgentId(id)}`, body), { id });

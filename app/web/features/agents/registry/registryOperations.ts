@@ -1,65 +1,68 @@
 import { disconnectHostedSession, disconnectLocalSession } from '#web/shared/connector/localSessions.ts';
 import { agentStatus, type OwnAgent, ownAgentsApi } from './ownAgents.ts';
-import type { OperationScope, RegistryFrame } from './registryFrame.ts';
+import type { RegistryDesk } from './registryDesk.ts';
 import { agentDeleteBlock, disableQuestion } from './registryRules.ts';
 
 /** What the owner does with an agent's record and with its listing. */
-export function registryOperations({ userId, computer, readAgain, refresh, operate, change }: RegistryFrame) {
+export function registryOperations({ userId, computer, perform, object }: RegistryDesk) {
   /** The service does not reach the connector, which would go on running the agent. */
-  const letGoHere = async ({ id, isLocal }: OwnAgent, { tried }: OperationScope) => {
-    if (!isLocal) return;
-    await tried(disconnectLocalSession(userId, id));
-    await tried(disconnectHostedSession(id, userId));
-  };
+  async function letGoHere({ id, isLocal }: OwnAgent): Promise<true> {
+    if (isLocal) {
+      await disconnectLocalSession(userId, id).catch(ignore);
+      await disconnectHostedSession(id, userId).catch(ignore);
+    }
+    return true;
+  }
+
+  /** Takes an agent out of work, on the service and here. `isIn` tells by its record that the service has done it. */
+  const takeOut = (agent: OwnAgent, send: () => Promise<unknown>, isIn: (now: OwnAgent | undefined) => boolean) => ({
+    send: () => send().then(() => letGoHere(agent)),
+    find: async () => (isIn((await ownAgentsApi.all()).find(({ id }) => id === agent.id)) ? letGoHere(agent) : undefined),
+  });
 
   return {
     async toggle(agent: OwnAgent) {
       const { id } = agent;
       if (!id) return;
-      const isEnabled = agent.agentStatus === agentStatus.enabled;
-      const { localRunningIds } = computer();
-      const question = isEnabled ? disableQuestion(agent, localRunningIds) : '';
-      await operate({
-        fallback: '操作失败',
-        // Whoever takes no more work can take it up again; what was broken off is lost.
-        ...(question && { question, finalAct: localRunningIds.has(id) ? '停用' : '' }),
-        async act(scope) {
-          await scope.done(isEnabled ? ownAgentsApi.disable(id) : ownAgentsApi.enable(id));
-          if (isEnabled) await letGoHere(agent, scope);
-          await refresh();
-          return undefined;
-        },
+      const command = { name: `toggle ${id}`, done: () => '', refused: '操作失败' };
+      if (agent.agentStatus !== agentStatus.enabled) return void (await perform({ ...command, send: () => ownAgentsApi.enable(id) }));
+      const disable = () => ownAgentsApi.disable(id);
+      await perform({
+        ...command,
+        asks: () => disableQuestion(agent, computer().localRunningIds),
+        ...takeOut(agent, disable, (now) => now?.agentStatus !== agentStatus.enabled),
       });
     },
 
     async setListed({ listingId }: OwnAgent, kind: 'publish' | 'delist') {
       if (!listingId) return;
-      await operate({
-        fallback: '操作失败',
-        async act({ done }) {
-          await done(ownAgentsApi.setListed(listingId, kind));
-          await refresh();
-          return kind === 'publish' ? '已上架到智能体市场。' : '已下架，已有服务订单不受影响。';
-        },
+      await perform({
+        name: `${kind} ${listingId}`,
+        send: () => ownAgentsApi.setListed(listingId, kind),
+        done: () => (kind === 'publish' ? '已上架到智能体市场。' : '已下架，已有服务订单不受影响。'),
+        refused: '操作失败',
       });
     },
 
     async remove(agent: OwnAgent) {
       const { id, displayName } = agent;
-      const error = agentDeleteBlock(agent, computer().localRunningIds);
-      if (error) change({ error, notice: '' });
-      if (error || !id) return;
-      await operate({
-        fallback: '删除失败，请重试',
-        question: `确认删除智能体「${displayName}」？删除后不可恢复，并会断开本机连接与接单托管，历史订单记录不受影响。`,
-        finalAct: '删除智能体',
-        async act(scope) {
-          await scope.done(ownAgentsApi.remove(id));
-          await letGoHere(agent, scope);
-          await readAgain();
-          return `已删除智能体「${displayName}」。`;
-        },
+      const name = `remove ${id}`;
+      const block = () => agentDeleteBlock(agent, computer().localRunningIds);
+      if (block() || !id) return object(name, block());
+      // It may have begun to work while the question stood there.
+      const removeIdle = async () => {
+        if (block()) throw new Error(block());
+        await ownAgentsApi.remove(id);
+      };
+      await perform({
+        name,
+        asks: () => [`确认删除智能体「${displayName}」？删除后不可恢复，并会断开本机连接与接单托管，历史订单记录不受影响。`, '删除智能体'],
+        ...takeOut(agent, removeIdle, (now) => now === undefined),
+        done: () => `已删除智能体「${displayName}」。`,
+        refused: '删除失败，请重试',
       });
     },
   };
 }
+
+const ignore = () => undefined;

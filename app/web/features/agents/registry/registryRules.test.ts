@@ -75,7 +75,7 @@ test.each([
   [[here, office], none, '该智能体正在承接商业订单（书房、办公室），停用后将停止接单。确认停用？'],
   [[office], new Set(['7']), '当前电脑正在运行该智能体任务，停用将立即中止运行。确认停用？'],
 ])('before an agent is disabled that is hosted on %j and runs here as %s, its owner is asked: %s', (hostedDevices, running, question) => {
-  expect(disableQuestion(agentOf({ hostedDevices }), running)).toBe(question);
+  expect(disableQuestion(agentOf({ hostedDevices }), running)[0]).toBe(question);
 });
 
 test('of an agent that runs elsewhere, nothing on this computer is told', () => {

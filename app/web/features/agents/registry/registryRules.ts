@@ -1,4 +1,5 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import type { Question } from '#web/shared/commands/recordDesk.ts';
 import { type AgentListingAction, agentListingAction, listingLabel } from './agentListing.ts';
 import { namesOf } from './agentPlace.ts';
 import { agentStatus, type OwnAgent } from './ownAgents.ts';
@@ -53,10 +54,11 @@ export function registryListingAction({ agentStatus: status, raw }: OwnAgent): A
 export const registryListingLabel = ({ raw }: OwnAgent): string => listingLabel(raw);
 
 /** What its owner has to agree to before an agent is disabled; empty when nothing ends with it. */
-export function disableQuestion({ id, hostedDevices }: OwnAgent, runningIds: ReadonlySet<BusinessId>): string {
-  if (id && runningIds.has(id)) return '当前电脑正在运行该智能体任务，停用将立即中止运行。确认停用？';
+export function disableQuestion({ id, hostedDevices }: OwnAgent, runningIds: ReadonlySet<BusinessId>): Question {
+  // Whoever takes no more work can take it up again; what was broken off is lost.
+  if (id && runningIds.has(id)) return ['当前电脑正在运行该智能体任务，停用将立即中止运行。确认停用？', '停用'];
   const atWork = hostedDevices.filter(({ allowCommercial }) => allowCommercial);
-  return atWork.length > 0 ? `该智能体正在承接商业订单（${namesOf(atWork)}），停用后将停止接单。确认停用？` : '';
+  return [atWork.length > 0 ? `该智能体正在承接商业订单（${namesOf(atWork)}），停用后将停止接单。确认停用？` : ''];
 }
 
 /** Why an agent cannot be deleted now; empty when it can. */

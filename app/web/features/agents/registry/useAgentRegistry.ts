@@ -1,18 +1,19 @@
-import { useEffect } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { localOperations } from '#web/features/agents/local/localOperations.ts';
+import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { keptDesks } from '#web/shared/commands/keptDesks.ts';
 import type { AgentListingAction } from './agentListing.ts';
 import type { OwnAgent } from './ownAgents.ts';
-import { createRegistryFrame } from './registryFrame.ts';
+import { createRegistryDesk } from './registryDesk.ts';
 import { registryOperations } from './registryOperations.ts';
 
 export type AgentRegistry = ReturnType<typeof useAgentRegistry>;
 
 export function createAgentRegistry() {
-  const frame = createRegistryFrame();
-  return { ...frame, ...registryOperations(frame), ...localOperations(frame) };
+  const desk = createRegistryDesk();
+  return { ...desk, ...registryOperations(desk), ...localOperations(desk) };
 }
 
 /** What was pressed is carried out though the page is left. Whoever comes back meanwhile finds it at work. */
@@ -23,16 +24,28 @@ export function useAgentRegistry() {
   const navigate = useNavigate();
   const registry = agentRegistryOf();
   const state = useController(registry);
-  useEffect(() => {
-    void registry.refresh();
-    // What was typed there stays, but nobody comes back to an open dialog.
-    return () => void (registry.getState().operation || registry.closeSetup());
+  /** A reading that the user waits for, unlike those by the clock. */
+  const [isReading, setReading] = useState(true);
+  const refresh = useCallback(async () => {
+    setReading(true);
+    await registry.refresh();
+    setReading(false);
   }, [registry]);
+  useEffect(() => {
+    void refresh();
+    const stopPolling = pollWhileVisible({ everyMs: 15_000, tick: registry.follow, mayRun: () => !registry.getState().busy });
+    return () => {
+      stopPolling();
+      // What was typed there stays, but nobody comes back to an open dialog.
+      if (!registry.getState().busy) registry.setup.close();
+    };
+  }, [registry, refresh]);
   return {
     ...registry,
     state,
-    // A button stays as it is while its question is asked, or the focus would not find back to it.
-    busy: state.operation === 'working',
+    isReading,
+    refresh,
+    busy: state.busy !== '',
     configure: ({ id, isLocal }: OwnAgent) => navigate(isLocal ? `/agents/configure?agentId=${id}` : `/agents/${id}/external-service`),
     async actOnListing(agent: OwnAgent, kind: AgentListingAction['kind']) {
       if (kind === 'publish' || kind === 'delist') await registry.setListed(agent, kind);

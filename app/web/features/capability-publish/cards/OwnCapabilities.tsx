@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { capabilityConversationApi } from '#web/features/capability-publish/capabilityConversationApi.ts';
 import { MarketEmptyState, MarketSearchBar } from '#web/features/market/marketControls.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -12,6 +13,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { CapabilityTile } from './CapabilityTile.tsx';
 import { findCards, standingFilters } from './capabilityCard.ts';
 import { createCardDesk } from './cardDesk.ts';
@@ -30,9 +32,9 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
     [page],
     { fallback: '能力列表读取失败', keepOld: true },
   );
-  const [desk] = useState(() => createCardDesk(reload));
-  useEffect(() => desk.stop, [desk]);
-  const { busy, notice } = useController(desk);
+  const isShown = useIsShown();
+  const [desk] = useState(() => createCardDesk(reload, () => isShown.current));
+  const { busy, outcome } = useController(desk);
   useKeptFresh(reload, () => !loading && !busy);
   useEffect(() => subscribeRealtime(({ type }) => type === 'publish.review_changed' && reload()), [reload]);
 
@@ -65,7 +67,7 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
         />
       </div>
       <CatalogFilterChips label="状态" options={standingFilters} selected={standing} onPick={setStanding} />
-      {notice && <FollowedNotice {...notice} />}
+      {outcome && <FollowedNotice tone={outcome.isError ? 'error' : 'success'} text={outcome.text} />}
       {loading && !data && <LoadingSkeleton text="正在读取能力" />}
       {error && (
         <PageState
@@ -82,16 +84,16 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
             <CapabilityTile
               key={card.id || place}
               card={card}
-              place={place}
               busy={busy}
               onOpen={() => void desk.openCard(card.id)}
-              onManage={(key) => void desk.runManageAction(key, card.id)}
+              onManage={(act) => void desk.manage(act, card)}
             />
           ))}
         </div>
       )}
       {isRead && total > 0 && <CatalogPagination page={page} totalPages={pageCount} total={total} onChange={setPage} />}
       <p className="tv-hint">{translate('能力卡及其服务条款通过人工审核后开放预约。')}</p>
+      <ProofDetails items={cards.map(({ id, name }) => ({ label: `能力卡 #${id}`, value: name }))} track="pages/CapabilitiesPage.proof" />
     </>
   );
 }

@@ -22,7 +22,7 @@ export function createSettingsDesk(onTimezoneChange: () => Promise<unknown>) {
         name: 'save',
         content: edits,
         // All is sent, but what another window or device has changed meanwhile must not be undone.
-        send: (_requestId, expectSameUser) =>
+        send: (_requestId, { expectSameUser }) =>
           inWindowTurn('telvaro-settings', async () => {
             const held = await read();
             expectSameUser();

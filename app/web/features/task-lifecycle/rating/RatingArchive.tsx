@@ -12,11 +12,11 @@ import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
-import { RecordPage } from '#web/shared/ui/RecordPage.tsx';
+import { NextAction, RecordPage, type RecordStep } from '#web/shared/ui/RecordPage.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { RatingTargetCard } from './RatingTargetCard.tsx';
-import { type ClosedTask, createRatingArchive, ratingCommand, shortHash } from './ratingArchive.ts';
+import { type ClosedTask, createRatingArchive, ratingCommand } from './ratingArchive.ts';
 import type { TaskArchive, TaskCompletion } from './ratingArchiveApi.ts';
 
 const track = 'pages/TaskRatingArchivePage';
@@ -51,11 +51,13 @@ export default function TaskRatingArchivePage() {
             { label: '当前状态', value: isArchived(data) ? '已完成归档' : '可评价 · 可归档' },
             { label: '我的评价', value: `${data.completion.ratedCount} / ${data.completion.targetCount}` },
           ]}
-          next={undefined}
+          next={nextStepOf(data)}
           proof={[
             { label: '任务 ID', value: taskId },
             { label: '归档编号', value: data.archive?.id ?? '' },
             { label: '归档快照哈希', value: data.archive?.hash || data.completion.archiveHash },
+            ...data.completion.ratings.map(({ hash }, index) => ({ label: `评价 ${index + 1} 的哈希`, value: hash })),
+            { label: '请求键', value: Object.values(state.open).join(' · ') },
           ]}
           track={track}
         >
@@ -114,17 +116,23 @@ const roleOf = ({ isPublisher }: TaskCompletion) => (isPublisher ? '任务发布
 const remainingOf = ({ targetCount, ratedCount }: TaskCompletion) => Math.max(0, targetCount - ratedCount);
 const isArchived = ({ completion, archive }: ClosedTask) => completion.archived || archive !== undefined;
 
+/** The archive never waits for the ratings, but whoever seals a task first forgets them. */
+function nextStepOf(task: ClosedTask): RecordStep | undefined {
+  if (remainingOf(task.completion) > 0) return { title: '请评价对方' };
+  return isArchived(task) ? undefined : { title: '评价已完成，可以归档' };
+}
+
 const Ratings = ({ ratings }: Pick<TaskCompletion, 'ratings'>) => (
   <section className="tv-panel">
     <TaskClosureHeading eyebrow="事实账本" title="双方已提交评价" aside={`${ratings.length} 条不可变事实`} />
     {ratings.length === 0 && <p className="tv-hint">尚无评价。双方可以独立提交，也可先完成归档。</p>}
     <ul className="tv-rows">
-      {ratings.map(({ id, isByPublisher, content, stars, createdAt, hash }, index) => (
+      {ratings.map(({ id, isByPublisher, content, stars, createdAt }, index) => (
         <li key={id || index} className="tv-row">
           <div className="tv-row-main">
             <strong>{isByPublisher ? '发布方评价服务方' : '服务方评价发布方'}</strong>
             <p className="tv-lines">{content || '未填写文字评价'}</p>
-            <small>{`${stars} 星 · ${closureDateTime(createdAt)}${hash && ` · ${shortHash(hash)}`}`}</small>
+            <small>{`${stars} 星 · ${closureDateTime(createdAt)}`}</small>
           </div>
         </li>
       ))}
@@ -143,6 +151,17 @@ function ArchivePanel({ desk, task }: ArchivePanelProps) {
   const { busy, isReading } = useController(desk);
   const { completion, archive } = task;
   const remaining = remainingOf(completion);
+  const seal = (
+    <CommandButton
+      look={remaining > 0 ? '' : 'is-primary'}
+      text="生成不可变归档"
+      busyText="正在生成归档"
+      isBusy={busy === 'archive'}
+      disabled={busy !== '' || !completion.archiveAllowed}
+      track={`${track}.archiveTask`}
+      onPress={desk.archive}
+    />
+  );
   return (
     <section className="tv-panel">
       <TaskClosureHeading eyebrow="完成归档" title="封存业务闭环" />
@@ -166,16 +185,10 @@ function ArchivePanel({ desk, task }: ArchivePanelProps) {
           track={`${track}.loadArchive`}
           onPress={desk.readArchive}
         />
+      ) : remaining > 0 ? (
+        seal
       ) : (
-        <CommandButton
-          look="is-primary"
-          text="生成不可变归档"
-          busyText="正在生成归档"
-          isBusy={busy === 'archive'}
-          disabled={busy !== '' || !completion.archiveAllowed}
-          track={`${track}.archiveTask`}
-          onPress={desk.archive}
-        />
+        <NextAction>{seal}</NextAction>
       )}
     </section>
   );

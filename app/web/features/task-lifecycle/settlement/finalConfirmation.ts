@@ -1,4 +1,4 @@
-import { isFinalConfirmable } from '#web/features/task-lifecycle/closure.ts';
+import { isFinalConfirmable, isOwnTask } from '#web/features/task-lifecycle/closure.ts';
 import { readTaskDetail } from '#web/features/task-lifecycle/readTaskDetail.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -12,6 +12,7 @@ export interface ConfirmedTask {
   readonly state: string;
   readonly gate: FinalConfirmation;
   readonly isConfirmable: boolean;
+  readonly isPublisher: boolean;
 }
 
 /** The publisher confirms the whole task once all its nodes are paid. That moves no money. */
@@ -32,9 +33,9 @@ export function createFinalConfirmation(taskId: BusinessId) {
         content: body,
         send: (requestId) => taskApi.acceptTask(taskId, body, requestId).then(toAcceptanceReceipt),
         find: async () => ((await readConfirmedTask(taskId)).state === 'accepted' ? toAcceptanceReceipt({}) : undefined),
-        done: ({ id, isReplay }) => `${isReplay ? replayText : doneText}${id && ` 回执 #${id}。`}`,
+        done: ({ isReplay }) => (isReplay ? replayText : doneText),
         refused: '整单确认请求失败',
-        unknown: (reason, requestId) => `${reason} 当前响应结果不确定；保持页面状态不变再次确认，将复用请求键 ${requestId}。`,
+        unknown: (reason) => `${reason} 当前响应结果不确定；保持页面状态不变再次确认，将复用同一请求键。`,
       });
     },
   };
@@ -59,10 +60,12 @@ async function readConfirmedTask(taskId: BusinessId, signal?: AbortSignal): Prom
     state: gate.workflowState || task.taskWorkflowState || task.workflowState,
     gate,
     isConfirmable: isFinalConfirmable(row),
+    isPublisher: isOwnTask(task),
   };
 }
 
-export const mayConfirm = ({ isConfirmable, state }: ConfirmedTask): boolean => isConfirmable && state === 'pending_acceptance';
+export const mayConfirm = ({ isConfirmable, isPublisher, state }: ConfirmedTask): boolean =>
+  isConfirmable && isPublisher && state === 'pending_acceptance';
 
 type Blocker = FinalConfirmation['blockers'][number];
 
@@ -74,7 +77,7 @@ export function finalConfirmationBlockers(gate: FinalConfirmation, isAccepted: b
   const isBalanced = total > 0 && settled === total && Number(difference) === 0;
   const isQuiet = disputes === 0 && refunds === 0;
   return [
-    { code: 'node_terminal', label: '节点终态', passed: isComplete, message: `${completed} / ${total} completed` },
+    { code: 'node_terminal', label: '节点终态', passed: isComplete, message: `${completed} / ${total} 已完成` },
     {
       code: 'settlement_ledger',
       label: '资金账本',

@@ -206,7 +206,7 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
       visit = {};
       panel.stop();
       panel.change({ busy: false });
-      desk.stop();
+      desk.leave();
     },
 
     read: () =>

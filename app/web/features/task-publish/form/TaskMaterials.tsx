@@ -42,7 +42,7 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
 
   useEffect(() => {
     void materials.read();
-    const stopWatching = onAccountChange(
+    return onAccountChange(
       () => {
         materials.stop();
         materials.change({ ...startPanel, active: undefined, phase: 'error', error: '账号已变化，请重新进入材料页。' });
@@ -50,10 +50,6 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
       },
       { everyClear: true },
     );
-    return () => {
-      stopWatching();
-      materials.stop();
-    };
   }, [materials]);
 
   const tellActive = useEffectEvent((session: PublishSession) => onActive?.(session));
@@ -90,7 +86,7 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
           {translate('账号材料')} {rows.length}/{mostMaterials}
         </strong>
         <CommandButton
-          look="is-small"
+          look="is-quiet is-small"
           text="重新读取材料"
           disabled={busy || disabled}
           track={`${track}.button`}
@@ -118,7 +114,7 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
 
       {phase === 'unknown' && rows.some(materials.mayBeUpload) && (
         <p className="tv-hint">
-          {translate('上传回执不明时，请核对文件名、大小和资源编号；明确采用列表中的新资源即可结束核对，文件不会自动重新上传。')}
+          {translate('上传回执不明时，请核对文件名和大小；明确采用列表中的新资源即可结束核对，文件不会自动重新上传。')}
         </p>
       )}
       {phase === 'loading' && !active ? (

@@ -126,7 +126,6 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
   return {
     getState,
     subscribe: panel.subscribe,
-    stop: panel.stop,
     refuse: panel.refuse,
     read: () => succeeds((operation) => look(operation)),
     /** Reads again without a word, so that whoever is typing isn't disturbed. What happens meanwhile counts. */
@@ -210,7 +209,7 @@ interface Waiting extends Pick<PanelOperation<never>, 'still'> {
 const contentOf = <Command extends SubmitCommand>(command: Command) =>
   payloadSignature({ ...command, requestId: undefined, receipt: undefined, decidedReview: undefined });
 
-/** The desk of this user's draft, read at once. */
+/** The desk of this user's draft, read at once. What was confirmed on it is carried out though the page is left. */
 export function useSubmitDesk<Command extends SubmitCommand, Made extends Omit<SubmitDesk<Command>, 'submit' | 'act'>>(
   create: (link: SubmitLink) => Made & Pick<SubmitDesk<Command>, 'getState'>,
   { serverSessionId: sessionId = '', serverTaskId: taskId = '' }: TaskPublishDraft,
@@ -220,11 +219,7 @@ export function useSubmitDesk<Command extends SubmitCommand, Made extends Omit<S
   const desk = useMemo(() => create({ sessionId, taskId }), [create, sessionId, taskId, userId]);
   useEffect(() => {
     void desk.read();
-    const unwatch = desk.watch(() => void desk.reread().catch(() => {}));
-    return () => {
-      unwatch();
-      desk.stop();
-    };
+    return desk.watch(() => void desk.reread().catch(() => {}));
   }, [desk]);
   return { ...desk, ...useController(desk) };
 }
