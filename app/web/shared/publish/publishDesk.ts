@@ -327,4 +327,7 @@ export function createPublishDesk<
 }
 
 /** What was typed on since some words were sent, and is still to be said. */
-const wordsAfter = (sent: string, typed: string): string => typed.replace(sent, '').trimStart();
+function wordsAfter(sent: string, typed: string): string {
+  const words = typed.trimStart();
+  return words.startsWith(sent) ? words.slice(sent.length).trimStart() : typed;
+}
