@@ -86,6 +86,18 @@ test('each tab has its address and begins anew, also by the back button', async 
   ]);
 });
 
+test('a reload keeps what the list was asked for', async () => {
+  const list = () => ({ ...tasks('文案'), total: 13 });
+  await open('/tasks', list);
+  await press('筛选');
+  await press('设计');
+  await press('2');
+  fireEvent(window, new PageTransitionEvent('pagehide', { persisted: true }));
+  cleanup();
+  const { asked } = await open('/tasks', list);
+  expect(asked()).toEqual(['task?pageNo=2&sort=newest&categoryCode=design']);
+});
+
 test('a list on its way or failed shows neither cards nor that there are none', async () => {
   const answers: (() => void)[] = [];
   await open(
