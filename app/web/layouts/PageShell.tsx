@@ -13,6 +13,7 @@ import { AccountChip } from './AccountChip.tsx';
 import { MobileNavigation, MobileNavigationToggle, profileItem, Sidebar } from './Navigation.tsx';
 import { OfflineNote } from './OfflineNote.tsx';
 import { TopbarTools } from './TopbarTools.tsx';
+import { useKeptScroll } from './useKeptScroll.ts';
 import './PageShell.css';
 
 interface PageShellProps {
@@ -41,8 +42,7 @@ export function PageShell({ page, title, backTo, variant, onPreview, children }:
   useStandingRealtime();
   useKeptOpener();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top, though the frame stays.
-  useLayoutEffect(() => void content.current?.scrollTo(0, 0), [pathname]);
+  const keepScroll = useKeptScroll(content);
   useToldPage(name, heading, content);
 
   const go = (section: NavSection) => {
@@ -87,7 +87,7 @@ export function PageShell({ page, title, backTo, variant, onPreview, children }:
       <OfflineNote />
       <MobileNavigation current={current} onGo={go} />
       <FrameSlot />
-      <main ref={content} className="tv-page">
+      <main ref={content} className="tv-page" onScroll={keepScroll}>
         <PageBackSlotContext value={backSlot}>{children}</PageBackSlotContext>
       </main>
     </div>
