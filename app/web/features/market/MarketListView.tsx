@@ -72,11 +72,7 @@ export function MarketListView({
           onSearch={search.submit}
           onClear={search.clear}
           placeholder={placeholder}
-          action={
-            condition ?? (
-              <FilterToggle open={search.isPanelOpen} onToggle={search.togglePanel} track={`MarketPages.setExpanded${trackEnd}`} />
-            )
-          }
+          action={condition ?? <FilterToggle search={search} track={`MarketPages.setExpanded${trackEnd}`} />}
         />
         {banner}
       </div>

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { useLeftPage } from '#web/shared/navigation/useLeftPage.ts';
+import { isEqual } from '#web/shared/publish/mergeEdits.ts';
 
 /** What the user has asked a market for. */
 export interface MarketSearch<Filters> {
@@ -37,6 +38,7 @@ export function useMarketSearch<Filters>(defaultFilters: Filters) {
     openPage: (page: number) => change({ page }),
     /** The filters are unfolded. */
     isPanelOpen,
+    isFiltered: !isEqual(search.filters, defaultFilters),
     togglePanel: () => setPanelOpen(!isPanelOpen),
     /** Which control of the list has led to another page; none is below 0. */
     openedFrom,
