@@ -33,3 +33,10 @@ export function useLeftPage<Note extends object>(takeNote: () => Note): Note | u
   }, []);
   return note;
 }
+
+/** What somebody has chosen to see of a page, such as its filters. They find it again with the page. */
+export function useLeftView<View extends object>(initial: View): [view: View, change: (part: Partial<View>) => void] {
+  const left = useLeftPage((): View => view);
+  const [view, setView] = useState(left ?? initial);
+  return [view, (part) => setView((old) => ({ ...old, ...part }))];
+}
