@@ -153,7 +153,7 @@ const commands: readonly PaletteCommand[] = [
     id: 'act-friend',
     group: 'quick',
     title: ['添加好友', 'Add friends'],
-    subtitle: ['按昵称、编号或手机号查找', 'Find people by name, number or phone'],
+    subtitle: ['按手机号或昵称查找', 'Find people by phone or name'],
     keywords: '加好友 联系人 找人 tjhy jhy contact',
     Icon: UserPlus,
     action: '/messages?section=contacts&contactView=search',

@@ -126,7 +126,7 @@ export const enPhrases: ReadonlyMap<string, string> = new Map([
   ['会话', 'Conversations'],
   ['联系人', 'Contacts'],
   ['群组', 'Groups'],
-  ['收藏', 'Saved'],
+  ['收藏', 'Bookmark'],
   ['通话记录', 'Calls'],
   ['刷新', 'Refresh'],
   ['部分消息数据读取失败：', 'Some messages could not be loaded: '],
