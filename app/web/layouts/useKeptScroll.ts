@@ -1,14 +1,15 @@
 import { type RefObject, useEffectEvent, useLayoutEffect } from 'react';
 import { useLocation } from 'react-router';
 import type { ReturnPoint } from '#web/shared/navigation/returnPoint.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
-/** How far down each page was read, by its place in the window's history. */
+/** How far down each page was read, by its reader and its place in the window's history. */
 const readTo = new Map<string, number>();
 
 /** A page begins at its top, though the frame stays. Whoever comes back to one goes on where they left it. */
 export function useKeptScroll(content: RefObject<HTMLElement | null>): () => void {
   const { pathname, key, state: returned } = useLocation();
-  const pointAt = (place: string) => `${place} ${pathname}`;
+  const pointAt = (place: string) => `${currentUserId()} ${place} ${pathname}`;
   const begin = useEffectEvent(() => {
     const page = content.current;
     const top = readTo.get(pointAt(key)) ?? readTo.get(pointAt((returned as ReturnPoint | null)?.place ?? key)) ?? 0;

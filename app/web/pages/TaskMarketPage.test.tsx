@@ -195,6 +195,14 @@ test('what waits for the publisher is said on its card, and nobody is offered th
   expect(screen.queryByText('沟通')).toBeNull();
 });
 
+test('whoever asks for a publisher sees that the way there is being looked for', async () => {
+  await open('/tasks', ({ path }) =>
+    path.endsWith('/im/friends') ? new Promise(() => undefined) : { list: [{ taskId: 5, publisherUserId: 8 }] },
+  );
+  await press('沟通');
+  await screen.findByText('正在打开会话…');
+});
+
 test('the page tells why a publisher cannot be reached, when the dialog has made room for it', async () => {
   const { onPreview } = await open('/tasks', () => tasks('文案'));
   await press('查看用户用户的资料');
