@@ -5,6 +5,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import type { NodePush } from './nodePushApi.ts';
@@ -87,6 +88,7 @@ function PushActions({ desk, push, isOpen }: PushCardProps & { readonly isOpen: 
   const translate = useTranslate();
   const { busyIds, detail } = useController(desk);
   const [isRejecting, setRejecting] = useState(false);
+  const opener = useOpenerState();
   const isBusy = busyIds.includes(push.id);
   if (isOpen && isRejecting)
     return <RejectBox busy={isBusy} onReject={(reason) => desk.reject(push, reason)} onClose={() => setRejecting(false)} />;
@@ -132,6 +134,7 @@ function PushActions({ desk, push, isOpen }: PushCardProps & { readonly isOpen: 
         <Link
           className="tv-button is-link"
           to={`/tasks/${pathPart(push.taskId)}`}
+          state={opener}
           aria-describedby={titleIdOf(push)}
           data-track={`${track}.Link`}
         >
