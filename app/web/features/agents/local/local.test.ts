@@ -23,7 +23,13 @@ const row = { ...config, id: '11', revision: 2, agentStatus: 1 };
 const agent = toOwnAgent(row);
 const other = toOwnAgent({ ...row, id: '12', displayName: '译者' });
 
-const agents = '/app-api/vizid/app/aiagent/agent';
+const disabled = toOwnAgent({ ...row, agentStatus: 2 });
+
+type AgentRegistry = ReturnType<typeof createAgentRegistry>;
+const publish = (registry: AgentRegistry) => registry.setListed(toOwnAgent({ ...row, listingId: '5' }), 'publish');
+
+const aiagent = '/app-api/vizid/app/aiagent';
+const agents = `${aiagent}/agent`;
 const pageOf = (...list: object[]) => ({ code: 0, data: { list, total: list.length } });
 const ok = { code: 0 };
 
@@ -126,6 +132,17 @@ test('a connection that takes too long is cancelled by its user', async () => {
   await connecting;
   const outcome = { of: '11', isError: true, text: '已取消连接，可调整配置后重试。' };
   expect(registry.getState()).toMatchObject({ outcome, busy: '', stage: '' });
+});
+
+test.each([
+  ['enabling', 'agent/11/enable', { agentStatus: 1 }, (registry: AgentRegistry) => registry.toggle(disabled), undefined],
+  ['publishing', 'listing/5/publish', { listingState: 'listed' }, publish, '已上架到智能体市场。'],
+  ['publishing that never arrived', 'listing/5/publish', {}, publish, '网络连接失败，请检查网络后重试'],
+])('the records tell what became of an agent when an answer is lost: %s', async (_name, path, now, act, said) => {
+  serveConnector({ [`${aiagent}/${path}`]: [noConnection], [`${agents}/page`]: [pageOf({ ...row, ...now })] });
+  const registry = openRegistry();
+  await act(registry);
+  expect(registry.getState().outcome?.text).toBe(said);
 });
 
 test('an agent is let go here though the answer to its disabling was lost', async () => {
