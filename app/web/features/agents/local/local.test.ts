@@ -134,6 +134,23 @@ test('a connection that takes too long is cancelled by its user', async () => {
   expect(registry.getState()).toMatchObject({ outcome, busy: '', stage: '' });
 });
 
+test('an agent is connected as it is now, whatever this window has seen of it', async () => {
+  const calls = serveConnector({
+    [`${agents}/page`]: [pageOf({ ...row, codexModel: 'm2' }), pageOf({ ...row, agentStatus: 2 }), pageOf()],
+    '/local/connect': [{ connected: true, model: 'm2' }],
+    '/local/state': [{ userId: '7', hostedSessions: [{ agentId: '11' }] }],
+  });
+  const registry = openRegistry();
+  const connect = async () => {
+    await registry.connect(agent);
+    return registry.getState().outcome?.text;
+  };
+  expect(await connect()).toMatch(/^当前电脑已连接「写手」（m2）/);
+  // Disabled in another window, and then deleted there.
+  for (const _window of [1, 2]) expect(await connect()).toBe('「写手」已停用或删除，请核对后重试。');
+  expect(calls.filter(({ path }) => path === '/local/connect')).toHaveLength(1);
+});
+
 test.each([
   ['enabling', 'agent/11/enable', { agentStatus: 1 }, (registry: AgentRegistry) => registry.toggle(disabled), undefined],
   ['publishing', 'listing/5/publish', { listingState: 'listed' }, publish, '已上架到智能体市场。'],
@@ -226,6 +243,27 @@ test('somebody else’s use of a code does not lead to their agent', async () =>
   expect(registry.setup.getState()).not.toHaveProperty('id');
   expect(registry.setup.getState()).toMatchObject({ config });
   expect(registry.getState().outcome).toMatchObject({ isError: true, text: '唯一代号已被使用，请更换' });
+});
+
+test('a form that was changed elsewhere is refused once, and then saved with what was typed', async () => {
+  const newest = { ...row, codexModel: 'm2', revision: 3 };
+  const calls = serveConnector({
+    [`${agents}/page`]: [pageOf(newest)],
+    [`${agents}/11`]: [
+      { code: 0, data: newest },
+      { code: 409, msg: '内容已被更新，请刷新后重试' },
+      { code: 0, data: newest },
+    ],
+  });
+  const registry = openRegistry();
+  registry.openSetup(agent);
+  registry.setup.edit('displayName', '写手二号');
+  await registry.submitSetup();
+  expect(registry.getState().outcome?.text).toBe('内容已被更新，请刷新后重试');
+  expect(registry.setup.getState()?.config).toMatchObject({ displayName: '写手二号', codexModel: 'm2' });
+  await registry.submitSetup();
+  const sent = calls.filter(({ method }) => method === 'PUT').map(({ body }) => JSON.parse(body));
+  expect(sent).toMatchObject([{ revision: 2 }, { displayName: '写手二号', codexModel: 'm2', revision: 3 }]);
 });
 
 const healthOf = (version: unknown, service = 'telvaro-local-connector') => ({ '/health': [{ service, version }] });

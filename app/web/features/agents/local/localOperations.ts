@@ -21,11 +21,22 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
   const connect = (agent: KnownAgent) =>
     perform({
       name: agent.id,
-      send: (_requestId, { signal, expectSameUser, showStage }) =>
-        connectLocalAgent(recordOf(agent), userId, signal, expectSameUser, { stage: showStage }),
+      async send(_requestId, { signal, expectSameUser, showStage: stage }) {
+        const newest = await newestOf(agent, expectSameUser);
+        return connectLocalAgent(recordOf(newest), userId, signal, expectSameUser, { stage });
+      },
       done: (result) => connectedText(agent, result),
       refused: '本机连接失败',
     });
+
+  /** Another window may have changed the agent, disabled or deleted it. Without the service it is taken as it was seen last. */
+  async function newestOf(agent: KnownAgent, expectSameUser: () => void): Promise<KnownAgent> {
+    expectSameUser();
+    const agents = await refresh();
+    const newest = agents ? agents.filter(isKnown).find(({ id }) => id === agent.id) : agent;
+    if (!newest || newest.agentStatus >= agentStatus.disabled) throw new Error(`「${agent.displayName}」已停用或删除，请核对后重试。`);
+    return newest;
+  }
 
   /** The phone's way to the agent ends with the agent's session here. */
   async function disconnect({ id }: KnownAgent, { expectSameUser }: CommandScope, deviceId: string) {
@@ -96,25 +107,29 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
     testModel: ifKnown((agent) =>
       perform({
         name: agent.id,
-        send: (_requestId, { signal, expectSameUser, showStage }) =>
-          testLocalModel(recordOf(agent), userId, signal, expectSameUser, { stage: showStage }),
+        async send(_requestId, { signal, expectSameUser, showStage: stage }) {
+          const newest = await newestOf(agent, expectSameUser);
+          return testLocalModel(recordOf(newest), userId, signal, expectSameUser, { stage });
+        },
         done: ({ model, latencyMs }) => `模型连通性测试通过（${model}，耗时 ${(latencyMs / 1000).toFixed(1)}s）。`,
         refused: '模型测试失败',
         rereads: [],
       }),
     ),
 
-    openHosting: ifKnown(({ id, displayName, declaredAuthMode: authMode }) => {
-      const { localConnectedIds, hostedConnectedIds } = computer();
-      const [testModel, upgradeExisting] = [!localConnectedIds.has(id), hostedConnectedIds.has(id)];
-      return perform({
-        name: id,
-        send: (_requestId, { signal, expectSameUser, showStage: stage }) =>
-          openCommercialHosting(id, signal, expectSameUser, { authMode, userId, testModel, upgradeExisting, stage }),
-        done: () => `已在当前电脑开启「${displayName}」商业接单托管，可接收商业订单、AI 节点派活与手机远程调用。`,
+    openHosting: ifKnown((agent) =>
+      perform({
+        name: agent.id,
+        async send(_requestId, { signal, expectSameUser, showStage: stage }) {
+          const { id, declaredAuthMode: authMode } = await newestOf(agent, expectSameUser);
+          const { localConnectedIds, hostedConnectedIds } = computer();
+          const [testModel, upgradeExisting] = [!localConnectedIds.has(id), hostedConnectedIds.has(id)];
+          return openCommercialHosting(id, signal, expectSameUser, { authMode, userId, testModel, upgradeExisting, stage });
+        },
+        done: () => `已在当前电脑开启「${agent.displayName}」商业接单托管，可接收商业订单、AI 节点派活与手机远程调用。`,
         refused: '开启托管失败',
-      });
-    }),
+      }),
+    ),
 
     closeHosting: ifKnown(({ id, displayName }) => {
       const { deviceId, localConnectedIds } = computer();
@@ -163,8 +178,10 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
         },
         done: () => '',
         refused: '保存失败',
-        rereads: [],
       });
+      // Whoever was refused may have changed an old one. What they typed stays, over what it has become.
+      const newest = getState().data?.find(({ id }) => id === form.id);
+      if (!saved && newest) setup.open(newest);
       if (saved && isKnown(saved) && (await connect(saved))) setup.close();
     },
   };
