@@ -104,13 +104,13 @@ journey('an outside assistant prepares an order, which its user places', async (
 
   const installationId = BigInt(page.url().split('/').at(-1) ?? '');
   const listing = service.state.listings.listings.at(-1);
-  const intentId = service.control.assistants.prepareIntent(installationId, listing?.id ?? 0n, '为新品写三篇文案', {
+  service.control.assistants.prepareIntent(installationId, listing?.id ?? 0n, '为新品写三篇文案', {
     product: '藤编收纳篮',
   });
   await page.reload();
-  await page.getByRole('link', { name: `委托 #${intentId}` }).waitFor();
+  await page.getByRole('link', { name: '委托 1' }).waitFor();
   await checkScreen(page, 'assistant');
-  await page.getByRole('link', { name: `委托 #${intentId}` }).click();
+  await page.getByRole('link', { name: '委托 1' }).click();
   await page.getByRole('checkbox', { name: /我确认账号和需求正确/ }).check();
   await checkScreen(page, 'assistant-intent');
   const intent = page.url();

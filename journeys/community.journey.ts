@@ -90,9 +90,10 @@ journey('an author takes a post back, and deletes it though the answer is lost',
   const ask = await signIn(service, linMu);
   const rejected = await submitPost(ask, '接品牌设计，作品集和联系方式见主页。');
   service.control.reviews.reject('post', rejected, '正文引导到站外联系，请改为在平台内沟通。');
-  const waiting = await submitPost(ask, '品牌手册更新到第三版，补了 24 个线性图标。');
+  const text = '品牌手册更新到第三版，补了 24 个线性图标。';
+  const waiting = await submitPost(ask, text);
   const page = await openProfile(linMu).openWindow('/community?view=mine');
-  const card = page.getByRole('article').filter({ hasText: `#${waiting}` });
+  const card = page.getByRole('article').filter({ hasText: text });
   await page.getByText('驳回原因：正文引导到站外联系，请改为在平台内沟通。').waitFor();
   await checkScreen(page, 'community-mine');
   await card.getByRole('button', { name: '撤回审核' }).click();

@@ -80,7 +80,7 @@ journey('each check-in of a day has a report, which is new only once', async ({ 
   await page.goBack();
   await page.getByRole('heading', { name: '第 4 次健康打卡' }).waitFor();
   await page.goBack();
-  await page.getByRole('heading', { name: /^单次报告 #/ }).waitFor();
+  await page.getByRole('heading', { name: /^单次报告 · / }).waitFor();
   expect(await page.getByText('刚刚生成').count()).toBe(0);
   await page.getByRole('link', { name: '返回报告列表' }).click();
   await page.getByText('共 3 条').waitFor();

@@ -83,10 +83,9 @@ journey(
     service.control.next({ method: 'POST', path: '/agent-runs' }, { lose: 'answer' });
     await owner.getByRole('button', { name: '派发给绑定智能体' }).click();
     await owner.getByRole('dialog').getByRole('button', { name: '确认' }).click();
-    const run = owner.getByRole('listitem').filter({ hasText: '取消本次执行' });
-    await run.waitFor();
-    const runId = BigInt(/\d+/.exec((await run.textContent()) ?? '')?.[0] ?? 0);
-    service.control.privateRuns.finish(chenYu.id, runId, '按品类分成 12 张表，附字段说明。', []);
+    await owner.getByRole('button', { name: '取消本次执行' }).waitFor();
+    const { finish, nodeRunsOf } = service.control.privateRuns;
+    finish(chenYu.id, nodeRunsOf(chenYu.id, node.id)[0]?.id ?? 0n, '按品类分成 12 张表，附字段说明。', []);
     await owner.getByRole('button', { name: '核对执行记录' }).click();
     await owner.getByRole('button', { name: '采用结果并替换交付说明' }).click();
     await checkScreen(owner, 'node-delivery-agent');

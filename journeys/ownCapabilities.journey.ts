@@ -9,7 +9,7 @@ journey('an owner takes a card off the market, and opens it to change it', async
   const card = service.state.capabilities.capabilities.find(({ owner, state }) => owner.id === wangLan.id && state === 'listed');
   if (!card) throw new Error('Wang Lan offers nothing.');
   const page = await openProfile(wangLan).openWindow('/capabilities?view=mine');
-  const tile = page.getByRole('article').filter({ hasText: `能力卡 #${card.id}` });
+  const tile = page.getByRole('article').filter({ hasText: card.snapshot.capabilityDesc });
   await tile.waitFor();
   await checkScreen(page, 'own-capabilities');
   // It is renamed elsewhere, and the user comes back to the window.
@@ -19,7 +19,7 @@ journey('an owner takes a card off the market, and opens it to change it', async
 
   await tile.getByRole('button', { name: '下架' }).click();
   await page.getByRole('dialog').getByRole('button', { name: '确认' }).click();
-  await page.getByText(`能力卡 #${card.id} 已下架，能力卡退出市场。`).waitFor();
+  await page.getByText('「走查与复盘」已下架，能力卡退出市场。').waitFor();
   await tile.getByText('已过审但不在市场里，点开卡片可重新上架。').waitFor();
   await page.getByRole('button', { name: '待发布' }).click();
   await page.getByRole('searchbox').fill('没有这样的能力');

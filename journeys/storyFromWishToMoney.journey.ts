@@ -87,6 +87,6 @@ journey('a wish becomes a task, the task is done, and what it earned is money in
   }
   wallet.transferEnds(id, 'received');
   await row.getByRole('button', { name: '刷新到账状态' }).click();
-  await provider.getByText(`提现 #${id} 已到账微信零钱`).waitFor();
+  await provider.getByText('提现 ¥950 已到账微信零钱').waitFor();
   expect(await figuresOf(provider)).toEqual({ orders: after.orders, balance: before.balance });
 });

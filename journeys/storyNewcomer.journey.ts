@@ -132,7 +132,7 @@ journey('a newcomer', async ({ service, openProfile, openWindow }) => {
   wallet.transferEnds(withdrawal, 'received');
   await followNotice(page, '提现待确认收款', '查看钱包');
   await page.getByRole('button', { name: '刷新到账状态' }).click();
-  await page.getByText(`提现 #${withdrawal} 已到账微信零钱`).waitFor();
+  await page.getByText('提现 ¥100 已到账微信零钱').waitFor();
 
   // The task has ended without a refund: Lin Mu has her reward.
   await openSection(inviter, '个人中心');

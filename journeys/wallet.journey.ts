@@ -39,7 +39,7 @@ journey('fifty yuan go from the wallet to WeChat', async ({ service, openProfile
   await row.getByText('待确认收款').waitFor();
   await checkScreen(page, 'wallet-paying');
   await row.getByRole('button', { name: '刷新到账状态' }).click();
-  await page.getByText(`提现 #${withdrawal.id} 已到账微信零钱`).waitFor();
+  await page.getByText('提现 ¥50 已到账微信零钱').waitFor();
   await row.getByText('已到账微信零钱').waitFor();
   expect(withdrawalsOf(service, linMu)).toHaveLength(earlier + 1);
 });

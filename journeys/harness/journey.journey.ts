@@ -44,3 +44,23 @@ journey('a dialog that leaves the focus nowhere is noticed', async ({ openWindow
   });
   await noticed;
 });
+
+journey('a long id is noticed where it is openly shown, and not where it is folded', async ({ openWindow, allowError }) => {
+  allowError(/openly shown/);
+  const page = await openWindow('/login');
+  const noticed: string[] = [];
+  page.on('console', (message) => noticed.push(message.text()));
+  await page.evaluate(() => {
+    document.body.insertAdjacentHTML(
+      'beforeend',
+      `<details><summary>凭证信息</summary><p>1961204882017460001</p></details>
+       <textarea>1961204882017460002</textarea>
+       <p>订单 1961204882017460003</p><p>pending_acceptance</p><button aria-label="打开 1961204882017460004"></button>`,
+    );
+  });
+  await expect
+    .poll(() => noticed)
+    .toEqual(
+      ['订单 1961204882017460003', 'pending_acceptance', '打开 1961204882017460004'].map((text) => expect.stringContaining(`"${text}"`)),
+    );
+});

@@ -8,6 +8,7 @@ import type { LocalService } from '#local-service/server.ts';
 import { signIn } from '#local-service/testClient.ts';
 import { sessionKeys } from '#web/shared/session/sessionStore.ts';
 import { watchFocus } from './watchFocus.ts';
+import { watchIds } from './watchIds.ts';
 
 interface Profile {
   /** Opens a page of the window app in a window of its own. */
@@ -34,6 +35,7 @@ export function createProfiles(browser: Browser, service: LocalService) {
     // A busy machine is slow, not wrong.
     context.setDefaultTimeout(30_000);
     await context.addInitScript(watchFocus);
+    await context.addInitScript(watchIds);
     context.on('console', (message) => {
       const text = `${message.type()}: ${message.text()} (${message.location().url})`;
       messages.push({ text, isError: message.type() === 'error' });

@@ -170,15 +170,17 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
     });
   }
 
+  /** What a user's agents did for a node, the newest first. */
+  const nodeRunsOf = (userId: bigint, nodeId: bigint) =>
+    runsOf(userId)
+      .filter((run) => run.nodeId === nodeId)
+      .toReversed();
+
   return {
     endpoints,
     /** What a user's agents have made. */
     artifactsOf: (userId: bigint) => runsOf(userId).flatMap(({ artifacts }) => artifacts),
-    /** What a user's agents did for a node, the newest first. */
-    nodeRunsOf: (userId: bigint, nodeId: bigint) =>
-      runsOf(userId)
-        .filter((run) => run.nodeId === nodeId)
-        .toReversed(),
+    nodeRunsOf,
     add,
     finish,
     control: {
@@ -186,6 +188,7 @@ export function privateRuns({ clock, newId, publish, family }: Core) {
       begin: (userId: bigint, conversationId: bigint, instruction: string) =>
         add(userId, { conversationId, agentId: agentsOf(userId)[0]?.id ?? 0n, instruction, status: 'running' }).id,
       finish,
+      nodeRunsOf,
     },
   };
 }

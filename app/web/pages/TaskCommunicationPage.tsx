@@ -64,7 +64,7 @@ function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
       <header className="tv-panel tv-subject">
         <div>
           <h2>{translate(isFriend ? '已是好友，可以开始聊天' : '添加任务发布者为好友')}</h2>
-          <p>{publisher?.key === publisherId ? publisher.name : `${translate('用户')} ${publisherId}`}</p>
+          <p>{publisher?.key === publisherId ? publisher.name : translate('任务发布者')}</p>
         </div>
       </header>
       {task && (

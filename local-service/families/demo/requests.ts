@@ -132,7 +132,7 @@ export function liveRequests({ users, clock, inHistory, family }: Core, act: Act
         const news = { refBizType: 'dispute', refBizId: id, noticeTitle: '争议已发起' } as const;
         ago(23, () => family(account).notify(person.id, { ...news, noticeBody: `「${about.title}」：请在证据室补充证据。` }));
         const description = index === 0 ? '对照验收标准逐条标注，缺的地方用红框圈出。' : '交付当天的确认记录，缺的两条已经补上。';
-        const fileUrl = `https://files.example/evidence/${id}-${index + 1}.pdf`;
+        const fileUrl = `https://files.example/evidence-${index + 1}.pdf`;
         did(10 - index * 4, person, `POST dispute/${id}/evidence/upload`, { fileUrl, description, evidenceType: 'delivery' });
       }
     }

@@ -5,9 +5,9 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { ComposerFeedback } from './ComposerFeedback.tsx';
-import { canRestart, closedText, isOpen, readinessIn } from './composerState.ts';
+import { isOpen, readinessIn } from './composerState.ts';
 import type { ComposerTools } from './composerTools.ts';
-import { labelIn, postStatusLabels, track } from './labels.ts';
+import { track } from './labels.ts';
 import { isCommunityPostLocked, isInReview } from './publishSession.ts';
 import { questions, restartQuestion } from './questions.ts';
 import './composer.css';
@@ -43,23 +43,24 @@ export function ComposerFoot({ desk, ask, isBesideTalk = false }: ComposerFootPr
         </div>
         <small className={isRed && !isLocked ? 'tv-error' : 'tv-muted'}>{translate(statusText())}</small>
       </div>
-      {(!isBesideTalk || (isLocked && !isWaiting)) && (
+      {!isWaiting && (!isBesideTalk || isLocked) && (
         <CommandButton
           look="is-quiet"
           text="重新发起发布"
-          disabled={!canRestart(state)}
+          disabled={busy !== ''}
           track={`${track}.restart.2`}
           onPress={() => ask(restartQuestion(state))}
         />
       )}
-      {isWaiting ? (
+      {isWaiting && (
         <CommandButton
           text="撤回审核"
           disabled={phase !== 'ready' || busy !== ''}
           track={`${track}.setConfirm.3`}
           onPress={() => ask(questions.withdraw)}
         />
-      ) : (
+      )}
+      {!isLocked && (
         <>
           <CommandButton text="保存草稿" disabled={!isOpen(state)} track={`${track}.button.11`} onPress={desk.save} />
           <CommandButton
@@ -75,8 +76,8 @@ export function ComposerFoot({ desk, ask, isBesideTalk = false }: ComposerFootPr
   );
 
   function statusText(): string {
-    if (isWaiting) return '等待人工审核，撤回后可重新发起。';
-    if (isLocked) return session?.isAbandoned ? closedText : labelIn(postStatusLabels, session?.status ?? '');
+    // How it stands is said at the top.
+    if (isLocked) return isWaiting ? '撤回后可重新发起。' : '';
     return isRed ? '存在审核红灯阻塞项（如站外联系方式或违规承诺），请先调整后再提交审核。' : '保存草稿后可继续编辑；提交后等待人工审核。';
   }
 }

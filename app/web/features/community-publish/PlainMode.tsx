@@ -4,13 +4,12 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ComposerFoot } from './ComposerFoot.tsx';
-import { canRestart, isOpen, readinessIn, standingText } from './composerState.ts';
+import { isOpen, readinessIn, standingText } from './composerState.ts';
 import type { ComposerTools } from './composerTools.ts';
 import { noReasonGiven, track } from './labels.ts';
 import { PostEditor } from './PostEditor.tsx';
 import { PostSettings } from './PostSettings.tsx';
 import { isCommunityPostLocked } from './publishSession.ts';
-import { restartQuestion } from './questions.ts';
 import './composer.css';
 
 const repairChip = { label: '切到 AI 发帖一键整改', prompt: '请根据退回原因帮我整改并重新润色正文', immediate: false };
@@ -28,13 +27,6 @@ export function PlainMode(props: ComposerTools & { readonly onAssistant: () => v
       <div className="tv-pagehead post-head">
         {tabs}
         <small className="tv-muted">{translate(standingText(state))}</small>
-        <CommandButton
-          look="is-quiet"
-          text="重新发起"
-          disabled={!canRestart(state)}
-          track={`${track}.restart`}
-          onPress={() => ask(restartQuestion(state))}
-        />
         <CommandButton look="is-quiet" text="我的帖子" disabled={busy !== ''} track={`${track}.openPicker.2`} onPress={pickPost} />
       </div>
       {session?.status === 'rejected' && !isLocked && (

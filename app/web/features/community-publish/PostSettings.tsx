@@ -125,7 +125,6 @@ function Visibility({ desk }: Pick<PostSettingsProps, 'desk'>) {
 const reviewTones = new Map([
   ['approved', 'is-success'],
   ['rejected', 'is-error'],
-  ['pending', 'is-info'],
 ]);
 
 export function ReviewList({ reviews }: { readonly reviews: readonly PostReview[] }) {

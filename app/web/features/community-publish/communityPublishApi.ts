@@ -12,13 +12,7 @@ import {
   requireAttachmentUrl,
   requireBusinessId,
 } from './postForm.ts';
-import {
-  type CommunityPublishSession,
-  checkCommunitySessionReceipt,
-  guidanceFor,
-  type PostRevision,
-  toPostReview,
-} from './publishSession.ts';
+import { type CommunityPublishSession, checkCommunitySessionReceipt, guidanceFor, type PostRevision, toReviews } from './publishSession.ts';
 
 /** What the assistant cannot see in the form itself. */
 export interface PostSurroundings {
@@ -159,6 +153,6 @@ function toPostDetail(answer: unknown) {
       .filter((url) => typeof url === 'string'),
     // Once the post is submitted again, the old reason says nothing any more.
     rejectReason: status === 'draft' || status === 'rejected' ? pickText(row, 'rejectReason') : '',
-    reviews: readList(row.reviewHistory).map(toPostReview),
+    reviews: toReviews(row.reviewHistory),
   };
 }

@@ -10,7 +10,6 @@ export const postStatusLabels = new Map([
 ]);
 
 export const reviewStatusLabels = new Map([
-  ['pending', '审核中'],
   ['approved', '审核通过'],
   ['rejected', '已退回'],
   ['withdrawn', '已撤回'],

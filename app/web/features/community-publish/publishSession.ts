@@ -41,7 +41,7 @@ export interface PolishSuggestion {
   readonly byModel: boolean;
 }
 
-export type PostReview = Readonly<ReturnType<typeof toPostReview>>;
+export type PostReview = Readonly<ReturnType<typeof toReviews>[number]>;
 
 export const isInReview = (session: CommunityPublishSession | undefined): boolean => session?.status === 'pending_review';
 
@@ -82,7 +82,7 @@ export function checkCommunitySessionReceipt(answer: unknown, expectedSessionId?
     suggestion: toSuggestion(polish),
     ...guidanceIn(row, messages),
     rejectReason: pickText(recordOrEmpty(post), 'rejectReason') || pickText(latestReview, 'rejectReason'),
-    reviews: readList(row.reviewHistory ?? post?.reviewHistory).map(toPostReview),
+    reviews: toReviews(row.reviewHistory ?? post?.reviewHistory),
     isReviewPending: latestReview.reviewStatus === 'pending',
   };
 }
@@ -140,14 +140,16 @@ function guidanceIn(row: Row, messages: readonly Row[]) {
   };
 }
 
-export const toPostReview = (value: unknown) => {
-  const row = recordOrEmpty(value);
-  return {
-    status: pickText(row, 'status', 'reviewStatus'),
-    reason: pickText(row, 'reason', 'rejectReason'),
-    time: pickText(row, 'createTime', 'reviewTime'),
-  };
-};
+/** What came of a post's reviews. One that still goes on is what the post's own state says. */
+export const toReviews = (history: unknown) =>
+  readList(history)
+    .map(recordOrEmpty)
+    .map((row) => ({
+      status: pickText(row, 'status', 'reviewStatus'),
+      reason: pickText(row, 'reason', 'rejectReason'),
+      time: pickText(row, 'createTime', 'reviewTime'),
+    }))
+    .filter(({ status }) => status !== 'pending');
 
 /** The assistant's answer to material that it could not use, in place of taking it. */
 export function guidanceFor(clientMessageId: string, answer: unknown): string {

@@ -99,7 +99,6 @@ export function CommunityPostCard({ post, isInFeed, refreshes, onChanged, onRemo
         ) : (
           <small className="tv-muted">{comments}</small>
         )}
-        {!isInFeed && <small className="tv-muted">{`${translate('帖子')} #${id || '—'}`}</small>}
         {!isInFeed && <OwnerActions post={post} viewerId={viewerId} actions={actions} />}
         {isInFeed && id && canReport && <CommunityReportControl type="post" id={id} onHidden={() => onRemoved(id)} />}
       </footer>

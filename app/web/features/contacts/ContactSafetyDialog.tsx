@@ -7,6 +7,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import type { ContactPerson } from './contactRecords.ts';
 import { createContactSafety } from './contactSafety.ts';
 import { contactsApi } from './contactsApi.ts';
@@ -55,7 +56,7 @@ export function ContactSafetyDialog({ person, onClose, onChanged }: ContactSafet
     <ModalDialog open label={title} busy={!mayLeave} onCancel={onClose}>
       <form onSubmit={report}>
         <DialogHead title={title} closeLabel={translate('关闭好友管理')} track={track('onClose')} disabled={!mayLeave} onClose={onClose}>
-          {`${translate('用户编号：')}${person.key}${blocked ? ` · ${translate('已屏蔽')}` : ''}`}
+          {blocked && translate('已屏蔽')}
         </DialogHead>
         <div className="tv-dialog-body">
           {blocks.loading && <p role="status">{translate('正在读取屏蔽状态…')}</p>}
@@ -111,6 +112,7 @@ export function ContactSafetyDialog({ person, onClose, onChanged }: ContactSafet
             <span className="tv-hint">{translate('请如实描述，提交后可在“举报记录”查看处理进展。')}</span>
           </label>
           <Notice tone="error" text={error || blocks.error} />
+          <ProofDetails items={[{ label: '用户编号', value: person.key }]} track={track('proof')} />
         </div>
         <footer className="tv-dialog-foot">
           <button className="tv-button" type="button" disabled={!mayLeave} data-track={track('onClose.2')} onClick={onClose}>

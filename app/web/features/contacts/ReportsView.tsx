@@ -4,7 +4,8 @@ import { reportReasonLabel, reportStatusLabel, reportTargetLabel } from '#web/fe
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { ContactButton, ContactList, type ContactViewProps } from './contactParts.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
+import { ContactButton, ContactList, type ContactViewProps, trackOf } from './contactParts.tsx';
 
 export function ReportsView({ desk, reports: { items, loading, error, reload } }: ContactViewProps) {
   const translate = useTranslate();
@@ -36,16 +37,20 @@ export function ReportsView({ desk, reports: { items, loading, error, reload } }
         retryTrack="setRevision.6"
         empty="还没有提交过举报，处理结论出来后会显示在这里"
       >
-        {({ id, targetType, reasonCode, createdAt, reportNo, status }) => (
+        {({ id, targetType, reasonCode, createdAt, status }) => (
           <li key={id} className="tv-row">
             <div className="tv-row-main">
               <strong>{`${translate(reportTargetLabel(targetType))} · ${translate(reportReasonLabel(reasonCode))}`}</strong>
-              <small>{[formatConversationTime(createdAt), reportNo].filter(Boolean).join(' · ') || translate('举报记录')}</small>
+              <small>{formatConversationTime(createdAt) || translate('举报记录')}</small>
             </div>
             <span className="tv-row-end">{translate(reportStatusLabel(status))}</span>
           </li>
         )}
       </ContactList>
+      <ProofDetails
+        items={items.map(({ reportNo, reasonCode }) => ({ label: reportNo, value: translate(reportReasonLabel(reasonCode)) }))}
+        track={trackOf('reportProof')}
+      />
     </>
   );
 }

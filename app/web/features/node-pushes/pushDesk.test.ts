@@ -35,11 +35,11 @@ test('an acceptance whose answer was lost is found in the record; one that did n
   expect(desk.getState()).toMatchObject({ error: '结果尚未确认，请稍后刷新核对；再次操作不会重复生效。', notice: '', busyIds: [] });
   await desk.accept(push);
   const [first, second] = answers().map(idOf);
-  expect([second, desk.getState().notice, desk.getState().error]).toEqual([first, '已接受推送，节点 #501 已归到你名下', '']);
+  expect([second, desk.getState().notice, desk.getState().error]).toEqual([first, '已接受推送，「文字校对」已归到你名下', '']);
 });
 
 test.each([
-  [true, 2, '已接受推送，节点 #501 已归到你名下'],
+  [true, 2, '已接受推送，「文字校对」已归到你名下'],
   [false, 1, ''],
 ])('a user who has worked long today is asked first: %s', async (isWilling, sent, notice) => {
   vi.spyOn(businessDialog, 'confirm').mockResolvedValue(isWilling);

@@ -96,7 +96,7 @@ export function createPushDesk() {
     const workloadAck = acknowledged.has(push.id);
     try {
       await settle(push.id, 'accepted', { workloadAck }, (requestId) => nodePushApi.acceptPush(push.id, requestId, workloadAck));
-      change({ notice: push.nodeId ? `已接受推送，节点 #${push.nodeId} 已归到你名下` : '已接受推送', detail: undefined });
+      change({ notice: push.nodeTitle ? `已接受推送，「${push.nodeTitle}」已归到你名下` : '已接受推送', detail: undefined });
       return refresh();
     } catch (failure) {
       if (!asksFirst(failure) || workloadAck) throw failure;

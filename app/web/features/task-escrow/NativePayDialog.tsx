@@ -31,8 +31,7 @@ export function NativePayDialog({ escrow, onClose }: NativePayDialogProps) {
       <header className="tv-dialog-head">
         <h2>{translate(title)}</h2>
         <p>
-          {translate('订单')} {order?.id || translate('待读取')} · {translate('托管金额')}{' '}
-          {moneyText(order?.orderAmount, translate('待确认'))}
+          {translate('托管金额')} {moneyText(order?.orderAmount, translate('待确认'))}
         </p>
       </header>
       <div className="tv-dialog-body">

@@ -46,7 +46,7 @@ test('a payment for later nodes is told once, and only when it arrives here', as
 });
 
 test.each([
-  ['can only be cancelled', 'pending', ['刷新托管状态', '取消本托管单']],
+  ['can only be cancelled', 'pending', ['刷新托管状态', '取消本托管单', '复制凭证信息']],
   ['is gone once it has ended', 'cancelled', []],
 ])('what is left of an order when the work is done %s', async (_name, paymentState, buttons) => {
   const { calls } = openPanel(paymentState, true);

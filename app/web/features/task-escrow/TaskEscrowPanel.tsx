@@ -13,6 +13,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import { showToast } from '#web/shared/ui/toasts.ts';
 import type { EscrowOrder } from './escrowApi.ts';
@@ -146,10 +147,10 @@ export function TaskEscrowPanel({ taskId, onPaid, onFilled, kind = 'first', canc
           onClose={() => setFilling(false)}
         />
       )}
+      <ProofDetails items={[{ label: '订单编号', value: order?.id ?? '' }]} track={`${track}.proof`} />
       {question && (
         <EscrowQuestion
           question={question}
-          taskId={taskId}
           kind={kind}
           escrow={escrow}
           onClose={() => setQuestion(undefined)}
@@ -229,12 +230,11 @@ function hintFor(kind: EscrowKind, mayAct: boolean, canCancel: boolean): string 
 
 function OrderFacts({ order }: { readonly order: EscrowOrder }) {
   const translate = useTranslate();
-  const { id, orderAmount, payDeadlineEpochSecond, orderMemo } = order;
+  const { orderAmount, payDeadlineEpochSecond, orderMemo } = order;
   return (
     <>
       <Facts
         items={[
-          { label: '订单编号', value: id },
           { label: '托管金额', value: moneyText(orderAmount) },
           { label: '订单状态', value: translate(escrowOrderStatusLabel(order)) },
           {
@@ -263,7 +263,6 @@ const questions = {
 
 interface EscrowQuestionProps {
   readonly question: Question;
-  readonly taskId: BusinessId;
   readonly kind: EscrowKind;
   readonly escrow: EscrowController;
   readonly onClose: () => void;
@@ -271,7 +270,7 @@ interface EscrowQuestionProps {
   readonly onOrdered: () => void;
 }
 
-function EscrowQuestion({ question, taskId, kind, escrow, onClose, onOrdered }: EscrowQuestionProps) {
+function EscrowQuestion({ question, kind, escrow, onClose, onOrdered }: EscrowQuestionProps) {
   const translate = useTranslate();
   const { busy, detail, order } = useController(escrow);
   const { title, text, act } = questions[question];
@@ -287,9 +286,7 @@ function EscrowQuestion({ question, taskId, kind, escrow, onClose, onOrdered }: 
       onCancel={onClose}
       onConfirm={confirm}
     >
-      <p>
-        {translate('任务')} {taskId} · {detail?.title || translate('待核对')}
-      </p>
+      <p>{detail?.title || translate('待核对')}</p>
       {question === 'create' && kind === 'first' && detail && (
         <p>
           {translate('托管金额')} <strong className="tv-money">{moneyText(detail.budgetAmount || detail.rewardAmount)}</strong>
@@ -297,7 +294,7 @@ function EscrowQuestion({ question, taskId, kind, escrow, onClose, onOrdered }: 
       )}
       {question === 'cancel' && order && (
         <p>
-          {translate('订单')} {order.id} · {translate('托管金额')} {moneyText(order.orderAmount)}
+          {translate('托管金额')} {moneyText(order.orderAmount)}
         </p>
       )}
       <p>{translate(text)}</p>

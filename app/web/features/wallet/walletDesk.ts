@@ -1,5 +1,6 @@
 import { keptDesks } from '#web/shared/commands/keptDesks.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { type WalletWithdrawal, walletApi } from './walletApi.ts';
 import { createWithdrawal } from './withdrawalCommand.ts';
 
@@ -45,13 +46,13 @@ export function createWalletDesk() {
       return desk.refresh();
     },
     /** Lets the service ask WeChat how far the payout is. */
-    async sync({ id }: WalletWithdrawal) {
+    async sync({ id, amount }: WalletWithdrawal) {
       if (isBusy()) return;
       await perform({
         name: `sync:${id}`,
         content: id,
         send: () => walletApi.syncWithdraw(id),
-        done: ({ workflowState }) => `提现 #${id} ${workflowState === 'completed' ? '已到账微信零钱' : '到账状态已刷新'}`,
+        done: ({ workflowState }) => `提现 ${moneyText(amount)} ${workflowState === 'completed' ? '已到账微信零钱' : '到账状态已刷新'}`,
         refused: '刷新到账状态失败',
         keepsId: false,
       });

@@ -91,9 +91,7 @@ function DraftSummary({ session }: Pick<AccountDraftProps, 'session'>) {
         <p>
           {translate('指定任务：')}
           {target.title || translate('未命名任务')}
-          {translate('（')}
-          {target.taskId}
-          {translate('），不会恢复其他活动任务。')}
+          {translate('，不会恢复其他活动任务。')}
         </p>
       )}
     </div>

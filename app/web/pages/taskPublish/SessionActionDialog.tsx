@@ -41,11 +41,6 @@ export function SessionActionDialog({ page, session, action, onClose }: SessionA
       <p>
         {translate('账号任务：')}
         {active?.createForm?.title || translate('未命名任务')}
-        {translate('（任务 ')}
-        {active?.taskId || translate('尚无')}
-        {translate(' / 会话 ')}
-        {active?.sessionId || translate('尚无')}
-        {translate('）')}
       </p>
       <p>
         {translate('本机输入：')}

@@ -49,6 +49,8 @@ export function AssistantInstallationDetail({ id }: { readonly id: BusinessId })
     };
     await action.run(() => assistantApi.revoke(id, version), end, reload);
   };
+  /** The newest stands first, and keeps its name when others come. */
+  const intentName = (index: number) => `${translate('委托')} ${(installation?.intents.length ?? 0) - index}`;
   return (
     <>
       <IntegrationTitle title="授权详情与安装指引">{translate('撤销授权会立即阻止后续调用，在途订单继续保留。')}</IntegrationTitle>
@@ -67,7 +69,16 @@ export function AssistantInstallationDetail({ id }: { readonly id: BusinessId })
                 { label: '最近调用：', value: timeText(installation.lastUsedAt, translate('尚无服务端调用记录')) },
               ]}
             />
-            <ProofDetails items={[{ label: '授权编号', value: id }]} track={`${code}.proof`} />
+            <ProofDetails
+              items={[
+                { label: '授权编号', value: id },
+                ...installation.intents.map(({ id: intentId, orderId }, index) => ({
+                  label: intentName(index),
+                  value: `#${intentId}${orderId && ` · 订单 #${orderId}`}`,
+                })),
+              ]}
+              track={`${code}.proof`}
+            />
             <p className="tv-hint">{translate('安装状态需在外部客户端逐项验证：授权、发现工具、查询服务、委托回读。')}</p>
             <div className="tv-buttons">
               <CommandButton
@@ -91,7 +102,7 @@ export function AssistantInstallationDetail({ id }: { readonly id: BusinessId })
             </header>
             {installation.intents.length === 0 && <p className="tv-muted">{translate('该助手还没有准备委托。')}</p>}
             <div className="tv-rows">
-              {installation.intents.map((intent) => (
+              {installation.intents.map((intent, index) => (
                 <Link
                   key={intent.id}
                   className="tv-row"
@@ -102,11 +113,7 @@ export function AssistantInstallationDetail({ id }: { readonly id: BusinessId })
                   }
                   data-track={`${code}.Link.11`}
                 >
-                  <span className="tv-row-main">
-                    {translate('委托 #')}
-                    {intent.id} · {translate(integrationStateLabel(intent.status))}
-                    {intent.orderId && ` · 订单 #${intent.orderId}`}
-                  </span>
+                  <span className="tv-row-main">{`${intentName(index)} · ${translate(integrationStateLabel(intent.status))}`}</span>
                   <ChevronRight className="tv-icon is-small tv-row-end" aria-hidden />
                 </Link>
               ))}

@@ -9,6 +9,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
 import { IntegrationTitle } from './IntegrationPresentation.tsx';
@@ -98,8 +99,8 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
       <IntegrationStatusLine read={runs} />
       {runs.data && runs.data.length > 0 && (
         <ul className="tv-panels">
-          {runs.data.map((run) => (
-            <TestRun key={run.id} run={run} agentId={agentId} busy={action.busy} onAsk={() => ask(run.id)} />
+          {runs.data.map((run, index, { length }) => (
+            <TestRun key={run.id} run={run} number={length - index} agentId={agentId} busy={action.busy} onAsk={() => ask(run.id)} />
           ))}
         </ul>
       )}
@@ -109,24 +110,19 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
 
 interface TestRunProps {
   readonly run: IntegrationTestRun;
+  /** The oldest is the first. */
+  readonly number: number;
   readonly agentId: BusinessId;
   readonly busy: boolean;
   readonly onAsk: () => void;
 }
 
-function TestRun({ run: { id, bindingId, state, cost, result, errorCode }, agentId, busy, onAsk }: TestRunProps) {
+function TestRun({ run: { id, bindingId, state, cost, result, errorCode }, number, agentId, busy, onAsk }: TestRunProps) {
   const translate = useTranslate();
   return (
     <li className="tv-panel">
       <header className="tv-panel-head">
-        <h3>
-          {translate('运行 #')}
-          {id}
-        </h3>
-        <p>
-          {translate('配置 #')}
-          {bindingId}
-        </p>
+        <h3>{`${translate('运行')} ${number}`}</h3>
         <IntegrationStateTag value={state} />
       </header>
       <p className="tv-hint">
@@ -146,6 +142,13 @@ function TestRun({ run: { id, bindingId, state, cost, result, errorCode }, agent
           {translate('填写上架资料')}
         </Link>
       )}
+      <ProofDetails
+        items={[
+          { label: '运行编号', value: id },
+          { label: '配置编号', value: bindingId },
+        ]}
+        track={`${code}.proof`}
+      />
     </li>
   );
 }

@@ -27,13 +27,7 @@ export function TeamMembers({ team, ...props }: TeamMembersProps) {
   const columns = [
     {
       name: '成员',
-      cell: ({ userId, nickname }: Member) => (
-        <>
-          {nickname || '成员'}
-          <br />
-          <small className="tv-muted">用户 #{userId}</small>
-        </>
-      ),
+      cell: ({ userId, nickname }: Member) => nickname || `用户 #${userId}`,
     },
     { name: '角色', cell: ({ role }: Member) => billingLabel(role) },
     { name: '每日消费上限（UTC日）', isNumber: true, cell: ({ dailyLimit }: Member) => `${pointsText(dailyLimit)} 点` },

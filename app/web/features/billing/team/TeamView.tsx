@@ -22,7 +22,13 @@ export function TeamView(props: BillingViewProps) {
           </p>
         </div>
         <p className="tv-hint">套餐、窗口、并发和卡共享。普通成员只在管理员设置的额度内执行；不能购买、退款或确认FDE付款。</p>
-        <ProofDetails items={[{ label: '团队编号', value: team.id }]} track={`${code}.proof`} />
+        <ProofDetails
+          items={[
+            { label: '团队编号', value: team.id },
+            ...team.members.map(({ userId, nickname }) => ({ label: `用户 #${userId}`, value: nickname })),
+          ]}
+          track={`${code}.proof`}
+        />
       </Panel>
       <TeamMembers team={team} {...props} />
     </div>

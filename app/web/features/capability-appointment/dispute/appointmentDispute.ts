@@ -38,7 +38,7 @@ export function createAppointmentDispute(appointmentId: BusinessId) {
         send: (requestId) => disputeApi.createDispute(body, requestId),
         done: (answer) => (disputeIdOf(answer) ? '' : '争议已提交，但服务端未返回争议 ID；请返回预约详情刷新。'),
         refused: unread,
-        unknown: (why, requestId) => `${why} 当前结果不确定；保持内容不变再次提交会复用请求键 ${requestId}。`,
+        unknown: (why) => `${why} 当前结果不确定；保持内容不变再次提交会复用同一请求键。`,
         rereads: [],
       });
       const disputeId = disputeIdOf(reply);

@@ -8,8 +8,6 @@ import { type CardDeskState, type ManageActionKey, manageActions } from './cardD
 
 interface CapabilityTileProps {
   readonly card: CapabilityCard;
-  /** Stands for the number of a card without one. */
-  readonly place: number;
   readonly busy: CardDeskState['busy'];
   readonly onOpen: () => void;
   readonly onManage: (key: ManageActionKey) => void;
@@ -25,16 +23,14 @@ const standingTones = new Map([
 const track = 'pages/CapabilitiesPage';
 
 /** One of the user's own cards, with what can be done with it now. */
-export function CapabilityTile({ card, place, busy, onOpen, onManage }: CapabilityTileProps) {
+export function CapabilityTile({ card, busy, onOpen, onManage }: CapabilityTileProps) {
   const translate = useTranslate();
   const { id, name, standing, answerMinutes, rejectReason } = card;
-  const number = id || String(place);
   const isOwnBusy = busy !== undefined && busy.cardId === id;
   const note = capabilityNote(card);
   return (
     <article className="tv-card is-open capability-card" aria-busy={isOwnBusy}>
       <header>
-        <small>{`能力卡 #${number}`}</small>
         <span className={`tv-tag ${standingTones.get(standing) ?? ''}`}>{translate(standing)}</span>
         <h2>
           <button
@@ -45,7 +41,7 @@ export function CapabilityTile({ card, place, busy, onOpen, onManage }: Capabili
             data-track={`${track}.openCard`}
             onClick={onOpen}
           >
-            {name || `能力 #${number}`}
+            {name}
           </button>
         </h2>
       </header>
@@ -95,7 +91,7 @@ function ManageButtons({ card, ...manage }: ManageProps & { readonly card: Capab
   if (offered.length === 0) return null;
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would ask for a form.
-    <div className="tv-buttons" role="group" aria-label={`能力卡 #${card.id} 管理动作`}>
+    <div className="tv-buttons" role="group" aria-label={`${card.name} 管理动作`}>
       {offered.map((key) => (
         <ManageButton
           key={key}

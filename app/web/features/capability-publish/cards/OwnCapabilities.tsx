@@ -12,6 +12,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { CapabilityTile } from './CapabilityTile.tsx';
 import { findCards, standingFilters } from './capabilityCard.ts';
 import { createCardDesk } from './cardDesk.ts';
@@ -82,16 +83,16 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
             <CapabilityTile
               key={card.id || place}
               card={card}
-              place={place}
               busy={busy}
               onOpen={() => void desk.openCard(card.id)}
-              onManage={(key) => void desk.runManageAction(key, card.id)}
+              onManage={(key) => void desk.runManageAction(key, card)}
             />
           ))}
         </div>
       )}
       {isRead && total > 0 && <CatalogPagination page={page} totalPages={pageCount} total={total} onChange={setPage} />}
       <p className="tv-hint">{translate('能力卡及其服务条款通过人工审核后开放预约。')}</p>
+      <ProofDetails items={cards.map(({ id, name }) => ({ label: `能力卡 #${id}`, value: name }))} track="pages/CapabilitiesPage.proof" />
     </>
   );
 }

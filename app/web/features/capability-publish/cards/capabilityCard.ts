@@ -6,9 +6,9 @@ export type CapabilityCard = Readonly<ReturnType<typeof toCapabilityCard>>;
 /** A card on which its owner offers a service. Texts that it does not have are empty. */
 export const toCapabilityCard = (row: Row) => ({
   id: pickText(row, 'capabilityId', 'id'),
-  /** For the search, as the user knows the card by its number. */
+  /** For the search: whoever was told the card's number finds it. */
   number: pickText(row, 'id'),
-  name: pickText(row, 'capabilityName'),
+  name: pickText(row, 'capabilityName') || '未命名能力卡',
   description: pickText(row, 'capabilityDesc'),
   /** 0 and 1 draft, 2 in review, 3 rejected, 4 approved, 5 listed. */
   status: pickNumber(row, 'status') ?? 0,

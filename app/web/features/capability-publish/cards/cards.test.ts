@@ -58,6 +58,7 @@ const answer = (...answers: boolean[]) => {
   const confirm = vi.spyOn(businessDialog, 'confirm');
   for (const one of answers) confirm.mockResolvedValueOnce(one);
 };
+const card = { id: '12', name: 'Logo 设计' };
 const draft = { sessionId: 4, snapshot: { capabilityName: '还没保存的' } };
 
 test.each([
@@ -85,19 +86,19 @@ test.each([
 test('whoever keeps an unsaved draft stays, though the card is already off the market', async () => {
   answer(true, false);
   const { desk, reload, writes } = open(draft);
-  await desk.runManageAction('revise', '12');
+  await desk.runManageAction('revise', card);
   expect([writes(), location.pathname, reload.mock.calls.length]).toEqual([['12/revise {}'], '/capabilities', 1]);
   expect(desk.getState()).toEqual({
-    notice: { tone: 'success', text: '能力卡 #12 已退出市场并转为草稿，改完需重新提交审核，可随时点开卡片继续修改。' },
+    notice: { tone: 'success', text: '「Logo 设计」已退出市场并转为草稿，改完需重新提交审核，可随时点开卡片继续修改。' },
   });
 });
 
 test.each([
   ['/revise', '状态已变化'],
-  ['/start', '能力卡 #12 已退出市场并转为草稿，改完需重新提交审核，但编辑会话没能打开：状态已变化'],
+  ['/start', '「Logo 设计」已退出市场并转为草稿，改完需重新提交审核，但编辑会话没能打开：状态已变化'],
 ])('a revision that fails at %s says how far it came', async (failing, text) => {
   answer(true);
   const { desk, reload } = open(null, failing);
-  await desk.runManageAction('revise', '12');
+  await desk.runManageAction('revise', card);
   expect([desk.getState(), reload.mock.calls.length]).toEqual([{ notice: { tone: 'error', text } }, 1]);
 });

@@ -22,8 +22,8 @@ export function LatestCheckins({ records, isReading }: LatestCheckinsProps) {
         {records?.slice(0, 5).map(({ id, createTime, checkinNote }) => (
           <li key={id} className="tv-row">
             <div className="tv-row-main">
-              <strong>{`打卡 #${id}`}</strong>
-              <small>{[timeText(createTime, '时间待回读'), checkinNote].filter(Boolean).join(' · ')}</small>
+              <strong>{timeText(createTime, '时间待回读')}</strong>
+              {checkinNote && <small>{checkinNote}</small>}
             </div>
           </li>
         ))}

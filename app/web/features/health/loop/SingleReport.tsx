@@ -52,7 +52,7 @@ export function SingleReport({ id }: { readonly id: BusinessId }) {
 
 function ReportPanels({ report }: { readonly report: HealthReport }) {
   const translate = useTranslate();
-  const { reportId, score, summary, sleepScore, stressScore, vitalityScore, createTime, recommendations } = report;
+  const { score, summary, sleepScore, stressScore, vitalityScore, createTime, recommendations } = report;
   const figures = [
     { label: '本次综合分', value: score ?? '—' },
     { label: '睡眠恢复', value: sleepScore ?? translate('未采集') },
@@ -61,9 +61,8 @@ function ReportPanels({ report }: { readonly report: HealthReport }) {
   ];
   return (
     <>
-      <Panel title={`单次报告 #${reportId}`}>
+      <Panel title={`单次报告 · ${timeText(createTime, '时间待回读')}`}>
         <p>{translate(summary || '本次摘要待生成。')}</p>
-        <p className="tv-hint">{`${translate('生成时间')} ${timeText(createTime, '时间待回读')}`}</p>
       </Panel>
       <Figures look="tv-panel" label="本次报告维度" items={figures} />
       <Panel title="本次建议">

@@ -8,6 +8,7 @@ import {
 import type { PrivateAgent } from '#web/features/messaging/runs/privateRuns.ts';
 import type { PrivateAgentRuns } from '#web/features/messaging/runs/usePrivateAgentRuns.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CopyButton } from '#web/shared/ui/CopyButton.tsx';
 import { RemoveButton } from './ComposerBars.tsx';
 import type { PrivateInstruction } from './usePrivateInstruction.ts';
 
@@ -43,10 +44,8 @@ export function AgentNotices({ conversationId, agent, runs, instruction }: Agent
     <>
       {fault && (
         <div className="messages-bar is-error" role="alert">
-          <span>
-            {fault.text}
-            {fault.traceId && `（${translate('追踪码')} ${fault.traceId.slice(0, 24)}）`}
-          </span>
+          <span>{fault.text}</span>
+          {fault.traceId && <CopyButton text={fault.traceId} label="复制追踪码" track="pages/MessagesPage.copyTrace" />}
           {fault.busyRun && cancelButton(fault.busyRun.agentId, fault.busyRun.runId, 'cancelBusyAgentRun')}
         </div>
       )}

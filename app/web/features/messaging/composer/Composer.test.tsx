@@ -243,7 +243,7 @@ test('an agent that is busy can be freed, and the instruction stays', async () =
   });
   act(() => composer.selectAgent(agent));
   await userEvent.type(field, '继续{Enter}');
-  expect([alertText()[0], field.value]).toEqual([expect.stringContaining('智能体正忙（追踪码 trc-1）'), '@小助手 继续']);
+  expect([alertText()[0], field.value]).toEqual([expect.stringContaining('智能体正忙'), '@小助手 继续']);
   await userEvent.click(screen.getByRole('button', { name: '取消当前任务' }));
   expect(runs.cancelAgentRun).toHaveBeenCalledWith('81', 'r1');
   expect(alertText()).toEqual([]);

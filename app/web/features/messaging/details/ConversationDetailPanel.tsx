@@ -119,12 +119,10 @@ function Reports({ reports, loading, error }: ReportsProps) {
     <PanelSection heading={`${translate('我的举报记录')}${reports.length > 0 ? ` · ${reports.length}` : ''}`} end={allReports}>
       {reports.length > 0 && (
         <ul className="details-reports">
-          {reports.map(({ id, targetType, reasonCode, status, createdAt, reportNo }) => (
+          {reports.map(({ id, targetType, reasonCode, status, createdAt }) => (
             <li key={id}>
               {translate(reportTargetLabel(targetType))} · {translate(reportReasonLabel(reasonCode))}
-              <small>
-                {[translate(reportStatusLabel(status)), formatConversationTime(createdAt), reportNo].filter(Boolean).join(' · ')}
-              </small>
+              <small>{[translate(reportStatusLabel(status)), formatConversationTime(createdAt)].filter(Boolean).join(' · ')}</small>
             </li>
           ))}
         </ul>
@@ -155,10 +153,7 @@ function BusinessObject({ context, conversationId }: BusinessObjectProps) {
       {context ? (
         <div>
           <span className="tv-tag">{translate(businessTypeLabel(context.type))}</span> {context.title}
-          <p className="tv-hint">
-            #{context.id}
-            {context.status && ` · ${taskStatusLabel(context.status)}`}
-          </p>
+          {context.status && <p className="tv-hint">{taskStatusLabel(context.status)}</p>}
         </div>
       ) : (
         <p className="tv-hint">{translate('当前会话未返回可跳转的业务对象')}</p>

@@ -31,7 +31,7 @@ export function ReplyActions({ run, onChanged, onForwarded }: ReplyActionsProps)
     <>
       <div className="tv-message-meta private-run-actions">
         <time>{formatConversationTime(run.updateTime)}</time>
-        {run.reply && <CopyButton text={run.reply} />}
+        {run.reply && <CopyButton text={run.reply} label="复制回复" track="copy" />}
         {run.status === 'completed' && (
           <>
             <button
@@ -58,9 +58,7 @@ export function ReplyActions({ run, onChanged, onForwarded }: ReplyActionsProps)
           </button>
         )}
         {(run.status === 'failed' || run.status === 'cancelled') && run.traceId && (
-          <span title={`${translate('追踪编号')} ${run.traceId}`}>
-            {translate('追踪码')} {run.traceId.slice(0, 20)}
-          </span>
+          <CopyButton text={run.traceId} label="复制追踪码" track="copyTrace" />
         )}
       </div>
       {error && (
@@ -135,7 +133,13 @@ function ForwardEditor({ draft, busy, onChange, onForward, ref }: ForwardEditorP
 
 const copiedMs = 1_600;
 
-function CopyButton({ text }: { readonly text: string }) {
+interface CopyButtonProps {
+  readonly text: string;
+  readonly label: string;
+  readonly track: string;
+}
+
+function CopyButton({ text, label, track }: CopyButtonProps) {
   const translate = useTranslate();
   const [isCopied, setCopied] = useState(false);
   useEffect(() => {
@@ -149,8 +153,8 @@ function CopyButton({ text }: { readonly text: string }) {
     setCopied(true);
   };
   return (
-    <button type="button" data-track="features/messaging/ReplyActions.copy" onClick={() => copy().catch(() => undefined)}>
-      {translate(isCopied ? '已复制' : '复制回复')}
+    <button type="button" data-track={`features/messaging/ReplyActions.${track}`} onClick={() => copy().catch(() => undefined)}>
+      {translate(isCopied ? '已复制' : label)}
     </button>
   );
 }

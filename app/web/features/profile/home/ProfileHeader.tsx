@@ -3,6 +3,7 @@ import { type AuthState, profileDisplayName } from '#web/features/auth/AuthProvi
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { CopyButton } from '#web/shared/ui/CopyButton.tsx';
 import { Figures } from '#web/shared/ui/Figures.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import type { AccountOverview } from './accountOverview.ts';
@@ -28,6 +29,7 @@ export function ProfileHeader({ status, profile, logout, overview }: ProfileHead
   // Whoever is signed in stays so while the profile cannot be read.
   const name = profileDisplayName(profile ?? (status === 'anonymous' ? null : {}));
   const tag = statusTags[status];
+  const userId = pickText(known, 'userId', 'id');
   return (
     <div className="tv-panels">
       <header className="tv-panel tv-profile">
@@ -38,14 +40,13 @@ export function ProfileHeader({ status, profile, logout, overview }: ProfileHead
             <span className={`tv-tag ${tag.look}`}>{translate(tag.text)}</span>
           </h2>
           <p>{pickText(known, 'bio') || translate('还没有填写个人简介')}</p>
-          <small className="tv-muted">
-            {`${translate('用户标识')} ${pickText(known, 'userId', 'id') || '—'} · ${pickText(known, 'timezone') || '—'}`}
-          </small>
+          <small className="tv-muted">{pickText(known, 'timezone')}</small>
         </div>
         <div className="tv-buttons">
           <Link className="tv-button" to="/profile/edit" data-track="pages/ProfileHome.Link">
             {translate('编辑资料')}
           </Link>
+          {userId && <CopyButton text={userId} label="复制用户标识" track="pages/ProfileHome.copyId" />}
           {status === 'authenticated' || status === 'sample' ? (
             <CommandButton look="is-quiet" text="退出账号" track="pages/ProfileHome.logout" onPress={() => void logout()} />
           ) : (

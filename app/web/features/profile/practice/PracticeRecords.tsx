@@ -9,6 +9,7 @@ import { Figures } from '#web/shared/ui/Figures.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import { certifying, createPracticeDesk, pageSize } from './practiceDesk.ts';
@@ -53,6 +54,7 @@ export function PracticeRecords() {
             ))}
           </ul>
         )}
+        {data && <ProofDetails items={data.list.map(proofOf)} track={`${track}.practiceProof`} />}
         {data && (
           <StepPager
             track={`${track}.loadPractice`}
@@ -67,6 +69,9 @@ export function PracticeRecords() {
     </div>
   );
 }
+
+/** For whoever is asked for the number of a certificate. */
+const proofOf = ({ certificateNo, title }: PracticeRecord) => ({ label: certificateNo, value: certificateNo && title });
 
 function PracticeSummary({ page: { count, firstPassRate, averageScore, topTags } }: { readonly page: PracticePage }) {
   const figures = [
@@ -109,7 +114,7 @@ function PracticeRow({ record, busy, onCertify, children }: PracticeRowProps) {
         </strong>
         <small>{[...about, ...tags].join(' · ')}</small>
         {summary && <p className="tv-lines">{summary}</p>}
-        <small>{`${translate('实践证明')} · ${certificateNo || translate('生成后可复制核验链接，对外可验真')}`}</small>
+        <small>{`${translate('实践证明')} · ${translate(certificateNo ? '已生成，可复制核验链接' : '生成后可复制核验链接，对外可验真')}`}</small>
       </div>
       <div className="tv-row-end">
         {children}

@@ -6,6 +6,7 @@ import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 
 const track = 'features/catalog/ExternalExecutionPanel';
 
@@ -36,11 +37,10 @@ export function ExternalExecutionPanel({ order }: ExternalExecutionPanelProps) {
       </header>
       <Notice tone="error" text={error} />
       <ol className="tv-rows">
-        {data.map(({ id, executionType, state, remoteId, cost, result }) => (
+        {data.map(({ id, executionType, state, cost, result }) => (
           <li key={id} className="tv-row">
             <div className="tv-row-main">
-              <strong>{`${executionTypeLabel(executionType)} · ${integrationStateLabel(state)} · 运行 #${id}`}</strong>
-              <small>{`原运行编号：${remoteId || '上游尚未返回'}`}</small>
+              <strong>{`${executionTypeLabel(executionType)} · ${integrationStateLabel(state)}`}</strong>
               <small>{`供应商成本（卖家承担）：${cost}`}</small>
               {isOpenAbroad(state) && (
                 <p className="tv-hint">
@@ -52,6 +52,10 @@ export function ExternalExecutionPanel({ order }: ExternalExecutionPanelProps) {
           </li>
         ))}
       </ol>
+      <ProofDetails
+        items={data.map(({ id, remoteId }) => ({ label: `运行 #${id}`, value: `原运行编号：${remoteId || '上游尚未返回'}` }))}
+        track={`${track}.proof`}
+      />
     </section>
   );
 }

@@ -73,8 +73,7 @@ export function NodeAgentActions({ nodeId, agents, editable, onRefresh }: NodeAg
           {activeRuns.map(({ id, status }) => (
             <li key={id} className="tv-row">
               <div className="tv-row-main">
-                <strong>{`${translate('执行')} ${id}`}</strong>
-                <small>{translate(status === 'queued' ? '排队中' : '执行中')}</small>
+                <strong>{translate(status === 'queued' ? '排队中' : '执行中')}</strong>
               </div>
               {editable && (
                 <CommandButton

@@ -11,8 +11,7 @@ export function DecisionPanel({ dispute }: { readonly dispute: Dispute }) {
   const { decision, execution, refund, kind, version } = dispute;
   const parties = kind === 'appointment' ? '预约双方' : '任务双方';
   const channel = stateInWords(refund.externalStatus, '未返回');
-  const executionText =
-    execution && `执行员 #${execution.operatorId || '待回读'} · 外部状态 ${stateInWords(execution.externalStatus, '未返回')}`;
+  const executionText = execution && `外部状态 ${stateInWords(execution.externalStatus, '未返回')}`;
   const pending = '待裁决';
   return (
     <>

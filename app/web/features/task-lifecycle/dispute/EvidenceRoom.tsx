@@ -23,7 +23,7 @@ import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { DecisionPanel } from './DecisionPanel.tsx';
 import { canWithdraw, type Dispute, type DisputeKind, frozenText, stageOf, timelineOf } from './disputeRecord.ts';
 import { EvidenceForm } from './EvidenceForm.tsx';
-import { EvidenceList } from './EvidenceList.tsx';
+import { EvidenceList, evidenceProof } from './EvidenceList.tsx';
 import { createEvidenceRoom } from './evidenceRoom.ts';
 
 const track = 'pages/TaskDisputeDetailPage';
@@ -62,8 +62,10 @@ export default function TaskDisputeDetailPage() {
             { label: '支付单', value: data.paymentOrderId },
             { label: '发起人', value: data.initiatorId },
             { label: '证据快照', value: data.snapshotId },
+            { label: '财务执行员', value: data.execution?.operatorId ?? '' },
             { label: '商户退款单号', value: data.refund.no },
             { label: '请求键', value: state.open.withdraw ?? '' },
+            ...data.evidence.map(evidenceProof),
           ]}
           track={track}
         >

@@ -64,7 +64,7 @@ test('what took effect though its answer was lost is found in the records', asyn
   await desk.refresh();
   const onTaken = vi.fn();
   await desk.addEvidence({ address: 'https://example.com/a.pdf', description: '', type: 'delivery' }, onTaken);
-  expect([desk.getState().outcome?.text, onTaken.mock.calls.length]).toEqual(['补充证据已写入证据室，证据 #3。', 1]);
+  expect([desk.getState().outcome?.text, onTaken.mock.calls.length]).toEqual(['补充证据已写入证据室。', 1]);
   await desk.withdraw();
   expect(desk.getState().outcome).toMatchObject({ isError: false, text: expect.stringContaining('撤回结果已由服务端确认') });
 });

@@ -45,7 +45,7 @@ export function createDisputeCreation(taskId: BusinessId, nodeId: BusinessId | '
         find: async () => openDisputeOf(await read(), nodeId) || undefined,
         done: (answer) => (disputeIdOf(answer) ? '' : '争议命令已返回，但服务端未提供 disputeId；请返回任务详情刷新状态。'),
         refused: '争议请求失败',
-        unknown: (why, requestId) => `${why} 当前结果不确定；保持原因和说明不变再次提交，将复用请求键 ${requestId}。`,
+        unknown: (why) => `${why} 当前结果不确定；保持原因和说明不变再次提交，将复用同一请求键。`,
         // The other side may have been faster: then the page leads to their dispute.
         rereads: ['refused'],
       });

@@ -131,7 +131,7 @@ export function timelineOf({ state, kind }: Dispute): readonly Step[] {
     { title: '独立仲裁', text: '用户端不能修改裁决', standing: isDecided ? 'done' : isSealed ? 'now' : 'later' },
     isWithdrawn
       ? { title: '撤回并恢复履约', text: `冻结已释放，${subject}恢复到争议前状态`, standing: 'done' }
-      : { title: '资金执行与对账', text: '外部和内部成功后才能 resolved', standing: state === 'resolved' ? 'done' : 'later' },
+      : { title: '资金执行与对账', text: '外部和内部都成功后才算结案', standing: state === 'resolved' ? 'done' : 'later' },
   ];
 }
 

@@ -1,4 +1,3 @@
-import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { disputeApi } from '#web/shared/api/disputeApi.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
@@ -40,12 +39,11 @@ export function createEvidenceRoom(disputeId: BusinessId) {
       await desk.perform({
         name: 'evidence',
         content: body,
-        send: (requestId) => disputeApi.uploadDisputeEvidence(disputeId, body, requestId).then(recordOrEmpty),
+        send: (requestId) => disputeApi.uploadDisputeEvidence(disputeId, body, requestId),
         find: async () => (await read()).evidence.find((one) => one.address === body.fileUrl && !earlier.has(one.id)),
-        done: (answer) => {
+        done() {
           onTaken();
-          const id = pickText(answer, 'evidenceId', 'id');
-          return id ? `补充证据已写入证据室，证据 #${id}。` : '补充证据已写入证据室。';
+          return '补充证据已写入证据室。';
         },
         refused: '补充证据写入失败',
         explain: (message) => textByRules(message, evidenceRefusals),
@@ -62,14 +60,11 @@ export function createEvidenceRoom(disputeId: BusinessId) {
       await desk.perform({
         name: 'withdraw',
         content: { disputeId, action: 'withdraw' },
-        send: (requestId) => disputeApi.withdrawDispute(disputeId, requestId).then(recordOrEmpty),
+        send: (requestId) => disputeApi.withdrawDispute(disputeId, requestId),
         find: async () => ((await read()).state === 'withdrawn' ? {} : undefined),
-        done: (answer) => {
-          const receiptId = pickText(answer, 'disputeReceiptId', 'receiptId');
-          return `撤回结果已由服务端确认；任务和节点会恢复到争议创建前的合法状态。${receiptId && ` 回执 #${receiptId}。`}`;
-        },
+        done: () => '撤回结果已由服务端确认；任务和节点会恢复到争议创建前的合法状态。',
         refused: '争议证据室请求失败',
-        unknown: (reason, requestId) => `${reason} 当前撤回结果不确定；再次点击将复用请求键 ${requestId}。`,
+        unknown: (reason) => `${reason} 当前撤回结果不确定；再次点击将复用同一请求键。`,
       });
     },
   };

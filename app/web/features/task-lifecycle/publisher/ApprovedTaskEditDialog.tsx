@@ -49,7 +49,7 @@ function ApprovedTaskEdit({ taskId }: ApprovedTaskEditProps) {
   return (
     <section className="tv-stack" aria-label={translate('修改已审核任务')} aria-busy={isWorking}>
       <PageSubject
-        eyebrow={`${translate('任务')} ${taskId || translate('尚未选择')} · ${translate(stateLabels.get(task?.workflowState) ?? '状态以账号回读为准')}`}
+        eyebrow={stateLabels.get(task?.workflowState) ?? '状态以账号回读为准'}
         title="修改已审核任务"
         text="仅修改文字内容，提交后重新人工审核。金额、节点结构及原履约快照保持不变。"
       />
@@ -108,7 +108,7 @@ function ApprovedTaskEdit({ taskId }: ApprovedTaskEditProps) {
       </div>
       {asked && draft && (
         <PublishResumeDialog {...questions[asked]} busy={isWorking} onCancel={() => ask()} onConfirm={confirm}>
-          <strong>{`${translate('任务')} ${taskId} · ${draft.form.title}`}</strong>
+          <strong>{draft.form.title}</strong>
           <p>{translate(questions[asked].text)}</p>
         </PublishResumeDialog>
       )}

@@ -16,7 +16,7 @@ import { RecordPage } from '#web/shared/ui/RecordPage.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { RatingTargetCard } from './RatingTargetCard.tsx';
-import { type ClosedTask, createRatingArchive, ratingCommand, shortHash } from './ratingArchive.ts';
+import { type ClosedTask, createRatingArchive, ratingCommand } from './ratingArchive.ts';
 import type { TaskArchive, TaskCompletion } from './ratingArchiveApi.ts';
 
 const track = 'pages/TaskRatingArchivePage';
@@ -56,6 +56,8 @@ export default function TaskRatingArchivePage() {
             { label: '任务 ID', value: taskId },
             { label: '归档编号', value: data.archive?.id ?? '' },
             { label: '归档快照哈希', value: data.archive?.hash || data.completion.archiveHash },
+            ...data.completion.ratings.map(({ hash }, index) => ({ label: `评价 ${index + 1} 的哈希`, value: hash })),
+            { label: '请求键', value: Object.values(state.open).join(' · ') },
           ]}
           track={track}
         >
@@ -119,12 +121,12 @@ const Ratings = ({ ratings }: Pick<TaskCompletion, 'ratings'>) => (
     <TaskClosureHeading eyebrow="事实账本" title="双方已提交评价" aside={`${ratings.length} 条不可变事实`} />
     {ratings.length === 0 && <p className="tv-hint">尚无评价。双方可以独立提交，也可先完成归档。</p>}
     <ul className="tv-rows">
-      {ratings.map(({ id, isByPublisher, content, stars, createdAt, hash }, index) => (
+      {ratings.map(({ id, isByPublisher, content, stars, createdAt }, index) => (
         <li key={id || index} className="tv-row">
           <div className="tv-row-main">
             <strong>{isByPublisher ? '发布方评价服务方' : '服务方评价发布方'}</strong>
             <p className="tv-lines">{content || '未填写文字评价'}</p>
-            <small>{`${stars} 星 · ${closureDateTime(createdAt)}${hash && ` · ${shortHash(hash)}`}`}</small>
+            <small>{`${stars} 星 · ${closureDateTime(createdAt)}`}</small>
           </div>
         </li>
       ))}

@@ -5,7 +5,7 @@ import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { longestRating, mostTags, type RatingDraft, ratingTags, shortestRating, shortHash, toggleTag } from './ratingArchive.ts';
+import { longestRating, mostTags, type RatingDraft, ratingTags, shortestRating, toggleTag } from './ratingArchive.ts';
 import type { RatingTarget } from './ratingArchiveApi.ts';
 import './RatingTargetCard.css';
 
@@ -33,7 +33,7 @@ interface GivenRatingProps {
   readonly review: NonNullable<RatingTarget['review']>;
 }
 
-const GivenRating = ({ target, review: { stars, content, tags, hash } }: GivenRatingProps) => (
+const GivenRating = ({ target, review: { stars, content, tags } }: GivenRatingProps) => (
   <>
     <TaskClosureHeading title={target.title} aside={`${stars} 星`} />
     <p className="tv-lines">{content || '未填写文字评价'}</p>
@@ -46,7 +46,7 @@ const GivenRating = ({ target, review: { stars, content, tags, hash } }: GivenRa
         ))}
       </p>
     )}
-    <small className="tv-muted">{['评价事实已锁定，不能修改', hash && shortHash(hash)].filter(Boolean).join(' · ')}</small>
+    <small className="tv-muted">评价事实已锁定，不能修改</small>
   </>
 );
 

@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { RatingTargetCard } from './RatingTargetCard.tsx';
-import { createRatingArchive, ratingTags, shortHash } from './ratingArchive.ts';
+import { createRatingArchive, ratingTags } from './ratingArchive.ts';
 import { ratingArchiveApi } from './ratingArchiveApi.ts';
 
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
@@ -85,11 +85,4 @@ test('a task stays sealed though its archive cannot be read, and says why', asyn
     outcome: { isError: false, text: '已返回原不可变归档快照；未重复归档，也未产生资金动作。' },
     data: { completion: { archived: true }, archiveError: '系统繁忙' },
   });
-});
-
-test.each([
-  ['12345678901234567890', '12345678901234567890'],
-  ['123456789012345678901', '1234567890…45678901'],
-])('the hash %s', (hash, text) => {
-  expect(shortHash(hash)).toBe(text);
 });

@@ -65,7 +65,7 @@ export function createRatingArchive(taskId: BusinessId) {
         },
         done: ({ isReplay }) => (isReplay ? '服务端已回放同一评价回执，没有写入重复评价。' : '评价已写入不可变事实，后续不可修改或覆盖。'),
         refused: '评价提交失败',
-        unknown: (_reason, requestId) => `评价响应暂不确定；再次提交会复用请求键 ${requestId}。`,
+        unknown: () => '评价响应暂不确定；再次提交会复用同一请求键。',
       });
     },
 
@@ -83,7 +83,7 @@ export function createRatingArchive(taskId: BusinessId) {
             : '任务交付、验收、结算和证据引用已封存；本操作资金变化为 ¥0。';
         },
         refused: '任务归档失败',
-        unknown: (_reason, requestId) => `归档响应暂不确定；再次归档会复用请求键 ${requestId}。`,
+        unknown: () => '归档响应暂不确定；再次归档会复用同一请求键。',
       });
     },
   };
@@ -92,5 +92,3 @@ export function createRatingArchive(taskId: BusinessId) {
 /** Choosing a tag again takes it back. */
 export const toggleTag = (tags: readonly string[], tag: string): readonly string[] =>
   tags.includes(tag) ? tags.filter((chosen) => chosen !== tag) : [...tags, tag];
-
-export const shortHash = (hash: string): string => (hash.length > 20 ? `${hash.slice(0, 10)}…${hash.slice(-8)}` : hash);

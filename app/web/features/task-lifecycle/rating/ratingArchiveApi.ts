@@ -67,7 +67,6 @@ function toTarget(answer: unknown, index: number) {
             stars: pickNumber(review, 'rating') ?? 0,
             content: pickText(review, 'content'),
             tags: toStringList(review.tags),
-            hash: pickText(review, 'reviewHash'),
           }
         : undefined,
   };

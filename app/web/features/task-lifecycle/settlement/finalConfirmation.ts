@@ -32,9 +32,9 @@ export function createFinalConfirmation(taskId: BusinessId) {
         content: body,
         send: (requestId) => taskApi.acceptTask(taskId, body, requestId).then(toAcceptanceReceipt),
         find: async () => ((await readConfirmedTask(taskId)).state === 'accepted' ? toAcceptanceReceipt({}) : undefined),
-        done: ({ id, isReplay }) => `${isReplay ? replayText : doneText}${id && ` 回执 #${id}。`}`,
+        done: ({ isReplay }) => (isReplay ? replayText : doneText),
         refused: '整单确认请求失败',
-        unknown: (reason, requestId) => `${reason} 当前响应结果不确定；保持页面状态不变再次确认，将复用请求键 ${requestId}。`,
+        unknown: (reason) => `${reason} 当前响应结果不确定；保持页面状态不变再次确认，将复用同一请求键。`,
       });
     },
   };
@@ -74,7 +74,7 @@ export function finalConfirmationBlockers(gate: FinalConfirmation, isAccepted: b
   const isBalanced = total > 0 && settled === total && Number(difference) === 0;
   const isQuiet = disputes === 0 && refunds === 0;
   return [
-    { code: 'node_terminal', label: '节点终态', passed: isComplete, message: `${completed} / ${total} completed` },
+    { code: 'node_terminal', label: '节点终态', passed: isComplete, message: `${completed} / ${total} 已完成` },
     {
       code: 'settlement_ledger',
       label: '资金账本',

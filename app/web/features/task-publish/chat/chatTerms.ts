@@ -1,3 +1,4 @@
+import { parseInvitees } from '#web/features/task-publish/submit/inviteList.ts';
 import { confirmChoicesOf } from '#web/features/task-publish/submit/nodeConfirmation.ts';
 import {
   type ChatReview,
@@ -62,7 +63,11 @@ export function termsOf(draft: TaskPublishDraft, { delivery }: Pick<ChatReview, 
 /** All of it in a line, for the talk. */
 export function summaryOf(draft: TaskPublishDraft, review: Pick<ChatReview, 'delivery'>): string {
   const { delivery, revisionLimit, deliveryDays } = termsOf(draft, review);
-  const seenBy = { public: '公开市场', invited: `受邀成员：${draft.inviteUserIds}`, internal: '内部项目' }[destinationOf(draft)];
+  const seenBy = {
+    public: '公开市场',
+    invited: `受邀成员（已邀请 ${parseInvitees(draft.inviteUserIds ?? '').length} 人）`,
+    internal: '内部项目',
+  }[destinationOf(draft)];
   return [
     draft.title,
     draftMoneyLabel(draft.budget),

@@ -38,7 +38,7 @@ const icons: readonly (readonly [ending: RegExp, icon: LucideIcon])[] = [
 
 export function MaterialRow({ material, isLocked, opened, onOpen, onView, onSave, onRemove, onAdopt }: MaterialRowProps) {
   const translate = useTranslate();
-  const { resourceId, size, status, url } = material;
+  const { size, status } = material;
   const name = shownFileName(material.name) || translate('任务材料');
   const [, Icon] = icons.find(([ending]) => ending.test(name)) ?? [undefined, FileText];
   const isReadable = isAttachmentDownloadable(material);
@@ -49,7 +49,7 @@ export function MaterialRow({ material, isLocked, opened, onOpen, onView, onSave
   return (
     <li className="tv-row is-wrapping">
       <Icon className="tv-icon" aria-hidden />
-      <div className="tv-row-main" title={url}>
+      <div className="tv-row-main">
         <strong className="tv-cut">{name}</strong>
         <small>
           {sizeLabel(size)} · {translate(statusLabels.get(status) ?? '状态待确认')}
@@ -86,7 +86,7 @@ export function MaterialRow({ material, isLocked, opened, onOpen, onView, onSave
         <div className="tv-row-more">
           <div className="tv-buttons">
             <button className="tv-button is-soft is-small" type="button" data-track={`${track}.materialId`} onClick={onAdopt}>
-              {translate('采用已核对资源')} {resourceId} · {name}
+              {translate('采用已核对资源')} {name}
             </button>
           </div>
         </div>

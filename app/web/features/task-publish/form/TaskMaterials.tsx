@@ -118,7 +118,7 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
 
       {phase === 'unknown' && rows.some(materials.mayBeUpload) && (
         <p className="tv-hint">
-          {translate('上传回执不明时，请核对文件名、大小和资源编号；明确采用列表中的新资源即可结束核对，文件不会自动重新上传。')}
+          {translate('上传回执不明时，请核对文件名和大小；明确采用列表中的新资源即可结束核对，文件不会自动重新上传。')}
         </p>
       )}
       {phase === 'loading' && !active ? (

@@ -5,7 +5,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { type CaseController, isIdle } from './caseController.ts';
 import type { WorkflowCase } from './workflowRecords.ts';
-import { caseTitle, phaseText, queueTitle } from './workflowStatus.ts';
+import { caseHeading, phaseText, queueTitle } from './workflowStatus.ts';
 
 const track = 'features/task-publish/PortableWorkflowPage';
 
@@ -21,7 +21,7 @@ export function CaseLists({ desk }: { readonly desk: CaseController }) {
         name="我的协作任务"
         emptyText="暂无协作任务"
         cases={state.myCases}
-        titleOf={(item) => `${caseTitle(item)} · ${phaseText(item)}`}
+        titleOf={(item) => `${caseHeading(item)} · ${phaseText(item)}`}
         disabled={!idle}
         tracks={[`${track}.run`, `${track}.run.2`]}
         onRead={desk.readMyCases}

@@ -2,7 +2,8 @@ import { Link } from 'react-router';
 import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { Facts } from '#web/shared/ui/Facts.tsx';
+import { type Fact, Facts } from '#web/shared/ui/Facts.tsx';
+import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { ActionButton } from './ActionButton.tsx';
 import { CaseRow } from './CaseRow.tsx';
 import { type CaseViewProps, isIdle } from './caseController.ts';
@@ -14,6 +15,9 @@ import { hostTaskId, lifecycleLines } from './workflowStatus.ts';
 const track = 'features/task-publish/PortableWorkflowPage';
 const repairLabels = { ...lifecycleActionLabels, observe: '读取工单进度' };
 
+/** The numbers of receipts. */
+const isProof = ({ label }: Fact) => ['派工回执编号', '观察依据', '验收凭证'].includes(label);
+
 /** Follows a submitted case until the work is done. */
 export function Fulfilment({ desk, shown }: CaseViewProps) {
   const translate = useTranslate();
@@ -24,12 +28,14 @@ export function Fulfilment({ desk, shown }: CaseViewProps) {
   const actions = Object.entries(isRepair(packId) ? repairLabels : lifecycleActionLabels) as [LifecycleAction, string][];
   const canFinish = allowedActions.includes('finish_handoff');
   const taskId = hostTaskId(shown);
+  const lines = lifecycleLines(lifecycle, packId);
   return (
     <section className="tv-panel" aria-label={title}>
       <header className="tv-panel-head">
         <h2>{title}</h2>
       </header>
-      <Facts items={lifecycleLines(lifecycle, packId)} />
+      <Facts items={lines.filter((line) => !isProof(line))} />
+      <ProofDetails items={lines.filter(isProof)} track={`${track}.proof`} />
       {isRepair(packId) && lifecycle?.completionReceipt !== undefined && (
         <Disclosure title={translate('派工回执')}>
           <CaseRow row={recordOrEmpty(lifecycle.completionReceipt)} />

@@ -93,13 +93,11 @@ export const packNames: Readonly<Record<string, string>> = { 'telvaro-task': 'Te
 
 const subjectOf = ({ fields }: WorkflowCase) => [fields.title, fields.goal, fields.problem].map(shownText).find(Boolean);
 
-export const caseTitle = (shown: WorkflowCase): string => subjectOf(shown) ?? shown.caseId;
-
 export const caseHeading = (shown: WorkflowCase): string => clampText(subjectOf(shown), '未命名任务', 60);
 
 /** How the staff knows a case that waits for somebody. */
 export function queueTitle(shown: WorkflowCase): string {
-  const { caseId, packId, phase, fields, question } = shown;
-  if (!isRepair(packId) || phase !== 'submitted') return question || caseId;
-  return `${shownText(fields.problem) || caseId} · ${simulationStatusText(shown) || '报修工单'}`;
+  const { packId, phase, question } = shown;
+  if (!isRepair(packId) || phase !== 'submitted') return question || caseHeading(shown);
+  return `${caseHeading(shown)} · ${simulationStatusText(shown) || '报修工单'}`;
 }

@@ -71,7 +71,7 @@ export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onStandin
           </p>
         )}
         <ConfirmedNodesTable nodes={isComplete ? (detail?.confirmedNodes ?? []) : (active?.nodeDrafts ?? [])} />
-        <TaskProof draft={draft} track={`${track}.proof`} />
+        <TaskProof draft={draft} more={projectProofOf(detail)} track={`${track}.proof`} />
       </div>
       {!isComplete && phase !== 'blocked' && (
         <ReleaseTerms
@@ -85,7 +85,9 @@ export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onStandin
         />
       )}
       <div className="tv-panel tv-formfoot">
-        <p className="tv-hint">{detail && projectTextOf(detail)}</p>
+        <p className="tv-hint">
+          {detail && isRunningProject(detail) && !detail.projectConversationId && '项目会话正在准备，可重新读取核对'}
+        </p>
         <div className="tv-buttons">
           {phase !== 'unknown' && <CommandButton text="重新读取账号状态" disabled={busy} track={`${track}.read`} onPress={read} />}
           {!isComplete && (
@@ -150,10 +152,10 @@ function accountStatusOf(task: PublishTask | undefined): string {
 }
 
 /** Where those who work on an internal project meet. */
-const projectTextOf = (task: PublishTask): string =>
-  isRunningProject(task)
-    ? `项目空间：${task.pilotProjectId || '尚未回读'} · 项目会话：${task.projectConversationId || '正在准备，可重新读取核对'}`
-    : '';
+const projectProofOf = ({ pilotProjectId = '', projectConversationId = '' }: Partial<PublishTask> = {}) => [
+  { label: '项目空间', value: pilotProjectId },
+  { label: '项目会话', value: projectConversationId },
+];
 
 function audienceOf({ taskMode, publishVisibility }: TaskPublishDraft, { inviteUserIds }: ConfirmChoices): string {
   if (taskMode === 'private_project') return '内部项目，仅受邀成员可见';

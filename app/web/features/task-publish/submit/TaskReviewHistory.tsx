@@ -213,7 +213,7 @@ function WithdrawalForm({ bundle: { task, reviews }, busy, onWithdraw }: Withdra
       {isAsking && latest && (
         <PublishResumeDialog title="确认撤回待审任务" busy={busy} onCancel={() => setAsking(false)} onConfirm={confirm}>
           <strong>{task.title || translate('当前任务')}</strong>
-          <p>{`${translate('任务')} ${task.taskId} · ${submissionText(latest, translate)}`}</p>
+          <p>{submissionText(latest, translate)}</p>
           <p>{`${translate('撤回原因：')}${reason.trim()}`}</p>
           <p>{translate('确认后退出当前人工审核，保留原方案与节点。继续编辑需恢复此任务的发布稿件。')}</p>
         </PublishResumeDialog>
