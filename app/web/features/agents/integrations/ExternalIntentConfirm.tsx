@@ -28,7 +28,8 @@ export function ExternalIntentConfirm({ id }: { readonly id: BusinessId }) {
   const [isSure, setSure] = useState(false);
   const { data: intent, reload } = read;
   const isOpen = intent?.status === 'pending' && !intent.isExpired;
-  const status = <IntegrationStatusLine read={read} action={action} />;
+  // When the answer was lost or another window was faster, the request itself tells how it ended.
+  const status = <IntegrationStatusLine read={read} action={isOpen ? action : { ...action, error: '' }} />;
 
   const confirm = () =>
     action.run(

@@ -29,7 +29,13 @@ function open(path: string, answers: Readonly<Record<string, (call: Call) => unk
   render(
     <MemoryRouter initialEntries={[path]}>
       <Routes>
-        {['/agents/connections', '/agents/connections/:id', '/agents/:id/test', '/agents/cloud-register'].map((route) => (
+        {[
+          '/agents/connections',
+          '/agents/connections/:id',
+          '/agents/:id/test',
+          '/agents/cloud-register',
+          '/agents/external-requests/:id',
+        ].map((route) => (
           <Route key={route} path={route} element={<IntegrationSubRouter />} />
         ))}
         <Route path="*" element="elsewhere" />
@@ -86,6 +92,20 @@ test('a connection that was made unheard is not made again after a reload, but t
   await save('two');
   expect(sent('/connections')).toMatchObject([{ name: '扣子', credential: 'one' }]);
   expect(sentLater('/connections')).toMatchObject([{ id: '4', name: '扣子', credential: 'two', expectedRevision: 4 }]);
+});
+
+test('a prepared order that was placed though the answer was lost is not called a failure', async () => {
+  let intent = { status: 'pending', listingId: '8', orderId: '' };
+  open('/agents/external-requests/6', {
+    '/intents/6': () => intent,
+    '/confirm': () => {
+      intent = { ...intent, status: 'confirmed', orderId: '9' };
+    },
+  });
+  await userEvent.click(await screen.findByRole('checkbox'));
+  await userEvent.click(button('确认委托并等待报价'));
+  await screen.findByText('查看已建立的订单');
+  expect(screen.queryByRole('alert')).toBeNull();
 });
 
 test('rows stay on screen when they cannot be read again, and a stopped connection is stopped once', async () => {
