@@ -162,6 +162,21 @@ test.each([
   expect(registry.getState().outcome?.text).toBe(said);
 });
 
+test('the connector takes paid work for an agent as soon as the service gives it, though the answer was lost', async () => {
+  const calls = serveConnector({
+    '/local/state': [{ userId: '7', deviceId: 'pc-1', hostedSessions: [{ agentId: '11', allowCommercial: false }] }],
+    [`${agents}/page`]: [pageOf(row), pageOf({ ...row, hostedDevices: [{ deviceId: 'pc-1', allowCommercial: true }] })],
+    [`${agents}/11/runner-scope`]: [noConnection],
+    '/hosted/scope': [{ ok: true }],
+  });
+  const registry = openRegistry();
+  await registry.openHosting(agent);
+  expect(registry.getState().outcome).toMatchObject({ isError: false });
+  expect(calls.filter(({ path }) => path === '/hosted/scope').map(({ body }) => JSON.parse(body))).toMatchObject([
+    { allowCommercial: true },
+  ]);
+});
+
 test('an agent is let go here though the answer to its disabling was lost', async () => {
   const calls = serveConnector({
     [`${agents}/11/disable`]: [noConnection],

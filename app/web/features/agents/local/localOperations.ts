@@ -124,7 +124,17 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
           const { id, declaredAuthMode: authMode } = await newestOf(agent, expectSameUser);
           const { localConnectedIds, hostedConnectedIds } = computer();
           const [testModel, upgradeExisting] = [!localConnectedIds.has(id), hostedConnectedIds.has(id)];
-          return openCommercialHosting(id, signal, expectSameUser, { authMode, userId, testModel, upgradeExisting, stage });
+          await openCommercialHosting(id, signal, expectSameUser, { authMode, userId, testModel, upgradeExisting, stage });
+          return true;
+        },
+        /** The service gives it paid work though its answer was lost, and the connector would go on refusing that. */
+        async find() {
+          const { deviceId, hostedConnectedIds } = computer();
+          const now = (await ownAgentsApi.all()).find(({ id }) => id === agent.id);
+          const isOpen = now?.hostedDevices.some((device) => device.deviceId === deviceId && device.allowCommercial);
+          if (!isOpen || !hostedConnectedIds.has(agent.id)) return undefined;
+          await setHostedScope(agent.id, true, userId);
+          return true;
         },
         done: () => `已在当前电脑开启「${agent.displayName}」商业接单托管，可接收商业订单、AI 节点派活与手机远程调用。`,
         refused: '开启托管失败',
