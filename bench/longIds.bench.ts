@@ -49,10 +49,11 @@ for (const { name, limit, text } of [
   const [time = 0, reference = 0] = await page.evaluate((json) => {
     const parsers = [window.longIds.parseJsonKeepingLongIds, JSON.parse];
     const shortest = parsers.map(() => Number.POSITIVE_INFINITY);
-    for (let round = 0; round < 150; round += 1) {
+    for (let round = 0; round < 60; round += 1) {
       for (const [at, parse] of parsers.entries()) {
         const start = performance.now();
-        parse(json);
+        // The page's clock counts tenths of a millisecond, and one parsing takes ten of them.
+        for (let again = 0; again < 5; again += 1) parse(json);
         shortest[at] = Math.min(shortest[at] ?? 0, performance.now() - start);
       }
     }

@@ -49,10 +49,8 @@ journey('an agent of an outside platform is registered, bound and tried', async 
   await field(page, '智能体名称').fill('门店活动策划助手');
   await field(page, '唯一代号').fill('store-event-helper');
   await checkScreen(page, 'cloud-register');
+  // Only the answer is lost: the registry shows the agent.
   loseAnswer(service, 'integration/agents');
-  await button(page, '保存并绑定服务').click();
-  await page.getByRole('alert').waitFor();
-  await page.reload();
   await button(page, '保存并绑定服务').click();
 
   await page.getByRole('combobox', { name: '第三方连接' }).selectOption({ label: '工作台 · 已配置' });
@@ -69,8 +67,8 @@ journey('an agent of an outside platform is registered, bound and tried', async 
   await field(page, '外部字段名').last().fill('budget');
   await button(page, '保存并试运行').click();
 
-  await field(page, '活动主题 *').fill('开业三天');
-  await page.getByRole('spinbutton', { name: '预算（元） *' }).fill('3000');
+  await field(page, '活动主题').fill('开业三天');
+  await page.getByRole('spinbutton', { name: '预算（元）' }).fill('3000');
   await page.reload();
   await page.getByRole('checkbox', { name: /我有权提供这些资料/ }).check();
   await button(page, '执行一次测试').click();

@@ -49,8 +49,10 @@ journey('a wish becomes a task, the task is done, and what it earned is money in
   await followNotice(publisher, '陈屿领取了整单', '查看任务');
   await openTaskGroup(publisher, '陈屿领取了整单');
 
-  // He delivers, she accepts.
+  // He delivers, she accepts. What he has to hand in sooner stands before it.
   await openOwnPages(provider, '我承接的');
+  await provider.getByPlaceholder('搜索我承接的任务或节点，回车查询').fill(title);
+  await provider.keyboard.press('Enter');
   await provider.getByRole('article').filter({ hasText: title }).getByRole('button', { name: '去交付' }).click();
   await provider.getByRole('textbox', { name: '整单交付说明' }).fill('三张海报的印刷文件都在共享文件夹里，出血 3 毫米。');
   await press(provider, '提交整单交付');

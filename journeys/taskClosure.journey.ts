@@ -6,7 +6,7 @@ import type { LocalService } from '#local-service/server.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
 
-const { linMu, chenYu } = demoUsers;
+const { linMu, chenYu, zhaoKe } = demoUsers;
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const requestIdsOf = (service: LocalService, path: string) =>
   service.control.requests({ method: 'POST', path }).map(({ headers }) => headers['x-request-id']);
@@ -16,6 +16,10 @@ journey(
   async ({ service, openProfile, allowError }) => {
     allowError(/ERR_EMPTY_RESPONSE/);
     const { id } = demoTasks.newcomerAnswers;
+    const taker = await openProfile(zhaoKe).openWindow(`/tasks/${id}/final-confirmation`);
+    await taker.getByText('等待任务发布方整单确认').waitFor();
+    expect(await taker.getByRole('button', { name: /^确认整单完成/ }).count()).toBe(0);
+
     const page = await openProfile(linMu).openWindow(`/tasks/${id}`);
     await page.getByRole('link', { name: '进入整单最终确认' }).click();
     await page.getByText('可以确认').waitFor();

@@ -18,7 +18,9 @@ journey('the screen check names each fault and where it shows', async ({ openWin
       <div id="shelf" style="height: 20px; overflow: hidden"><button id="sunk" style="margin-top: 15px">提交</button></div>
       <button id="skipped" tabindex="-1">跳过</button>
       <button id="unmarked" style="outline: none">无焦点</button>
-      <button id="lively" disabled>还不能点</button>`),
+      <button id="lively" disabled>还不能点</button>
+      <section class="record-next"><button class="tv-button is-primary">验收</button></section>
+      <button id="rival" class="tv-button is-primary">归档</button>`),
   );
   const report = await checkScreen(page, 'faulty').then(String, (error: Error) => error.message);
   expect(report.split('\n')).toEqual([
@@ -28,6 +30,7 @@ journey('the screen check names each fault and where it shows', async ({ openWin
     '- p#small "太小" has text of 11 px (everywhere)',
     '- p#clipped "一行被截断的字" is cut off sideways by div#frame "一行被截断的字" (everywhere)',
     '- button#sunk "提交" is cut off in height by div#shelf "提交" (everywhere)',
+    '- button#rival.tv-button.is-primary "归档" looks as strong as the next step (everywhere)',
     '- p#wide "太宽" makes the page 100 px wider than the window (900-light, 900-dark)',
     '- p#wide "太宽" makes the page 600 px wider than the window (400-light, 400-dark)',
     '- p#wide "太宽" makes the page 360 px wider than the window (640-light, 640-dark)',

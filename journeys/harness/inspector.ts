@@ -92,7 +92,15 @@ export function createInspector(): Inspector {
         if (culprit) faults.push(`${describe(element)} is cut off ${axis.name} by ${culprit}`);
       }
     }
-    return faults;
+    return [...faults, ...rivalsOfNextStep(shown)];
+  }
+
+  /** The next step of a record has its button in the head of the page. Nothing else may look as if it were what to do now. */
+  function rivalsOfNextStep(shown: readonly Element[]): string[] {
+    const solid = shown.filter((element) => element.matches('.tv-button.is-primary:not(:disabled, dialog *)'));
+    const next = solid.find((button) => button.closest('.record-next'));
+    const rivals = next ? solid.filter((button) => !button.closest('.record-next')) : [];
+    return rivals.map((rival) => `${describe(rival)} looks as strong as the next step`);
   }
 
   /** Goes from the box up to the window, and names the first that hides a part of it for good. */

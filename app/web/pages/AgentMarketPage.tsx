@@ -3,7 +3,7 @@ import { OfferedAgents } from '#web/features/market/agents/OfferedAgents.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { sectionTabLabels, useViewParam } from '#web/shared/navigation/sections.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
-import { RegisterAgentLink } from './RegisterAgentLink.tsx';
+import { AddLink } from './AddLink.tsx';
 
 export function AgentMarketPage() {
   const translate = useTranslate();
@@ -14,7 +14,7 @@ export function AgentMarketPage() {
     <section className="tv-stack" aria-label={translate('智能市场页面')}>
       <div className="tv-pagehead">
         <CatalogTabs items={Object.values(sectionTabLabels.agents)} value={tab} onChange={openTab} label="智能体业务范围" />
-        <RegisterAgentLink track="MarketPages.Link.2" />
+        <AddLink text="登记智能体" to="/agents/register" track="MarketPages.Link.2" />
       </div>
       <OfferedAgents key={visit} />
     </section>

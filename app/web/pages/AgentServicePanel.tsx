@@ -61,7 +61,7 @@ export function AgentServicePanel({ onMarket }: { readonly onMarket: () => void 
       <header className="tv-panel-head">
         <h2>{translate('已选购服务')}</h2>
         <p>{data ? `${total} ${translate('项服务')}` : standing}</p>
-        <RefreshButton look="" isReading={loading} track={`${track}.reload`} onPress={reload} />
+        <RefreshButton isReading={loading} track={`${track}.reload`} onPress={reload} />
       </header>
       <Notice tone="error" text={error && `${translate(error)}${translate('，请点击刷新重试。')}`} />
       {loading && <LoadingSkeleton count={3} text="正在读取服务…" />}

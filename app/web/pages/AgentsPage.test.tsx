@@ -44,7 +44,7 @@ test.each([
 
 test('the number of orders that wait follows them while their page stands open', async () => {
   serveConnector({ [list]: [{ code: 0, data: { list: [], total: 0 } }], [todo]: [3, 4].map((total) => ({ code: 0, data: { total } })) });
-  openPage('?view=orders');
+  openPage('?view=mine');
   await screen.findByRole('tab', { name: '服务订单3' });
   act(() => void window.dispatchEvent(new Event('focus')));
   await screen.findByRole('tab', { name: '服务订单4' });

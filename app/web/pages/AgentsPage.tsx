@@ -5,14 +5,14 @@ import { ServiceOrderList } from '#web/features/service-orders/order/ServiceOrde
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { sectionTabKey, sectionTabLabels } from '#web/shared/navigation/sections.ts';
 import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
+import { AddLink } from './AddLink.tsx';
 import { AgentServicePanel } from './AgentServicePanel.tsx';
-import { RegisterAgentLink } from './RegisterAgentLink.tsx';
 import './AgentsPage.css';
 
 const tabs = sectionTabLabels.agents;
@@ -26,7 +26,7 @@ export default function AgentsPage() {
   const viewerId = useCurrentUserId() ?? '';
   const [notice, forgetNotice] = useHandedNotice();
   const { data: todo, loading, reload } = useLatestRead((signal) => serviceOrderApi.todo(signal), [], { fallback: '', keepOld: true });
-  useKeptFresh(reload, () => !loading);
+  useKeptFresh(reload, () => !loading, toldByNotices);
 
   const query = new URLSearchParams(search);
   const tab = query.get('view') === 'orders' ? tabs.orders : tabs.mine;
@@ -55,11 +55,11 @@ export default function AgentsPage() {
           panel="agents-view"
           counts={{ [tabs.orders]: todo?.total ?? 0 }}
         />
-        <RegisterAgentLink track="pages/AgentsPage.Link" />
+        <AddLink text="登记智能体" to="/agents/register" track="pages/AgentsPage.Link" />
       </div>
       <div className="tv-stack" role="tabpanel" id="agents-view" aria-labelledby="agents-view-tab">
         {tab === tabs.orders ? (
-          <ServiceOrderList viewerId={viewerId} labels={todo?.labels} onRefresh={reload} />
+          <ServiceOrderList viewerId={viewerId} onRefresh={reload} />
         ) : (
           <>
             <CatalogTabs

@@ -1,6 +1,5 @@
-import { Plus } from 'lucide-react';
 import { type MouseEvent, useState } from 'react';
-import { Link, useLocation, useSearchParams } from 'react-router';
+import { useLocation, useSearchParams } from 'react-router';
 import { CommunityView } from '#web/features/community/CommunityView.tsx';
 import { toCommunityView } from '#web/features/community/communityViews.ts';
 import { CommunityPublishEntryDialog } from '#web/features/community-publish/CommunityPublishEntryDialog.tsx';
@@ -8,6 +7,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { sectionTabKey, sectionTabLabels } from '#web/shared/navigation/sections.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
+import { AddLink } from './AddLink.tsx';
 
 const tabs = sectionTabLabels.community;
 const track = 'pages/CommunityPage';
@@ -34,10 +34,7 @@ export default function CommunityPage() {
     <section className="tv-stack" aria-label={translate('Telvaro社区')}>
       <div className="tv-pagehead">
         <CatalogTabs items={Object.values(tabs)} value={tabs[view]} onChange={openTab} label="社区数据范围" track={tabTracks} />
-        <Link className="tv-button is-primary" to="/community/publish" data-track={`${track}.readUserId`} onClick={publish}>
-          <Plus className="tv-icon" aria-hidden />
-          {translate('发布帖子')}
-        </Link>
+        <AddLink text="发布帖子" to="/community/publish" track={`${track}.readUserId`} onClick={publish} />
       </div>
       <CommunityView key={visit} view={view} />
       {isPublishing && <CommunityPublishEntryDialog key={userId} onClose={() => setPublishing(false)} />}

@@ -12,18 +12,16 @@ import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { ProfileSubpage } from './ProfileSubpage.tsx';
 
 export default function IdentityVerifyPage() {
   const translate = useTranslate();
   const { key: visit } = useLocation();
   const userId = useCurrentUserId();
   return (
-    <div className="tv-stack">
-      <PageBack to="/profile" label="返回个人中心" />
-      <p className="tv-muted">{translate('核验姓名和证件信息，认证结果用于需要实名的操作。')}</p>
+    <ProfileSubpage text="核验姓名和证件信息，认证结果用于需要实名的操作。">
       {userId ? <IdentityVerification key={visit} /> : <Notice tone="info" text={translate('请登录后查看实名认证。')} />}
-    </div>
+    </ProfileSubpage>
   );
 }
 

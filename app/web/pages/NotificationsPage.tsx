@@ -1,4 +1,4 @@
-import { BellOff, CheckCheck, RefreshCw, Trash2 } from 'lucide-react';
+import { BellOff, CheckCheck, Trash2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { Link, useLocation } from 'react-router';
 import { NotificationDeleteDialog } from '#web/features/notifications/NotificationDeleteDialog.tsx';
@@ -13,6 +13,7 @@ import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { focusNear, focusPlaceOf } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import './NotificationsPage.css';
 
@@ -51,16 +52,7 @@ export default function NotificationsPage() {
             <h2>{translate('全部通知')}</h2>
             <p>{total !== undefined && `共 ${total} 条，${unreadCount === undefined ? '未读数量暂不可用' : `未读 ${unreadCount} 条`}。`}</p>
           </div>
-          <button
-            className="tv-button is-quiet"
-            type="button"
-            disabled={busy}
-            data-track="pages/NotificationsPage.load"
-            onClick={() => desk.open()}
-          >
-            {loading ? <span className="tv-spinner" /> : <RefreshCw className="tv-icon" aria-hidden />}
-            {translate('刷新')}
-          </button>
+          <RefreshButton isReading={loading} track="pages/NotificationsPage.load" onPress={() => desk.open()} />
           <button
             className="tv-button"
             type="button"
@@ -73,7 +65,7 @@ export default function NotificationsPage() {
               focusNear(place);
             }}
           >
-            <CheckCheck className="tv-icon" aria-hidden />
+            <CheckCheck className="tv-icon is-small" aria-hidden />
             {translate('全部已读')}
           </button>
         </header>

@@ -8,7 +8,7 @@ import { profileMenuEntries } from '#web/features/profile/home/profileMenuEntrie
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import type { Appearance } from '#web/shared/appearance/appearance.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
@@ -23,7 +23,7 @@ export default function ProfileHome({ appearance }: { readonly appearance: Appea
     { fallback: '', keepOld: true },
   );
   // Others accept work and pay for it while somebody looks at their figures.
-  useKeptFresh(reload, () => !isSample);
+  useKeptFresh(reload, () => !isSample, toldByNotices);
   // What could not be read is left out, and fails nothing.
   useOnceOnline(data?.isPartial === true, reload);
   const userId = status === 'authenticated' ? pickText(recordOrEmpty(profile), 'userId', 'id') : '';

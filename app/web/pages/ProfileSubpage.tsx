@@ -1,24 +1,19 @@
 import type { ReactNode } from 'react';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 
 interface ProfileSubpageProps {
   /** What the page is for. */
-  readonly text: string;
+  readonly text?: string;
   readonly children: ReactNode;
 }
 
 /** A page below the personal centre, which it leads back to. */
 export function ProfileSubpage({ text, children }: ProfileSubpageProps) {
-  const translate = useTranslate();
   return (
     <div className="tv-stack">
       <PageBack to="/profile" label="返回个人中心" />
-      <header className="tv-subject">
-        <div>
-          <p>{translate(text)}</p>
-        </div>
-      </header>
+      {text && <PageSubject text={text} />}
       {children}
     </div>
   );

@@ -10,6 +10,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 
 /** Where whoever wants to talk to a task's publisher asks them to be a friend first. */
 export default function TaskCommunicationPage() {
@@ -60,50 +61,50 @@ function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
   );
 
   return (
-    <form className="tv-panels" onSubmit={submit}>
-      <header className="tv-panel tv-subject">
-        <div>
-          <h2>{translate(isFriend ? '已是好友，可以开始聊天' : '添加任务发布者为好友')}</h2>
-          <p>{publisher?.key === publisherId ? publisher.name : translate('任务发布者')}</p>
-        </div>
-      </header>
-      {task && (
+    <form className="tv-stack" onSubmit={submit}>
+      <PageSubject
+        title={isFriend ? '已是好友，可以开始聊天' : '添加任务发布者为好友'}
+        text={publisher?.key === publisherId ? publisher.name : translate('任务发布者')}
+      />
+      <div className="tv-panels">
+        {task && (
+          <section className="tv-panel">
+            <div>
+              <small className="tv-muted">{translate('来自任务')}</small>
+              <h3>{task.title}</h3>
+              <p>{task.description}</p>
+            </div>
+          </section>
+        )}
         <section className="tv-panel">
-          <div>
-            <small className="tv-muted">{translate('来自任务')}</small>
-            <h3>{task.title}</h3>
-            <p>{task.description}</p>
-          </div>
-        </section>
-      )}
-      <section className="tv-panel">
-        <Notice tone="error" text={error}>
-          {reload('重新读取', 'setRevision')}
-        </Notice>
-        <DeskText
-          label="验证消息"
-          longest={longestMessage}
-          value={message}
-          disabled={submitting || requestSent || isFriend}
-          track="pages/TaskCommunicationPages.textarea"
-          onChange={write}
-        />
-        <Notice tone="success" text={isWaiting ? translate('申请已发送，等待对方通过。通过后发起聊天，会同时发送任务卡片。') : ''} />
-        <footer className="tv-formfoot">
-          <span className="tv-muted" role="status">
-            {loading && translate('正在读取…')}
-          </span>
-          {isWaiting && reload('刷新好友状态', 'setRevision.2')}
-          <CommandButton
-            look="is-primary"
-            text={isFriend ? '发起聊天并发送任务卡片' : requestSent ? '已发送好友申请' : '发送好友申请'}
-            busyText="处理中…"
-            isBusy={submitting}
-            disabled={busy || isWaiting || !publisherId}
-            track="pages/TaskCommunicationPages.submit"
+          <Notice tone="error" text={error}>
+            {reload('重新读取', 'setRevision')}
+          </Notice>
+          <DeskText
+            label="验证消息"
+            longest={longestMessage}
+            value={message}
+            disabled={submitting || requestSent || isFriend}
+            track="pages/TaskCommunicationPages.textarea"
+            onChange={write}
           />
-        </footer>
-      </section>
+          <Notice tone="success" text={isWaiting ? translate('申请已发送，等待对方通过。通过后发起聊天，会同时发送任务卡片。') : ''} />
+          <footer className="tv-formfoot">
+            <span className="tv-muted" role="status">
+              {loading && translate('正在读取…')}
+            </span>
+            {isWaiting && reload('刷新好友状态', 'setRevision.2')}
+            <CommandButton
+              look="is-primary"
+              text={isFriend ? '发起聊天并发送任务卡片' : requestSent ? '已发送好友申请' : '发送好友申请'}
+              busyText="处理中…"
+              isBusy={submitting}
+              disabled={busy || isWaiting || !publisherId}
+              track="pages/TaskCommunicationPages.submit"
+            />
+          </footer>
+        </section>
+      </div>
     </form>
   );
 }

@@ -59,9 +59,12 @@ test('a claim whose answer was lost is the same claim when it comes again', asyn
   expect(await chen('GET node/mine/page?pageSize=100')).toMatchObject({
     data: { list: expect.arrayContaining([expect.objectContaining({ id: node.id, taskId: task.id, ownerUserId: chenYu.id })]) },
   });
-  expect(await chen('GET task/undertaken/page?group=progress&pageSize=1')).toMatchObject({
-    data: { list: [{ kind: 'node', nodeId: node.id, taskTitle: task.title }] },
-  });
+  const { data } = await chen('GET task/undertaken/page?pageSize=100');
+  const { list } = data as { list: { group: string; deadlineText: string }[] };
+  expect(list).toContainEqual(expect.objectContaining({ kind: 'node', nodeId: node.id, taskTitle: task.title }));
+  // What has to be delivered next stands first.
+  const toDeliver = list.filter(({ group }) => group === 'progress');
+  expect(list.slice(0, toDeliver.length)).toEqual(toDeliver.sort((one, other) => one.deadlineText.localeCompare(other.deadlineText)));
 });
 
 test('a claim is refused for a reason that its user can act on, and changes nothing', async () => {

@@ -42,19 +42,21 @@ function turnOf(task: Task): string {
   return turn ? (turn.deadlineText ?? 'later') : 'never';
 }
 
-/** What a user has taken, the newest first, with the size of each group. */
+/** What a user has taken, with the size of each group: first what they have to deliver next, then the newest. */
 export function takenPage(tasks: readonly Task[], userId: bigint, query: Fields) {
   const rows = tasks
     .flatMap((task) => ownPieces(task, userId).map((piece) => ({ task, piece })))
     .filter(({ task, piece }) => hasWord(query, task.title, piece.title))
     .sort((one, other) => takenAt(other) - takenAt(one))
-    .map(takenRow);
+    .map(takenRow)
+    .sort((one, other) => ownTurnOf(one).localeCompare(ownTurnOf(other)));
   const countOf = (group: string) => rows.filter((row) => row.group === group).length;
   const counts = { all: rows.length, progress: countOf('progress'), review: countOf('review'), done: countOf('done') };
   const shown = rows.filter((row) => is(query, 'group', row.group));
   return { ...page(shown, query), counts };
 }
 
+const ownTurnOf = ({ group, deadlineText }: ReturnType<typeof takenRow>) => (group === 'progress' ? deadlineText : 'later');
 const takenAt = ({ piece }: PieceOfTask) => piece.owner?.since ?? 0;
 
 const nodeGroups = new Map<string, (node: PieceOfTask, userId: bigint) => boolean>([

@@ -94,7 +94,7 @@ function InputForm({ onTold }: { readonly onTold: (value: InputValues) => void }
 test('an input that is emptied again has no value', async () => {
   const onTold = vi.fn();
   render(<InputForm onTold={onTold} />);
-  await userEvent.clear(screen.getByLabelText('数量 *'));
+  await userEvent.clear(screen.getByLabelText('数量'));
   await userEvent.selectOptions(screen.getByLabelText('加急'), '请选择');
   expect(onTold).toHaveBeenLastCalledWith({});
 });

@@ -5,8 +5,6 @@ interface QuickAnswersProps {
   readonly answers: readonly DynamicChip[];
   /** What can be sent as it is, and what the user goes on writing with. */
   readonly onPick: (words: string, immediate: boolean) => unknown;
-  /** The answers are the way on, and not just examples. */
-  readonly areSuggested?: boolean;
   readonly disabled?: boolean;
   /** Nothing may be sent at once now. What the user goes on writing with can still be picked. */
   readonly onlyForComposer?: boolean;
@@ -14,20 +12,13 @@ interface QuickAnswersProps {
 }
 
 /** Words that need not be typed, below what the assistant has asked. */
-export function QuickAnswers({
-  answers,
-  onPick,
-  areSuggested = false,
-  disabled = false,
-  onlyForComposer = false,
-  track,
-}: QuickAnswersProps) {
+export function QuickAnswers({ answers, onPick, disabled = false, onlyForComposer = false, track }: QuickAnswersProps) {
   return (
     <div className="tv-buttons">
       {answers.map(({ id, label, value, immediate }) => (
         <CommandButton
           key={id}
-          look={`is-small ${areSuggested ? 'is-soft' : ''}`}
+          look="is-small is-soft"
           text={label}
           disabled={disabled || (immediate && onlyForComposer)}
           track={track}

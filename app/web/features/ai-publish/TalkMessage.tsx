@@ -1,5 +1,6 @@
-import { Bot, UserRound } from 'lucide-react';
+import { Bot } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { OwnAvatar } from '#web/features/auth/OwnAvatar.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface TalkMessageProps {
@@ -17,13 +18,16 @@ interface TalkMessageProps {
 /** One contribution to the talk with a publish assistant. */
 export function TalkMessage({ assistant, follows, isFollowed, isBusy, children }: TalkMessageProps) {
   const translate = useTranslate();
-  const Icon = assistant ? Bot : UserRound;
   const look = [!assistant && 'is-mine', follows && 'is-follow', isFollowed && 'is-followed'].filter(Boolean).join(' ');
   return (
     <article className={`tv-message ${look}`} aria-busy={isBusy}>
-      <span className={`tv-avatar ${assistant ? 'is-accent' : ''}`} aria-hidden>
-        {!follows && <Icon className="tv-icon" />}
-      </span>
+      {assistant || follows ? (
+        <span className={`tv-avatar ${assistant ? 'is-accent' : ''}`} aria-hidden>
+          {!follows && <Bot className="tv-icon" />}
+        </span>
+      ) : (
+        <OwnAvatar />
+      )}
       <span className="tv-message-name">{translate(assistant ?? '我')}</span>
       {children}
     </article>

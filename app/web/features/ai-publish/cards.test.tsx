@@ -1,5 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
 import { AiPublishChoice } from './AiPublishChoice.tsx';
 import { AiPublishMessages } from './AiPublishMessages.tsx';
 import { publishProgressSteps } from './AiPublishProgressCard.tsx';
@@ -16,7 +17,11 @@ const line = (id: string, content: string, role: ConversationMessage['role'] = '
 test('the talk shows who says what, and opens nothing but pages and letters', async () => {
   const text =
     '见[说明](https://a.test)、[写信](mailto:a@a.test)、[登录](/login)、[程序](telvaro:open)、[脚本](javascript:alert(1))<b>粗</b>![图](https://a.test/p.png)';
-  render(<AiPublishMessages assistant="任务管家" messages={[line('1', text), line('2', '```json\n{}\n```', 'user')]} />);
+  render(
+    <AuthProvider>
+      <AiPublishMessages assistant="任务管家" messages={[line('1', text), line('2', '```json\n{}\n```', 'user')]} />
+    </AuthProvider>,
+  );
   expect((await screen.findAllByRole('link')).map((link) => link.textContent)).toEqual(['说明', '写信', '登录']);
   expect([document.querySelector('b'), document.querySelector('img')]).toEqual([null, null]);
   expect(screen.getAllByRole('article').map((article) => article.querySelector('.tv-message-name')?.textContent)).toEqual([

@@ -9,6 +9,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { BillingConfirmation } from './BillingConfirmation.tsx';
 import { titleOf } from './billingCommands.ts';
@@ -155,10 +156,7 @@ function BillingTabs({ view, addressOf, onLeave }: BillingTabsProps) {
 function BillingHead({ desk, state, showAccount }: Pick<BillingViewProps, 'desk' | 'state' | 'showAccount'>) {
   const { data, busy, isReading } = state;
   return (
-    <header className="tv-subject">
-      <div>
-        <p>套餐使用量、购买积分和服务收益分别记录，每次消费都有依据。</p>
-      </div>
+    <PageSubject text="套餐使用量、购买积分和服务收益分别记录，每次消费都有依据。">
       <label>
         <span className="tv-hidden-text">消费账户</span>
         <select
@@ -171,6 +169,7 @@ function BillingHead({ desk, state, showAccount }: Pick<BillingViewProps, 'desk'
             showAccount(target.value);
           }}
         >
+          {!data && <option value="">消费账户</option>}
           {data?.home.accounts.map(({ id, name, type, role }) => (
             <option key={id} value={id}>
               {[name, billingLabel(type), billingLabel(role)].join(' · ')}
@@ -178,10 +177,8 @@ function BillingHead({ desk, state, showAccount }: Pick<BillingViewProps, 'desk'
           ))}
         </select>
       </label>
-      <span className="tv-buttons">
-        <RefreshButton look="is-quiet" isReading={isReading} track={`${code}.load`} onPress={() => readAgain(desk)} />
-      </span>
-    </header>
+      <RefreshButton isReading={isReading} track={`${code}.load`} onPress={() => readAgain(desk)} />
+    </PageSubject>
   );
 }
 

@@ -1,3 +1,4 @@
+import { mergeEdits } from '#web/shared/publish/mergeEdits.ts';
 import type { BillingData, BillingJob } from './billingRecords.ts';
 
 const blankJob = {
@@ -38,17 +39,16 @@ export const startNewJob = ({ setAside, ...forms }: BillingForms): BillingForms 
   job: { ...(setAside?.instruction ? setAside : forms.job), parentJobId: '' },
 });
 
-/** The forms take over what the service has changed, and leave alone what it has not: the page reads again while the user types. */
+/** The forms take over what the service has changed, and leave alone what the user has: the page reads again while they type. */
 export function followRecords(forms: BillingForms, before: BillingData | undefined, { home, catalog }: BillingData): BillingForms {
   const [old, now] = [before?.home.settings, home.settings];
   const isOther = before?.home.selectedAccount.id !== home.selectedAccount.id;
-  const isChanged = isOther || JSON.stringify(old) !== JSON.stringify(now);
   const ticksPurchased = now && (isOther || old?.autoPurchased !== now.autoPurchased);
   const tiers = catalog.rateCards.filter(({ isClosed }) => !isClosed).map(({ tier }) => tier);
   const { job } = forms;
   return {
     ...forms,
-    settings: now && isChanged ? now : forms.settings,
+    settings: isOther || !old || !now ? (now ?? forms.settings) : mergeEdits(old, forms.settings, now),
     job: {
       ...job,
       allowPurchased: ticksPurchased ? now.autoPurchased : job.allowPurchased,

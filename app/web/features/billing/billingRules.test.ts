@@ -29,7 +29,7 @@ test('budgets and limits hold at their ends', () => {
   expect(members).toEqual([true, false, false, false]);
 });
 
-test('the forms follow what the service has changed, and keep what the user has typed over what it has not', () => {
+test('the forms follow what the service has changed, and keep what the user has typed', () => {
   const seen = (settings: object, tiers: object[] = []) => ({
     home: toBillingHome({ selectedAccount: 7, accounts: [{ id: 7 }], settings }),
     catalog: toCatalog({ rateCards: tiers }),
@@ -41,7 +41,7 @@ test('the forms follow what the service has changed, and keep what the user has 
   const typed = { ...first, job: { ...first.job, allowPurchased: false }, settings: { ...first.settings, jobLimit: '600' } };
   expect(followRecords(typed, on, on)).toEqual(typed);
   const limited = followRecords(typed, on, seen({ autoPurchased: true, jobLimit: 500, dailyLimit: 800 }));
-  expect(limited).toMatchObject({ job: { allowPurchased: false }, settings: { jobLimit: '500', dailyLimit: '800' } });
+  expect(limited).toMatchObject({ job: { allowPurchased: false }, settings: { jobLimit: '600', dailyLimit: '800' } });
 
   const tiers = [{ tier: 'standard', enabled: false }, { tier: 'light' }];
   expect(followRecords(typed, on, seen({}, tiers)).job.tier).toBe('light');

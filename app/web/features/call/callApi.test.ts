@@ -12,6 +12,7 @@ test.each([
   ['a failing service', () => json({ code: 502 }, 502), 2],
   ['a lost answer', () => Promise.reject(new TypeError()), 2],
   ['a refusal', () => json({ code: 409, msg: '通话已结束' }), 1],
+  ["one of the service's own reasons", () => json({ code: 1_014_000_003, msg: '对方正在通话' }), 1],
 ])('after %s a signal is sent %#', async (_name, answer, times) => {
   const calls = serve(answer);
   await expect(callApi.sendSignal(hangup, callRequestId('hangup'))).rejects.toThrow();

@@ -1,6 +1,6 @@
 import { moneyText } from '#web/shared/format/text.ts';
 import { type Step, stepsUntil } from '#web/shared/ui/StepList.tsx';
-import { type AppointmentAction, appointmentActionLabel, terminationTypeLabel } from './appointmentLabels.ts';
+import { type AppointmentAction, appointmentActionLabel, appointmentStateLabel, terminationTypeLabel } from './appointmentLabels.ts';
 import type { Appointment } from './appointmentRecords.ts';
 
 type Fund = Pick<Appointment, 'paymentStatus' | 'settlementStatus'>;
@@ -108,8 +108,8 @@ const ownSteps: readonly (readonly [action: AppointmentAction, title: string])[]
   ['accept', '请验收当前交付'],
   ['review', '请评价本次服务'],
 ];
-export const ownStepOf = ({ allowed }: Pick<Appointment, 'allowed'>): string | undefined =>
-  ownSteps.find(([action]) => allowed.has(action))?.[1];
+const ownActionOf = ({ allowed }: Pick<Appointment, 'allowed'>) => ownSteps.find(([action]) => allowed.has(action));
+export const ownStepOf = (appointment: Pick<Appointment, 'allowed'>): string | undefined => ownActionOf(appointment)?.[1];
 
 /** What the viewer may do, though nobody waits for it. */
 const waysOut: ReadonlySet<string> = new Set<AppointmentAction>([
@@ -126,9 +126,11 @@ const waysOut: ReadonlySet<string> = new Set<AppointmentAction>([
   'open_dispute',
 ]);
 
-/** What the viewer has to do now, as the service puts it first. Whoever only waits reads what for. */
+/** What the viewer has to do now. Whoever only waits reads what for. */
 export function currentActionText(appointment: Appointment): string {
   const { state, nextAction } = appointment;
+  const [own] = ownActionOf(appointment) ?? [];
+  if (own) return appointmentActionLabel(own);
   const actions = [...appointment.allowed];
   const [first] = actions;
   if (!first) return nextAction || '查看最新状态';
@@ -144,6 +146,10 @@ export function disputeStandingOf({ allowed, disputeState }: Appointment): 'runn
   if (!allowed.has('view_dispute') || disputeState === 'withdrawn') return undefined;
   return isDecided(disputeState) ? 'resolved' : 'running';
 }
+
+/** How the appointment stands. While the platform decides, its own state says what nobody can do. */
+export const standingText = (appointment: Appointment): string =>
+  disputeStandingOf(appointment) === 'running' ? '争议处理中' : appointmentStateLabel(appointment.state);
 
 /** Who has to act next, and how. */
 export function nextResponsibilityText(appointment: Appointment): string {

@@ -93,7 +93,10 @@ test.each([
     },
     '等待对方答复协商退款方案',
   ],
-  [{ status: 'delivered', allowedActions: ['open_dispute', 'accept'] }, '发起预约争议'],
+  // The way out that the service names first is not what is waited for.
+  [{ status: 'delivered', allowedActions: ['open_dispute', 'accept'] }, '验收并结算'],
+  [{ status: 'delivered', allowedActions: ['extend_accept', 'accept_refund_proposal'] }, '同意退款方案'],
+  [{ status: 'confirmed', allowedActions: ['propose_refund', 'overdue_cancel'] }, '超期取消并退款'],
   [{ status: 'delivered', allowedActions: ['view_dispute'] }, '查看争议进度'],
   [{ status: 'paused', allowedActions: ['cancel'] }, '取消预约'],
   [{ status: 'delivered', nextAction: '平台核对' }, '平台核对'],

@@ -41,6 +41,11 @@ test.each([
   expect(toPublicCapability('9', { publisher }, []).provider.name).toBe(name);
 });
 
+test.each([
+  { capability: { publisherAvatar: '/7.png' }, publisher: { publisherAvatar: null } },
+  { publisher: { publisherAvatar: '/7.png' } },
+])('the face of the provider is found in %j', (answer) => expect(toPublicCapability('9', answer, []).provider.avatar).toBe('/7.png'));
+
 test('nothing that was promised reads as nothing, and counts are whole', () => {
   const { offers, reputation, deliveredCount, viewCount } = toPublicCapability(
     '9',

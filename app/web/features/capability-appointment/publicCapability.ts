@@ -50,7 +50,11 @@ export function toPublicCapability(capabilityId: BusinessId, answer: Row, packag
     viewCount: pickNumber(stats, 'viewCount') ?? 0,
     deliveredCount: pickNumber(stats, 'deliveredCount'),
     rating: pickNumber(stats, 'ratingAvg') ?? pickNumber(reputation ?? {}, 'ratingAvg'),
-    provider: { name: providerName(publisher), about: pickText(publisher, 'publisherBio', 'bio') },
+    provider: {
+      name: providerName(publisher),
+      about: pickText(publisher, 'publisherBio', 'bio'),
+      avatar: pickText(publisher, 'publisherAvatar') || pickText(card, 'publisherAvatar'),
+    },
     reputation: reputation && toReputation(reputation),
     certification: certificationNames.map((name) => pickText(recordOrEmpty(answer.certification), name)).find(Boolean) ?? '',
   };

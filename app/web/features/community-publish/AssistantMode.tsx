@@ -94,7 +94,6 @@ export function AssistantMode(tools: ComposerTools) {
           {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would bring its own frame. */}
           <div role="group" aria-label={translate('发帖快捷建议')}>
             <QuickAnswers
-              areSuggested
               answers={chips}
               disabled={!isWritable}
               track={`${track}.triggerChip`}

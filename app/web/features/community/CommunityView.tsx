@@ -77,7 +77,7 @@ function EntryList<Entry extends { readonly id: string }>({ view, read, card }: 
 
   const isReading = reading !== '';
   const isSettled = !isReading && !error;
-  const refresh = <RefreshButton look="is-quiet" isReading={reading === 'first'} track={`${track}.load`} onPress={list.refresh} />;
+  const refresh = <RefreshButton isReading={reading === 'first'} track={`${track}.load`} onPress={list.refresh} />;
   const readAgain = <CommandButton look="is-small" text="重新读取" track={`${track}.load`} onPress={list.again} />;
   /** Stands where the reader is: under 刷新, or at the end of what they have read. */
   const failure =

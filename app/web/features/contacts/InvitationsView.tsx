@@ -1,8 +1,8 @@
-import { RefreshCw } from 'lucide-react';
 import { useNavigate } from 'react-router';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { ContactsStatus } from '#web/shared/navigation/contactsView.ts';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { ContactButton, ContactList, type ContactViewProps, trackOf, useViewRead } from './contactParts.tsx';
 import { type ContactInvitation, type ContactInvitationKind, invitationOpenTarget, invitationStatusLabel } from './contactRecords.ts';
 import { contactsApi } from './contactsApi.ts';
@@ -50,7 +50,7 @@ function InvitationsView({ desk, status, onShow, kind }: ContactViewProps & { re
             ))}
           </select>
         </label>
-        <ContactButton text="刷新" track="setRevision.4" look="is-quiet is-small" Icon={RefreshCw} disabled={busy} onClick={desk.refresh} />
+        <RefreshButton isReading={busy} track={trackOf('setRevision.4')} onPress={desk.refresh} />
       </header>
       <ContactList
         {...read}

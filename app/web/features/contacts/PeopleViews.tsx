@@ -1,7 +1,8 @@
-import { Flag, RefreshCw, UserPlus } from 'lucide-react';
+import { Flag, UserPlus } from 'lucide-react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { ContactButton, ContactList, type ContactViewProps, PersonRow, useViewRead } from './contactParts.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
+import { ContactButton, ContactList, type ContactViewProps, PersonRow, trackOf, useViewRead } from './contactParts.tsx';
 import { contactsApi } from './contactsApi.ts';
 import { peopleMatching } from './friendOverview.ts';
 
@@ -20,14 +21,7 @@ export function FriendsView({ desk, friends: { data, loading, error }, friendQue
           disabled={busy}
           onClick={() => onShow('reports')}
         />
-        <ContactButton
-          text="刷新"
-          track="setRevision.2"
-          look="is-quiet is-small"
-          Icon={RefreshCw}
-          disabled={busy || loading}
-          onClick={desk.refresh}
-        />
+        <RefreshButton isReading={busy || loading} track={trackOf('setRevision.2')} onPress={desk.refresh} />
         <ContactButton
           text="添加好友"
           track="changeView.5"
@@ -57,7 +51,7 @@ export function BlocksView({ desk, friendQuery, onContact, onManage }: ContactVi
     <>
       <header className="contacts-toolbar">
         <h3>{translate('已屏蔽用户')}</h3>
-        <ContactButton text="刷新" track="setRevision.3" look="is-quiet is-small" Icon={RefreshCw} disabled={busy} onClick={desk.refresh} />
+        <RefreshButton isReading={busy} track={trackOf('setRevision.3')} onPress={desk.refresh} />
       </header>
       <ContactList
         {...read}

@@ -1,11 +1,11 @@
-import { RefreshCw } from 'lucide-react';
 import { useEffect, useEffectEvent } from 'react';
 import { reportReasonLabel, reportStatusLabel, reportTargetLabel } from '#web/features/messaging/imLabels.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
-import { ContactButton, ContactList, type ContactViewProps, trackOf } from './contactParts.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
+import { ContactList, type ContactViewProps, trackOf } from './contactParts.tsx';
 
 export function ReportsView({ desk, reports: { items, loading, error, reload } }: ContactViewProps) {
   const translate = useTranslate();
@@ -20,14 +20,7 @@ export function ReportsView({ desk, reports: { items, loading, error, reload } }
           {translate('全部举报')}
           {items.length > 0 && `（${items.length}）`}
         </h3>
-        <ContactButton
-          text="刷新"
-          track="setRevision.5"
-          look="is-quiet is-small"
-          Icon={RefreshCw}
-          disabled={busy || loading}
-          onClick={desk.refresh}
-        />
+        <RefreshButton isReading={busy || loading} track={trackOf('setRevision.5')} onPress={desk.refresh} />
       </header>
       <ContactList
         items={items}

@@ -53,12 +53,10 @@ export function HealthHeading({ eyebrow, title, description, visibility = 'priva
         </nav>
       </div>
       <PageSubject eyebrow={eyebrow} title={title} text={description}>
-        <span className="tv-buttons">
-          {children}
-          <span className="tv-tag">
-            <Icon className="tv-icon is-small" aria-hidden />
-            {translate(text)}
-          </span>
+        {children}
+        <span className="tv-tag">
+          <Icon className="tv-icon is-small" aria-hidden />
+          {translate(text)}
         </span>
       </PageSubject>
     </>

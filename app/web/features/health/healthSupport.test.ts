@@ -10,7 +10,7 @@ beforeEach(() => {
   signIn('7');
 });
 
-const texts = { failed: '回执未确认' };
+const failed = '回执未确认';
 const refused = new RequestError('设备不存在', { code: 404, httpStatus: 200 });
 const lost = new RequestError('网络连接失败');
 const consent = { kind: 'consent', id: '5' };
@@ -36,7 +36,7 @@ test.each([
   ['a lost answer', lost, false],
 ])('after %s the next write may go out: %s', async (_name, failure, isOver) => {
   const writes = open();
-  await writes.guardedSlotWrite(consent, fail(failure), texts);
+  await writes.guardedSlotWrite(consent, fail(failure), failed);
   expect(writes.getState().held === undefined).toBe(isOver);
 });
 
@@ -44,51 +44,54 @@ test('whatever became of a write, those who show its records read them again', a
   const readAgain = vi.fn();
   onTestFinished(onHealthWriteEnd('plaza', readAgain));
   const writes = open('plaza');
-  await writes.guardedSlotWrite(consent, fail(refused), texts);
+  await writes.guardedSlotWrite(consent, fail(refused), failed);
   await writes.provenWrite(succeed, '');
-  await writes.guardedSlotWrite(consent, fail(lost), texts);
+  await writes.guardedSlotWrite(consent, fail(lost), failed);
   expect(readAgain).toHaveBeenCalledTimes(3);
 });
 
 test('an open write holds back every other one, after a restart too, but not those of another user', async () => {
   const writes = open();
-  expect(await writes.guardedSlotWrite(consent, fail(refused), texts)).toBe(false);
+  expect(await writes.guardedSlotWrite(consent, fail(refused), failed)).toBe(false);
   expect(writes.getState()).toMatchObject({ busy: false, held: undefined, error: '设备不存在' });
-  await writes.guardedSlotWrite(consent, fail(lost), texts);
+  await writes.guardedSlotWrite(consent, fail(lost), failed);
   expect(writes.getState()).toMatchObject({ busy: false, held: consent, error: '网络连接失败' });
 
   const restarted = open();
   const call = vi.fn(succeed);
-  expect(await restarted.guardedSlotWrite(consent, call, texts)).toBe(false);
+  expect(await restarted.guardedSlotWrite(consent, call, failed)).toBe(false);
   expect([restarted.getState().held, call.mock.calls.length]).toMatchObject([consent, 0]);
   expect(open('contact').getState().held).toBeUndefined();
   signIn('8');
-  expect(await open().guardedSlotWrite(consent, succeed, texts)).toBe(true);
+  expect(await open().guardedSlotWrite(consent, succeed, failed)).toBe(true);
 });
 
 test('an open write that is sent again as it was ends with its answer', async () => {
   const plaza = open('plaza');
   const body = { requestId: 'health-plaza-1', templateCode: 'walk' };
-  await plaza.guardedSlotWrite(body, fail(lost), texts);
+  await plaza.guardedSlotWrite(body, fail(lost), failed);
   expect(plaza.getState().held).toEqual(body);
   await plaza.provenWrite(async () => '已撤回', '');
   expect(plaza.getState()).toMatchObject({ held: body, notice: '已撤回' });
-  expect(await plaza.guardedSlotWrite(body, async () => '第 3 条', texts)).toBe(true);
+  expect(await plaza.guardedSlotWrite(body, async () => '第 3 条', failed)).toBe(true);
   expect(plaza.getState()).toMatchObject({ held: undefined, notice: '第 3 条', error: '' });
 });
 
-test('a failed write whose undoing the records show is no open one', async () => {
-  const writes = open('plaza');
-  const unreadable = fail(new Error('读取失败'));
-  await writes.guardedSlotWrite(consent, fail(lost), { ...texts, isUndone: async (failure) => failure === lost });
-  expect(writes.getState()).toMatchObject({ held: undefined, error: '网络连接失败' });
-  await writes.guardedSlotWrite(consent, fail(lost), { ...texts, isUndone: async () => Boolean(await unreadable()) });
-  expect(writes.getState()).toMatchObject({ held: consent, error: '网络连接失败' });
+test('a publication is over once the service refuses to repeat it, which says nothing when it fails', async () => {
+  const plaza = open('plaza');
+  const body = { requestId: 'health-plaza-1', templateCode: 'walk' };
+  const refusal = (code: number) => fail(new RequestError('未成功', { code, httpStatus: 200 }));
+  for (const unclear of [fail(lost), refusal(500), refusal(429), refusal(461)]) {
+    await plaza.guardedSlotWrite(body, unclear, failed);
+    expect(plaza.getState().held).toEqual(body);
+  }
+  await plaza.guardedSlotWrite(body, refusal(422), failed);
+  expect(plaza.getState()).toMatchObject({ held: undefined, error: '未成功' });
 });
 
 test('the user is asked only after the records were read, and then lets go of the open write', async () => {
   const writes = open();
-  await writes.guardedSlotWrite(consent, fail(lost), texts);
+  await writes.guardedSlotWrite(consent, fail(lost), failed);
   const confirm = vi.spyOn(businessDialog, 'confirm').mockResolvedValueOnce(false).mockResolvedValue(true);
   expect(await writes.acknowledgeSlot(async () => false, '请核对')).toBe(false);
   expect(confirm).not.toHaveBeenCalled();
@@ -97,7 +100,7 @@ test('the user is asked only after the records were read, and then lets go of th
   const otherWindow = open();
   expect(await otherWindow.acknowledgeSlot(async () => true, '请核对')).toBe(true);
   expect(writes.getState()).toMatchObject({ held: undefined, error: '' });
-  expect(await writes.guardedSlotWrite(consent, succeed, texts)).toBe(true);
+  expect(await writes.guardedSlotWrite(consent, succeed, failed)).toBe(true);
 });
 
 test('a window leaves alone what another one has written down', async () => {
@@ -109,7 +112,7 @@ test('a window leaves alone what another one has written down', async () => {
     window.dispatchEvent(new StorageEvent('storage', { key }));
     return '操作已完成';
   };
-  expect(await mine.guardedSlotWrite(consent, beginElsewhere, texts)).toBe(true);
+  expect(await mine.guardedSlotWrite(consent, beginElsewhere, failed)).toBe(true);
   expect(JSON.parse(localStorage.getItem(key) ?? '')).toEqual(theirs);
   expect([mine.getState().held, other.getState().held]).toEqual([theirs, theirs]);
 });
@@ -121,7 +124,7 @@ test('a page that was left and opened again during a write is free once the answ
     expect(reopened[0]?.getState().held).toMatchObject(consent);
     return '操作已完成';
   };
-  expect(await open().guardedSlotWrite(consent, call, texts)).toBe(true);
+  expect(await open().guardedSlotWrite(consent, call, failed)).toBe(true);
   expect(reopened[0]?.getState().held).toBeUndefined();
 });
 
@@ -131,7 +134,7 @@ test('what cannot be written down is not sent, and the answer for another accoun
     throw new Error('full');
   });
   const writes = open();
-  await writes.guardedSlotWrite(consent, call, texts);
+  await writes.guardedSlotWrite(consent, call, failed);
   expect([call.mock.calls.length, writes.getState().busy]).toEqual([0, false]);
   expect(writes.getState().error).toContain('尚未提交');
   setItem.mockRestore();
@@ -140,7 +143,7 @@ test('what cannot be written down is not sent, and the answer for another accoun
     signIn('8');
     return '操作已完成';
   };
-  await writes.guardedSlotWrite(consent, signInElsewhere, texts);
+  await writes.guardedSlotWrite(consent, signInElsewhere, failed);
   expect(writes.getState().notice).toBe('');
   signIn('7');
   expect(open().getState().held).toMatchObject(consent);

@@ -8,7 +8,7 @@ import {
   createDurableCommand,
   type KeptCommand,
 } from '#web/shared/commands/durableCommand.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText, outcomeOf } from '#web/shared/commands/failure.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { useAccountGate } from '#web/shared/session/accountGate.ts';
@@ -30,13 +30,6 @@ export interface HealthWrite extends KeptCommand<string> {
 
 export interface HealthSlotState extends CommandState<HealthWrite> {
   readonly notice: string;
-}
-
-interface WriteTexts {
-  /** For a failure that brings no text. */
-  readonly failed: string;
-  /** Whether what the service holds shows that a write which failed was not carried out, though its answer does not say so. */
-  readonly isUndone?: (failure: unknown) => Promise<boolean>;
 }
 
 /**
@@ -63,15 +56,19 @@ export function createHealthSlot(slot: HealthSupportSlot) {
   return {
     getState,
     subscribe,
-    /** Sends a write, unless the outcome of another one is open. To send the open one again, hand in its own record. */
-    async guardedSlotWrite(record: object, send: () => Promise<string>, { failed, isUndone }: WriteTexts): Promise<boolean> {
+    /**
+     * Sends a write, unless the outcome of another one is open. To send the open one again, hand in its own record. `failed`: for a failure
+     * that brings no text.
+     */
+    async guardedSlotWrite(record: object, send: () => Promise<string>, failed: string): Promise<boolean> {
       const write: HealthWrite = { requestId: newRequestId(), ...record };
       const { busy, held } = getState();
       if (busy || (held && held.requestId !== write.requestId)) return false;
       begun = { requestId: write.requestId, send, failed };
       change({ notice: '' });
       const outcome = await command.carryOut(write);
-      if (outcome.kind === 'open' && outcome.failure && (await isUndone?.(outcome.failure).catch(() => false))) {
+      // Had it been carried out the first time, the service would have known it again.
+      if (outcome.kind === 'open' && outcomeOf(outcome.failure, { isRepeat: true }) !== 'unconfirmed') {
         await command.discard(write);
         change({ error: failureText(outcome.failure, failed) });
       }

@@ -49,12 +49,12 @@ test('a category is offered once, by its first name, and only under a code in wo
 test.each([
   [
     { taskId: '9007199254740993', nodeId: 12, nodeSeq: 2, title: '终校', taskTitle: '文案', amount: 900, group: 'review' },
-    { key: 'node-12', title: '文案', nodeText: '节点 2 · 终校', price: '¥900', group: 'review', deadlineText: '未约定' },
+    { key: 'node-12', title: '文案', nodeText: '节点 2 · 终校', price: '¥900', group: 'review', deadlineText: '未约定', isLate: false },
     '/tasks/9007199254740993/nodes/12/deliver',
   ],
   [
     { kind: 'whole', taskId: 5, amount: '1234.5', deadlineText: '2025-01-02T03:04:05', nextAction: '重新提交整个任务' },
-    { key: 'whole-5', title: '任务 #5', price: '¥1,234.50', deadlineText: '2025-01-02 03:04', nextAction: '重新提交整…' },
+    { key: 'whole-5', title: '任务 #5', price: '¥1,234.50', deadlineText: '2025-01-02 03:04', isLate: true, nextAction: '重新提交整…' },
     '/tasks/5/whole-delivery',
   ],
   [{ taskId: 5, nodeId: '0' }, { nodeText: '未命名节点', price: '金额待定', statusText: '进行中', group: 'progress' }, '/tasks/5'],

@@ -1,4 +1,4 @@
-import { RefreshCw, Sparkles } from 'lucide-react';
+import { Sparkles } from 'lucide-react';
 import { useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
@@ -7,6 +7,8 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import type { AiConsentPurpose } from './aiConsent.ts';
 import { imApi } from './imApi.ts';
 
@@ -16,21 +18,11 @@ export function AiConsentSection() {
   const { purposes, loading, error, notice, confirming, setConfirming, revoking, refresh, revoke } = useConsents();
 
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate('AI 用途授权')}</h2>
-        <p>{translate('撤回后该用途立即停止；再次使用对应 AI 功能时会重新征求同意。')}</p>
-        <button
-          className="tv-button is-quiet is-small"
-          type="button"
-          disabled={loading}
-          data-track="features/messaging/AiConsentSection.load"
-          onClick={refresh}
-        >
-          {loading ? <span className="tv-spinner" /> : <RefreshCw className="tv-icon is-small" aria-hidden />}
-          {translate('刷新')}
-        </button>
-      </header>
+    <Panel
+      title="AI 用途授权"
+      text="撤回后该用途立即停止；再次使用对应 AI 功能时会重新征求同意。"
+      aside={<RefreshButton isReading={loading} track="features/messaging/AiConsentSection.load" onPress={refresh} />}
+    >
       <Notice tone="error" text={error} />
       <Notice tone="success" text={notice} />
       {!purposes && loading && <LoadingSkeleton variant="rows" count={2} text="正在读取 AI 用途授权" />}
@@ -84,7 +76,7 @@ export function AiConsentSection() {
           ))}
         </ul>
       )}
-    </section>
+    </Panel>
   );
 }
 

@@ -40,7 +40,7 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
           none: '暂无待处理的节点推送',
           noneHint: '只有系统按能力卡匹配到合适节点时才会推送，这里不会有占位数据。',
         }}
-        tool={<RefreshButton look="is-small" isReading={isReading} track="pages/NodePushesPage.load" onPress={desk.refresh} />}
+        tool={<RefreshButton isReading={isReading} track="pages/NodePushesPage.load" onPress={desk.refresh} />}
       >
         {data && data.pending.total > mostPending && (
           <p className="tv-hint">{`待处理共 ${data.pending.total} 条，本页显示最近 ${mostPending} 条。`}</p>

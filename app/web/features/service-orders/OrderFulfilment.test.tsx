@@ -62,6 +62,9 @@ test('what the platform has shared out adds up to what was paid', async () => {
 test('a delivery waits for its buyer only while they can accept it', async () => {
   const { service, record } = await show(sellerId, delivered);
   panel('正式交付与验收').getByText('待买家验收');
+  Object.assign(service, revising);
+  await record.refresh();
+  await panel('正式交付与验收').findByText('修订中');
   service.order = { ...delivered.order, disputeStatus: 'pending' };
   await record.refresh();
   await panel('正式交付与验收').findByText('平台裁决中');
@@ -82,7 +85,13 @@ test.each([
     'it is late',
     { ...paidOrder, refund: { deliveryDeadlineAt: 1_600_000_000 } },
     /^请提交正式交付已超过交付截止.*，请尽快交付。$/,
-    '等待卖家正式交付',
+    expect.stringMatching(/^等待卖家正式交付已超过交付截止 \S+ \S+。$/),
+  ],
+  [
+    'it is due',
+    { ...paidOrder, refund: { deliveryDeadlineAt: 4_000_000_000 } },
+    /^请提交正式交付交付截止 2096-10-02/,
+    expect.stringMatching(/^等待卖家正式交付交付截止 2096-10-02/),
   ],
   ['it was delivered', delivered, '等待买家验收', '请验收最新交付'],
   ['a revision was asked for', { ...delivered, ...revising }, '请启动买家申请的修订', '等待卖家启动修订'],

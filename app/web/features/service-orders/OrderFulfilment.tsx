@@ -24,6 +24,7 @@ export function OrderFulfilment({ order, fulfilment }: OrderFulfilmentProps) {
   const { data: reading } = useController(record);
   if (order.status !== 'paid' || !reading) return null;
   const isDelivered = hasDelivery(reading);
+  const isDone = isDelivered || hasResult(reading);
   const isRefundFirst = isRefundNext(reading);
   // By their keys they keep what is typed in them when they change places.
   const runs = <ServiceOrderExecutionPanel key="execution" desk={execution} />;
@@ -33,10 +34,10 @@ export function OrderFulfilment({ order, fulfilment }: OrderFulfilmentProps) {
       <ServiceOrderDisputePanel desk={dispute} />
       {[
         isRefundFirst && refunds,
-        !isDelivered && runs,
-        (isDelivered || hasResult(reading)) && <ServiceOrderDeliveryPanel key="delivery" desk={delivery} />,
+        !isDone && runs,
+        isDone && <ServiceOrderDeliveryPanel key="delivery" desk={delivery} />,
         isDelivered && isAsked(order, reading.revisions) && <ServiceOrderRevisionPanel key="revisions" desk={revisions} />,
-        isDelivered && runs,
+        isDone && runs,
         <ExternalExecutionPanel key="outside" order={order} />,
         !isRefundFirst && refunds,
       ]}

@@ -36,11 +36,11 @@ export function OrderPanel<Data>({ name, note, desk, isWhole, readingText, child
   );
 }
 
-/** What became of the last action. */
+/** What became of the last action. Its button may stand in the head of the page, out of sight of this. */
 export const PanelOutcome = ({ state: { notice, error } }: { readonly state: PanelState }) => (
   <>
     <FollowedNotice tone="success" text={notice} />
-    <Notice tone="error" text={error} />
+    <FollowedNotice tone="error" text={error} />
   </>
 );
 

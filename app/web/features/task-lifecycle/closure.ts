@@ -1,6 +1,8 @@
 import { pickNumber, type Row, readList } from '#web/shared/api/answerReaders.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { textOr } from '#web/shared/format/text.ts';
+import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import type { TaskDetail } from './taskRecords.ts';
 
 /** What the pages that close a task share: how a settlement stands, and whether the whole can be confirmed. */
 
@@ -31,6 +33,12 @@ export function isFinalConfirmable(gate: Row | undefined): boolean {
   const open = ['activeDisputeCount', 'unresolvedRefundCount', 'reconciliationDifference'].some((name) => count(name) !== 0);
   return total > 0 && finished && !open;
 }
+
+/** Only its publisher confirms a task. Both sides read how far it is. */
+export const isOwnTask = ({ publisherUserId }: Pick<TaskDetail, 'publisherUserId'>): boolean =>
+  publisherUserId === '' || publisherUserId === currentUserId();
+/** What the other side reads instead. */
+export const awaitedConfirmation = { title: '等待任务发布方整单确认', text: '确认后双方可以互相评价。' };
 
 export const closureDateTime = (value: unknown, fallback = '服务端暂未返回') => timeText(value, fallback);
 

@@ -21,12 +21,12 @@ const underWay = new Map<string, Promise<unknown>>();
 /** What is read while a save is on its way would be old at once. */
 export const afterSave = async (sessionId: string): Promise<void> => void (await underWay.get(sessionId));
 
-/** Carries a save to its end, also when its view has been left, as `signal` tells. That one has not seen the answer: the next one will. */
-export function carryOutSave(sessionId: string, form: TaskForm, signal: AbortSignal, save: () => Promise<unknown>): Promise<unknown> {
+/** Carries a save to its end, also when its view has been left, as `hasLeft` tells. That one has not seen the answer: the next one will. */
+export function carryOutSave(sessionId: string, form: TaskForm, hasLeft: () => boolean, save: () => Promise<unknown>): Promise<unknown> {
   const record = unanswered(sessionId);
   const others = unansweredForms(sessionId).filter((other) => !isEqual(other, form));
   record.write({ forms: [form, ...others].slice(0, mostForms) });
-  const saving = save().then(() => signal.aborted || record.write({ forms: others }));
+  const saving = save().then(() => hasLeft() || record.write({ forms: others }));
   const end = saving.catch(() => undefined);
   underWay.set(sessionId, end);
   void end.then(() => underWay.get(sessionId) === end && underWay.delete(sessionId));

@@ -65,25 +65,32 @@ interface LinkedPanel {
   getState(): SessionPanelState;
   subscribe(listener: () => void): () => void;
   read(): unknown;
-  stop(): void;
 }
 
-/** The panel of this session and this user, read once it is needed. The panel always calls the latest callbacks. */
+/**
+ * The panel of this session and this user, read once it is needed. It always calls the latest callbacks. Once its view is left it carries
+ * out what was pressed all the same, but calls nobody back.
+ */
 export function useSessionPanel<Options extends SessionPanelLink, Made extends LinkedPanel>(
   options: Options,
-  create: (latest: () => Options) => Made,
+  create: (link: SessionPanelLink, callbacks: () => Options | undefined) => Made,
 ): Made & SessionPanelState {
   const { enabled, sessionId, taskId } = options;
   const userId = useCurrentUserId();
-  const latest = useRef(options);
-  useLayoutEffect(() => {
-    latest.current = options;
-  });
+  const shown = useRef<{ readonly panel: Made; readonly options: Options }>(undefined);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another draft or another user starts afresh.
-  const panel = useMemo(() => create(() => latest.current), [create, enabled, sessionId, taskId, userId]);
+  const panel = useMemo(() => {
+    const made: Made = create(options, () => (shown.current?.panel === made ? shown.current.options : undefined));
+    return made;
+  }, [create, enabled, sessionId, taskId, userId]);
+  useLayoutEffect(() => {
+    shown.current = { panel, options };
+    return () => {
+      shown.current = undefined;
+    };
+  });
   useEffect(() => {
     if (enabled && userId) void panel.read();
-    return panel.stop;
   }, [panel, enabled, userId]);
   return { ...panel, ...useController(panel) };
 }

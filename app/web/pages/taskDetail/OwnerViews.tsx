@@ -26,7 +26,7 @@ interface OwnerViewProps {
 export const PayPendingView = ({ taskId, detail, task, feedback }: OwnerViewProps) => (
   <TaskDetailFrame
     detail={detail}
-    head={{ eyebrow: '待托管上架', state: detail.workflowState, next: { title: '请托管报酬', text: '付款后任务上架，开放领取。' } }}
+    head={{ eyebrow: '待托管上架', state: detail.workflowState, next: { title: '请托管报酬', text: paymentText(detail) } }}
     refresh={{ track: 'pages/TaskDetailPage.load', onPress: task.load }}
     nodes={<TaskNodeBoard task={detail} />}
     feedback={feedback}
@@ -38,6 +38,11 @@ export const PayPendingView = ({ taskId, detail, task, feedback }: OwnerViewProp
     </div>
   </TaskDetailFrame>
 );
+
+function paymentText({ pendingPaymentCloseHours: hours = 0 }: TaskDetail): string {
+  const limit = hours > 0 ? `超过 ${hours} 小时未付款，系统会先提醒再自动关闭任务。` : '';
+  return `付款后任务上架，开放领取。${limit}`;
+}
 
 /** Not sent off yet, under review, or rejected. */
 export function OwnerDraftView({ taskId, detail, task, feedback }: OwnerViewProps) {

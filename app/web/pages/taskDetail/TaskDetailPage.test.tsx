@@ -42,6 +42,12 @@ test('what cannot be read is named, and what depends on it is missing', async ()
 const reviewed = { id: 7, title: '待托管的任务', workflowState: 'pending_payment', publishReviewStatus: 2 };
 test.each([
   ['waits for its payment', '任务尚未审核通过或支付发布', reviewed, '待托管上架'],
+  [
+    'has to be paid in time',
+    '任务尚未审核通过或支付发布',
+    { ...reviewed, pendingPaymentCloseHours: 48 },
+    '开放领取。超过 48 小时未付款，系统会先提醒再自动关闭任务。',
+  ],
   ['is no market task', '任务尚未审核通过或支付发布', { ...reviewed, taskMode: 'private_project' }, '任务详情读取失败'],
   ['was not sent off', '任务还没创建完成', { ...reviewed, workflowState: 'draft' }, '我发布的任务'],
   ['belongs to somebody else', '任务还没创建完成', undefined, '这条任务还没提交'],

@@ -40,6 +40,7 @@ export function AccountDraftPanel({ page, session, maySkip }: AccountDraftProps 
           {(phase === 'choice' || phase === 'blocked') && <ChoiceButtons {...parts} />}
           {(phase !== 'loading' || error) && (
             <SmallButton
+              look={isSettled ? 'is-quiet' : ''}
               text={phase === 'unknown' && !isSettled ? '重新读取保存结果' : '重新读取账号草稿'}
               track="button.3"
               disabled={busy}

@@ -25,3 +25,16 @@ export async function confirmWrite<T>({ send, readBack, confirms, isOnce, mismat
   if (!confirms(seen)) throw failure ?? new Error(mismatchText);
   return seen;
 }
+
+/**
+ * For a write whose answer is proof enough: when that was lost, the write has succeeded all the same once a reading shows that it is done.
+ * Then there is no answer to give.
+ */
+export async function unlessDone<Answer>(write: Promise<Answer>, isDone: () => Promise<boolean>): Promise<Answer | undefined> {
+  try {
+    return await write;
+  } catch (failure) {
+    if (outcomeOf(failure) !== 'unconfirmed' || !(await isDone().catch(() => false))) throw failure;
+    return undefined;
+  }
+}

@@ -15,7 +15,14 @@ export interface NewRecordCommand extends KeptCommand<BusinessId> {
 
 interface NewRecordState<Made> extends CommandState<NewRecordCommand> {
   /** What the records have shown to be made, until somebody takes it. */
-  readonly made?: { readonly record: Made; readonly command: NewRecordCommand } | undefined;
+  readonly made?: MadeRecord<Made> | undefined;
+}
+
+interface MadeRecord<Made> {
+  readonly record: Made;
+  readonly command: NewRecordCommand;
+  /** This window may be in the middle of something else. */
+  readonly isOfOtherWindow: boolean;
 }
 
 interface NewRecordParts<Made> {
@@ -51,11 +58,11 @@ export function createNewRecord<Made extends { readonly id: string }>(parts: New
     async reload(outcome) {
       const ended = open;
       open = getState().held;
-      if (outcome?.kind === 'done') tellMade(outcome.proof, outcome.command);
+      if (outcome?.kind === 'done') tellMade({ record: outcome.proof, command: outcome.command, isOfOtherWindow: false });
       if (outcome || !ended) return;
       // Another window has brought it to its end. Here it must not be made once more.
       const record = await find(ended).catch(() => undefined);
-      if (record) tellMade(record, ended);
+      if (record) tellMade({ record, command: ended, isOfOtherWindow: true });
     },
   });
   const { getState, subscribe, change, check, resume, discard } = command;
@@ -70,9 +77,9 @@ export function createNewRecord<Made extends { readonly id: string }>(parts: New
     return (await readNewest()).find((record) => isIt(record) && isOf(record, wanted));
   }
 
-  function tellMade(record: Made, made: NewRecordCommand) {
+  function tellMade(made: MadeRecord<Made>) {
     keys.drop();
-    change({ made: { record, command: made } });
+    change({ made });
   }
 
   return {

@@ -48,6 +48,7 @@ const taskLabels = new Map([
   ['expired', '已过期'],
   ['pending_acceptance', '待整单确认'],
   ['reviewing', '节点验收中'],
+  ['settling', '结算中'],
   ['arbitration', '争议处理中'],
   ['internal_completed', '已完成归档'],
   ['accepted', '已完成 · 待评价'],

@@ -44,6 +44,7 @@ export const enPhrases: ReadonlyMap<string, string> = new Map([
   ['通知中心', 'Notification center'],
 
   ['个人资料与账户概览', 'Profile and account overview'],
+  ['用户标识', 'User ID'],
   ['复制用户标识', 'Copy user ID'],
   ['编辑资料', 'Edit profile'],
   ['退出账号', 'Sign out'],

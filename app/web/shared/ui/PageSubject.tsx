@@ -2,8 +2,8 @@ import type { ReactNode } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface PageSubjectProps {
-  readonly eyebrow: string;
-  /** Where the top bar does not say it. */
+  readonly eyebrow?: string;
+  /** Where neither the top bar nor a tab says it. */
   readonly title?: string;
   readonly text?: string;
   /** What can be done here, and who sees it. */
@@ -16,11 +16,11 @@ export function PageSubject({ eyebrow, title, text, children }: PageSubjectProps
   return (
     <header className="tv-subject">
       <div>
-        <small>{translate(eyebrow)}</small>
+        {eyebrow && <small>{translate(eyebrow)}</small>}
         {title && <h2>{translate(title)}</h2>}
-        {text && <p>{translate(text)}</p>}
+        {text && <p className="tv-lines">{translate(text)}</p>}
       </div>
-      {children}
+      {children && <span className="tv-buttons">{children}</span>}
     </header>
   );
 }

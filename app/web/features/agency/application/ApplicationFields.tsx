@@ -69,6 +69,7 @@ export function ApplicationFields({ provinces, mobile, isSending, isReading, err
       <div className="tv-panel">
         <TextField
           title="联系人姓名"
+          required
           maxLength={32}
           placeholder="总部联系时称呼的人"
           track={`${track}.input`}
@@ -76,12 +77,13 @@ export function ApplicationFields({ provinces, mobile, isSending, isReading, err
         />
         <TextField
           title="联系电话"
+          required
           inputMode="numeric"
           placeholder="11 位手机号"
           track={`${track}.input.2`}
           {...fieldOf('contactPhone', toMainlandMobile)}
         />
-        <FormField title="意向省份" error={errorOf('provinceCode')}>
+        <FormField title="意向省份" required error={errorOf('provinceCode')}>
           <select
             className="tv-select"
             disabled={isSending}
@@ -101,7 +103,14 @@ export function ApplicationFields({ provinces, mobile, isSending, isReading, err
         </FormField>
         <SubjectChoice chosen={form.subjectType} disabled={isSending} onChoose={(subjectType) => edit({ subjectType })} />
         {form.subjectType === 'company' && (
-          <TextField title="企业名称" maxLength={128} placeholder="与营业执照一致" track={`${track}.input.3`} {...fieldOf('companyName')} />
+          <TextField
+            title="企业名称"
+            required
+            maxLength={128}
+            placeholder="与营业执照一致"
+            track={`${track}.input.3`}
+            {...fieldOf('companyName')}
+          />
         )}
         <TextField
           title="微信号（选填）"

@@ -2,10 +2,10 @@ import { useState } from 'react';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CheckField, withChoice } from '#web/shared/ui/CheckField.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { AssistantCredentialCard } from './AssistantCredentialCard.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
-import { IntegrationTitle } from './IntegrationPresentation.tsx';
 import { IntegrationStatusLine } from './IntegrationStatus.tsx';
 import { assistantApi } from './integrationApi.ts';
 import { assistantOptions } from './integrationLabels.ts';
@@ -36,7 +36,7 @@ export function AssistantInstallationCreate() {
   const create = () => sendOnce(wish, (requestId) => assistantApi.create(wish, requestId));
   return (
     <>
-      <IntegrationTitle title="创建外部授权">{translate('每个渠道使用独立凭证。凭证仅展示一次，离开页面后无法回读。')}</IntegrationTitle>
+      <PageSubject title="创建外部授权" text="每个渠道使用独立凭证。凭证仅展示一次，离开页面后无法回读。" />
       {credential ? (
         <AssistantCredentialCard credential={credential} channel={channel} />
       ) : (

@@ -2,9 +2,9 @@ import { Link } from 'react-router';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
-import { IntegrationTitle } from './IntegrationPresentation.tsx';
-import { IntegrationEmptyState, IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { IntegrationEmptyState, IntegrationNotices, IntegrationStateTag } from './IntegrationStatus.tsx';
 import { assistantApi } from './integrationApi.ts';
 import { executionTypeLabel } from './integrationLabels.ts';
 
@@ -17,24 +17,15 @@ export function AssistantInstallationList() {
   const { data: installations = [], loading, error, reload } = read;
   return (
     <>
-      <IntegrationTitle
-        title="外部助手连接"
-        actions={
-          <>
-            <RefreshButton look="" isReading={loading} track={`${code}.reload.2`} onPress={reload} />
-            <Link
-              className={installations.length > 0 ? 'tv-button is-primary' : 'tv-button'}
-              to="/agents/integrations/new"
-              data-track={`${code}.Link.8`}
-            >
-              {translate('创建外部授权')}
-            </Link>
-          </>
-        }
-      >
-        {translate('让扣子或 WorkBuddy 查询市场、准备委托，并查看本授权关联订单。正式委托由你在Telvaro确认。')}
-      </IntegrationTitle>
-      <IntegrationStatusLine read={read} />
+      <PageSubject text="让扣子或 WorkBuddy 查询市场、准备委托，并查看本授权关联订单。正式委托由你在Telvaro确认。">
+        <RefreshButton isReading={loading} track={`${code}.reload.2`} onPress={reload} />
+        {installations.length > 0 && (
+          <Link className="tv-button is-primary" to="/agents/integrations/new" data-track={`${code}.Link.8`}>
+            {translate('创建外部授权')}
+          </Link>
+        )}
+      </PageSubject>
+      <IntegrationNotices read={read} />
       {installations.length > 0 && (
         <div className="tv-panels">
           <div className="tv-panel tv-rows">

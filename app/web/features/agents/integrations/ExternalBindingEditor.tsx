@@ -5,6 +5,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import {
@@ -18,7 +19,6 @@ import {
   withResourceType,
 } from './bindingForm.ts';
 import { IntegrationForm } from './IntegrationForm.tsx';
-import { IntegrationTitle } from './IntegrationPresentation.tsx';
 import { IntegrationStatusLine } from './IntegrationStatus.tsx';
 import { connectionApi, outsideAgentApi } from './integrationApi.ts';
 import { executionTypeLabel, integrationStateLabel } from './integrationLabels.ts';
@@ -57,10 +57,12 @@ export function ExternalBindingEditor({ agentId }: { readonly agentId: BusinessI
   };
   return (
     <>
-      <IntegrationTitle title="绑定服务与字段">
-        {translate(executionTypeLabel(executionType))}
-        {translate(' · 只接收文本、数字、布尔和枚举输入；配置变更后需重新试运行、送审。')}
-      </IntegrationTitle>
+      <PageSubject
+        title="绑定服务与字段"
+        text={
+          translate(executionTypeLabel(executionType)) + translate(' · 只接收文本、数字、布尔和枚举输入；配置变更后需重新试运行、送审。')
+        }
+      />
       <IntegrationForm
         status={<IntegrationStatusLine read={read} action={action} fault={fault} />}
         submitLabel="保存并试运行"

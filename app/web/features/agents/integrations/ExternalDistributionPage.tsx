@@ -5,8 +5,8 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CheckField, withChoice } from '#web/shared/ui/CheckField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
-import { IntegrationTitle } from './IntegrationPresentation.tsx';
 import { IntegrationStatusLine } from './IntegrationStatus.tsx';
 import { outsideAgentApi } from './integrationApi.ts';
 import { assistantOptions, channelListLabel } from './integrationLabels.ts';
@@ -30,9 +30,7 @@ export function ExternalDistributionPage({ agentId }: { readonly agentId: Busine
   const save = () => action.run(() => outsideAgentApi.distribute(agentId, channels, isConfirmed, reviewRevision), read.reload, read.reload);
   return (
     <>
-      <IntegrationTitle title="外部渠道分发">
-        {translate('商品上架与外部渠道展示分别审核，修改分发范围后需重新提交服务审核。')}
-      </IntegrationTitle>
+      <PageSubject title="外部渠道分发" text="商品上架与外部渠道展示分别审核，修改分发范围后需重新提交服务审核。" />
       <IntegrationForm
         status={<IntegrationStatusLine read={read} action={action} />}
         submitLabel="保存分发范围"

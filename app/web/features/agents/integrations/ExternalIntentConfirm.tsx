@@ -9,10 +9,10 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
-import { IntegrationTitle } from './IntegrationPresentation.tsx';
-import { IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { IntegrationNotices, IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
 import { assistantApi } from './integrationApi.ts';
 import { executionTypeLabel } from './integrationLabels.ts';
 import type { ExternalIntent } from './integrationRecords.ts';
@@ -27,9 +27,7 @@ export function ExternalIntentConfirm({ id }: { readonly id: BusinessId }) {
   const action = useIntegrationAction();
   const [isSure, setSure] = useState(false);
   const { data: intent, reload } = read;
-  const isOpen = intent?.status === 'pending' && !intent.isExpired;
-  // When the answer was lost or another window was faster, the request itself tells how it ended.
-  const status = <IntegrationStatusLine read={read} action={isOpen ? action : { ...action, error: '' }} />;
+  const canConfirm = intent?.status === 'pending' && !intent.isExpired && !intent.orderId;
 
   const confirm = () =>
     action.run(
@@ -39,34 +37,30 @@ export function ExternalIntentConfirm({ id }: { readonly id: BusinessId }) {
     );
   return (
     <>
-      <IntegrationTitle title="确认外部助手委托">
-        {translate('请核对当前账号与资料去向。确认后只创建需求单，仍需卖家报价和本人付款。')}
-      </IntegrationTitle>
-      {!intent && status}
-      {intent && (intent.orderId || !isOpen) && (
-        <>
-          {status}
-          <div className="tv-panels">
-            <IntentFacts id={id} intent={intent} />
-            <div className="tv-panel">
-              {intent.orderId ? (
-                <Link
-                  className="tv-button is-primary"
-                  to={`/agents/orders/${encodeURIComponent(intent.orderId)}`}
-                  data-track={`${code}.Link.12`}
-                >
-                  {translate('查看已建立的订单')}
-                </Link>
-              ) : (
-                <p role="status">{translate('该委托已过期或不可确认，请回外部助手重新准备。')}</p>
-              )}
-            </div>
+      <PageSubject title="确认外部助手委托" text="请核对当前账号与资料去向。确认后只创建需求单，仍需卖家报价和本人付款。" />
+      {/* How it ended the request itself tells, also when the answer was lost or another window was faster. */}
+      {!canConfirm && <IntegrationNotices read={read} />}
+      {intent && !canConfirm && (
+        <div className="tv-panels">
+          <IntentFacts id={id} intent={intent} />
+          <div className="tv-panel">
+            {intent.orderId ? (
+              <Link
+                className="tv-button is-primary"
+                to={`/agents/orders/${encodeURIComponent(intent.orderId)}`}
+                data-track={`${code}.Link.12`}
+              >
+                {translate('查看已建立的订单')}
+              </Link>
+            ) : (
+              <p role="status">{translate('该委托已过期或不可确认，请回外部助手重新准备。')}</p>
+            )}
           </div>
-        </>
+        </div>
       )}
-      {intent && !intent.orderId && isOpen && (
+      {intent && canConfirm && (
         <IntegrationForm
-          status={status}
+          status={<IntegrationStatusLine read={read} action={action} />}
           submitLabel="确认委托并等待报价"
           disabled={action.busy || !isSure}
           busy={action.busy}

@@ -6,10 +6,10 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { captureSession, newRequestId } from '#web/shared/session/sessionStore.ts';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
-import { IntegrationTitle } from './IntegrationPresentation.tsx';
 import { IntegrationStatusLine } from './IntegrationStatus.tsx';
 import { connectionApi } from './integrationApi.ts';
 import { platformOptions } from './integrationLabels.ts';
@@ -60,12 +60,11 @@ export function IntegrationConnectionEditor({ id }: { readonly id: BusinessId })
       if (!made) return connectionApi.save(settings, requestId);
       return connectionApi.save({ ...settings, id: made.id, expectedRevision: made.revision }, newRequestId());
     }
-    const change = (requestId: string) => connectionApi.save(settings, requestId);
-    void action.run(isNew ? make : change, leave, read.reload, settings);
+    void action.run(isNew ? make : (requestId) => connectionApi.save(settings, requestId), leave, read.reload, settings);
   }
   return (
     <>
-      <IntegrationTitle title="配置第三方连接">{translate('访问凭证加密保存在服务端，只写不回显。保存后单独验证连接。')}</IntegrationTitle>
+      <PageSubject title="配置第三方连接" text="访问凭证加密保存在服务端，只写不回显。保存后单独验证连接。" />
       <IntegrationForm
         status={<IntegrationStatusLine read={read} action={action} />}
         submitLabel="保存配置"

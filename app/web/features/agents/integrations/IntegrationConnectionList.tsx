@@ -4,9 +4,9 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
-import { IntegrationTitle } from './IntegrationPresentation.tsx';
-import { IntegrationEmptyState, IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { IntegrationEmptyState, IntegrationNotices, IntegrationStateTag } from './IntegrationStatus.tsx';
 import { connectionApi } from './integrationApi.ts';
 import { executionTypeLabel } from './integrationLabels.ts';
 import type { IntegrationConnection } from './integrationRecords.ts';
@@ -28,24 +28,15 @@ export function IntegrationConnectionList() {
   };
   return (
     <>
-      <IntegrationTitle
-        title="第三方连接"
-        actions={
-          <>
-            <RefreshButton look="" isReading={loading} track={`${code}.reload`} onPress={reload} />
-            <Link
-              className={connections.length > 0 ? 'tv-button is-primary' : 'tv-button'}
-              to="/agents/connections/new"
-              data-track={`${code}.Link.2`}
-            >
-              {translate('新增连接')}
-            </Link>
-          </>
-        }
-      >
-        {translate('Telvaro调用扣子或 Dify。连接验证与业务试运行分别检查。')}
-      </IntegrationTitle>
-      <IntegrationStatusLine read={read} action={action} />
+      <PageSubject text="Telvaro调用扣子或 Dify。连接验证与业务试运行分别检查。">
+        <RefreshButton isReading={loading} track={`${code}.reload`} onPress={reload} />
+        {connections.length > 0 && (
+          <Link className="tv-button is-primary" to="/agents/connections/new" data-track={`${code}.Link.2`}>
+            {translate('新增连接')}
+          </Link>
+        )}
+      </PageSubject>
+      <IntegrationNotices read={read} action={action} />
       {connections.length > 0 && (
         <div className="tv-panels">
           <ul className="tv-panel tv-rows">

@@ -1,4 +1,4 @@
-import { ArrowRight, Cable, Check, Circle, Laptop, type LucideIcon, Plug, Workflow } from 'lucide-react';
+import { ArrowRight, Check, Circle, Laptop } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Link, useLocation } from 'react-router';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -98,32 +98,6 @@ const SourceText = ({ name, text }: { readonly name: string; readonly text: stri
     <small>{text}</small>
   </span>
 );
-
-interface IntegrationTitleProps {
-  readonly title: string;
-  /** Buttons that concern the whole view. */
-  readonly actions?: ReactNode;
-  readonly children: ReactNode;
-}
-
-/** The head of a view: what it is, and a line about it. */
-export function IntegrationTitle({ title, actions, children }: IntegrationTitleProps) {
-  const translate = useTranslate();
-  const { pathname } = useLocation();
-  const Icon: LucideIcon = pathname.includes('/integrations') ? Plug : pathname.includes('/connections') ? Cable : Workflow;
-  return (
-    <header className="tv-subject">
-      <div>
-        <h2 className="integration-title">
-          <Icon className="tv-icon" aria-hidden />
-          {translate(title)}
-        </h2>
-        <p>{children}</p>
-      </div>
-      {actions && <span className="tv-buttons">{actions}</span>}
-    </header>
-  );
-}
 
 const places = {
   agents: { name: '我的智能体', to: ownAgentsPath },

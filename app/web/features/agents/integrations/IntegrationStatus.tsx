@@ -4,6 +4,8 @@ import { Link, useLocation } from 'react-router';
 import type { LatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
 import { integrationStateLabel } from './integrationLabels.ts';
 import type { IntegrationActionState } from './useIntegrationAction.ts';
 
@@ -30,24 +32,35 @@ interface IntegrationStatusLineProps {
   readonly fault?: string;
 }
 
-/** What becomes of the view's reading and of its last write. What is read again by itself is not announced each time. */
+/** What becomes of the reading and of the last write of a view that is no form. */
+export function IntegrationNotices({ read, action }: { readonly read: LatestRead<unknown>; readonly action?: IntegrationActionState }) {
+  const translate = useTranslate();
+  return (
+    <>
+      {read.loading && read.data === undefined && <LoadingSkeleton variant="rows" text="正在读取…" />}
+      <Notice tone="error" text={translate(read.error || action?.error || '')}>
+        {read.error && <ReadAgain onPress={read.reload} />}
+      </Notice>
+      <Notice tone={action?.busy ? 'info' : 'success'} text={translate(action?.busy ? '正在处理，请稍候…' : (action?.notice ?? ''))} />
+    </>
+  );
+}
+
+/** The same beside the buttons of a form. What is read again by itself is not announced each time. */
 export function IntegrationStatusLine({ read, action, fault = '' }: IntegrationStatusLineProps) {
   const isFirstRead = read?.loading && read.data === undefined;
   const error = fault || read?.error || action?.error || '';
   const text = (isFirstRead && '正在读取…') || (action?.busy && '正在处理，请稍候…') || (!error && action?.notice) || '';
   return (
     <StatusLine text={text} error={error}>
-      {read?.error && (
-        <CommandButton
-          look="is-small"
-          text="重新读取"
-          track="features/agent-integration/IntegrationPages.readAgain"
-          onPress={read.reload}
-        />
-      )}
+      {read?.error && <ReadAgain onPress={read.reload} />}
     </StatusLine>
   );
 }
+
+const ReadAgain = ({ onPress }: { readonly onPress: () => void }) => (
+  <CommandButton look="is-small" text="重新读取" track="features/agent-integration/IntegrationPages.readAgain" onPress={onPress} />
+);
 
 interface StatusLineProps {
   readonly text: string;

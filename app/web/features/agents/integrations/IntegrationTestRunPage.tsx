@@ -9,11 +9,11 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
-import { IntegrationTitle } from './IntegrationPresentation.tsx';
-import { IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { IntegrationNotices, IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
 import { outsideAgentApi } from './integrationApi.ts';
 import { executionTypeLabel, providerCostText } from './integrationLabels.ts';
 import type { IntegrationTestRun } from './integrationRecords.ts';
@@ -67,11 +67,12 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
   const isClosed = action.busy || isUnderWay || binding.error !== '';
   return (
     <>
-      <IntegrationTitle title="业务试运行">
-        {translate('本次会把填写内容发送至')}
-        {translate(executionTypeLabel(executionType))}
-        {translate('，可能消耗该平台额度。连接验证成功不等于业务可用。')}
-      </IntegrationTitle>
+      <PageSubject
+        title="业务试运行"
+        text={['本次会把填写内容发送至', executionTypeLabel(executionType), '，可能消耗该平台额度。连接验证成功不等于业务可用。']
+          .map(translate)
+          .join('')}
+      />
       <Notice tone="info" text={binding.data && !isConfigured ? translate('绑定第三方服务后才能试运行。') : ''}>
         <Link className="tv-button is-small" to={`/agents/${encodeURIComponent(agentId)}/external-service`} data-track={`${code}.Link.14`}>
           {translate('去绑定服务')}
@@ -96,7 +97,7 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
           />
         </fieldset>
       </IntegrationForm>
-      <IntegrationStatusLine read={runs} />
+      <IntegrationNotices read={runs} />
       {runs.data && runs.data.length > 0 && (
         <ul className="tv-panels">
           {runs.data.map((run, index, { length }) => (

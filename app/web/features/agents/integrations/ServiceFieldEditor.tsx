@@ -2,16 +2,10 @@ import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
+import { inputTypes } from './integrationLabels.ts';
 import type { ServiceInputField } from './StructuredInputs.tsx';
 
 const code = 'features/agent-integration/IntegrationPages';
-
-const fieldTypes = [
-  ['string', '文本'],
-  ['number', '数字'],
-  ['boolean', '布尔'],
-  ['enum', '枚举'],
-] as const;
 
 interface ServiceFieldEditorProps {
   readonly field: ServiceInputField;
@@ -44,7 +38,7 @@ export function ServiceFieldEditor({ field, mayRemove, onEdit, onRemove }: Servi
         />
         <SelectField
           title="类型"
-          options={fieldTypes}
+          options={inputTypes}
           value={field.type}
           track={`${code}.fieldType`}
           onChange={(type) => onEdit({ type })}

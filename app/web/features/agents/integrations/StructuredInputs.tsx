@@ -1,6 +1,7 @@
-import { type ReactNode, useId } from 'react';
+import type { ReactNode } from 'react';
 import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { FormField } from '#web/shared/ui/FormField.tsx';
 
 /** One thing that an outside service has to be told. */
 export interface ServiceInputField {
@@ -55,8 +56,7 @@ interface InputFieldProps {
 
 function InputField({ field: { type, label, required, options }, value, disabled, onEnter }: InputFieldProps) {
   const translate = useTranslate();
-  const id = useId();
-  const shared = { id, className: 'tv-input', required, disabled };
+  const shared = { className: 'tv-input', required, disabled, 'aria-label': label };
   const choice = (choices: ReactNode, read: (text: string) => InputValue) => (
     <select {...shared} className="tv-select" value={String(value ?? '')} onChange={({ target }) => onEnter(read(target.value))}>
       <option value="">{translate('请选择')}</option>
@@ -96,12 +96,9 @@ function InputField({ field: { type, label, required, options }, value, disabled
   };
   const control = Object.hasOwn(controls, type) ? controls[type] : undefined;
   return (
-    <div className="tv-field">
-      <label className="tv-label" htmlFor={id}>
-        {required ? `${label} *` : label}
-      </label>
+    <FormField title={label} required={required}>
       {control?.() ?? <input {...shared} maxLength={6000} value={String(value ?? '')} onChange={({ target }) => onEnter(target.value)} />}
-    </div>
+    </FormField>
   );
 }
 

@@ -13,6 +13,16 @@ const executionTypes = new Map([
 export const executionTypeLabel = (code: string): string => executionTypes.get(code) ?? code;
 
 type Option = readonly [code: string, label: string];
+
+/** What kind of thing a buyer is asked for. */
+export const inputTypes: readonly Option[] = [
+  ['string', '文本'],
+  ['number', '数字'],
+  ['boolean', '布尔'],
+  ['enum', '枚举'],
+];
+export const inputTypeLabel = (code: string): string => inputTypes.find(([type]) => type === code)?.[1] ?? code;
+
 const optionsOf = (...codes: readonly string[]): readonly Option[] => codes.map((code) => [code, executionTypeLabel(code)]);
 
 /** Where agents run that are not on their owner's computer. */

@@ -222,12 +222,8 @@ test('nothing is done in the name of an account that takes the window meanwhile'
 test('a registration whose answer was lost goes on with the agent that it made', async () => {
   const created = { ...row, revision: 0, agentStatus: 0 };
   const calls = serveConnector({
-    [`${agents}/create`]: [noConnection, { code: 409, msg: '唯一代号已被使用，请更换' }],
-    [`${agents}/page`]: [pageOf(created)],
-    [`${agents}/11`]: [
-      { code: 0, data: created },
-      { code: 0, data: { ...created, displayName: '写手二号' } },
-    ],
+    [`${agents}/create`]: [noConnection, noConnection],
+    [`${agents}/page`]: [pageOf(), pageOf(), pageOf(), pageOf(created)],
     [`${agents}/11/enable`]: [ok],
     '/local/connect': [{ connected: true, model: 'm1' }],
     '/local/state': [{ userId: '7', hostedSessions: [{ agentId: '11' }] }],
@@ -241,12 +237,19 @@ test('a registration whose answer was lost goes on with the agent that it made',
   // Closed by mistake: what was typed is still there.
   registry.setup.close();
   registry.openSetup();
-  registry.setup.edit('displayName', ' 写手二号 ');
   await registry.submitSetup();
   expect(registry.setup.getState()).toBeUndefined();
-  expect(registry.getState().outcome).toMatchObject({ isError: false, text: expect.stringMatching(/^当前电脑已连接「写手二号」（m1）/) });
-  const [update] = calls.filter(({ method }) => method === 'PUT');
-  expect(JSON.parse(update!.body)).toMatchObject({ displayName: '写手二号', revision: 0 });
+  expect(registry.getState().outcome).toMatchObject({ isError: false, text: expect.stringMatching(/^当前电脑已连接「写手」（m1）/) });
+  expect(calls.filter(({ path }) => path.endsWith('/create'))).toHaveLength(2);
+});
+
+test('what was typed for an agent stays, though it is changed elsewhere before the form is opened again', () => {
+  const { setup } = openRegistry();
+  setup.open(agent);
+  setup.edit('displayName', '写手二号');
+  setup.close();
+  setup.open(toOwnAgent({ ...row, revision: 3, codexModel: 'm2' }));
+  expect(setup.getState()).toMatchObject({ revision: 3, config: { displayName: '写手二号', codexModel: 'm2' } });
 });
 
 test('somebody else’s use of a code does not lead to their agent', async () => {

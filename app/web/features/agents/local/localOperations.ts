@@ -1,11 +1,11 @@
 import { placeOf } from '#web/features/agents/registry/agentPlace.ts';
-import { agentStatus, type OwnAgent, ownAgentsApi, toOwnAgent } from '#web/features/agents/registry/ownAgents.ts';
+import { agentStatus, type OwnAgent, ownAgentsApi } from '#web/features/agents/registry/ownAgents.ts';
 import type { RegistryDesk } from '#web/features/agents/registry/registryDesk.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import type { CommandScope } from '#web/shared/commands/recordDesk.ts';
 import { connectLocalAgent, type LocalConnectResult, openCommercialHosting, testLocalModel } from '#web/shared/connector/agentFlows.ts';
 import { disconnectHostedSession, disconnectLocalSession, setHostedScope } from '#web/shared/connector/localSessions.ts';
-import { createSetupSaver } from './saveSetup.ts';
+import { saveSetup } from './saveSetup.ts';
 import { createSetupForm } from './setupForm.ts';
 
 type KnownAgent = OwnAgent & { readonly id: BusinessId };
@@ -16,7 +16,6 @@ const recordOf = ({ raw, id, declaredAuthMode }: KnownAgent) => ({ ...raw, id, d
 /** What binds an agent to this computer. What may take minutes bears the agent's id: its card says what is waited for, and why it has failed. */
 export function localOperations({ userId, getState, computer, refresh, perform, clearOutcome, cancel }: RegistryDesk) {
   const setup = createSetupForm();
-  const save = createSetupSaver();
 
   const connect = (agent: KnownAgent) =>
     perform({
@@ -179,9 +178,9 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
       if (!form) return;
       const saved = await perform({
         name: 'setup',
-        async send(_requestId, scope) {
-          const agent = toOwnAgent((await save(form, scope)).raw);
-          scope.expectSameUser();
+        async send(_requestId, { expectSameUser }) {
+          const agent = await saveSetup(form, expectSameUser);
+          expectSameUser();
           setup.take(form, agent);
           if (isKnown(agent) && agent.agentStatus !== agentStatus.enabled) await ownAgentsApi.enable(agent.id);
           return agent;

@@ -5,7 +5,7 @@ import { recordIdOf, testCommand } from '#web/testCommand.ts';
 import { type Call, json, serve } from '#web/testService.ts';
 import { agentListingBody } from './agentListingForm.ts';
 import { type ConfigDraft, conflictIn, createConfigDesk, draftOf, overNewest, readConfigDraft } from './configDesk.ts';
-import { createRegistrationCommand } from './registrationCommand.ts';
+import { createOutsideRegistration, createRegistrationCommand } from './registrationCommand.ts';
 
 const config = {
   agentCode: 'document-helper',
@@ -37,21 +37,24 @@ const lost = () => {
   throw new TypeError('Failed to fetch');
 };
 
-const agentOf = ({ requestId, call }: { readonly requestId: string; readonly call: Call }) => ({
-  ...{ ...registered, ...JSON.parse(call.body), id: recordIdOf(requestId), revision: 0 },
-});
-
-test('whatever happens on the way, an agent is registered once, and shown as registered only when read back', () =>
-  testCommand(
+test.each([
+  ['on this computer', createRegistrationCommand, 'codex_local'],
+  ['with an outside platform', createOutsideRegistration, 'dify'],
+])('whatever happens on the way, an agent %s is registered once, and shown as registered only when read back', (_where, open, provider) => {
+  const agentOf = ({ requestId, call }: { readonly requestId: string; readonly call: Call }) => ({
+    ...{ ...registered, ...JSON.parse(call.body), id: recordIdOf(requestId), revision: 0, executionType: provider },
+  });
+  return testCommand(
     {
-      open: createRegistrationCommand,
-      begin: (command, choice) => command.make({ ...config, agentCode: `helper-${choice}` }),
+      open,
+      begin: (command, choice) => command.make({ ...config, provider, agentCode: `helper-${choice}` }),
       shownDone: ({ getState }) => getState().made?.command.requestId,
       receipt: agentOf,
       records: (effects) => ({ list: effects.map(agentOf), total: effects.length }),
     },
     { numRuns: 150 },
-  ));
+  );
+});
 
 test('a registration whose answer was lost is told of after a reload, and not made again by the next press', async () => {
   const agents: object[] = [];

@@ -7,10 +7,10 @@ import { type BillingJob, toJob } from '#web/features/billing/billingRecords.ts'
 import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { pointsText } from '#web/shared/format/text.ts';
-import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 
 interface JobDetailProps {
   readonly opened: BillingJob;
@@ -35,7 +35,7 @@ export function JobDetail({ opened, accountId, onClose }: JobDetailProps) {
       <Notice tone="info" text={job.synthetic ? '该结果来自本地合成计量协议供给，用于核验资金与额度，不代表真实AI产物。' : ''} />
       <Notice tone="error" text={error} />
       <div>
-        <CommandButton look="is-small" text="刷新任务明细" disabled={isReading} track={`${code}.refreshJobDetail`} onPress={refresh} />
+        <RefreshButton label="刷新任务明细" isReading={isReading} track={`${code}.refreshJobDetail`} onPress={refresh} />
       </div>
       <section>
         <h3>任务需求</h3>

@@ -19,7 +19,7 @@ export function PlansView(props: BillingViewProps) {
           <h2 id="billing-plans">30天套餐</h2>
           <p>团队档全部权益共享；套餐不包含无限人工，FDE服务另行确认报价。</p>
         </header>
-        <div className="tv-grid tv-pair">
+        <div className="tv-grid">
           {catalog.plans.map((plan) => (
             <PlanCard key={plan.code} plan={plan} {...props} />
           ))}

@@ -114,6 +114,31 @@ test('a booking that another window has brought to its end is paid for here, and
   expect([rows.length, new Set(ids()).size]).toEqual([1, 1]);
 });
 
+test('what is being written for the next booking stays, whichever window makes another one meanwhile', async () => {
+  const { rows } = openService({ fates: ['lost request'] });
+  const desk = openPage();
+  desk.edit(form);
+  await desk.book(capability, offer);
+  const other = openPage();
+  other.edit({ message: '下个月的一次' });
+  await desk.command.resume();
+  window.dispatchEvent(new StorageEvent('storage', { key: null }));
+  await vi.waitFor(() => expect(other.command.getState()).toMatchObject({ held: undefined, made: undefined }));
+  await new Promise(setImmediate);
+  expect(rows).toHaveLength(1);
+  expect(other.getState()).toMatchObject({ booked: undefined, form: { message: '下个月的一次' } });
+
+  // The same holds for who goes on with an earlier booking below which they have begun another one.
+  const { rows: later } = openService({ fates: ['lost request'] });
+  const again = openPage('there');
+  again.edit({ ...form, message: '' });
+  await again.book(capability, offer);
+  again.edit({ message: '下个月的一次' });
+  await again.command.resume();
+  expect([later.length, again.getState().booked === undefined]).toEqual([1, false]);
+  expect(openPage('anew').getState()).toMatchObject({ form: { message: '下个月的一次' } });
+});
+
 test('what was refused keeps its request id while the form stays the same', async () => {
   const refusal = { code: 1_009, msg: '时间已约满。' };
   const { ids } = openService({ fates: [refusal, refusal] });

@@ -5,12 +5,14 @@ import { TermItems } from '#web/features/capability-appointment/CapabilityAppoin
 import { type PublicCapability, priceUnitLabel, readPublicCapability } from '#web/features/capability-appointment/publicCapability.ts';
 import { CapabilityMediaGallery } from '#web/live/catalog/CapabilityMediaGallery.tsx';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { designAssetUrl } from '#web/shared/appearance/assetUrl.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Figures } from '#web/shared/ui/Figures.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
@@ -100,38 +102,25 @@ function CapabilitySubject({ capability: { id, name, about, tags, offers } }: Ca
           </ul>
         )}
       </div>
-      <dl className="tv-figures">
-        <div>
-          <dt>{translate('预约价格')}</dt>
-          <dd>{moneyText(terms?.price, '价格待确认')}</dd>
-          <dd>{translate(priceUnitLabel(priceUnit))}</dd>
-        </div>
-      </dl>
+      <Figures items={[{ label: '预约价格', value: moneyText(terms?.price, '价格待确认'), notes: [priceUnitLabel(priceUnit)] }]} />
     </header>
   );
 }
 
 const ratingForm = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 1 });
 
-function PublicFigures({ capability: { viewCount, deliveredCount, rating, answerMinutes } }: CapabilityProps) {
-  const translate = useTranslate();
-  const figures = {
-    浏览: viewCount,
-    交付: deliveredCount ?? '—',
-    评分: rating === undefined ? '—' : ratingForm.format(rating),
-    '响应 SLA': answerMinutes ? `${answerMinutes} 分钟` : '待约定',
-  };
-  return (
-    <dl className="tv-panel tv-figures" aria-label={translate('能力公开指标')}>
-      {Object.entries(figures).map(([name, value]) => (
-        <div key={name}>
-          <dt>{translate(name)}</dt>
-          <dd>{value}</dd>
-        </div>
-      ))}
-    </dl>
-  );
-}
+const PublicFigures = ({ capability: { viewCount, deliveredCount, rating, answerMinutes } }: CapabilityProps) => (
+  <Figures
+    look="tv-panel"
+    label="能力公开指标"
+    items={[
+      { label: '浏览', value: viewCount },
+      { label: '交付', value: deliveredCount ?? '—' },
+      { label: '评分', value: rating === undefined ? '—' : ratingForm.format(rating) },
+      { label: '响应 SLA', value: answerMinutes ? `${answerMinutes} 分钟` : '待约定' },
+    ]}
+  />
+);
 
 function DeliveryRules({ capability: { availableTime, ordersPerDay, closedReason, offers } }: CapabilityProps) {
   const translate = useTranslate();
@@ -238,7 +227,7 @@ function ProviderPanel({ capability: { provider, reputation } }: CapabilityProps
   return (
     <section className="tv-panel">
       <div className="tv-person">
-        <UserAvatar src="" name={provider.name} className="is-large" />
+        <UserAvatar src={provider.avatar && designAssetUrl(provider.avatar)} name={provider.name} className="is-large" />
         <span>
           <small className="tv-muted">{translate('能力服务者')}</small>
           <br />

@@ -1,9 +1,13 @@
 import { ArrowRight } from 'lucide-react';
 import { Link } from 'react-router';
 import { appointmentDeadlineText, deadlineTone } from '#web/features/capability-appointment/appointmentDeadline.ts';
-import { appointmentStateLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
-import { appointmentFundText, currentActionText, ownStepOf } from '#web/features/capability-appointment/appointmentProgress.ts';
+import {
+  appointmentFundText,
+  currentActionText,
+  ownStepOf,
+  standingText,
+} from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { counterpartName } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -38,7 +42,7 @@ export function AppointmentListCard({ appointment, scope }: AppointmentListCardP
       <header className="tv-panel-head">
         <small>{packageName || translate('能力服务预约')}</small>
         <h3>{name}</h3>
-        <span className={`tv-tag ${stateTones.get(state) ?? 'is-info'}`}>{translate(appointmentStateLabel(state))}</span>
+        <span className={`tv-tag ${stateTones.get(state) ?? 'is-info'}`}>{translate(standingText(appointment))}</span>
       </header>
       <p className="tv-muted">
         {translate('对方：')}

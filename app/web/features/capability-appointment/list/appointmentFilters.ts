@@ -29,14 +29,18 @@ const isShownUnder = new Map<string, (state: string) => boolean>([
   ['completed', (state) => state === 'completed'],
 ]);
 
-/** What waits for the user comes first. */
+const isWaiting = (appointment: Appointment) => ownStepOf(appointment) !== undefined;
+export const countWaiting = (appointments: readonly Appointment[]): number => appointments.filter(isWaiting).length;
+
+/** What waits for the user comes first, and of that what is due first. */
 export function shownAppointments(appointments: readonly Appointment[], status: string, words: string): readonly Appointment[] {
   const shown = appointments.filter(
     ({ id, state, capabilityName, packageName, providerName, requesterName }) =>
       (isShownUnder.get(status)?.(state) ?? true) && holds(words, [`AP-${id}`, capabilityName, packageName, providerName, requesterName]),
   );
-  const isWaiting = (appointment: Appointment) => ownStepOf(appointment) !== undefined;
-  return [...shown.filter(isWaiting), ...shown.filter((appointment) => !isWaiting(appointment))];
+  const dueAt = ({ deadline }: Appointment) => deadline?.at ?? 'later';
+  const waiting = shown.filter(isWaiting).sort((one, other) => dueAt(one).localeCompare(dueAt(other)));
+  return [...waiting, ...shown.filter((appointment) => !isWaiting(appointment))];
 }
 
 export const shownInvitations = (invitations: readonly AppointmentInvitation[], words: string): readonly AppointmentInvitation[] =>

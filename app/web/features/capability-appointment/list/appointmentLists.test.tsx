@@ -29,6 +29,12 @@ test.each([
   expect(shownAppointments(appointments, status, words).map(({ id }) => id)).toEqual(ids);
 });
 
+test('of what waits for the user the next to fall due stands first', () => {
+  const due = (id: string, at?: string) => toAppointment({ id, status: 'delivered', allowedActions: ['accept'], deadline: at && { at } });
+  const rows = [due('1'), due('2', '2027-01-05 13:54'), due('3', '2027-01-02 15:24')];
+  expect(shownAppointments(rows, 'all', '').map(({ id }) => id)).toEqual(['3', '2', '1']);
+});
+
 test('an invitation is found by whoever has sent it, by name or number', () => {
   const invitations = [toInvitation({ appointmentId: '5', inviterName: '王岚', inviterUserId: '20' })];
   expect(['王', '20', 'AP-5', '陈屿'].map((words) => shownInvitations(invitations, words).length)).toEqual([1, 1, 1, 0]);
@@ -54,13 +60,14 @@ test('each role has its list, and an invitation that could not be answered stays
   render(<AppointmentLists />, { wrapper: MemoryRouter });
   const row = async () => within(await screen.findByRole('listitem'));
   (await row()).getByText(/对方：王岚/);
-  (await row()).getByText('发起预约争议');
+  (await row()).getByText('验收并结算');
   screen.getByText('共 150 条');
 
-  await userEvent.click(screen.getByRole('button', { name: '我收到的' }));
+  // Something waits there, too.
+  await userEvent.click(await screen.findByRole('button', { name: '我收到的1' }));
   await screen.findByText(/对方：林沐/);
 
-  await userEvent.click(screen.getByRole('button', { name: '邀请我的' }));
+  await userEvent.click(screen.getByRole('button', { name: /^邀请我的/ }));
   await userEvent.click(await screen.findByRole('button', { name: '拒绝邀请' }));
   expect((await screen.findByRole('alert')).textContent).toBe('邀请状态已变化，请刷新重新读取');
   (await row()).getByText('第 1 轮邀请');
@@ -90,6 +97,6 @@ test('whoever comes back from an appointment finds their role, and from there th
       <AppointmentLists />
     </MemoryRouter>,
   );
-  await userEvent.click(screen.getByRole('button', { name: '我收到的' }));
+  await userEvent.click(screen.getByRole('button', { name: /^我收到的/ }));
   expect(returnPointOf('/appointments')).toMatchObject({ address: '/appointments?role=provider', openedFrom: { address: '/profile' } });
 });

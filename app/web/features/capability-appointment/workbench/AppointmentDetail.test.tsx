@@ -42,9 +42,17 @@ test.each<[string, object, string[]]>([
   ['a delivery', { status: 'delivered', allowedActions: ['open_dispute', 'propose_refund', 'accept'] }, ['验收并结算']],
   ['what one writes in its own form', { status: 'confirmed', allowedActions: ['deliver', 'terminate'] }, []],
   ['what others have to do', { status: 'awaiting_provider', allowedActions: ['cancel'] }, []],
+  ['a proposal, and not the time for something else', { status: 'delivered', allowedActions: ['extend_accept', 'propose_refund'] }, []],
+  ['what can be added while the platform decides', { status: 'delivered', allowedActions: ['view_dispute'] }, ['进入争议证据室']],
+  ['the way of the money', { status: 'refund_pending', allowedActions: ['view_refund'] }, ['查看退款进度']],
 ])('the head of the page carries the next step: %s', async (_name, detail, controls) => {
   await openPage({ id: 1024, ...detail });
   expect(controlsIn(nextStep())).toEqual(controls);
+});
+
+test('whoever only waits is not told to act', async () => {
+  await openPage({ id: 1024, status: 'confirmed', allowedActions: ['propose_refund'] });
+  expect(nextStep()?.textContent).toBe('等待服务者提交交付');
 });
 
 test('nothing comes next once all is over', async () => {
@@ -108,7 +116,7 @@ test('what was done is said no longer once the other side disputes it', async ()
   const done = await screen.findByText('首版交付已写入服务端，等待需求方验收。');
   service.detail = { id: 1024, status: 'confirmed', allowedActions: ['view_dispute'], disputeState: 'evidence_collecting' };
   await act(async () => void window.dispatchEvent(new Event('focus')));
-  await screen.findByText('预约已进入争议流程');
+  await within(nextStep() as HTMLElement).findByText(/^预约已进入争议流程/);
   expect(done.isConnected).toBe(false);
 });
 

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { appointmentStateLabel, viewerRoleLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { viewerRoleLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { standingText } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { AppointmentLifecycleStepper } from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
 import { outcomeOfPayment } from '#web/features/capability-appointment/payment/useCapabilityNativePay.ts';
@@ -107,9 +108,9 @@ interface AppointmentRecordProps {
 /** What waits for somebody stands first, and what was agreed on below it. */
 function AppointmentRecord({ view, readFriends, requestId, children }: AppointmentRecordProps) {
   const { bench, appointment } = view;
-  const { id, state, viewerRole, capabilityName, packageName, deliveryVersion, amount, allowed } = appointment;
+  const { id, viewerRole, capabilityName, packageName, deliveryVersion, amount, allowed } = appointment;
   const figures = [
-    { label: '预约状态', value: appointmentStateLabel(state) },
+    { label: '预约状态', value: standingText(appointment) },
     { label: '当前版本', value: deliveryVersion > 0 ? `V${deliveryVersion}` : '' },
     { label: '预约金额', value: moneyText(amount) },
   ];

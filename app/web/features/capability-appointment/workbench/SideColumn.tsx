@@ -5,6 +5,7 @@ import type { Appointment } from '#web/features/capability-appointment/appointme
 import { moneyText } from '#web/shared/format/text.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { isOffered, type WorkbenchAction } from './appointmentWorkbench.ts';
 import { ActionButton, track, type WorkbenchPieceProps } from './workbenchParts.tsx';
@@ -17,13 +18,7 @@ export function SideColumn({ view }: WorkbenchPieceProps) {
     <aside className="tv-panels tv-side">
       <Counterpart appointment={appointment} />
       <BookingAndPayment appointment={appointment} />
-      {isRefundShown(appointment) && (
-        <SideCard title="退款与账务进度" text="查看支付渠道、到账确认和平台账务核对结果。退款完成前页面不会提前宣告到账。">
-          <Link to={refundPath(appointment)} data-track={`${track}.Link.3`}>
-            查看退款进度
-          </Link>
-        </SideCard>
-      )}
+      {isRefundShown(appointment) && <RefundCard appointment={appointment} />}
       <WaysOut view={view} />
       {appointment.allowed.has('open_dispute') && (
         <SideCard
@@ -52,6 +47,23 @@ const SideCard = ({ title, text, children }: SideCardProps) => (
     {children}
   </section>
 );
+
+/** While the refund is under way nothing else is waited for. */
+function RefundCard({ appointment }: AppointmentProps) {
+  const text = '查看支付渠道、到账确认和平台账务核对结果。退款完成前页面不会提前宣告到账。';
+  const isAwaited = appointment.state.endsWith('refund_pending');
+  const link = (
+    <Link className={isAwaited ? 'tv-button' : ''} to={refundPath(appointment)} data-track={`${track}.Link.3`}>
+      查看退款进度
+    </Link>
+  );
+  if (isAwaited) return <NextAction hint={text}>{link}</NextAction>;
+  return (
+    <SideCard title="退款与账务进度" text={text}>
+      {link}
+    </SideCard>
+  );
+}
 
 interface AppointmentProps {
   readonly appointment: Appointment;
@@ -102,7 +114,7 @@ function BookingAndPayment({ appointment }: AppointmentProps) {
 /** To pay back a part, or to end the appointment before it is done. */
 function WaysOut({ view }: WorkbenchPieceProps) {
   const { appointment } = view;
-  const { amount, negotiation, isPaid } = appointment;
+  const { amount, negotiation, isPaid, allowed, extraDays } = appointment;
   const paid = moneyText(amount);
   const cards: readonly (Omit<SideCardProps, 'children'> & {
     readonly action: WorkbenchAction;
@@ -114,6 +126,14 @@ function WaysOut({ view }: WorkbenchPieceProps) {
       title: '退一部分钱、结一部分钱',
       text: `实付 ${paid}，可提出任意不超过实付金额的退款方案。`,
       button: negotiation ? '提出新的退款方案' : '协商退款',
+      look: '',
+    },
+    {
+      // Beside the acceptance there is a button for it already.
+      action: 'extend_accept',
+      title: '还需要时间验收？',
+      text: `验收期可延长一次，最多再加 ${extraDays} 天。`,
+      button: '延长验收期',
       look: '',
     },
     {
@@ -132,7 +152,7 @@ function WaysOut({ view }: WorkbenchPieceProps) {
       : { action: 'cancel', title: '取消未支付预约', text: '取消后预约流程终止，付款单不会继续开放。', button: '填写原因并取消' },
   ];
   return cards
-    .filter(({ action }) => isOffered(appointment, action))
+    .filter(({ action }) => isOffered(appointment, action) && !(action === 'extend_accept' && allowed.has('accept')))
     .map(({ action, button, look = 'is-danger', ...card }) => (
       <SideCard key={action} {...card}>
         <ActionButton view={view} action={action} look={look}>

@@ -10,10 +10,13 @@ export function useNextStep(appointment: Appointment): RecordStep | undefined {
   const seconds = useAppointmentCountdown(deadline);
   const own = ownStepOf(appointment);
   if (!own && isTerminalAppointmentState(state)) return undefined;
-  const title = own ?? nextResponsibilityText(appointment);
+  // To whoever waits, what others have to do must not read like an order.
+  const title = own ?? nextResponsibilityText(appointment).replace(/^(?!等待)/, '等待');
   if (!deadline) return { title };
   const isLate = deadline.isOverdue || seconds === 0;
-  const limit = [`截止 ${deadline.at}`, deadline.consequence].filter(Boolean).join(' · ');
+  // Who may cancel because of the delay reads so in the title.
+  const consequence = allowed.has('overdue_cancel') ? '' : deadline.consequence;
+  const limit = [`截止 ${deadline.at}`, consequence].filter(Boolean).join(' · ');
   return {
     title,
     text:

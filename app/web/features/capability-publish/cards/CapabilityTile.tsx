@@ -4,11 +4,12 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { type CapabilityCard, capabilityManageFlags, capabilityNote, capabilityTermsMissing } from './capabilityCard.ts';
-import { type CardDeskState, type ManageActionKey, manageActions } from './cardDesk.ts';
+import { cardCommand, type ManageActionKey, manageActions } from './cardDesk.ts';
 
 interface CapabilityTileProps {
   readonly card: CapabilityCard;
-  readonly busy: CardDeskState['busy'];
+  /** The name of what runs, with whichever card. */
+  readonly busy: string;
   readonly onOpen: () => void;
   readonly onManage: (key: ManageActionKey) => void;
 }
@@ -26,10 +27,10 @@ const track = 'pages/CapabilitiesPage';
 export function CapabilityTile({ card, busy, onOpen, onManage }: CapabilityTileProps) {
   const translate = useTranslate();
   const { id, name, standing, answerMinutes, rejectReason } = card;
-  const isOwnBusy = busy !== undefined && busy.cardId === id;
+  const isOpening = busy === cardCommand('open', id);
   const note = capabilityNote(card);
   return (
-    <article className="tv-card is-open capability-card" aria-busy={isOwnBusy}>
+    <article className="tv-card is-open capability-card" aria-busy={busy.endsWith(` ${id}`)}>
       <header>
         <span className={`tv-tag ${standingTones.get(standing) ?? ''}`}>{translate(standing)}</span>
         <h2>
@@ -37,7 +38,7 @@ export function CapabilityTile({ card, busy, onOpen, onManage }: CapabilityTileP
             type="button"
             className="capability-card-title"
             title={translate('打开这张能力卡的编辑会话')}
-            disabled={busy !== undefined || !id}
+            disabled={busy !== '' || !id}
             data-track={`${track}.openCard`}
             onClick={onOpen}
           >
@@ -58,11 +59,11 @@ export function CapabilityTile({ card, busy, onOpen, onManage }: CapabilityTileP
       {id && capabilityTermsMissing(card) && (
         <p className="tv-error">
           {translate('补充服务条款后买家才能预约。这张卡还没有通过审核的服务条款，买家暂时不能下单。')}
-          <ManageButton look="is-link" text="补充服务条款" act="revise" busy={busy} isOwnBusy={isOwnBusy} onPress={onManage} />
+          <ManageButton look="is-link" text="补充服务条款" act="revise" card={card} busy={busy} onPress={onManage} />
         </p>
       )}
       <footer>
-        {isOwnBusy && busy.act === 'open' ? (
+        {isOpening ? (
           <span>
             <i className="tv-spinner" aria-hidden />
             {translate('正在打开编辑会话…')}
@@ -73,19 +74,20 @@ export function CapabilityTile({ card, busy, onOpen, onManage }: CapabilityTileP
             <ArrowRight className="tv-icon is-small" aria-hidden />
           </span>
         )}
-        {id && <ManageButtons card={card} busy={busy} isOwnBusy={isOwnBusy} onPress={onManage} />}
+        {id && <ManageButtons card={card} busy={busy} onPress={onManage} />}
       </footer>
     </article>
   );
 }
 
 interface ManageProps {
-  readonly busy: CardDeskState['busy'];
-  readonly isOwnBusy: boolean;
+  readonly card: CapabilityCard;
+  readonly busy: string;
   readonly onPress: (key: ManageActionKey) => void;
 }
 
-function ManageButtons({ card, ...manage }: ManageProps & { readonly card: CapabilityCard }) {
+function ManageButtons(manage: ManageProps) {
+  const { card } = manage;
   const flags = capabilityManageFlags(card);
   const offered = (Object.keys(manageActions) as ManageActionKey[]).filter((key) => flags[manageActions[key].offeredBy]);
   if (offered.length === 0) return null;
@@ -111,13 +113,13 @@ interface ManageButtonProps extends ManageProps {
   readonly act: ManageActionKey;
 }
 
-const ManageButton = ({ look, text, act, busy, isOwnBusy, onPress }: ManageButtonProps) => (
+const ManageButton = ({ look, text, act, card, busy, onPress }: ManageButtonProps) => (
   <CommandButton
     look={`is-small ${look}`}
     text={text}
     busyText={text}
-    isBusy={isOwnBusy && busy?.act === act}
-    disabled={busy !== undefined}
+    isBusy={busy === cardCommand(act, card.id)}
+    disabled={busy !== ''}
     track={`${track}.${act}`}
     onPress={() => onPress(act)}
   />

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { capabilityConversationApi } from '#web/features/capability-publish/capabilityConversationApi.ts';
 import { MarketEmptyState, MarketSearchBar } from '#web/features/market/marketControls.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -31,9 +32,9 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
     [page],
     { fallback: '能力列表读取失败', keepOld: true },
   );
-  const [desk] = useState(() => createCardDesk(reload));
-  useEffect(() => desk.stop, [desk]);
-  const { busy, notice } = useController(desk);
+  const isShown = useIsShown();
+  const [desk] = useState(() => createCardDesk(reload, () => isShown.current));
+  const { busy, outcome } = useController(desk);
   useKeptFresh(reload, () => !loading && !busy);
   useEffect(() => subscribeRealtime(({ type }) => type === 'publish.review_changed' && reload()), [reload]);
 
@@ -66,7 +67,7 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
         />
       </div>
       <CatalogFilterChips label="状态" options={standingFilters} selected={standing} onPick={setStanding} />
-      {notice && <FollowedNotice {...notice} />}
+      {outcome && <FollowedNotice tone={outcome.isError ? 'error' : 'success'} text={outcome.text} />}
       {loading && !data && <LoadingSkeleton text="正在读取能力" />}
       {error && (
         <PageState
@@ -85,7 +86,7 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
               card={card}
               busy={busy}
               onOpen={() => void desk.openCard(card.id)}
-              onManage={(key) => void desk.runManageAction(key, card)}
+              onManage={(act) => void desk.manage(act, card)}
             />
           ))}
         </div>

@@ -86,11 +86,18 @@ test.each([
 test('whoever keeps an unsaved draft stays, though the card is already off the market', async () => {
   answer(true, false);
   const { desk, reload, writes } = open(draft);
-  await desk.runManageAction('revise', card);
+  await desk.manage('revise', card);
   expect([writes(), location.pathname, reload.mock.calls.length]).toEqual([['12/revise {}'], '/capabilities', 1]);
-  expect(desk.getState()).toEqual({
-    notice: { tone: 'success', text: '「Logo 设计」已退出市场并转为草稿，改完需重新提交审核，可随时点开卡片继续修改。' },
-  });
+  const text = '「Logo 设计」已退出市场并转为草稿，改完需重新提交审核，可随时点开卡片继续修改。';
+  expect(desk.getState().outcome).toMatchObject({ isError: false, text });
+});
+
+test('whoever has typed a new card, and saved nothing of it, is asked before another one takes its place', async () => {
+  answer(false);
+  localStorage.setItem('telvaro-text-v1:7:capability:4', JSON.stringify({ form: { capabilityName: '还没保存的' } }));
+  const { desk, writes } = open({ sessionId: 4 });
+  await desk.openCard('12');
+  expect([writes(), location.pathname]).toEqual([[], '/capabilities']);
 });
 
 test.each([
@@ -99,6 +106,6 @@ test.each([
 ])('a revision that fails at %s says how far it came', async (failing, text) => {
   answer(true);
   const { desk, reload } = open(null, failing);
-  await desk.runManageAction('revise', card);
-  expect([desk.getState(), reload.mock.calls.length]).toEqual([{ notice: { tone: 'error', text } }, 1]);
+  await desk.manage('revise', card);
+  expect([desk.getState().outcome, reload.mock.calls.length]).toEqual([expect.objectContaining({ isError: true, text }), 1]);
 });

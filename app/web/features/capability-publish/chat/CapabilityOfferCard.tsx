@@ -6,6 +6,7 @@ import { plainMoneyText } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Figures } from '#web/shared/ui/Figures.tsx';
 import { Fold } from '#web/shared/ui/Fold.tsx';
 
 interface CapabilityOfferCardProps {
@@ -29,14 +30,16 @@ export function CapabilityOfferCard({ form, isAdopted, children }: CapabilityOff
         </header>
         <p className="tv-muted">{tags.join(' · ')}</p>
         <strong>{packageName}</strong>
-        <dl className="tv-figures">
-          <Figure
-            label="服务包报价"
-            value={`${moneyText(plainMoneyText(priceAmount))} / ${translate(capabilityPriceUnitLabels.get(priceUnit) ?? priceUnit)}`}
-          />
-          <Figure label="交付时限" value={`${deliveryDays} ${translate('天')}`} />
-          <Figure label="包含修改" value={`${revisionCount} ${translate('次')}`} />
-        </dl>
+        <Figures
+          items={[
+            {
+              label: '服务包报价',
+              value: `${moneyText(plainMoneyText(priceAmount))} / ${translate(capabilityPriceUnitLabels.get(priceUnit) ?? priceUnit)}`,
+            },
+            { label: '交付时限', value: `${deliveryDays} ${translate('天')}` },
+            { label: '包含修改', value: `${revisionCount} ${translate('次')}` },
+          ]}
+        />
         <Facts
           items={[
             { label: '交付内容', value: deliverables.join('；') },
@@ -49,16 +52,6 @@ export function CapabilityOfferCard({ form, isAdopted, children }: CapabilityOff
       </div>
       <div className="tv-panel tv-formfoot">{children}</div>
     </section>
-  );
-}
-
-function Figure({ label, value }: { readonly label: string; readonly value: string }) {
-  const translate = useTranslate();
-  return (
-    <div>
-      <dt>{translate(label)}</dt>
-      <dd>{value}</dd>
-    </div>
   );
 }
 

@@ -51,14 +51,7 @@ export function NextStep({ desk, messages, follows, disabled, onPick, onOpenForm
     chips: chips.length > 0 && (
       // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring its own frame.
       <div role="group" aria-label={translate('快捷回复与补全建议')}>
-        <QuickAnswers
-          areSuggested
-          answers={chips}
-          disabled={disabled}
-          onlyForComposer={isUnsaved}
-          onPick={onPick}
-          track={`${track}.pickChip`}
-        />
+        <QuickAnswers answers={chips} disabled={disabled} onlyForComposer={isUnsaved} onPick={onPick} track={`${track}.pickChip`} />
       </div>
     ),
     suggestions: suggestions.length > 0 && (

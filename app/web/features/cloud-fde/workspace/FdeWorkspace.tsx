@@ -7,6 +7,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { bringIntoView } from '#web/shared/ui/CatalogTabs.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { CertificationView } from './CertificationView.tsx';
 import { EarningsView } from './EarningsView.tsx';
 import { HandoffNotices } from './HandoffNotices.tsx';
@@ -37,7 +38,7 @@ export function FdeWorkspace({ view }: { readonly view: FdeWorkspaceView }) {
     <div className="tv-stack">
       <PageBack to="/messages" label="返回消息" />
       <FdeTabs view={view} />
-      <p className="tv-muted">帮你办事，带你用懂 AI；持续跟到实际落地。</p>
+      <PageSubject text="帮你办事，带你用懂 AI；持续跟到实际落地。" />
       <DeskOutcome desk={desk} />
       <HandoffNotices desk={desk} />
       {data ? <View desk={desk} home={data} /> : !readError && <LoadingSkeleton variant="rows" text="正在读取真实服务数据…" />}
@@ -51,28 +52,27 @@ const tabs = [
   ['work', '我负责的'],
   ['certification', '认证与考核'],
   ['earnings', '积分与收益'],
+  ['learning', '我的提问与解释收藏'],
 ] as const;
 
 /** The directory stands behind "我的服务". */
 export const FdeTabs = ({ view }: { readonly view: FdeWorkspaceView | 'home' }) => {
   const translate = useTranslate();
-  const linkTo = (name: string) => ({
-    to: `/cloud-fde?view=${name}`,
-    'aria-current': name === view ? ('page' as const) : undefined,
-    'data-track': `features/cloud-fde/FdeTabs.${name}`,
-  });
   return (
-    <div className="tv-pagehead fde-head">
+    <div className="tv-pagehead">
       <nav className="tv-tabs" aria-label={translate('云 FDE')}>
         {tabs.map(([name, label]) => (
-          <Link key={name} ref={name === view ? bringIntoView : undefined} {...linkTo(name)}>
+          <Link
+            key={name}
+            ref={name === view ? bringIntoView : undefined}
+            to={`/cloud-fde?view=${name}`}
+            aria-current={name === view ? 'page' : undefined}
+            data-track={`features/cloud-fde/FdeTabs.${name}`}
+          >
             {label}
           </Link>
         ))}
       </nav>
-      <Link className="tv-button is-quiet" {...linkTo('learning')}>
-        我的提问与解释收藏
-      </Link>
     </div>
   );
 };

@@ -58,13 +58,11 @@ function AlertSubject({ view, role, children }: ReadAlert & { readonly children:
   const translate = useTranslate();
   return (
     <>
-      <PageSubject title={view.title || '紧急告警'} {...subjects[role ?? 'wearer']}>
-        <span className="tv-buttons">
-          <span className={`tv-tag ${hasEnded(view) ? 'is-success' : 'is-error'}`}>
-            {translate(hasEnded(view) ? '已确认安全' : '告警中')}
-          </span>
-          {children}
+      <PageSubject title={view.title || '紧急告警'} {...(role === 'contact' && contactSubject)}>
+        <span className={`tv-tag ${hasEnded(view) ? 'is-success' : 'is-error'}`}>
+          {translate(hasEnded(view) ? '已确认安全' : '告警中')}
         </span>
+        {children}
       </PageSubject>
       {!hasEnded(view) && <Notice tone="error" title={translate('告警中，待确认安全')} text={translate(urgentText(view, role))} />}
     </>
@@ -78,9 +76,9 @@ function urgentText(view: RiskAlertView, role: AlertRole | undefined): string {
   return isOwnAlarm ? '确认后这条紧急告警会结束。如果仍需要帮助，请不要确认，并尽快联系紧急联系人或拨打 120。' : '';
 }
 
-const subjects = {
-  wearer: { eyebrow: '紧急告警' },
-  contact: { eyebrow: '紧急联系人提醒', text: '你被设置为对方的紧急联系人。本页只读展示告警信息，不包含对方的健康原始数据。' },
+const contactSubject = {
+  eyebrow: '紧急联系人提醒',
+  text: '你被设置为对方的紧急联系人。本页只读展示告警信息，不包含对方的健康原始数据。',
 };
 
 const Denial = ({ reason, action }: { readonly reason: string; readonly action: ReactNode }) => (

@@ -68,9 +68,18 @@ export function ContactEditor({ start, contacts, isSaving, isLocked, isReading, 
     >
       {start.id && <KeptEdits edits={edits} saved={start} names={fieldNames} track={`${track}.dropEdits`} onDrop={write} />}
       <div className="tv-pair">
-        <TextField title="姓名" {...fieldOf('contactName')} autoFocus maxLength={64} placeholder="联系人姓名" track={`${track}.input`} />
+        <TextField
+          title="姓名"
+          required
+          {...fieldOf('contactName')}
+          autoFocus
+          maxLength={64}
+          placeholder="联系人姓名"
+          track={`${track}.input`}
+        />
         <TextField
           title="电话"
+          required
           {...fieldOf('contactPhone')}
           type="tel"
           maxLength={21}
@@ -78,7 +87,7 @@ export function ContactEditor({ start, contacts, isSaving, isLocked, isReading, 
           track={`${track}.input.2`}
         />
         <TextField title="关系" {...fieldOf('relationship')} maxLength={32} placeholder="如：配偶、父母、同事" track={`${track}.input.3`} />
-        <TextField title="优先级" {...fieldOf('priority')} type="number" min={1} max={100} track={`${track}.input.4`} />
+        <TextField title="优先级" required {...fieldOf('priority')} type="number" min={1} max={100} track={`${track}.input.4`} />
       </div>
       <Notice tone="error" text={translate(refusal)} />
       <div className="tv-formfoot">

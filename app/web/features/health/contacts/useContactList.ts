@@ -36,7 +36,7 @@ export function useContactList() {
       const failed = '保存回执未确认，请刷新名单核对';
       if (!id) {
         const payload = contactBody(form);
-        return guardedSlotWrite({ payload }, () => healthApi.createEmergencyContact(payload).then(() => '联系人已添加'), { failed });
+        return guardedSlotWrite({ payload }, () => healthApi.createEmergencyContact(payload).then(() => '联系人已添加'), failed);
       }
       // All is sent, but what another window has changed meanwhile must not be undone.
       const listed = await contacts.readAgain().catch(() => undefined);
@@ -46,16 +46,18 @@ export function useContactList() {
       }
       const held = listed.find((contact) => contact.id === id);
       const payload = contactBody(held ? mergeEdits(opened, form, formOf(held)) : form);
-      return guardedSlotWrite({ id, payload }, () => healthApi.updateEmergencyContact(id, payload).then(() => '联系人已更新'), { failed });
+      return guardedSlotWrite({ id, payload }, () => healthApi.updateEmergencyContact(id, payload).then(() => '联系人已更新'), failed);
     },
     /** Tells whether the contact is off the list. */
     async remove({ id, contactName }: EmergencyContact): Promise<boolean> {
       if (!(await businessDialog.confirm(`确认删除 ${contactName || '该联系人'}？`, '删除联系人'))) return false;
       setSave(false);
       const done = `已删除联系人「${contactName || id}」`;
-      return guardedSlotWrite({ action: 'remove', id }, () => healthApi.deleteEmergencyContact(id).then(() => done), {
-        failed: '删除回执未确认，请刷新核对',
-      });
+      return guardedSlotWrite(
+        { action: 'remove', id },
+        () => healthApi.deleteEmergencyContact(id).then(() => done),
+        '删除回执未确认，请刷新核对',
+      );
     },
     /** Tells whether the user has looked at the list and may change it again. */
     startAnew: () => acknowledgeSlot(reload, '请核对联系人名单。开始新操作不会重放上次请求。'),

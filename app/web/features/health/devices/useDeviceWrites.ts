@@ -29,7 +29,7 @@ export function useDeviceWrites({ readAgain, reload }: Pick<HealthRead<readonly 
 
   function write(kind: 'bind' | 'consent' | 'unbind', id: BusinessId | undefined, call: () => Promise<unknown>): Promise<boolean> {
     setSent(kind);
-    return guardedSlotWrite({ kind, id }, () => call().then(() => done), { failed });
+    return guardedSlotWrite({ kind, id }, () => call().then(() => done), failed);
   }
 
   const objectToCode = (text: string) => {

@@ -18,7 +18,7 @@ import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { OwnSummaries } from './OwnSummaries.tsx';
 import { PlazaForm } from './PlazaForm.tsx';
-import { isUnpublished, newPublication, sendPublication } from './plazaPublishing.ts';
+import { newPublication, sendPublication } from './plazaPublishing.ts';
 import { SummaryFeed } from './SummaryFeed.tsx';
 
 const track = 'pages/HealthPlazaPage';
@@ -43,10 +43,7 @@ export default function HealthPlazaPage() {
   /** One whose outcome is open goes out again as it was: the service knows it by its key. */
   async function publish(publication: HealthWrite) {
     setRevoked('');
-    const isDone = await writes.guardedSlotWrite(publication, () => sendPublication(publication), {
-      failed: '发布回执未确认，请核对原发布结果',
-      isUndone: (failure) => isUnpublished(publication, failure, async () => (await readAgain()).own.total),
-    });
+    const isDone = await writes.guardedSlotWrite(publication, () => sendPublication(publication), '发布回执未确认，请核对原发布结果');
     if (isDone) setAgreed(false);
   }
   async function revoke(id: BusinessId) {
@@ -106,7 +103,7 @@ export default function HealthPlazaPage() {
                 isPublishing={isBusy && !revoked}
                 isReading={loading}
                 onAgree={setAgreed}
-                onPublish={(choice) => publish(newPublication(choice, data.own.total))}
+                onPublish={(choice) => publish(newPublication(choice))}
               />
               <SummaryFeed first={data.feed} isReading={loading} isOutdated={isOutdated} />
             </>

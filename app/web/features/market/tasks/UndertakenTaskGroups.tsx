@@ -29,6 +29,7 @@ export function UndertakenTaskGroups({ rows, onOpen }: UndertakenTaskGroupsProps
 function UndertakenTaskCard({ item, onOpen }: { readonly item: UndertakenTaskRow; readonly onOpen: () => void }) {
   const translate = useTranslate();
   const isWhole = item.kind === 'whole';
+  const limit = { label: '时限', value: item.deadlineText };
   return (
     <article className="tv-card tv-offer">
       <button
@@ -42,7 +43,7 @@ function UndertakenTaskCard({ item, onOpen }: { readonly item: UndertakenTaskRow
         <h3 className="tv-clamp">{item.title}</h3>
         <span className="tv-money">{item.price}</span>
       </header>
-      <Facts items={[{ label: '时限', value: item.deadlineText }]} />
+      <Facts items={[item.isLate ? { ...limit, value: `${limit.value} · 已逾期`, tone: 'danger' } : limit]} />
       <button type="button" className="tv-button is-primary" data-track="MarketPages.onOpen.3" onClick={onOpen}>
         {item.nextAction}
       </button>

@@ -1,6 +1,7 @@
 import { pickNumber, pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import { readBusinessId } from '#web/shared/api/businessId.ts';
-import { timeText } from '#web/shared/format/serviceTime.ts';
+import { serviceNow } from '#web/shared/api/serviceClock.ts';
+import { parseServiceTime, timeText } from '#web/shared/format/serviceTime.ts';
 import { clampText, moneyText, textOr } from '#web/shared/format/text.ts';
 
 /** A node that the user has taken, or a task taken as a whole. */
@@ -10,6 +11,9 @@ export function toUndertakenTaskRow(row: Row) {
   const kind = row.kind === 'whole' ? 'whole' : 'node';
   const taskId = pickText(row, 'taskId');
   const nodeId = pickText(row, 'nodeId');
+  /** A value of `undertakenGroupOptions`. */
+  const group = ['review', 'done'].find((name) => name === row.group) ?? 'progress';
+  const dueAt = parseServiceTime(row.deadlineText);
   return {
     kind,
     taskId,
@@ -20,8 +24,8 @@ export function toUndertakenTaskRow(row: Row) {
     price: moneyText(pickNumber(row, 'amount')),
     statusText: cut(row.statusText, 8) || '进行中',
     deadlineText: kind === 'whole' ? timeText(row.deadlineText, '未约定') : cut(row.deadlineText, 20) || '未约定',
-    /** A value of `undertakenGroupOptions`. */
-    group: ['review', 'done'].find((group) => group === row.group) ?? 'progress',
+    isLate: group === 'progress' && dueAt > 0 && dueAt < serviceNow(),
+    group,
     nextAction: cut(row.nextAction, 6) || '查看',
   };
 }

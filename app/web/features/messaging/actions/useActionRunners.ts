@@ -28,7 +28,11 @@ export function useActionRunners({ inbox, chat, notify }: RunnerContext) {
   const run = useCallback(
     (action: () => Promise<unknown>, successText: string, readAgain: () => Promise<unknown>, setRunning: (isRunning: boolean) => void) => {
       const perform = async () => {
-        await action();
+        await action().catch((failure: unknown) => {
+          // It may be done all the same: of a lost answer only the conversation tells.
+          void readAgain();
+          throw failure;
+        });
         notify(successText);
         await readAgain();
       };

@@ -122,6 +122,18 @@ test.each([
   await waitFor(() => expect([notify.mock.calls.at(-1)?.[0], chat.getState().actionError === '']).toEqual([notice, isThere]));
 });
 
+test('when the answer to leaving a group is lost, the list tells that it is left', async () => {
+  let rows = inboxRows;
+  const leave = () => {
+    rows = inboxRows.slice(1);
+    return lost();
+  };
+  const { run, inbox } = await open('5', { 'im/inbox': () => data(rows)(), leave });
+  await run((actions) => actions.conversation.onLeave());
+  await act(async () => within(screen.getByRole('alertdialog')).getByRole('button', { name: '退出群聊' }).click());
+  await waitFor(() => expect(inbox.find('5')).toBeUndefined());
+});
+
 test('the reaction that the viewer has given already is taken back', async () => {
   const { run, posts, message } = await open('5');
   await run((actions) => actions.message.onReaction({ ...message, viewerReactionCode: 'like' }, 'like'));

@@ -49,17 +49,16 @@ test('a message that was called off after a lost answer can be scheduled again',
 
 test('a message is scheduled once, however often it is tried, and can be called off', async () => {
   const waiting: object[] = [];
-  let isCut = true;
+  const faults = ['request', 'answer'];
   const calls = serve(({ path, body }) => {
     if (path.endsWith('/cancel')) waiting.pop();
-    if (path.endsWith('/schedule')) {
-      if (!isCut) return json({ code: 0, data: {} });
-      isCut = false;
-      waiting.push({ id: 1, conversationId: 5, ...JSON.parse(body) });
-      throw new TypeError('Failed to fetch');
-    }
-    return json({ code: 0, data: { list: waiting } });
+    if (!path.endsWith('/schedule')) return json({ code: 0, data: { list: waiting } });
+    const fault = faults.shift();
+    if (fault !== 'request') waiting.push({ id: 1, conversationId: 5, ...JSON.parse(body) });
+    if (fault) throw new TypeError('Failed to fetch');
+    return json({ code: 0, data: {} });
   });
+  const sent = () => calls.filter(({ path }) => path.endsWith('/schedule')).map(({ body }) => JSON.parse(body));
   const onScheduled = vi.fn();
   render(<ScheduleSendDialog conversationId="5" text=" 明早九点 " onScheduled={onScheduled} onClose={vi.fn()} />);
   const time = screen.getByLabelText<HTMLInputElement>('定时发送时间');
@@ -67,17 +66,17 @@ test('a message is scheduled once, however often it is tried, and can be called 
 
   fireEvent.change(time, { target: { value: time.min.replace(/T.*/, 'T00:00') } });
   await press('确定定时发送');
-  expect([screen.getByRole('alert').textContent, calls.length]).toEqual(['发送时间至少要在 1 分钟之后', 1]);
+  expect([screen.getByRole('alert').textContent, sent()]).toEqual(['发送时间至少要在 1 分钟之后', []]);
 
   fireEvent.change(time, { target: { value: picked } });
   await press('确定定时发送');
-  // The answer was lost, but the message stands in the list.
-  await screen.findByRole('button', { name: '取消' });
-  expect([screen.getAllByRole('alert').length, onScheduled.mock.calls.length]).toEqual([1, 0]);
+  await vi.waitFor(() => expect(screen.getByRole('alert').textContent).not.toContain('1 分钟'));
+  expect(onScheduled.mock.calls).toHaveLength(0);
+  // The answer is lost this time, but the message stands in the list.
   await press('确定定时发送');
   await screen.findByText(`已设置在 ${picked.replace('T', ' ')} 发送`);
   expect([screen.queryByRole('button', { name: '确定定时发送' }), onScheduled.mock.calls.length]).toEqual([null, 1]);
-  const [first, second] = calls.filter(({ path }) => path.endsWith('/schedule')).map(({ body }) => JSON.parse(body));
+  const [first, second] = sent();
   expect(first).toMatchObject({ content: '明早九点', silent: false, clientMessageId: expect.stringMatching(/^sched-/) });
   expect(second).toEqual(first);
 

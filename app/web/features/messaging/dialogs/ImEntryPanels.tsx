@@ -4,6 +4,7 @@ import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import { imApi, newClientOperationId } from '#web/features/messaging/imApi.ts';
 import { extractInviteToken } from '#web/features/messaging/inviteToken.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { unlessDone } from '#web/shared/commands/confirmWrite.ts';
 import { createRequestKeys, payloadSignature } from '#web/shared/commands/requestKeys.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -11,7 +12,13 @@ import { ignoringDoubleClicks } from '#web/shared/ui/ignoringDoubleClicks.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ModalFrame } from './ModalFrame.tsx';
-import { parseScheduleInput, type ScheduledMessageItem, schedulePickerBounds, toScheduledMessageItems } from './scheduledMessages.ts';
+import {
+  isAmong,
+  parseScheduleInput,
+  type ScheduledMessageItem,
+  schedulePickerBounds,
+  toScheduledMessageItems,
+} from './scheduledMessages.ts';
 import './ImEntryPanels.css';
 
 interface InviteJoinPanelProps {
@@ -120,10 +127,8 @@ export function ScheduleSendDialog({ conversationId, text, replyTo, onScheduled,
   const [notice, setNotice] = useState('');
   const [error, setError] = useState('');
   const [ids] = useState(() => createRequestKeys(() => newClientOperationId('sched')));
-  const waiting = useLatestRead(async () => toScheduledMessageItems(await imApi.getScheduledMessages(), conversationId), [conversationId], {
-    fallback: '待发送消息加载失败',
-    keepOld: true,
-  });
+  const readWaiting = async () => toScheduledMessageItems(await imApi.getScheduledMessages(), conversationId);
+  const waiting = useLatestRead(readWaiting, [conversationId], { fallback: '待发送消息加载失败', keepOld: true });
 
   async function schedule() {
     setNotice('');
@@ -131,13 +136,16 @@ export function ScheduleSendDialog({ conversationId, text, replyTo, onScheduled,
     if ('error' in picked) return setError(picked.error);
     const send = async () => {
       const message = { content, scheduledAt: picked.date, silent, replyToMessageId: answered?.id };
-      await imApi.scheduleMessage(conversationId, { ...message, clientMessageId: ids.keyFor(payloadSignature(message)) });
+      const clientMessageId = ids.keyFor(payloadSignature(message));
+      // Whoever took a lost answer for a failure would send the message by hand, too.
+      await unlessDone(imApi.scheduleMessage(conversationId, { ...message, clientMessageId }), async () =>
+        isAmong(await readWaiting(), message),
+      );
       setContent('');
       setNotice(`${translate('已设置在')} ${time.replace('T', ' ')} ${translate('发送')}`);
       onScheduled();
     };
     await runOperation(send, { setRunning: setSubmitting, setError, fallback: '定时发送失败' });
-    // Also after a failure: when only the answer was lost, the message stands in the list.
     waiting.reload();
   }
 

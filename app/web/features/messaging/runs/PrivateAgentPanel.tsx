@@ -1,13 +1,11 @@
 import { Bot } from 'lucide-react';
 import { useDeferredValue, useEffect, useState } from 'react';
-import { profileDisplayName, useAuth } from '#web/features/auth/AuthProvider.tsx';
-import { pickText } from '#web/shared/api/answerReaders.ts';
+import { OwnAvatar } from '#web/features/auth/OwnAvatar.tsx';
 import { ImageAttachmentPreview } from '#web/shared/files/ImageAttachmentPreview.tsx';
 import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
 import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { RichText } from '#web/shared/ui/RichText.tsx';
-import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { AgentArtifactCard } from './AgentArtifactCard.tsx';
 import { isUnderWay, type PrivateRun, runStatusLabels } from './privateRuns.ts';
 import { ReplyActions, type ReplyActionsProps } from './ReplyActions.tsx';
@@ -23,10 +21,9 @@ export const PrivateAgentPanel = ({ part, ...panel }: PrivateAgentPanelProps) =>
 
 function Instruction({ run }: { readonly run: PrivateRun }) {
   const translate = useTranslate();
-  const { profile } = useAuth();
   return (
     <article className="tv-message is-mine private-run">
-      <UserAvatar src={pickText(profile ?? {}, 'avatarUrl', 'avatar')} name={profileDisplayName(profile)} />
+      <OwnAvatar />
       <span className="tv-message-name">
         {translate('你')} · {translate('仅自己可见')}
       </span>

@@ -107,6 +107,7 @@ function IdentityField({ name, entry, disabled, onChange }: IdentityFieldProps) 
   return (
     <TextField
       title={label}
+      required
       maxLength={length}
       autoComplete="off"
       spellCheck={false}

@@ -1,3 +1,4 @@
+import { Gift } from 'lucide-react';
 import { useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -23,10 +24,12 @@ export default function InvitePage() {
       <PageSubject
         eyebrow="邀请"
         text={`好友注册 7 天内填写你的邀请码，并完成第一个任务验收后，你获得 ${data?.reward ?? '—'} 奖励。 如果那个任务的托管资金发生过退款，这笔奖励不发放。`}
-      />
+      >
+        <RefreshButton isReading={loading} track={`${track}.load`} onPress={reload} />
+      </PageSubject>
       <Notice tone="error" text={translate(error)} />
       <div className="tv-panels">
-        <CodePanel stats={data} loading={loading} onReload={reload} />
+        <CodePanel stats={data} loading={loading} />
         <Panel
           title="邀请记录"
           text={data && (data.boundCode ? `你自己是通过邀请码 ${data.boundCode} 加入的。` : '你没有绑定过别人的邀请码。')}
@@ -34,6 +37,7 @@ export default function InvitePage() {
           {!data && loading && <LoadingSkeleton variant="rows" text="正在读取邀请记录" />}
           {data?.friends.length === 0 && (
             <div className="tv-empty">
+              <Gift className="tv-icon" aria-hidden />
               <h3>{translate('还没有人通过你的邀请码注册')}</h3>
               <p>{translate('有人绑定后，这里会出现真实的邀请记录与奖励状态。')}</p>
             </div>
@@ -49,10 +53,9 @@ export default function InvitePage() {
 interface CodePanelProps {
   readonly stats: InviteStats | undefined;
   readonly loading: boolean;
-  readonly onReload: () => void;
 }
 
-function CodePanel({ stats, loading, onReload }: CodePanelProps) {
+function CodePanel({ stats, loading }: CodePanelProps) {
   const translate = useTranslate();
   const [copied, setCopied] = useState<{ readonly code: string; readonly isCopied: boolean }>();
   const code = stats?.code ?? '';
@@ -73,7 +76,6 @@ function CodePanel({ stats, loading, onReload }: CodePanelProps) {
       )}
       <div className="tv-buttons">
         <CommandButton look="is-primary" text="复制邀请码" disabled={loading || !code} track={`${track}.copyCode`} onPress={copy} />
-        <RefreshButton isReading={loading} track={`${track}.load`} onPress={onReload} />
       </div>
       <p className="tv-hint">
         {translate(
@@ -91,7 +93,7 @@ function FriendRows({ friends }: Pick<InviteStats, 'friends'>) {
     <section className="invite-list" aria-label={translate('邀请记录')} tabIndex={0}>
       <ul className="tv-rows">
         {friends.map(({ id, name, time, reward, status, note }) => (
-          <li key={id} className="tv-row is-wrapping">
+          <li key={id} className="tv-row">
             <div className="tv-row-main">
               <strong>
                 {name} <span className="tv-tag">{translate(status)}</span>

@@ -5,6 +5,7 @@ import { moneyText, textOr } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Figures } from '#web/shared/ui/Figures.tsx';
+import { Fold } from '#web/shared/ui/Fold.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
@@ -13,7 +14,6 @@ import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { type AccountReaders, readAccountStanding } from './accountStanding.ts';
 import { PracticeRecords } from './PracticeRecords.tsx';
 import type { Reputation } from './practiceRecords.ts';
-import './PracticeOverview.css';
 
 /** What the user's finished work says of them, and how their account stands. */
 export function PracticeOverview(readers: AccountReaders) {
@@ -62,13 +62,15 @@ function AccountStanding({ userId, ...readers }: AccountReaders & { readonly use
           </Panel>
         </aside>
       </div>
-      <p className="tv-hint practice-note">
-        {withCode(
-          translate(
-            '资料来自 `/app-api/vizid/app/user/profile`，信誉来自 `/app-api/vizid/app/reputation/{userId}`，履历来自 `/app-api/vizid/app/user/practice-record/page`。',
-          ),
-        )}
-      </p>
+      <Fold title="凭证信息">
+        <p className="tv-hint">
+          {withCode(
+            translate(
+              '资料来自 `/app-api/vizid/app/user/profile`，信誉来自 `/app-api/vizid/app/reputation/{userId}`，履历来自 `/app-api/vizid/app/user/practice-record/page`。',
+            ),
+          )}
+        </p>
+      </Fold>
     </>
   );
 }

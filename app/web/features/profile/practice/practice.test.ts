@@ -2,14 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { createPracticeDesk } from './practiceDesk.ts';
-import { dayText, figureText, toPracticePage, toReputation } from './practiceRecords.ts';
+import { figureText, toPracticePage, toReputation } from './practiceRecords.ts';
 
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
 
-test('figures and days are read at a glance', () => {
+test('figures are read at a glance', () => {
   expect([4, 4.56, '5.0', null, ''].map((value) => figureText(value))).toEqual(['4', '4.6', '5', '—', '—']);
   expect(figureText(87.25, '%')).toBe('87.3%');
-  expect(['2026-12-30 09:05:00', '2026-12-30T09:05:00', ''].map(dayText)).toEqual(['2026.12.30', '2026.12.30', '时间待回读']);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import { isSet, pickNumber, pickText, type Row, readEach, readList, readPage, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { timeText } from '#web/shared/format/serviceTime.ts';
 import { textOr } from '#web/shared/format/text.ts';
 
 export type PracticePage = ReturnType<typeof toPracticePage>;
@@ -12,8 +13,6 @@ export function figureText(value: unknown, unit = ''): string {
   if (!text || Number.isNaN(number)) return text || '—';
   return `${Number.isInteger(number) ? number : number.toFixed(1)}${unit}`;
 }
-
-export const dayText = (time: string): string => time.replace(/[ T].*$/, '').replaceAll('-', '.') || '时间待回读';
 
 export function toPracticePage(answer: unknown) {
   const page = readPage(toPracticeRecord)(answer);
@@ -35,7 +34,11 @@ function toPracticeRecord(row: Row) {
     id: pickText(row, 'id'),
     title: pickText(row, 'practiceTitle', 'nodeTitle', 'taskTitle') || '实践履历',
     score: figureText(row.score),
-    about: [dayText(pickText(row, 'passedTime', 'createTime')), pickText(row, 'categoryCode'), pickText(row, 'roleType')].filter(Boolean),
+    about: [
+      timeText(pickText(row, 'passedTime', 'createTime'), '时间待回读'),
+      pickText(row, 'categoryCode'),
+      pickText(row, 'roleType'),
+    ].filter(Boolean),
     tags: readList(row.capabilityTags)
       .map((tag) => textOr(tag))
       .filter(Boolean)

@@ -11,6 +11,7 @@ import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import type { TodoAction, TodoItem, TodoScope } from './todoApi.ts';
@@ -46,8 +47,10 @@ export function TodoList() {
           label="待办分组"
           track={`${track}.scope`}
         />
-        <RefreshButton look="is-quiet" isReading={isReading} track={`${track}.refresh`} onPress={refresh} />
       </div>
+      <PageSubject text="聊天转来的事项，完成或撤销后不再计入待办。">
+        <RefreshButton isReading={isReading} track={`${track}.refresh`} onPress={refresh} />
+      </PageSubject>
       <Notice tone="error" text={translate(outcome?.isError ? outcome.text : readError)}>
         <CommandButton look="is-small" text="重试" disabled={isActing} track={`${track}.retry`} onPress={refresh} />
       </Notice>

@@ -103,9 +103,10 @@ function DeliveredFile({ name, load }: { readonly name: string; readonly load: (
   );
 }
 
-function statusOf({ order, settlement }: DeliveredOrder, { status, acceptanceId }: ServiceDelivery): string {
-  // In a dispute and after it nobody waits for the buyer.
+function statusOf({ order, settlement, isRevising }: DeliveredOrder, { status, acceptanceId }: ServiceDelivery): string {
+  // In a dispute and after it nobody waits for the buyer, nor while they wait for a better version.
   if (status === 'submitted' && !isUntouched(order)) return serviceOrderPhaseLabel(order);
+  if (status === 'submitted' && isRevising) return '修订中';
   if (status !== 'accepted_pending_settlement') return serviceDeliveryStatusLabel(status);
   if (settlement && !settlement.receipt) return '已验收，待结算';
   return settlement?.receipt?.acceptanceId === acceptanceId ? '已验收，已结算至钱包' : '已验收，结算状态待确认';

@@ -1,5 +1,5 @@
 import { useParams } from 'react-router';
-import { executionTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
+import { executionTypeLabel, inputTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
 import { contentTypeLabels, reasoningEffortLabels } from '#web/live/catalog/agentServiceCard.ts';
 import { labelOf } from '#web/live/catalog/reading.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
@@ -10,6 +10,7 @@ import { Facts } from '#web/shared/ui/Facts.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { ServiceOffer } from './ServiceOffer.tsx';
 import { ServiceRules } from './ServiceRules.tsx';
@@ -45,13 +46,9 @@ function Listing({ listing, orderPath }: { readonly listing: ServiceListing; rea
   const agentName = listing.agentName || translate('未填写名称');
   return (
     <>
-      <header className="tv-subject">
-        <div>
-          <small>{`${translate('执行智能体：')}${agentName}`}</small>
-          <h2>{listing.title}</h2>
-        </div>
+      <PageSubject eyebrow={`${translate('执行智能体：')}${agentName}`} title={listing.title}>
         <span className={`tv-tag ${listing.isOnline ? 'is-success' : ''}`}>{translate(availabilityOf(listing))}</span>
-      </header>
+      </PageSubject>
       <div className="tv-columns">
         <div className="tv-panels">
           <section className="tv-panel">
@@ -121,7 +118,7 @@ function OutsideData({ listing: { executionType, inputs } }: { readonly listing:
       <p>{`输入将经Telvaro发送给卖家授权的${executionTypeLabel(executionType)}应用。模型未公开时不作推测，远程执行结果由卖家复核后正式交付。`}</p>
       <ul>
         {inputs.map(({ name, label, type, required }) => (
-          <li key={name}>{[label, type, required && translate('必填')].filter(Boolean).join(' · ')}</li>
+          <li key={name}>{[label, translate(inputTypeLabel(type)), required && translate('必填')].filter(Boolean).join(' · ')}</li>
         ))}
       </ul>
     </section>

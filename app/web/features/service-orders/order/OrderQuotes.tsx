@@ -28,9 +28,11 @@ export function OrderQuotes({ desk, order, viewerId }: OrderQuotesProps) {
   if (order.quotes.length === 0 && !mayWithdraw) return null;
   return (
     <section className="tv-panel" aria-label={translate('报价记录')}>
-      <header className="tv-panel-head">
-        <h2>{translate('报价记录')}</h2>
-      </header>
+      {order.quotes.length > 0 && (
+        <header className="tv-panel-head">
+          <h2>{translate('报价记录')}</h2>
+        </header>
+      )}
       {order.quotes.length > 0 && (
         <ol className="tv-rows">
           {order.quotes.map((quote, place) => (
@@ -59,7 +61,7 @@ function BuyerAnswer({ desk, order, viewerId }: OrderQuotesProps) {
   const hint = isOpen ? '确认后将固定需求、报价及服务版本；本次确认不会扣款。' : '报价已过期，请卖家重新报价。';
   return (
     <>
-      <OrderFault text={error} />
+      <OrderFault isFollowed text={error} />
       <div className="tv-buttons is-end">
         <CommandButton text="撤回委托" disabled={isBusy} track={`${track}.withdraw`} onPress={() => desk.perform('withdraw')} />
       </div>

@@ -95,7 +95,14 @@ export function QuoteForm({ desk, order, viewerId }: QuoteFormProps) {
       <div className="tv-formfoot">
         <p className="tv-hint">{translate('接不了这张委托可以直接婉拒，买家会收到通知；不回应的询价到期自动关闭，并计入「响应较慢」。')}</p>
         <CommandButton look="is-danger" text="婉拒这张委托" disabled={isBusy} track={`${track}.decline`} onPress={decline} />
-        <CommandButton text="提交报价" look="is-primary" isBusy={busy === 'quote'} disabled={isBusy} track={`${track}.submitQuote`} />
+        {/* Nobody waits for another quote. */}
+        <CommandButton
+          text="提交报价"
+          look={order.status === 'requested' ? 'is-primary' : ''}
+          isBusy={busy === 'quote'}
+          disabled={isBusy}
+          track={`${track}.submitQuote`}
+        />
       </div>
     </form>
   );

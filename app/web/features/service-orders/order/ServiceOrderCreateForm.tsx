@@ -21,6 +21,7 @@ import { focusFault } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 
 const track = 'pages/AgentServiceOrdersPage';
 const longestRequirement = 6000;
@@ -64,8 +65,10 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
   }
   const show = useEffectEvent(() => {
     const taken = command.take();
-    forgetSent(taken?.command.wanted);
-    if (taken) navigate(`/agents/orders/${taken.record.id}`, { replace: true });
+    // Another window has ordered something else.
+    if (!taken || (taken.isOfOtherWindow && taken.command.wanted.requirement !== text)) return;
+    forgetSent(taken.command.wanted);
+    navigate(`/agents/orders/${taken.record.id}`, { replace: true });
   });
   useEffect(() => {
     if (made) show();
@@ -91,15 +94,7 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
       </Notice>
       <OpenNewRecord command={command} label="上次提交的结果未确认" track={track} />
       {loading && <LoadingSkeleton variant="rows" count={2} text="正在读取服务…" />}
-      {listing && (
-        <header className="tv-subject">
-          <div>
-            <small>{translate('提交服务需求')}</small>
-            <h2>{listing.title}</h2>
-            <p className="tv-lines">{listing.summary}</p>
-          </div>
-        </header>
-      )}
+      {listing && <PageSubject eyebrow="提交服务需求" title={listing.title} text={listing.summary} />}
       <div className="tv-panels">
         <div className="tv-panel">
           {listing && isOutside && (
@@ -117,6 +112,7 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
           )}
           <DeskText
             label="工作需求"
+            required
             rows={8}
             longest={longestRequirement}
             placeholder="说明工作目标、希望收到的成果和验收要求"

@@ -9,7 +9,7 @@ import { epochSecondsText, serviceOrderCloseReasonLabel, serviceOrderPhaseLabel 
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
-import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { moneyText } from '#web/shared/format/text.ts';
@@ -52,7 +52,7 @@ export function ServiceOrderDetail({ orderId, viewerId }: ServiceOrderDetailProp
   // biome-ignore lint/correctness/useExhaustiveDependencies: a notice about this order leads to the page that is open already.
   useEffect(() => void desk.refresh(), [desk, key]);
   useOnceOnline(readError !== '', refresh);
-  useKeptFresh(desk.refresh, () => !desk.getState().busy);
+  useKeptFresh(desk.refresh, () => !desk.getState().busy, toldByNotices);
   const isRunning = reading !== undefined && paidStageOf(reading) === 'running';
   // Both sides wait for an agent at work, which is done in minutes.
   useEffect(() => (isRunning ? pollWhileVisible({ everyMs: 5_000, tick: desk.refresh }) : undefined), [desk, isRunning]);
@@ -175,8 +175,9 @@ function ClosedNotice({ order }: { readonly order: ServiceOrder }) {
   );
 }
 
-function deadlineText({ status, quoteDeadlineAt, paymentDeadlineAt }: ServiceOrder): string {
+function deadlineText({ status, quotes: [quote], quoteDeadlineAt, paymentDeadlineAt }: ServiceOrder): string {
   const [quoteTime, payTime] = [epochSecondsText(quoteDeadlineAt), epochSecondsText(paymentDeadlineAt)];
   if (status === 'requested' && quoteTime) return `卖家需在 ${quoteTime} 前报价或婉拒，逾期未回应将自动关闭。`;
+  if (status === 'quoted' && quote) return `报价有效至 ${epochSecondsText(quote.validUntil)}`;
   return status === 'awaiting_payment' && payTime ? `请在 ${payTime} 前完成付款，逾期订单将自动关闭。` : '';
 }

@@ -6,7 +6,7 @@ import { serviceOrderCloseReasonLabel, serviceOrderPhaseLabel } from '#web/featu
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -18,18 +18,32 @@ const track = 'pages/AgentServiceOrdersPage';
 
 interface ServiceOrderListProps {
   readonly viewerId: BusinessId;
-  /** What each order that waits for the viewer waits for. */
-  readonly labels: ReadonlyMap<string, string> | undefined;
   /** The user reads all again. */
   readonly onRefresh: () => void;
 }
 
+/** A page of the list. What waits for the user stands first on the first one, however many came after it. */
+async function readOrders(pageNo: number, signal: AbortSignal) {
+  const noLabels: ReadonlyMap<string, string> = new Map();
+  const [{ list, total }, labels] = await Promise.all([
+    serviceOrderApi.page(pageNo, signal),
+    serviceOrderApi.todo(signal).then(
+      (todo) => todo.labels,
+      () => noLabels,
+    ),
+  ]);
+  const ids = pageNo === 1 ? [...labels.keys()].slice(0, ordersPerPage) : [];
+  // One that cannot be read now still stands on its own page.
+  const find = (id: string) => list.find((order) => order.id === id) ?? serviceOrderApi.detail(id, signal).catch(() => undefined);
+  const waiting = (await Promise.all(ids.map(find))).filter((order) => order !== undefined);
+  return { pageNo, total, labels, list: [...waiting, ...list.filter(({ id }) => !ids.includes(id))] };
+}
+
 /** What the user has ordered of agents, and what others have ordered of theirs. */
-export function ServiceOrderList({ viewerId, labels, onRefresh }: ServiceOrderListProps) {
+export function ServiceOrderList({ viewerId, onRefresh }: ServiceOrderListProps) {
   const translate = useTranslate();
   const [pageNo, setPageNo] = useState(1);
-  const readOrders = async (signal: AbortSignal) => ({ ...(await serviceOrderApi.page(pageNo, signal)), pageNo });
-  const orders = useLatestRead(readOrders, [pageNo], { fallback: '订单读取失败', keepOld: true });
+  const orders = useLatestRead((signal) => readOrders(pageNo, signal), [pageNo], { fallback: '订单读取失败', keepOld: true });
   // The rows stay while the same page is read again, but not once that has failed.
   const shown = !orders.error && orders.data?.pageNo === pageNo ? orders.data : undefined;
   const { list = [] } = shown ?? {};
@@ -38,14 +52,14 @@ export function ServiceOrderList({ viewerId, labels, onRefresh }: ServiceOrderLi
     orders.reload();
     onRefresh();
   }
-  useKeptFresh(orders.reload, () => !orders.loading);
+  useKeptFresh(orders.reload, () => !orders.loading, toldByNotices);
   return (
     <section className="tv-stack" aria-label={translate('服务订单')}>
       <div className="tv-buttons is-end">
         <Link className="tv-button is-quiet" to="/agents?view=mine&source=purchased" data-track={`${track}.purchased`}>
           {translate('历史已购服务')}
         </Link>
-        <RefreshButton label="刷新订单" look="" isReading={orders.loading && !shown} track={`${track}.refreshList`} onPress={refresh} />
+        <RefreshButton label="刷新订单" isReading={orders.loading && !shown} track={`${track}.refreshList`} onPress={refresh} />
       </div>
       <Notice tone="error" text={translate(orders.error)} />
       {orders.loading && !shown && <LoadingSkeleton variant="rows" text="正在读取订单…" />}
@@ -55,7 +69,7 @@ export function ServiceOrderList({ viewerId, labels, onRefresh }: ServiceOrderLi
             <ul className="tv-rows" aria-label={translate('订单列表')}>
               {list.map((order) => (
                 <li key={order.id}>
-                  <OrderRow order={order} viewerId={viewerId} waitsFor={labels?.get(order.id) ?? ''} />
+                  <OrderRow order={order} viewerId={viewerId} waitsFor={shown?.labels.get(order.id) ?? ''} />
                 </li>
               ))}
             </ul>

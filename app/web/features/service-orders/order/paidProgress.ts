@@ -58,8 +58,7 @@ export function paidStepOf(reading: OrderReading): RecordStep | undefined {
   if (!stage || !side) return disputeStepOf(reading);
   const title = stages[stage][side];
   if (stage === 'accept') return { title, text: acceptanceText(reading, side) };
-  const late = side === 'seller' ? lateText(reading) : '';
-  return { title, text: late, isLate: late !== '' };
+  return { title, ...deliveryLimit(reading, side) };
 }
 
 /** While the platform looks into the order, nothing else happens to it. */
@@ -89,10 +88,11 @@ function acceptanceText({ deliveries }: OrderReading, side: 'seller' | 'buyer'):
     : `买家未在 ${deadline} 前处理的，系统将自动确认验收并结算给你。`;
 }
 
-/** The seller hears of it before the buyer may have the money back. */
-function lateText({ refund }: OrderReading): string {
-  if (refund.status === 'rejected') return '';
-  const { deliveryDeadlineAt = 0, isDelivered } = refund.value;
-  const isLate = deliveryDeadlineAt > 0 && deliveryDeadlineAt * 1000 < serviceNow() && !isDelivered;
-  return isLate ? `已超过交付截止 ${epochSecondsText(deliveryDeadlineAt)}，请尽快交付。` : '';
+/** Until when the seller has to deliver. That this has passed both sides hear before the buyer may have the money back. */
+function deliveryLimit({ refund }: OrderReading, side: 'seller' | 'buyer'): Pick<RecordStep, 'text' | 'isLate'> {
+  const { deliveryDeadlineAt = 0, isDelivered = true } = refund.status === 'fulfilled' ? refund.value : {};
+  if (isDelivered || deliveryDeadlineAt === 0) return { text: '' };
+  const until = epochSecondsText(deliveryDeadlineAt);
+  if (deliveryDeadlineAt * 1000 >= serviceNow()) return { text: `交付截止 ${until}` };
+  return { text: `已超过交付截止 ${until}${side === 'seller' ? '，请尽快交付。' : '。'}`, isLate: true };
 }

@@ -167,6 +167,15 @@ test('a quote cannot be confirmed once its time is over', async () => {
   expect(confirm.disabled).toBe(true);
 });
 
+test('whoever confirms from the head of the page is led to why it failed', async () => {
+  vi.spyOn(businessDialog, 'confirm').mockResolvedValue(true);
+  openOrder(buyer, { status: 'quoted', quotes: [quoteUntil(Math.floor(Date.now() / 1000) + 60)] }, 'lost');
+  await press('确认报价');
+  const fault = await screen.findByText(/；请核对最新状态后重试/);
+  await waitFor(() => expect(document.activeElement?.contains(fault)).toBe(true));
+  expect(document.activeElement).not.toBe(document.body);
+});
+
 test('what an outside platform gets to see needs the consent of the buyer, and a lost answer makes no second order', async () => {
   const inputs = [{ name: 'city', label: '城市', type: 'string', required: true }];
   const listing = { id: '9', title: '行程助手', executionType: 'coze', inputs };
@@ -180,7 +189,7 @@ test('what an outside platform gets to see needs the consent of the buyer, and a
   });
   const open = () => show('/agents/services/9/order', <ServiceOrderCreateForm listingId="9" />);
   open();
-  await userEvent.type(await screen.findByRole('textbox', { name: '城市 *' }), '成都');
+  await userEvent.type(await screen.findByRole('textbox', { name: '城市' }), '成都');
   await userEvent.type(screen.getByRole('textbox', { name: '工作需求' }), '三天的行程');
   const submit = screen.getByRole<HTMLButtonElement>('button', { name: '提交需求' });
   expect(submit.disabled).toBe(true);
@@ -232,6 +241,25 @@ test('an order whose answer was lost is there, and what was written for it goes,
   expect(await screen.findByRole('textbox', { name: '工作需求' })).toHaveProperty('value', '');
 });
 
+test('what another window orders takes nobody away from what they are writing', async () => {
+  const calls = serve(({ path }) =>
+    json({ code: 0, data: path.endsWith('/77') ? { ...order, id: '77' } : { id: '12', title: '纪要整理' } }),
+  );
+  const router = show('/agents/services/12/order', <ServiceOrderCreateForm listingId="12" />);
+  await userEvent.type(await screen.findByRole('textbox', { name: '工作需求' }), '整理访谈');
+  const key = `telvaro-new-record-v1:${seller}:service-order:12`;
+  const sent = { requestId: 'r1', receipt: '77', earlier: [], wanted: { listingId: '12', requirement: order.requirement } };
+  localStorage.setItem(key, JSON.stringify(sent));
+  act(() => void window.dispatchEvent(new StorageEvent('storage', { key })));
+  await screen.findByText('上次提交的结果未确认');
+  localStorage.removeItem(key);
+  act(() => void window.dispatchEvent(new StorageEvent('storage', { key })));
+  await waitFor(() => expect(calls.some(({ path }) => path.endsWith('/77'))).toBe(true));
+  await act(() => new Promise(setImmediate));
+  expect(router.state.location.pathname).toBe('/agents/services/12/order');
+  expect(screen.getByRole('textbox', { name: '工作需求' })).toHaveProperty('value', '整理访谈');
+});
+
 test('a service is asked for only by an id that can be one', async () => {
   const calls = serve(() => json({ code: 0 }));
   show('/agents/services/x/order', <ServiceOrderCreateForm listingId="../agent/page" />);
@@ -248,18 +276,35 @@ test.each([
     { ...order, id: '8', buyerUserId: seller, status: 'closed', closeReason: 'declined' },
   ];
   serve(() => json({ code: 0, data: { list, total } }));
-  show('/agents', <ServiceOrderList viewerId={seller} labels={new Map([['7', '待报价']])} onRefresh={() => {}} />);
+  show('/agents', <ServiceOrderList viewerId={seller} onRefresh={() => {}} />);
   const [first, second] = await screen.findAllByRole('link', { name: /^订单 #/ });
   expect(first?.textContent).toContain('我提供的');
-  expect(first?.textContent).toContain('待报价');
   expect(second?.textContent).toContain('我购买的 · 卖家已婉拒');
   expect(screen.queryByText(/^当前第/)?.textContent ?? null).toBe(text);
+});
+
+test('what waits for the user stands first and says for what, though newer orders fill the page', async () => {
+  const items = [{ serviceOrderId: '7', label: '待报价' }];
+  const page = {
+    list: [
+      { ...order, id: '9' },
+      { ...order, id: '8' },
+    ],
+    total: 40,
+  };
+  serve(({ path }) =>
+    json({ code: 0, data: path.endsWith('/todo') ? { seller: { items }, total: 1 } : path.endsWith('/7') ? order : page }),
+  );
+  show('/agents', <ServiceOrderList viewerId={seller} onRefresh={() => {}} />);
+  const rows = await screen.findAllByRole('link', { name: /^订单 #/ });
+  expect(rows.map(({ textContent }) => textContent?.slice(0, 5))).toEqual(['订单 #7', '订单 #9', '订单 #8']);
+  expect(rows[0]?.textContent).toContain('待报价');
 });
 
 test('whoever comes back to the list finds what was ordered meanwhile, and keeps what stood there until then', async () => {
   const list = [order];
   serve(() => json({ code: 0, data: { list, total: list.length } }));
-  show('/agents', <ServiceOrderList viewerId={seller} labels={undefined} onRefresh={() => {}} />);
+  show('/agents', <ServiceOrderList viewerId={seller} onRefresh={() => {}} />);
   const first = await screen.findByRole('link', { name: /订单 #7/ });
   list.unshift({ ...order, id: '8' });
   act(() => void window.dispatchEvent(new Event('focus')));

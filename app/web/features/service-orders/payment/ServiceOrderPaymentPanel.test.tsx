@@ -50,6 +50,12 @@ test.each([
   ]);
 });
 
+test('the focus goes from the button to the code that takes its place', async () => {
+  openPanel(payable, { codeUrl: 'weixin://1' });
+  await pay();
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('heading', { name: '付款' })));
+});
+
 test.each(['paid', 'closed'])('an order that is %s meanwhile is told of once', async (status) => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   onTestFinished(() => void vi.useRealTimers());

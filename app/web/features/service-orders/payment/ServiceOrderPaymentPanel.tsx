@@ -1,5 +1,5 @@
 import { RefreshCw, ScanLine } from 'lucide-react';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
 import { checkoutReadinessLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
@@ -9,6 +9,9 @@ import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { PayCode } from '#web/shared/payment/PayCode.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import { createOrderPayment } from './orderPayment.ts';
 import './orderPayment.css';
@@ -38,15 +41,18 @@ export function ServiceOrderPaymentPanel({ order, onSettled }: ServiceOrderPayme
 
   const { data } = readiness;
   const isPayable = data !== undefined && (data.isAvailable || data.reason === 'payment_intent_missing');
-  const fault = error || readiness.error;
   const price = moneyText(order.quotes[0]?.amount, '');
-  const ask = () => void payment.requestCode();
+  const heading = useRef<HTMLHeadingElement>(null);
+  /** The button goes when the code comes, and the focus to the code. */
+  const ask = () => payment.requestCode().then(() => focusWhenIdle(heading.current));
   return (
     <section className="tv-panel" aria-label={translate('付款')}>
       <header className="tv-panel-head">
-        <h2>{translate('付款')}</h2>
+        <h2 ref={heading} tabIndex={-1}>
+          {translate('付款')}
+        </h2>
       </header>
-      {!data && !fault && (
+      {!data && !readiness.error && (
         <p role="status">
           <span className="tv-spinner" aria-hidden /> {translate('正在确认收银台状态…')}
         </p>
@@ -66,11 +72,8 @@ export function ServiceOrderPaymentPanel({ order, onSettled }: ServiceOrderPayme
           </button>
         </PayCode>
       )}
-      {fault && (
-        <p className="tv-error" role="alert">
-          {translate(fault)}
-        </p>
-      )}
+      <FollowedNotice tone="error" text={translate(error)} />
+      <Notice tone="error" text={translate(readiness.error)} />
       <p className="tv-hint">
         {translate('款项付给平台托管：卖家交付、你验收之后才结算给卖家；卖家逾期未交付或无法履约可原路全额退回，有争议由平台裁决。')}
       </p>

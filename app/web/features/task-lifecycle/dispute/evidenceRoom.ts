@@ -3,7 +3,7 @@ import { disputeApi } from '#web/shared/api/disputeApi.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { type TextRule, textByRules } from '#web/shared/format/textByRules.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
-import { canWithdraw, isEvidenceAddress, stageOf, toDispute } from './disputeRecord.ts';
+import { canWithdraw, type DisputeEvidence, isEvidenceAddress, stageOf, toDispute } from './disputeRecord.ts';
 
 export interface EvidenceDraft {
   readonly address: string;
@@ -36,11 +36,14 @@ export function createEvidenceRoom(disputeId: BusinessId) {
       if (fault) return desk.object('evidence', fault);
       const body = { fileUrl: address.trim(), description: description.trim() || undefined, evidenceType: type };
       const earlier = new Set(data?.evidence.map(({ id }) => id));
+      // The other side may bring the same file, and say something else of it.
+      const isOwn = ({ id, address, title }: DisputeEvidence) =>
+        !earlier.has(id) && address === body.fileUrl && title === (body.description ?? '');
       await desk.perform({
         name: 'evidence',
         content: body,
         send: (requestId) => disputeApi.uploadDisputeEvidence(disputeId, body, requestId),
-        find: async () => (await read()).evidence.find((one) => one.address === body.fileUrl && !earlier.has(one.id)),
+        find: async () => (await read()).evidence.find(isOwn),
         done() {
           onTaken();
           return '补充证据已写入证据室。';

@@ -1,8 +1,9 @@
-import { DeliverableStates } from '#web/features/task-lifecycle/taskRules.ts';
 import { claimStrategyLabels } from '#web/features/task-lifecycle/taskStates.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
+import { centsText, parseCents } from '#web/shared/format/money.ts';
 import { parseServiceTime, timeText } from '#web/shared/format/serviceTime.ts';
 import { taskStatusLabel } from '#web/shared/format/statusLabels.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
 import type { NextStep, TaskView } from './taskView.ts';
 
@@ -35,10 +36,10 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
     text: '提交后由发布方验收；被退回时可按意见重新提交。',
     status: toDeliver.length > 0 ? `有 ${toDeliver.length} 个节点等待执行或重新提交` : detail.wholeDelivery.stateText,
   }),
-  review: ({ toReview, detail }) => ({
+  review: ({ toReview }) => ({
     title: '发布方验收',
     text: '可以通过并结算，也可以要求补证、退回返工或发起争议。',
-    status: toReview.length > 0 ? `有 ${toReview.length} 个节点等待验收` : detail.wholeDelivery.stateText,
+    status: toReview.length > 0 ? `有 ${toReview.length} 个节点等待验收` : '',
   }),
   waiting: waitingTexts,
   whole_task: ({ nodes, wholeTaskSplit, claimableCount }) => ({
@@ -65,16 +66,27 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
 const endedText = '任务已结束，不再开放领取';
 
 /** Whom the viewer waits for. */
-function waitingTexts({ nodes, isPublisher, state, openDisputeId, detail: { wholeDelivery, poolListed } }: TaskView): StepTexts {
+function waitingTexts(view: TaskView): StepTexts {
+  const { nodes, ownNodes, inWork, isPublisher, state, openDisputeId, claimableCount, terms, detail } = view;
+  const { wholeDelivery, poolListed } = detail;
   if (openDisputeId) return { title: '争议处理中', text: '举证截止前双方都可以补充材料，之后由平台裁决。', status: '' };
-  if (!isPublisher) return { title: '等待验收', text: '发布方验收后会通知你。', status: wholeDelivery.stateText };
+  if (!isPublisher) {
+    const isAccepted =
+      ownNodes.length > 0 ? ownNodes.every(({ workflowState }) => workflowState === 'completed') : wholeDelivery.state === 'accepted';
+    return isAccepted
+      ? { title: '你的交付已通过验收', text: '发布方确认整单后，任务就完成了。', status: '' }
+      : { title: '等待验收', text: '发布方验收后会通知你。', status: claimableCount > 0 ? `另有 ${claimableCount} 个节点可领取` : '' };
+  }
   const free = nodes.filter(({ workflowState, withdrawn }) => workflowState === 'open_pool' && !withdrawn).length;
-  const isFree = nodes.length > 0 ? free > 0 : !wholeDelivery.providerUserId;
-  if (isFree && poolListed === 0 && free === nodes.length)
-    return { title: '任务已下架', text: '重新上架后，服务者才能看到并领取。', status: '' };
-  if (isFree) return { title: '等待领取', text: '有人领取时会通知你。', status: free > 0 ? `有 ${free} 个节点还没有人领取` : '' };
-  if (nodes.some(({ workflowState }) => DeliverableStates.has(workflowState)) || wholeDelivery.state === 'claimed')
-    return { title: '等待交付', text: '交付后会通知你验收。', status: wholeDelivery.stateText };
+  const status = free > 0 ? `有 ${free} 个节点还没有人领取` : '';
+  if (inWork.length > 0 || wholeDelivery.state === 'claimed') {
+    const canReclaim = [terms?.whole, ...(terms?.nodes ?? [])].some((progress) => progress?.canReclaim);
+    return { title: '等待交付', text: canReclaim ? '逾期未交付的，可以在「履约约定」中收回。' : '交付后会通知你验收。', status };
+  }
+  if (nodes.length > 0 ? free > 0 : !wholeDelivery.providerUserId)
+    return poolListed === 0
+      ? { title: '任务已下架', text: '重新上架后，服务者才能看到并领取。', status }
+      : { title: '等待领取', text: '有人领取时会通知你。', status };
   return { title: taskStatusLabel(state), text: '各节点的进展可在「节点拆分情况」中查看。', status: '' };
 }
 
@@ -99,18 +111,18 @@ export interface Deadline {
   readonly leftMs: number;
 }
 
-/** Until when the viewer has to deliver or to review. The earliest of several times counts. */
-export function deadlineOf({ nextStep, terms, toDeliver, toReview, detail }: TaskView, now: number): Deadline | undefined {
-  const delivers = nextStep === 'deliver' || detail.wholeDelivery.canSubmit;
-  const reviews = nextStep === 'review' || detail.wholeDelivery.canReview;
-  if (!terms || (!delivers && !reviews)) return undefined;
-  const ids = new Set<string>([...toDeliver, ...toReview].map(({ appNodeId }) => appNodeId));
-  const progress = [terms.whole, ...terms.nodes.filter(({ nodeId }) => ids.has(nodeId))];
-  const [time] = progress
-    .map((row) => (delivers ? row?.dueAt : row?.autoAcceptAt) ?? '')
+/** Until when the viewer has to deliver or to review, or waits for others to do so. The earliest of several times counts. */
+export function deadlineOf({ nextStep, terms, isPublisher, openDisputeId, inWork, delivered, detail }: TaskView, now: number) {
+  const isWaiting = nextStep === 'waiting' && !openDisputeId;
+  if (!terms || (nextStep !== 'deliver' && nextStep !== 'review' && !isWaiting)) return undefined;
+  const isDelivery = nextStep === 'deliver' || (isWaiting && isPublisher);
+  const ids = new Set<string>((isDelivery ? inWork : delivered).map(({ appNodeId }) => appNodeId));
+  const whole = detail.wholeDelivery.state === (isDelivery ? 'claimed' : 'submitted') ? terms.whole : undefined;
+  const [time] = [whole, ...terms.nodes.filter(({ nodeId }) => ids.has(nodeId))]
+    .map((row) => (isDelivery ? row?.dueAt : row?.autoAcceptAt) ?? '')
     .filter(Boolean)
     .sort();
-  return deadlineAt(time, delivers ? dueText : autoAcceptText, now);
+  return deadlineAt(time, isDelivery ? dueText : autoAcceptText, now);
 }
 
 const dueText = (minute: string) => `截止 ${minute}`;
@@ -143,7 +155,15 @@ export function taskStepOf(view: TaskView, now: number): RecordStep | undefined 
     return isRefunded ? { title: '已托管的报酬原路退回你的付款账户', text: '到账时间以微信退款为准。' } : undefined;
   }
   const { title, status } = stepTexts[view.nextStep](view);
-  return stepUntil(title, status, deadlineOf(view, now));
+  return stepUntil(title, [status, workText(view)].filter(Boolean).join(' · '), deadlineOf(view, now));
+}
+
+/** Which nodes wait for the viewer, and what they pay. */
+function workText({ toDeliver, toReview, nextStep, isPrivate }: TaskView): string {
+  const waiting = nextStep === 'deliver' ? toDeliver : nextStep === 'review' ? toReview : [];
+  const cents = waiting.reduce((sum, { allocatedAmount }) => sum + (parseCents(allocatedAmount) ?? 0), 0);
+  const [first] = waiting;
+  return [waiting.length === 1 && first?.title, cents > 0 && !isPrivate && moneyText(centsText(cents))].filter(Boolean).join(' ');
 }
 
 export function timeLeftText(leftMs: number): string {

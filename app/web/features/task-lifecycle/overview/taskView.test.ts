@@ -56,7 +56,17 @@ describe('the next step', () => {
     ['is that of the taker', { viewer: publisher, node: { workflowState: 'running' } }, '等待交付', ''],
     ['is up to the platform', { own: { workflowState: 'arbitration', activeDisputeId: 5 } }, '争议处理中', ''],
     ['is that of the publisher', { own: { workflowState: 'submitted' } }, '等待验收', ''],
-    ['is to put the task back', { viewer: publisher, task: { poolListed: 0 } }, '任务已下架', ''],
+    ["is nobody's before the others are done", { own: { workflowState: 'completed' } }, '你的交付已通过验收', ''],
+    [
+      'is that of the publisher, though more could be taken',
+      {
+        own: { workflowState: 'submitted' },
+        task: { decomposeDraftNodes: [{ appNodeId: nodeId }, { appNodeId: 5, nodeClaimable: true }] },
+      },
+      '等待验收',
+      '另有 1 个节点可领取',
+    ],
+    ['is to put the task back', { viewer: publisher, task: { poolListed: 0 } }, '任务已下架', '有 1 个节点还没有人领取'],
     ['concerns the whole', { task: { claimMode: 'WHOLE_DELIVERY', claimStrategy: '' } }, '整单交付', '整单交付'],
   ])('%s', (_name, story, title, status) => {
     const view = viewOf(story);
@@ -94,7 +104,21 @@ describe('the next step', () => {
     expect([owner?.text, timeLeftText(owner?.leftMs ?? 0)]).toEqual(['截止 2025-09-20 18:00', '剩余 1 天 6 小时']);
     const reviewer = deadlineOf(viewOf({ viewer: publisher, review: { workflowState: 'submitted' }, terms }), now);
     expect([reviewer?.text, timeLeftText(reviewer?.leftMs ?? 0)]).toEqual(['未处理将于 2025-09-19 11:20 自动验收通过', '已逾期 40 分钟']);
+    // Whoever waits wants to know until when, too.
+    const waitingPublisher = deadlineOf(viewOf({ viewer: publisher, node: { workflowState: 'running' }, terms }), now);
+    const waitingOwner = deadlineOf(viewOf({ own: { workflowState: 'submitted' }, terms }), now);
+    expect([waitingPublisher?.text, waitingOwner?.text]).toEqual([owner?.text, reviewer?.text]);
     expect(deadlineOf(viewOf({ terms }), now)).toBeUndefined();
+  });
+
+  test('says which node it is about, and what that pays', () => {
+    const node = { title: '英文稿', allocatedAmount: '1800.00' };
+    expect(taskStepOf(viewOf({ own: { workflowState: 'running' }, node }), 0)?.text).toBe('有 1 个节点等待执行或重新提交 · 英文稿 ¥1,800');
+  });
+
+  test('of a publisher whose taker is late may be to take the work back', () => {
+    const view = viewOf({ viewer: publisher, node: { workflowState: 'running' }, terms: { nodes: [{ nodeId, canReclaim: true }] } });
+    expect(stepTexts.waiting(view).text).toBe('逾期未交付的，可以在「履约约定」中收回。');
   });
 });
 

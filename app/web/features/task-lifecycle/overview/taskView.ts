@@ -27,9 +27,12 @@ export function viewTask(taskId: BusinessId, { detail, mineNodes, reviewNodes, f
   const strategy = claimStrategyOf(detail.claimStrategy);
   const nodes = detail.decomposeDraftNodes.map((node) => withRows(node, rowOf(taskId, node, reviewNodes), rowOf(taskId, node, mineNodes)));
   const ownNodes = nodes.filter((node) => rowOf(taskId, node, mineNodes));
-  const toDeliver = isPublisher || hasEnded ? [] : ownNodes.filter(({ workflowState }) => DeliverableStates.has(workflowState));
-  const toReview =
-    isPublisher && !hasEnded ? nodes.filter(({ appNodeId, workflowState }) => appNodeId && workflowState === 'submitted') : [];
+  /** What the viewer does, or has others do: what is in work, and what waits for its review. */
+  const concerned = isPublisher ? nodes : ownNodes;
+  const inWork = hasEnded ? [] : concerned.filter(({ workflowState }) => DeliverableStates.has(workflowState));
+  const delivered = hasEnded ? [] : concerned.filter(({ appNodeId, workflowState }) => appNodeId && workflowState === 'submitted');
+  const toDeliver = isPublisher ? [] : inWork;
+  const toReview = isPublisher ? delivered : [];
   const participates = isPublisher || detail.wholeDelivery.viewerRole === 'provider' || ownNodes.length > 0;
 
   const claimableCount = nodes.filter(({ nodeClaimable, appNodeId }) => nodeClaimable && appNodeId).length;
@@ -45,7 +48,8 @@ export function viewTask(taskId: BusinessId, { detail, mineNodes, reviewNodes, f
     if (toDeliver.length > 0 || detail.wholeDelivery.canSubmit) return 'deliver';
     if (toReview.length > 0 || detail.wholeDelivery.canReview) return 'review';
     const hasAllThereIs = ownNodes.length > 0 && claimableCount === 0;
-    return isPublisher || detail.wholeDelivery.viewerRole === 'provider' || openDisputeId || hasAllThereIs ? 'waiting' : strategy;
+    const isWaiting = isPublisher || detail.wholeDelivery.viewerRole === 'provider' || delivered.length > 0;
+    return isWaiting || openDisputeId || hasAllThereIs ? 'waiting' : strategy;
   }
 
   return {
@@ -60,6 +64,8 @@ export function viewTask(taskId: BusinessId, { detail, mineNodes, reviewNodes, f
     strategy,
     nodes,
     ownNodes,
+    inWork,
+    delivered,
     toDeliver,
     toReview,
     claimableCount,

@@ -53,7 +53,7 @@ function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionP
   const [journal] = useState(() => publisherCommandJournalFor(taskId));
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState('');
-  const { cancelRefunds: refunds, pendingPaymentCloseHours: hours = 0 } = detail;
+  const { cancelRefunds: refunds } = detail;
   const spec = cancelCommandSpec(taskId, 'market');
   const title = titleOf(refunds);
 
@@ -98,7 +98,6 @@ function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionP
       track="features/catalog/TaskPrepayCancelPanel.cancel"
       onEnd={cancel}
     >
-      {UnpaidStates.has(stateOf(detail)) && hours > 0 && <p className="tv-hint">超过 {hours} 小时未付款，系统会先提醒再自动关闭任务。</p>}
       {!error && !busy && journal.pending(spec) && (
         <p className="tv-hint" role="status">
           {translate('上次取消任务的结果待确认。再次提交会沿用同一操作编号，不会重复执行。')}

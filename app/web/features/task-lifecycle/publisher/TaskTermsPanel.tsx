@@ -199,7 +199,8 @@ function ReclaimForm({ name, step, label, hours, busy, onClose, onSubmit }: Recl
       <div className="tv-buttons">
         <CommandButton text="取消" disabled={busy} track="pages/TaskDetailPage.setForm" onPress={onClose} />
         <CommandButton
-          look={`is-primary ${step === 'reclaim' ? 'is-danger' : ''}`}
+          // Whoever objects has better deliver.
+          look={step === 'reclaim' ? 'is-primary is-danger' : ''}
           text={label}
           busyText={label}
           isBusy={busy}

@@ -12,7 +12,7 @@ import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
-import { RecordPage } from '#web/shared/ui/RecordPage.tsx';
+import { NextAction, RecordPage, type RecordStep } from '#web/shared/ui/RecordPage.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { RatingTargetCard } from './RatingTargetCard.tsx';
@@ -51,7 +51,7 @@ export default function TaskRatingArchivePage() {
             { label: '当前状态', value: isArchived(data) ? '已完成归档' : '可评价 · 可归档' },
             { label: '我的评价', value: `${data.completion.ratedCount} / ${data.completion.targetCount}` },
           ]}
-          next={undefined}
+          next={nextStepOf(data)}
           proof={[
             { label: '任务 ID', value: taskId },
             { label: '归档编号', value: data.archive?.id ?? '' },
@@ -116,6 +116,12 @@ const roleOf = ({ isPublisher }: TaskCompletion) => (isPublisher ? '任务发布
 const remainingOf = ({ targetCount, ratedCount }: TaskCompletion) => Math.max(0, targetCount - ratedCount);
 const isArchived = ({ completion, archive }: ClosedTask) => completion.archived || archive !== undefined;
 
+/** The archive never waits for the ratings, but whoever seals a task first forgets them. */
+function nextStepOf(task: ClosedTask): RecordStep | undefined {
+  if (remainingOf(task.completion) > 0) return { title: '请评价对方' };
+  return isArchived(task) ? undefined : { title: '评价已完成，可以归档' };
+}
+
 const Ratings = ({ ratings }: Pick<TaskCompletion, 'ratings'>) => (
   <section className="tv-panel">
     <TaskClosureHeading eyebrow="事实账本" title="双方已提交评价" aside={`${ratings.length} 条不可变事实`} />
@@ -145,6 +151,17 @@ function ArchivePanel({ desk, task }: ArchivePanelProps) {
   const { busy, isReading } = useController(desk);
   const { completion, archive } = task;
   const remaining = remainingOf(completion);
+  const seal = (
+    <CommandButton
+      look={remaining > 0 ? '' : 'is-primary'}
+      text="生成不可变归档"
+      busyText="正在生成归档"
+      isBusy={busy === 'archive'}
+      disabled={busy !== '' || !completion.archiveAllowed}
+      track={`${track}.archiveTask`}
+      onPress={desk.archive}
+    />
+  );
   return (
     <section className="tv-panel">
       <TaskClosureHeading eyebrow="完成归档" title="封存业务闭环" />
@@ -168,16 +185,10 @@ function ArchivePanel({ desk, task }: ArchivePanelProps) {
           track={`${track}.loadArchive`}
           onPress={desk.readArchive}
         />
+      ) : remaining > 0 ? (
+        seal
       ) : (
-        <CommandButton
-          look="is-primary"
-          text="生成不可变归档"
-          busyText="正在生成归档"
-          isBusy={busy === 'archive'}
-          disabled={busy !== '' || !completion.archiveAllowed}
-          track={`${track}.archiveTask`}
-          onPress={desk.archive}
-        />
+        <NextAction>{seal}</NextAction>
       )}
     </section>
   );

@@ -1,7 +1,7 @@
 import { Hourglass, Landmark, Send, Wallet } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Link, useParams } from 'react-router';
-import { closureDateTime, isSettled, settlementLabel } from '#web/features/task-lifecycle/closure.ts';
+import { awaitedConfirmation, closureDateTime, isOwnTask, isSettled, settlementLabel } from '#web/features/task-lifecycle/closure.ts';
 import { ClosureFrame } from '#web/features/task-lifecycle/closurePage.tsx';
 import {
   TaskClosureHeading,
@@ -40,7 +40,7 @@ export default function TaskNodeSettlementPage() {
     <ClosureFrame state={state} back={{ to: taskPath, label: '返回任务详情' }} texts={texts} track={track} onRefresh={desk.refresh}>
       {data && (
         <SettlementRecord taskId={taskId} data={data} next={next}>
-          {next && (
+          {next && (isOwnTask(data.task) || !isSettled(data.settlement)) && (
             <NextAction>
               {isSettled(data.settlement) ? (
                 <Link className="tv-button is-primary" to={`${taskPath}/final-confirmation`} data-track={`${track}.Link`}>
@@ -125,7 +125,10 @@ const nextParties = new Map([
 
 function nextStepOf(data: SettledNode): RecordStep | undefined {
   const { state, explanation } = data.settlement;
-  if (isSettled(data.settlement)) return taskStateOf(data) === 'pending_acceptance' ? { title: '任务发布方整单确认' } : undefined;
+  if (isSettled(data.settlement)) {
+    if (taskStateOf(data) !== 'pending_acceptance') return undefined;
+    return isOwnTask(data.task) ? { title: '任务发布方整单确认' } : awaitedConfirmation;
+  }
   return { title: '资金处理进度', text: explanation || '结算系统正在核对钱包、佣金和托管里程碑。', isLate: hasFailed(state) };
 }
 

@@ -1,4 +1,4 @@
-import { isFinalConfirmable } from '#web/features/task-lifecycle/closure.ts';
+import { isFinalConfirmable, isOwnTask } from '#web/features/task-lifecycle/closure.ts';
 import { readTaskDetail } from '#web/features/task-lifecycle/readTaskDetail.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -12,6 +12,7 @@ export interface ConfirmedTask {
   readonly state: string;
   readonly gate: FinalConfirmation;
   readonly isConfirmable: boolean;
+  readonly isPublisher: boolean;
 }
 
 /** The publisher confirms the whole task once all its nodes are paid. That moves no money. */
@@ -59,10 +60,12 @@ async function readConfirmedTask(taskId: BusinessId, signal?: AbortSignal): Prom
     state: gate.workflowState || task.taskWorkflowState || task.workflowState,
     gate,
     isConfirmable: isFinalConfirmable(row),
+    isPublisher: isOwnTask(task),
   };
 }
 
-export const mayConfirm = ({ isConfirmable, state }: ConfirmedTask): boolean => isConfirmable && state === 'pending_acceptance';
+export const mayConfirm = ({ isConfirmable, isPublisher, state }: ConfirmedTask): boolean =>
+  isConfirmable && isPublisher && state === 'pending_acceptance';
 
 type Blocker = FinalConfirmation['blockers'][number];
 

@@ -121,7 +121,7 @@ export function TaskPublishChat({ session: holder, page, tabs, notes }: TaskPubl
       {messages.length > 0 && <AiPublishMessages assistant={assistant} messages={withDecisions(messages, draft)} />}
       {mayTalk && chips.length > 0 && (
         <TalkMessage assistant={assistant} follows>
-          <QuickAnswers areSuggested answers={chips} onPick={pick} track={`${track}.send`} />
+          <QuickAnswers answers={chips} onPick={pick} track={`${track}.send`} />
         </TalkMessage>
       )}
       {clarification && <HeldWords chat={chat} session={session} disabled={!mayTalk} />}

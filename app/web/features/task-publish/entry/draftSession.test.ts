@@ -268,6 +268,7 @@ test('two windows write on one draft, and neither wipes out what was typed in th
   const stored = { ...localStorage };
   hear();
   expect({ ...localStorage }).toEqual(stored);
+  expect(other.shown()).toMatchObject({ isUnsaved: false, status: '' });
 });
 
 test('two windows on two tasks keep their texts apart, and what was typed in a closed one comes back with its task', async () => {
@@ -417,6 +418,21 @@ test('a save goes on though its view is left, and the next one goes on with what
   const { shown } = (await next) ?? (await openView());
   expect(service.sessions.get(3)?.createForm).toMatchObject({ goal: '官网改版' });
   expect(shown()).toMatchObject({ phase: 'ready', isUnsaved: false, error: '', draft: { goal: '官网改版' } });
+});
+
+test('a save is carried out though its view is left before anything is sent, and in the next one nothing stands against it', async () => {
+  const service = openService(3, { 3: { title: '官网', goal: '做一个官网' } });
+  const { session } = await openView();
+  await session.continueDraft();
+  session.edit({ goal: '官网改版' });
+  const saving = session.save();
+  session.stop();
+  const next = await openView('plan');
+  await saving;
+  expect(service.sessions.get(3)?.createForm).toMatchObject({ goal: '官网改版' });
+  next.session.edit({ goal: '官网改版，第二稿' });
+  await next.session.save();
+  expect(next.shown()).toMatchObject({ phase: 'ready', isUnsaved: false, error: '', draft: { goal: '官网改版，第二稿' } });
 });
 
 test('a session in which nobody has written takes what was typed here', async () => {

@@ -42,7 +42,7 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
 
   useEffect(() => {
     void materials.read();
-    const stopWatching = onAccountChange(
+    return onAccountChange(
       () => {
         materials.stop();
         materials.change({ ...startPanel, active: undefined, phase: 'error', error: '账号已变化，请重新进入材料页。' });
@@ -50,10 +50,6 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
       },
       { everyClear: true },
     );
-    return () => {
-      stopWatching();
-      materials.stop();
-    };
   }, [materials]);
 
   const tellActive = useEffectEvent((session: PublishSession) => onActive?.(session));
@@ -90,7 +86,7 @@ function MaterialsOfSession({ sessionId, onActive, onBusy, disabled = false }: T
           {translate('账号材料')} {rows.length}/{mostMaterials}
         </strong>
         <CommandButton
-          look="is-small"
+          look="is-quiet is-small"
           text="重新读取材料"
           disabled={busy || disabled}
           track={`${track}.button`}

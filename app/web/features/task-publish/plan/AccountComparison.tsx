@@ -45,7 +45,7 @@ export function AccountComparison({ panel, summary, track, ...props }: AccountCo
             />
           )}
           <CommandButton
-            look="is-small"
+            look={phase === 'unknown' ? 'is-small' : 'is-quiet is-small'}
             text={phase === 'unknown' ? props.settleText : props.readText}
             disabled={busy}
             track={`${track}.button`}

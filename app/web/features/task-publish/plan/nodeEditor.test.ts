@@ -10,13 +10,13 @@ const node = { ...createBlankTaskPublishNode(1), nodeTitle: '翻译', expectedOu
 const draft = { ...filledDraft, planMarkdown: '方案', nodes: [node] };
 const splitNode = { seq: 1, nodeTitle: '校对', timeRequirement: '领取后 3 天内交付' };
 
+const link = { enabled: true, sessionId: '5', taskId: '20' };
+
 async function openEditor(fields = {}) {
   const account = openAccount({ solutionPlan: plan, createForm, ...fields });
   const heard: (NodeChange | 'copy')[] = [];
-  const editor = createNodeDraftController(() => ({
-    enabled: true,
-    sessionId: '5',
-    taskId: '20',
+  const editor = createNodeDraftController(link, () => ({
+    ...link,
     beforeReplace: () => heard.push('copy'),
     accepted: (_session, change) => heard.push(change),
   }));

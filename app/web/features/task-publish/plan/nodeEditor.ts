@@ -50,15 +50,14 @@ export type NodeEditor = ReturnType<typeof useNodeDraftEditor>;
 export const useNodeDraftEditor = (options: NodeEditorOptions) => useSessionPanel(options, createNodeDraftController);
 
 /** The nodes of a task in the account, before they are confirmed: written by the publisher, or split from the confirmed plan. */
-export function createNodeDraftController(options: () => NodeEditorOptions) {
-  const { sessionId, taskId } = options();
+export function createNodeDraftController({ sessionId, taskId }: SessionPanelLink, callbacks: () => NodeEditorOptions | undefined) {
   const read = (signal: AbortSignal) =>
     readPublishBundle({ sessionId, taskId, states: editablePublishStates, texts, nodeList: true, signal });
   const panel = createSessionPanel<NodeWrite>({ fallback: '操作失败，本机节点保留。', read, relevant: planAndTerms, moved });
   const { getState, pending, run, succeeds, readUnmoved, isOpen, refuse } = panel;
 
   function accept(session: PublishSession, change: NodeChange) {
-    options().accepted(session, change);
+    callbacks()?.accepted(session, change);
     pending.remove();
     return { active: session, notice: notices[change] };
   }
@@ -98,7 +97,7 @@ export function createNodeDraftController(options: () => NodeEditorOptions) {
     adopt: (): Promise<boolean> =>
       succeeds(async (operation) => {
         const session = await readUnmoved(operation);
-        options().beforeReplace();
+        callbacks()?.beforeReplace();
         return accept(session, 'adopt');
       }),
 
@@ -130,7 +129,7 @@ export function createNodeDraftController(options: () => NodeEditorOptions) {
       if (!isConfirmedPlan(getState().active, planText)) return refuse(unconfirmedPlan);
       return succeeds(async (operation) => {
         await readUnmoved(operation);
-        options().beforeReplace();
+        callbacks()?.beforeReplace();
         await keepTask(operation);
         const { publishRevision: revision } = await readUnmoved(operation);
         const write: NodeWrite = { planText, revision };

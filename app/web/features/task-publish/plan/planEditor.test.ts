@@ -1,16 +1,17 @@
-import { expect, test } from 'vitest';
+import { renderHook, waitFor } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
 import { lost, openAccount, refusal } from '#web/features/task-publish/testAccount.ts';
-import { createPlanEditorController, type PlanChange } from './planEditor.ts';
+import { createPlanEditorController, type PlanChange, usePlanEditor } from './planEditor.ts';
 
 const confirmed = { planMarkdown: '旧方案', humanConfirmationStatus: 'confirmed' };
+
+const link = { enabled: true, sessionId: '5', taskId: '20' };
 
 async function openEditor(fields = {}) {
   const account = openAccount({ solutionPlan: { ...confirmed, humanConfirmationStatus: 'pending' }, ...fields });
   const accepted: PlanChange[] = [];
-  const editor = createPlanEditorController(() => ({
-    enabled: true,
-    sessionId: '5',
-    taskId: '20',
+  const editor = createPlanEditorController(link, () => ({
+    ...link,
     beforeAdopt: () => undefined,
     accepted: (_session, change) => accepted.push(change),
   }));
@@ -101,4 +102,14 @@ test('a task under review keeps its plan', async () => {
   const { account, editor } = await openEditor();
   account.taskState = 'validating';
   expect([await editor.save('新方案'), editor.getState().phase, account.writes]).toEqual([false, 'blocked', []]);
+});
+
+test('a plan is saved though its view is left at once, which hears no more of it', async () => {
+  const account = openAccount({ solutionPlan: confirmed });
+  const accepted = vi.fn();
+  const { result, unmount } = renderHook(() => usePlanEditor({ ...link, beforeAdopt: () => undefined, accepted }));
+  await waitFor(() => expect(result.current.phase).toBe('ready'));
+  const saving = result.current.save('新方案');
+  unmount();
+  expect([await saving, account.writes, accepted.mock.calls]).toEqual([true, ['solution-plan'], []]);
 });

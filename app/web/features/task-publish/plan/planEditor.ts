@@ -51,8 +51,7 @@ export type PlanEditor = ReturnType<typeof usePlanEditor>;
 export const usePlanEditor = (options: PlanEditorOptions) => useSessionPanel(options, createPlanEditorController);
 
 /** The plan of a task in the account: saved, written by the service, and confirmed by its publisher. */
-export function createPlanEditorController(options: () => PlanEditorOptions) {
-  const { sessionId, taskId } = options();
+export function createPlanEditorController({ sessionId, taskId }: SessionPanelLink, callbacks: () => PlanEditorOptions | undefined) {
   const read = (signal: AbortSignal) => readPublishBundle({ sessionId, taskId, states: plannablePublishStates, texts, signal });
   const panel = createSessionPanel<PlanWrite>({ fallback: '操作失败，本机正文保留。', read, relevant: planAndTerms, moved });
   const { getState, pending, run, succeeds, readUnmoved, isOpen, refuse } = panel;
@@ -66,7 +65,7 @@ export function createPlanEditorController(options: () => PlanEditorOptions) {
     });
 
   function accept(session: PublishSession, change: PlanChange, notice = notices[change]) {
-    options().accepted(session, change);
+    callbacks()?.accepted(session, change);
     pending.remove();
     return { active: session, notice };
   }
@@ -155,7 +154,7 @@ export function createPlanEditorController(options: () => PlanEditorOptions) {
       pending.read() === undefined &&
       succeeds(async (operation) => {
         const session = await readUnmoved(operation);
-        options().beforeAdopt();
+        callbacks()?.beforeAdopt();
         return accept(session, 'adopt');
       }),
   };

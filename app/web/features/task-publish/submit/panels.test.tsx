@@ -94,3 +94,17 @@ test('a whole delivery needs days of its own, and an open outcome leaves three w
   await screen.findByText('任务已提交，等待人工审核。');
   expect(new Set(account.idsOf('confirm')).size).toBe(1);
 });
+
+test.each([
+  ['确认节点并提交审核', 'confirm', TaskPublishReviewPanel],
+  ['提交审核并后台生成', 'submit-async', TaskSubmissionStatus],
+])('%s is carried out though the page is left at once', async (submit, write, Panel) => {
+  const account = openTask({ createForm: { ...createForm, skippedFields: 'nodes' } });
+  const before = { beforeConfirm: () => undefined, beforeSubmit: () => undefined };
+  const { unmount } = render(<Host changes={{ skippedFields: 'nodes' }}>{(host) => <Panel {...host} {...before} />}</Host>);
+  await waitFor(async () => expect((await button(submit)).disabled).toBe(false));
+  fireEvent.click(await button(submit));
+  fireEvent.click(await button('确认'));
+  unmount();
+  await waitFor(() => expect(account.writes).toEqual(['publish-visibility', write]));
+});

@@ -126,7 +126,6 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
   return {
     getState,
     subscribe: panel.subscribe,
-    stop: panel.stop,
     refuse: panel.refuse,
     read: () => succeeds((operation) => look(operation)),
     /** Reads again without a word, so that whoever is typing isn't disturbed. What happens meanwhile counts. */
@@ -149,9 +148,10 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
       return succeeds(async (operation) => {
         const { still, signal } = operation;
         const detail = await still(readTask(signal));
+        // Another window has submitted it.
+        if (standingOf(detail, undefined)) return look(operation);
         const active = await still(readSession(signal));
-        const isMoved = standingOf(detail, undefined) || active.publishRevision !== getState().active?.publishRevision;
-        if (isMoved) throw new PublishBundleError('conflict', texts.moved);
+        if (active.publishRevision !== getState().active?.publishRevision) throw new PublishBundleError('conflict', texts.moved);
         let wanted: Command;
         try {
           wanted = prepare({ detail, active });
@@ -162,7 +162,14 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
         const open = stored.read();
         if (open && contentOf(open) !== contentOf(wanted)) throw new Error('未知确认不得修改发布内容后重试，请核对原请求。');
         beforeWrite();
-        await setDestination(operation, wanted);
+        try {
+          await setDestination(operation, wanted);
+        } catch (failure) {
+          // Another window may be submitting it at the same moment.
+          const seen = await look(operation);
+          if (seen.phase === 'ready') throw failure;
+          return seen;
+        }
         return settle(operation, command.carryOut(wanted));
       });
     },
@@ -202,7 +209,7 @@ interface Waiting extends Pick<PanelOperation<never>, 'still'> {
 const contentOf = <Command extends SubmitCommand>(command: Command) =>
   payloadSignature({ ...command, requestId: undefined, receipt: undefined, decidedReview: undefined });
 
-/** The desk of this user's draft, read at once. */
+/** The desk of this user's draft, read at once. What was confirmed on it is carried out though the page is left. */
 export function useSubmitDesk<Command extends SubmitCommand, Made extends Omit<SubmitDesk<Command>, 'submit' | 'act'>>(
   create: (link: SubmitLink) => Made & Pick<SubmitDesk<Command>, 'getState'>,
   { serverSessionId: sessionId = '', serverTaskId: taskId = '' }: TaskPublishDraft,
@@ -212,11 +219,7 @@ export function useSubmitDesk<Command extends SubmitCommand, Made extends Omit<S
   const desk = useMemo(() => create({ sessionId, taskId }), [create, sessionId, taskId, userId]);
   useEffect(() => {
     void desk.read();
-    const unwatch = desk.watch(() => void desk.reread().catch(() => {}));
-    return () => {
-      unwatch();
-      desk.stop();
-    };
+    return desk.watch(() => void desk.reread().catch(() => {}));
   }, [desk]);
   return { ...desk, ...useController(desk) };
 }

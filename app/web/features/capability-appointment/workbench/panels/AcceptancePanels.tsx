@@ -58,19 +58,17 @@ export function OverdueCancel({ view }: WorkbenchPieceProps) {
 export function Acceptance({ view }: WorkbenchPieceProps) {
   const { bench, appointment, inputs, busy } = view;
   const { deliveryVersion, amount, allowed } = appointment;
-  if (!allowed.has('accept') && !allowed.has('extend_accept')) return null;
+  if (!allowed.has('accept')) return null;
   const isChecked = inputs.checkedVersion === deliveryVersion;
   return (
-    <NextAction hint={allowed.has('accept') ? `验收后 ${moneyText(amount)} 结算给服务者，不可再次要求补充。` : ''}>
-      {allowed.has('accept') && (
-        <CheckField
-          label="我已核对交付说明与成果"
-          checked={isChecked}
-          disabled={busy !== undefined}
-          track={`${track}.checkbox`}
-          onChange={(isOn) => bench.edit({ checkedVersion: isOn ? deliveryVersion : undefined })}
-        />
-      )}
+    <NextAction hint={`验收后 ${moneyText(amount)} 结算给服务者，不可再次要求补充。`}>
+      <CheckField
+        label="我已核对交付说明与成果"
+        checked={isChecked}
+        disabled={busy !== undefined}
+        track={`${track}.checkbox`}
+        onChange={(isOn) => bench.edit({ checkedVersion: isOn ? deliveryVersion : undefined })}
+      />
       <ActionButton view={view} action="extend_accept">
         延长验收期
       </ActionButton>

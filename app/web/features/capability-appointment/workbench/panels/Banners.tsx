@@ -12,27 +12,30 @@ import {
   terminationDetailText,
 } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
+import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 
 /** What has left the straight way from the payment to the review. */
 
 export function DisputeBanner({ view: { appointment } }: WorkbenchPieceProps) {
   const standing = disputeStandingOf(appointment);
   if (!standing) return null;
-  const isResolved = standing === 'resolved';
+  const room = (look: string) => (
+    <Link className={`tv-button ${look}`} to={disputePath(appointment)} data-track={`${track}.Link`}>
+      进入争议证据室
+    </Link>
+  );
+  if (standing === 'running')
+    return (
+      <NextAction hint="预约已进入争议流程。正常验收与结算已锁定；双方仍可在证据阶段追加可核验材料。">{room('is-primary')}</NextAction>
+    );
   return (
     <section className="tv-notice" aria-label="预约争议">
       <Scale className="tv-icon" aria-hidden />
       <div>
-        <strong>{isResolved ? `争议${disputeStateText(appointment.disputeState)}` : '预约已进入争议流程'}</strong>
-        <p>
-          {isResolved
-            ? '裁决已执行，结算、退款与评价按裁决结果开放；争议证据与裁决可随时查看。'
-            : '正常验收与结算已锁定；双方仍可在证据阶段追加可核验材料。'}
-        </p>
+        <strong>{`争议${disputeStateText(appointment.disputeState)}`}</strong>
+        <p>裁决已执行，结算、退款与评价按裁决结果开放；争议证据与裁决可随时查看。</p>
       </div>
-      <Link className="tv-button" to={disputePath(appointment)} data-track={`${track}.Link`}>
-        进入争议证据室
-      </Link>
+      {room('')}
     </section>
   );
 }
