@@ -187,11 +187,13 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
         },
         done: () => '',
         refused: '保存失败',
+        rereads: [],
       });
-      // Whoever was refused may have changed an old one. What they typed stays, over what it has become.
-      const newest = getState().data?.find(({ id }) => id === form.id);
-      if (!saved && newest) setup.open(newest);
       if (saved && isKnown(saved) && (await connect(saved))) setup.close();
+      if (saved || !form.id) return;
+      // Another window may have changed the agent. What was typed stays, over what it has become.
+      const newest = (await refresh())?.find(({ id }) => id === form.id);
+      if (newest && setup.getState()?.id === newest.id) setup.open(newest);
     },
   };
 }
