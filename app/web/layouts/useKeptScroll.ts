@@ -6,6 +6,8 @@ import { currentUserId } from '#web/shared/session/sessionStore.ts';
 /** How far down each page was read, by its reader and its place in the window's history. */
 const readTo = new Map<string, number>();
 
+const patienceMs = 10_000;
+
 /** A page begins at its top, though the frame stays. Whoever comes back to one goes on where they left it. */
 export function useKeptScroll(content: RefObject<HTMLElement | null>): () => void {
   const { pathname, key, state: returned } = useLocation();
@@ -30,7 +32,12 @@ function scrollOnceRead(page: HTMLElement, top: number): () => void {
   };
   const growth = new MutationObserver(scroll);
   growth.observe(page, { childList: true, subtree: true });
-  ended.signal.addEventListener('abort', () => growth.disconnect());
+  // It may have become shorter for good.
+  const patience = setTimeout(stop, patienceMs);
+  ended.signal.addEventListener('abort', () => {
+    growth.disconnect();
+    clearTimeout(patience);
+  });
   for (const act of ['wheel', 'pointerdown', 'keydown']) window.addEventListener(act, stop, { signal: ended.signal });
   scroll();
   return stop;
