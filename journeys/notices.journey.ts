@@ -36,31 +36,30 @@ journey('a read that hangs holds up no later one', async ({ openProfile, service
   await page.getByText('共 24 条').waitFor({ timeout: 10_000 });
 });
 
-journey(
-  'a page of notifications begins at its top and is found again as it was left, and a failure shows at its end too',
-  async ({ openProfile, service, allowError }) => {
-    for (let count = 0; count < 20; count += 1)
-      service.control.account.notify(linMu.id, { noticeTitle: '结算到账', refBizType: 'settlement' });
-    const page = await openProfile(linMu).openWindow('/notifications');
-    const isInView = async (text: string) => ((await page.getByText(text).boundingBox())?.y ?? -1) > 0;
-    allowError(/500/);
-    service.control.next({ method: 'POST', path: '/read' }, { status: 500, msg: '服务繁忙' });
-    await page.getByRole('button', { name: '标记已读' }).last().click();
-    await page.getByText('服务繁忙').waitFor();
-    expect([await isInView('全部通知'), await isInView('服务繁忙')]).toEqual([false, true]);
+journey('a page of notifications begins at its top, and a failure shows at its end too', async ({ openProfile, service, allowError }) => {
+  for (let count = 0; count < 20; count += 1)
+    service.control.account.notify(linMu.id, { noticeTitle: '结算到账', refBizType: 'settlement' });
+  const page = await openProfile(linMu).openWindow('/notifications');
+  const isInView = async (text: string) => ((await page.getByText(text).boundingBox())?.y ?? -1) > 0;
+  allowError(/500/);
+  service.control.next({ method: 'POST', path: '/read' }, { status: 500, msg: '服务繁忙' });
+  await page.getByRole('button', { name: '标记已读' }).last().click();
+  await page.getByText('服务繁忙').waitFor();
+  expect([await isInView('全部通知'), await isInView('服务繁忙')]).toEqual([false, true]);
 
-    await page.getByRole('button', { name: '下一页' }).click();
-    await page.getByText('第 2 / 3 页').waitFor();
-    expect(await isInView('全部通知')).toBe(true);
+  await page.getByRole('button', { name: '下一页' }).click();
+  await page.getByText('第 2 / 3 页').waitFor();
+  expect(await isInView('全部通知')).toBe(true);
 
-    // Whoever looks at what one of them is about comes back to where they were.
-    await page.getByRole('link', { name: '查看任务' }).last().click();
-    await page.waitForURL(/\/tasks\//);
-    await page.getByRole('link', { name: '返回' }).click();
+  // Whoever looks at what one of them is about comes back to where they were.
+  await page.getByRole('link', { name: '查看任务' }).last().click();
+  await page.waitForURL(/\/tasks\//);
+  for (const comeBack of [() => page.getByRole('link', { name: '返回' }).click(), () => page.reload()]) {
+    await comeBack();
     await page.getByText('第 2 / 3 页').waitFor();
     await expect.poll(() => isInView('全部通知')).toBe(false);
-  },
-);
+  }
+});
 
 journey('a notice of the platform counts as unread until it is on the screen', async ({ openProfile, service }) => {
   const page = await openProfile(linMu).openWindow('/messages');

@@ -1,10 +1,13 @@
 import { type RefObject, useEffectEvent, useLayoutEffect } from 'react';
 import { useLocation } from 'react-router';
+import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import type { ReturnPoint } from '#web/shared/navigation/returnPoint.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
 /** How far down each page was read, by its reader and its place in the window's history. */
-const readTo = new Map<string, number>();
+const kept = storedRecord('session', 'telvaro-read-to-v1', (value) => value as Readonly<Record<string, number>>);
+const readTo = new Map(Object.entries(kept.read() ?? {}));
+window.addEventListener('pagehide', () => kept.write(Object.fromEntries(readTo)));
 
 const patienceMs = 10_000;
 
