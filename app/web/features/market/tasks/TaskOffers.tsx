@@ -21,16 +21,15 @@ export const TaskOffers = memo(function TaskOffers({ rows, onPreview }: TaskOffe
   const [shown, setShown] = useState<TaskCatalogCard>();
   const openTask = ({ key }: TaskCatalogCard) => navigate(`/tasks/${encodeURIComponent(key)}`);
   const [isContacting, setContacting] = useState(false);
-  const communicate = async ({ key, publisher }: TaskCatalogCard) => {
+  const communicate = ({ key, publisher }: TaskCatalogCard) => {
     setContacting(true);
-    try {
-      await contactTaskPublisher(publisher.key, key);
-    } catch (failure) {
-      // The page tells of the failure, where a dialog would cover it.
-      setShown(undefined);
-      onPreview?.(`错误：${(failure as Error).message}`);
-    }
-    setContacting(false);
+    return contactTaskPublisher(publisher.key, key)
+      .catch((failure: Error) => {
+        // The page tells of the failure, where a dialog would cover it.
+        setShown(undefined);
+        onPreview?.(`错误：${failure.message}`);
+      })
+      .finally(() => setContacting(false));
   };
   return (
     <>
