@@ -24,11 +24,9 @@ export type CommentThread = ReturnType<typeof createCommentThread>;
 /** The comments under a post, and the one that its reader writes. */
 export function createCommentThread(postId: BusinessId, onCountChanged: () => void) {
   const viewerId = currentUserId();
-  const isCurrent = () => currentUserId() === viewerId;
   const stored = storedCommentDraft(viewerId, postId);
   const { getState, subscribe, update } = createControllerFrame<ThreadState>({
     initial: { draft: stored.read() ?? emptyDraft, unapproved: [] },
-    isCurrent,
     watch: () => {
       follow();
       return stored.watch(follow);
@@ -40,7 +38,6 @@ export function createCommentThread(postId: BusinessId, onCountChanged: () => vo
   const readOwn = createRecordReader({
     read: readOwnComments,
     unread: '评论读取失败',
-    isCurrent,
     show: ({ data }) => data && update((state) => ({ ...state, unapproved: unapprovedOwnComments(data, postId) })),
   });
   const list = createCommunityList({

@@ -26,7 +26,6 @@ export function createContactSafety(person: ContactPerson) {
   const owner = currentUserId();
   const { getState, subscribe, update, run } = createControllerFrame<ContactSafetyState>({
     initial: { blocked: undefined, heldReport: undefined, busy: false, error: '' },
-    isCurrent: () => currentUserId() === owner,
   });
   const set = (change: Partial<ContactSafetyState>) => update((state) => ({ ...state, ...change }));
 

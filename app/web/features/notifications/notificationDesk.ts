@@ -5,7 +5,6 @@ import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { announceUnreadChanged } from '#web/shared/navigation/unreadChanged.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { type Notification, toNotification } from './notifications.ts';
 
 export interface NotificationState {
@@ -24,10 +23,8 @@ export const pageSize = 20;
 
 /** Reads the notifications page by page, marks them as read and deletes them. */
 export function createNotificationDesk() {
-  const owner = currentUserId();
-  const { getState, subscribe, update, run, stop } = createControllerFrame<NotificationState>({
+  const { isCurrent, getState, subscribe, update, run, stop } = createControllerFrame<NotificationState>({
     initial: { notifications: [], total: undefined, unreadCount: undefined, pageNo: 1, loading: true, busy: false, error: '' },
-    isCurrent: () => currentUserId() === owner,
   });
   const set = (change: Partial<NotificationState>) => update((state) => ({ ...state, ...change }));
 
@@ -69,7 +66,7 @@ export function createNotificationDesk() {
     async lookForNews() {
       const seen = getState();
       const [{ list, total }, unreadCount] = await readFrom(seen.pageNo);
-      if (getState() === seen && currentUserId() === owner && list.length > 0) set({ notifications: list, total, unreadCount });
+      if (getState() === seen && isCurrent() && list.length > 0) set({ notifications: list, total, unreadCount });
     },
     markRead: (id: string) => change(() => userApi.markNotificationRead(id), '标记已读失败'),
     /** Whoever goes to what a notification is about has read it. The page is left meanwhile, and the bell counts anew. */

@@ -3,14 +3,12 @@ import { createControllerFrame, useController } from '#web/shared/commands/contr
 import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { safeDownloadName, shownFileName } from '#web/shared/files/attachments.ts';
 import { saveBytes } from '#web/shared/files/saveBytes.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
 type FileSaver = ReturnType<typeof createFileSaver>;
 
 /** Saves one file after the other. `stop` drops the one that is on its way. */
 export function createFileSaver() {
-  const actor = currentUserId();
-  const frame = createControllerFrame({ initial: { running: '', error: '' }, isCurrent: () => currentUserId() === actor });
+  const frame = createControllerFrame({ initial: { running: '', error: '' } });
   const change = (fields: { readonly running?: string; readonly error?: string }) => frame.update((state) => ({ ...state, ...fields }));
   const perform = createOperations(frame.run, {
     setRunning: (isRunning) => !isRunning && change({ running: '' }),

@@ -7,7 +7,6 @@ import { setConnectorBaseUrl, setConnectorToken } from '#web/shared/connector/co
 import { type ConnectorHealth, getConnectorHealth, LOCAL_CONNECTOR_READY_EVENT } from '#web/shared/connector/health.ts';
 import { requestNetworkSettings } from '#web/shared/connector/userRequests.ts';
 import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
 export interface ConnectorCheckState {
   readonly status: 'idle' | 'checking' | 'ready' | 'unavailable';
@@ -31,12 +30,9 @@ type Start = () => Promise<ConnectorStartResult>;
 
 /** Finds out whether this computer's connector is ready. `refresh` reads what it holds. */
 export function createConnectorCheck(refresh: () => Promise<unknown>) {
-  const owner = currentUserId();
-  const isCurrent = () => currentUserId() === owner;
   const found = () => update((state) => ({ ...state, status: 'ready', error: '' }));
-  const { getState, subscribe, update } = createControllerFrame<ConnectorCheckState>({
+  const { isCurrent, getState, subscribe, update } = createControllerFrame<ConnectorCheckState>({
     initial: { status: 'idle', error: '', networkNotice: '' },
-    isCurrent,
     watch() {
       window.addEventListener(LOCAL_CONNECTOR_READY_EVENT, found);
       return () => window.removeEventListener(LOCAL_CONNECTOR_READY_EVENT, found);

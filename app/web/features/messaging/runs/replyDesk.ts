@@ -33,7 +33,6 @@ function createReplyDesk(key: string) {
   const stored = storedText(`telvaro-reply-draft-v1:${key}`);
   const { getState, subscribe, update, run } = createControllerFrame<ReplyDeskState>({
     initial: { draft: stored.read(), busy: false, error: '' },
-    isCurrent: () => currentUserId() === owner,
   });
   const set = (change: Partial<ReplyDeskState>) => update((state) => ({ ...state, ...change }));
   const operate = createOperations(run, { setRunning: (busy) => set({ busy }), setError: (error) => set({ error }) });

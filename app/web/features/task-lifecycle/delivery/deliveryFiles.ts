@@ -3,7 +3,6 @@ import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { shownFileName } from '#web/shared/files/attachments.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { type DeliveryMaterial, deliveryMaterialsApi, materialKey, mostFiles, normaliseMaterials } from './deliveryMaterials.ts';
 import type { NodeDeliveryController } from './nodeDelivery.ts';
 import { adoptAgentRun } from './nodeDeliveryDraft.ts';
@@ -19,8 +18,7 @@ export type DeliveryFiles = ReturnType<typeof createDeliveryFiles>;
 
 /** Collects the files of a delivery. They are part of its draft, each as soon as it is there. */
 export function createDeliveryFiles(nodeId: BusinessId, desk: NodeDeliveryController) {
-  const actor = currentUserId();
-  const frame = createControllerFrame<FilesState>({ initial: { busy: false, error: '' }, isCurrent: () => currentUserId() === actor });
+  const frame = createControllerFrame<FilesState>({ initial: { busy: false, error: '' } });
   const change = (fields: Partial<FilesState>) => frame.update((state) => ({ ...state, ...fields }));
   const perform = createOperations(frame.run, { setRunning: (busy) => change({ busy }), setError: (error) => change({ error }) });
   const chosen = () => desk.getState().draft?.files ?? [];

@@ -62,7 +62,6 @@ export function createReviewHistoryController(taskId: BusinessId) {
         throw failure;
       }),
     unread: '读取失败，输入仍保留。',
-    isCurrent: () => currentUserId() === actor,
     show: change,
   });
   /** A failure stands in the state. */
