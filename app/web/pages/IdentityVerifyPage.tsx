@@ -12,6 +12,7 @@ import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ProfileSubpage } from './ProfileSubpage.tsx';
 
 export default function IdentityVerifyPage() {
@@ -130,10 +131,7 @@ function UseOfInformation() {
   const translate = useTranslate();
   return (
     <aside className="tv-panels">
-      <section className="tv-panel">
-        <header className="tv-panel-head">
-          <h2>{translate('信息如何使用')}</h2>
-        </header>
+      <Panel title="信息如何使用">
         <ul className="tv-ticks">
           {promises.map((promise) => (
             <li key={promise}>
@@ -142,7 +140,7 @@ function UseOfInformation() {
             </li>
           ))}
         </ul>
-      </section>
+      </Panel>
     </aside>
   );
 }
