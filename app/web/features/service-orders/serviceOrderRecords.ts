@@ -1,4 +1,4 @@
-import { asRecord, isSet, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, isSet, pickNumber, pickText, type Row, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
 import { isSafeIntegerAtLeast, mostEvidenceFiles, serviceCaseEvidencePath, validServiceRecordId } from './serviceOrderIds.ts';
 
@@ -42,9 +42,7 @@ export function toServiceOrder(answer: unknown) {
     isConfirmed: asRecord(row.frozenSnapshot) !== undefined,
     confirmedAt: pickNumber(recordOrEmpty(row.frozenSnapshot), 'confirmedAt'),
     isPaid: row.paymentVerified === true,
-    refundStatus: pickText(row, 'refundStatus'),
-    disputeStatus: pickText(row, 'disputeStatus'),
-    settlementStatus: pickText(row, 'settlementStatus'),
+    ...textsOf(row, 'refundStatus', 'disputeStatus', 'settlementStatus'),
   };
 }
 
@@ -93,10 +91,7 @@ export function toExecutions(answer: unknown) {
       attempt: pickNumber(run, 'attempt') ?? 0,
       /** How often this attempt was started; after three it stays failed. */
       technicalAttempt: pickNumber(run, 'technicalAttempt', 'attempt') ?? 0,
-      status: pickText(run, 'status'),
-      result: pickText(run, 'result'),
-      createTime: pickText(run, 'createTime'),
-      updateTime: pickText(run, 'updateTime'),
+      ...textsOf(run, 'status', 'result', 'createTime', 'updateTime'),
     })),
   };
 }

@@ -1,4 +1,4 @@
-import { asRecord, isSet, pickNumber, pickText, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, isSet, pickNumber, pickText, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 import { validOrderId } from './serviceOrderIds.ts';
 
 export type ServiceOrderRefund = Readonly<ReturnType<typeof toOrderRefund>>;
@@ -69,10 +69,7 @@ export function toOrderDispute(answer: unknown) {
     evidence: rowsOf(row.evidence).map((item) => ({
       id: pickText(item, 'evidenceId'),
       isSystem: isSet(item, 'system'),
-      side: pickText(item, 'side'),
-      description: pickText(item, 'description'),
-      fileUrl: pickText(item, 'fileUrl'),
-      createTime: pickText(item, 'createTime'),
+      ...textsOf(item, 'side', 'description', 'fileUrl', 'createTime'),
     })),
     canSubmitEvidence: isSet(row, 'canSubmitEvidence'),
     canWithdraw: isSet(row, 'canWithdraw'),

@@ -1,6 +1,6 @@
 import { toTaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { isAwaitingPayment, PaidStates } from '#web/features/task-lifecycle/taskRules.ts';
-import { asRecord, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, pickNumber, pickText, type Row, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 import { toPublishReview } from './publishRecords.ts';
 
 /** A task as its publisher sees it, with what is compared after it was submitted. */
@@ -38,9 +38,7 @@ export function toPublishTask(answer: unknown) {
 const toConfirmedNode = (row: Row) => ({
   seq: pickNumber(row, 'seq', 'nodeSeq'),
   title: pickText(row, 'title', 'nodeTitle'),
-  nodeType: pickText(row, 'nodeType'),
-  expectedOutput: pickText(row, 'expectedOutput'),
-  timeRequirement: pickText(row, 'timeRequirement'),
+  ...textsOf(row, 'nodeType', 'expectedOutput', 'timeRequirement'),
   allocatedAmount: pickText(row, 'allocatedAmountExact', 'allocatedAmount'),
   difficulty: pickText(row, 'difficulty'),
   difficultyScore: pickNumber(row, 'difficultyScore'),
