@@ -5,6 +5,7 @@ import { assetUrl } from '#web/shared/appearance/assetUrl.ts';
 import { findPalette, paletteColorRoles, type ThemePalette, themePalettes } from '#web/shared/appearance/palettes.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { navigateToSection } from '#web/shared/navigation/sections.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import './ThemesPage.css';
 
@@ -66,14 +67,7 @@ export default function ThemesPage({ appearance, onApply, saving = false }: Them
         </Panel>
       </div>
       <footer className="tv-actionbar">
-        <button
-          className="tv-button"
-          type="button"
-          data-track="pages/ThemesPage.navigateToSection"
-          onClick={() => navigateToSection('profile')}
-        >
-          {translate('取消')}
-        </button>
+        <CommandButton text="取消" track="pages/ThemesPage.navigateToSection" onPress={() => navigateToSection('profile')} />
         <button
           className="tv-button is-primary"
           type="button"
