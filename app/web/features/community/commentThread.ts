@@ -25,7 +25,7 @@ export type CommentThread = ReturnType<typeof createCommentThread>;
 export function createCommentThread(postId: BusinessId, onCountChanged: () => void) {
   const viewerId = currentUserId();
   const stored = storedCommentDraft(viewerId, postId);
-  const { getState, subscribe, update } = createControllerFrame<ThreadState>({
+  const { getState, subscribe, set } = createControllerFrame<ThreadState>({
     initial: { draft: stored.read() ?? emptyDraft, unapproved: [] },
     watch: () => {
       follow();
@@ -38,7 +38,7 @@ export function createCommentThread(postId: BusinessId, onCountChanged: () => vo
   const readOwn = createRecordReader({
     read: readOwnComments,
     unread: '评论读取失败',
-    show: ({ data }) => data && update((state) => ({ ...state, unapproved: unapprovedOwnComments(data, postId) })),
+    show: ({ data }) => data && set({ unapproved: unapprovedOwnComments(data, postId) }),
   });
   const list = createCommunityList({
     read: async (pageNo, signal) => {
@@ -51,13 +51,13 @@ export function createCommentThread(postId: BusinessId, onCountChanged: () => vo
   let isKept = true;
   /** What another window has sent meanwhile must not be sent from here once more. */
   function follow() {
-    if (isKept) update((state) => ({ ...state, draft: stored.read() ?? emptyDraft }));
+    if (isKept) set({ draft: stored.read() ?? emptyDraft });
   }
 
   /** Waits until the service has the comment, also while its writer looks elsewhere or the window is closed. */
   function keep(change: Partial<CommentDraft>) {
     const draft = { ...getState().draft, ...change };
-    update((state) => ({ ...state, draft }));
+    set({ draft });
     isKept = draft.text || draft.replyTo ? stored.write(draft) : stored.remove();
   }
 

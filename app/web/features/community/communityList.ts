@@ -30,10 +30,9 @@ export type CommunityList<Entry extends { readonly id: string }> = ReturnType<ty
 /** Reads a list page by page, and follows what its reader does with the rows. The reading that began last counts. */
 export function createCommunityList<Entry extends { readonly id: string }>({ read, unread, left }: CommunityListParts<Entry>) {
   let pagesAtFirst = left?.pageNo ?? 1;
-  const { getState, subscribe, update, run, stop } = createControllerFrame<CommunityListState<Entry>>({
+  const { getState, subscribe, update, set, run, stop } = createControllerFrame<CommunityListState<Entry>>({
     initial: { asked: left?.asked ?? {}, loaded: noRows, reading: 'first', error: '', failed: '', refreshes: 0 },
   });
-  const set = (change: Partial<CommunityListState<Entry>>) => update((state) => ({ ...state, ...change }));
 
   const load = (reading: 'first' | 'more') =>
     run(

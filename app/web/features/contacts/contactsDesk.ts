@@ -38,7 +38,7 @@ const invitationNotices = { accept: '已接受邀请', reject: '已拒绝邀请'
 
 /** What one does with contacts. The views read what they show, and again whenever `revision` grows. */
 export function createContactsDesk() {
-  const { isCurrent, getState, subscribe, update, run, stop } = createControllerFrame<ContactsState>({
+  const { isCurrent, getState, subscribe, update, set, run, stop } = createControllerFrame<ContactsState>({
     initial: {
       busy: false,
       notice: '',
@@ -50,7 +50,6 @@ export function createContactsDesk() {
       unsettledInvitations: [],
     },
   });
-  const set = (change: Partial<ContactsState>) => update((state) => ({ ...state, ...change }));
   let openConversation: (id: BusinessId) => void = () => {};
 
   const perform = createOperations(run, {

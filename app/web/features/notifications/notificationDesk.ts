@@ -23,10 +23,9 @@ export const pageSize = 20;
 
 /** Reads the notifications page by page, marks them as read and deletes them. */
 export function createNotificationDesk() {
-  const { isCurrent, getState, subscribe, update, run, stop } = createControllerFrame<NotificationState>({
+  const { isCurrent, getState, subscribe, set, run, stop } = createControllerFrame<NotificationState>({
     initial: { notifications: [], total: undefined, unreadCount: undefined, pageNo: 1, loading: true, busy: false, error: '' },
   });
-  const set = (change: Partial<NotificationState>) => update((state) => ({ ...state, ...change }));
 
   const perform = createOperations(run, { setRunning: (busy) => set({ busy }), setError: (error) => set({ error }) });
 

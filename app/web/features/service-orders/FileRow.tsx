@@ -9,21 +9,21 @@ type FileSaver = ReturnType<typeof createFileSaver>;
 /** Saves one file after the other. `stop` drops the one that is on its way. */
 export function createFileSaver() {
   const frame = createControllerFrame({ initial: { running: '', error: '' } });
-  const change = (fields: { readonly running?: string; readonly error?: string }) => frame.update((state) => ({ ...state, ...fields }));
+  const { set } = frame;
   const perform = createOperations(frame.run, {
-    setRunning: (isRunning) => !isRunning && change({ running: '' }),
-    setError: (error) => change({ error }),
+    setRunning: (isRunning) => !isRunning && set({ running: '' }),
+    setError: (error) => set({ error }),
   });
   return {
     getState: frame.getState,
     subscribe: frame.subscribe,
     stop() {
       frame.stop();
-      change({ running: '' });
+      set({ running: '' });
     },
     save: (name: string, load: (signal: AbortSignal) => Promise<Blob>, fallback: string) =>
       perform(async (signal, alive) => {
-        change({ running: name });
+        set({ running: name });
         const bytes = await load(signal);
         if (alive()) saveBytes(bytes, safeDownloadName(name));
       }, fallback),

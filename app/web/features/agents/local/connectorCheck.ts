@@ -30,8 +30,8 @@ type Start = () => Promise<ConnectorStartResult>;
 
 /** Finds out whether this computer's connector is ready. `refresh` reads what it holds. */
 export function createConnectorCheck(refresh: () => Promise<unknown>) {
-  const found = () => update((state) => ({ ...state, status: 'ready', error: '' }));
-  const { isCurrent, getState, subscribe, update } = createControllerFrame<ConnectorCheckState>({
+  const found = () => set({ status: 'ready', error: '' });
+  const { isCurrent, getState, subscribe, set } = createControllerFrame<ConnectorCheckState>({
     initial: { status: 'idle', error: '', networkNotice: '' },
     watch() {
       window.addEventListener(LOCAL_CONNECTOR_READY_EVENT, found);
@@ -60,19 +60,19 @@ export function createConnectorCheck(refresh: () => Promise<unknown>) {
     subscribe,
     found,
     check: (start: Start | undefined = desktopBridge()?.ensureConnector) => {
-      update((state) => ({ ...state, status: 'checking', error: '' }));
+      set({ status: 'checking', error: '' });
       return checks.run(
         (signal) => findConnector(start, signal),
         isCurrent,
         found,
         (failure) => {
           const text = start ? failureText(failure, '内置连接器启动失败，请重新检测。') : '内置连接器暂不可用，请重新检测。';
-          update((state) => ({ ...state, status: 'unavailable', error: desktopBridge() ? text : '' }));
+          set({ status: 'unavailable', error: desktopBridge() ? text : '' });
         },
       );
     },
     openNetworkSettings: () => {
-      const tell = (networkNotice: string) => update((state) => ({ ...state, networkNotice }));
+      const tell = (networkNotice: string) => set({ networkNotice });
       return settings.run(
         (signal) => requestNetworkSettings(signal),
         isCurrent,

@@ -15,10 +15,9 @@ const passedText = '认证已通过，最新状态读取已确认。';
 
 /** Verifies who the user is. Only a status that was read afterwards says whether that went well. */
 export function createIdentityController() {
-  const { getState, subscribe, update, run, stop } = createControllerFrame<IdentityControllerState>({
+  const { getState, subscribe, set, run, stop } = createControllerFrame<IdentityControllerState>({
     initial: { busy: '', error: '', notice: '' },
   });
-  const set = (change: Partial<IdentityControllerState>) => update((state) => ({ ...state, ...change }));
   let hasJustVerified = false;
 
   /** `perform` gives what is known afterwards. */
