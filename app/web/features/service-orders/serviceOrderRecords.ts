@@ -1,4 +1,4 @@
-import { asRecord, isSet, pickNumber, pickText, type Row, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
+import { asRecord, isSet, pickNumber, pickText, type Row, recordOrEmpty, rowsOf, textsOf } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
 import { isSafeIntegerAtLeast, mostEvidenceFiles, serviceCaseEvidencePath, validServiceRecordId } from './serviceOrderIds.ts';
 
@@ -15,8 +15,6 @@ export type EvidenceFile = ServiceCaseEvidence['files'][number];
 export type OrderWriteReceipt = Readonly<ReturnType<typeof toReceipt>>;
 
 const countOf = (value: unknown, least = 0) => (isSafeIntegerAtLeast(value, least) ? value : undefined);
-const rowsOf = (answer: unknown) => readList(answer).map(recordOrEmpty);
-
 /** The purchase of an agent's service. Its times are seconds; texts that it does not have are empty. */
 export function toServiceOrder(answer: unknown) {
   const row = recordOrEmpty(answer);

@@ -1,10 +1,8 @@
-import { asRecord, isSet, pickNumber, pickText, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
+import { asRecord, isSet, pickNumber, pickText, recordOrEmpty, rowsOf, textsOf } from '#web/shared/api/answerReaders.ts';
 import { validOrderId } from './serviceOrderIds.ts';
 
 export type ServiceOrderRefund = Readonly<ReturnType<typeof toOrderRefund>>;
 export type ServiceOrderDispute = Readonly<ReturnType<typeof toOrderDispute>>;
-
-const rowsOf = (answer: unknown) => readList(answer).map(recordOrEmpty);
 
 /** The orders that wait for the user, with what they wait for. One id that cannot be right makes the labels of all unsure. */
 export function toOrderTodo(answer: unknown) {

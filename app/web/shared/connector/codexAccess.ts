@@ -1,4 +1,4 @@
-import { asRecord, pickNumber, pickText, type Row, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
+import { asRecord, pickNumber, pickText, type Row, recordOrEmpty, rowsOf, textsOf } from '#web/shared/api/answerReaders.ts';
 import { acceptedRecord, connectorRequest } from './connectorRequest.ts';
 
 /** How the Codex program on this computer is signed in, and how it reaches its model service. */
@@ -98,9 +98,11 @@ const readNetworkReport = (row: Row): CodexNetworkReport => ({
   runtime: { version: pickText(recordOrEmpty(row.runtime), 'version') },
   lastExecution: readExecution(asRecord(row.lastExecution)),
   ...textsOf(row, 'source', 'proxy', 'warning'),
-  checks: readList(row.checks)
-    .map(recordOrEmpty)
-    .map((check) => ({ name: pickText(check, 'name'), reachable: check.reachable === true, detail: pickText(check, 'detail') })),
+  checks: rowsOf(row.checks).map((check) => ({
+    name: pickText(check, 'name'),
+    reachable: check.reachable === true,
+    detail: pickText(check, 'detail'),
+  })),
 });
 
 const readNetworkSettings = (row: Row): CodexNetworkSettings => ({

@@ -1,4 +1,4 @@
-import { asRecord, pickText, type Row, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
+import { asRecord, pickText, type Row, rowsOf, textsOf } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
 import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
@@ -100,8 +100,8 @@ const fetchTicket = async (userId: BusinessId) =>
 
 const readSnapshot = (row: Row): LocalConnectorSnapshot => ({
   ...textsOf(row, 'userId', 'deviceId', 'machineName'),
-  localSessions: readList(row.localSessions).map(recordOrEmpty).map(readLocalSession),
-  hostedSessions: readList(row.hostedSessions).map(recordOrEmpty).map(readHostedSession),
+  localSessions: rowsOf(row.localSessions).map(readLocalSession),
+  hostedSessions: rowsOf(row.hostedSessions).map(readHostedSession),
 });
 
 const readHostedSession = (row: Row): HostedSession => ({
