@@ -3,7 +3,7 @@ import { type ReactNode, useEffect } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { NewRecord } from '#web/shared/commands/newRecord.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { CommandButton } from './CommandButton.tsx';
 import { useFocusOnceShown } from './useFocusOnceShown.ts';
 
 /** What a page says of the commands of its desk. The texts come in Chinese. */
