@@ -20,13 +20,14 @@ export function readList(answer: unknown, ...furtherNames: string[]): readonly u
   return ['list', 'rows', 'records', ...furtherNames].map((name) => page[name]).find(Array.isArray) ?? [];
 }
 
+/** The same, each as a record. */
 export const rowsOf = (answer: unknown, ...furtherNames: string[]): readonly Row[] => readList(answer, ...furtherNames).map(recordOrEmpty);
 
 /** Reads each row of a list answer. */
 export const readEach =
   <T>(readRow: (row: Row) => T) =>
   (answer: unknown): readonly T[] =>
-    readList(answer).map((row) => readRow(recordOrEmpty(row)));
+    rowsOf(answer).map((row) => readRow(row));
 
 export interface Page<T> {
   readonly list: readonly T[];
