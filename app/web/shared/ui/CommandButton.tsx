@@ -1,5 +1,6 @@
 import type { Ref } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ignoringDoubleClicks } from './ignoringDoubleClicks.ts';
 
 interface CommandButtonProps {
   readonly ref?: Ref<HTMLButtonElement>;
@@ -39,8 +40,8 @@ export function CommandButton({
       aria-label={subject && `${shown}：${subject}`}
       disabled={disabled || isBusy}
       data-track={track}
-      // What it calls may have options of its own, for which the event must not pass.
-      onClick={onPress && (() => onPress())}
+      // What it calls may have options of its own, for which the event must not pass. A row may go, and the next one takes its place.
+      onClick={onPress && (subject ? ignoringDoubleClicks(onPress) : () => onPress())}
     >
       {isBusy && <span className="tv-spinner" aria-hidden />}
       {shown}
