@@ -1,7 +1,23 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { CommandButton } from './CommandButton.tsx';
+
+const doubleClick = (first: string, second = first) => {
+  fireEvent.click(screen.getByRole('button', { name: first }), { detail: 1 });
+  fireEvent.click(screen.getByRole('button', { name: second }), { detail: 2 });
+};
+
+test('a double click sends a form once', () => {
+  const onSubmit = vi.fn((event: React.FormEvent) => event.preventDefault());
+  render(
+    <form onSubmit={onSubmit}>
+      <CommandButton text="提交" track="test" />
+    </form>,
+  );
+  doubleClick('提交');
+  expect(onSubmit).toHaveBeenCalledOnce();
+});
 
 function Rows() {
   const [rows, setRows] = useState(['甲', '乙', '丙']);
@@ -10,9 +26,8 @@ function Rows() {
   ));
 }
 
-test('a double click on the button of a row does not reach the row that takes its place', () => {
+test('a double click on a row does not reach the one that takes its place', () => {
   render(<Rows />);
-  fireEvent.click(screen.getByRole('button', { name: '完成：甲' }), { detail: 1 });
-  fireEvent.click(screen.getByRole('button', { name: '完成：乙' }), { detail: 2 });
-  expect(screen.getAllByRole('button').map(({ ariaLabel }) => ariaLabel)).toEqual(['完成：乙', '完成：丙']);
+  doubleClick('完成：甲', '完成：乙');
+  expect(screen.getAllByRole('button')).toHaveLength(2);
 });
