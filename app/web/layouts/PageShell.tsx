@@ -109,6 +109,7 @@ function useKeptOpener() {
   }, [pathname, here]);
 }
 
+const product = 'Telvaro管家';
 /** Which page was told of last, and whether the focus was still on its heading when its frame went. */
 const told = { pathname: '', isFocused: false };
 /** Before the user has done anything, the focus is where every document begins. */
@@ -121,7 +122,11 @@ const hasBegun = () => navigator.userActivation?.hasBeenActive !== false;
 function useToldPage(name: string, heading: RefObject<HTMLElement | null>, content: RefObject<HTMLElement | null>) {
   const { pathname } = useLocation();
   useEffect(() => {
-    document.title = [name, 'Telvaro管家'].filter(Boolean).join(' · ');
+    document.title = [name, product].filter(Boolean).join(' · ');
+    // The sign-in that may come next is no part of that page.
+    return () => {
+      document.title = product;
+    };
   }, [name]);
   useLayoutEffect(() => {
     const title = heading.current;

@@ -5,7 +5,6 @@ import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import type { ContactActionResult, ContactInvitation, ContactPerson, ContactRequest } from './contactRecords.ts';
 import { type ContactCallOptions, contactsApi } from './contactsApi.ts';
 
@@ -39,8 +38,7 @@ const invitationNotices = { accept: '已接受邀请', reject: '已拒绝邀请'
 
 /** What one does with contacts. The views read what they show, and again whenever `revision` grows. */
 export function createContactsDesk() {
-  const owner = currentUserId();
-  const { getState, subscribe, update, run, stop } = createControllerFrame<ContactsState>({
+  const { isCurrent, getState, subscribe, update, set, run, stop } = createControllerFrame<ContactsState>({
     initial: {
       busy: false,
       notice: '',
@@ -51,9 +49,7 @@ export function createContactsDesk() {
       unreadText: '',
       unsettledInvitations: [],
     },
-    isCurrent: () => currentUserId() === owner,
   });
-  const set = (change: Partial<ContactsState>) => update((state) => ({ ...state, ...change }));
   let openConversation: (id: BusinessId) => void = () => {};
 
   const perform = createOperations(run, {
@@ -99,7 +95,7 @@ export function createContactsDesk() {
       openConversation = onOpen;
       return () => {
         openConversation = () => {};
-        if (currentUserId() !== owner) stop();
+        if (!isCurrent()) stop();
       };
     },
     refresh: () => refresh(),

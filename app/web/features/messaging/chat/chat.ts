@@ -77,8 +77,7 @@ function createChat(summary: ConversationSummary, inbox: Inbox) {
   const summaryNow = () => inbox.find(id) ?? summary;
   const owner = currentUserId();
   const isOwners = () => currentUserId() === owner;
-  const { getState, subscribe, update } = createControllerFrame({ initial: initialState(summary), isCurrent: isOwners });
-  const set = (change: Partial<ChatState>) => update((state) => ({ ...state, ...change }));
+  const { getState, subscribe, update, set } = createControllerFrame({ initial: initialState(summary), isCurrent: isOwners });
 
   let isShown = false;
   const isOpen = () => isShown && isOwners();

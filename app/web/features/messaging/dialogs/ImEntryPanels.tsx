@@ -8,6 +8,7 @@ import { unlessDone } from '#web/shared/commands/confirmWrite.ts';
 import { createRequestKeys, payloadSignature } from '#web/shared/commands/requestKeys.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ignoringDoubleClicks } from '#web/shared/ui/ignoringDoubleClicks.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -86,9 +87,7 @@ export function InviteJoinPanel({ onJoined }: InviteJoinPanelProps) {
       )}
       <p className="tv-hint">{translate('口令由群主或管理员在群设置里生成，7 天内有效，每个口令最多供 5 人使用。')}</p>
       <div className="tv-buttons is-end">
-        <button className="tv-button is-small" type="button" disabled={joining} data-track={trackOf('close')} onClick={close}>
-          {translate('收起')}
-        </button>
+        <CommandButton look="is-small" text="收起" disabled={joining} track={trackOf('close')} onPress={close} />
         <button
           className="tv-button is-small is-soft"
           type="submit"
@@ -211,9 +210,7 @@ export function ScheduleSendDialog({ conversationId, text, replyTo, onScheduled,
         {waiting.data && <WaitingMessages items={waiting.data} cancellingId={cancellingId} onCancel={cancel} />}
       </div>
       <footer className="tv-dialog-foot">
-        <button className="tv-button" type="button" data-track={trackOf('onClose')} onClick={onClose}>
-          {translate('关闭')}
-        </button>
+        <CommandButton text="关闭" track={trackOf('onClose')} onPress={onClose} />
         {content && (
           <button
             className="tv-button is-primary"

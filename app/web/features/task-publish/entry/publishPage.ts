@@ -48,12 +48,11 @@ export function createPublishPage(view: PublishView) {
     errors: [],
     isSwitching: false,
   };
-  const { getState, subscribe, update } = createControllerFrame({
+  const { getState, subscribe, set } = createControllerFrame({
     initial,
     isCurrent: () => taskPublishDraftKey() === key,
     watch: () => watchTaskPublishDraft(key, follow),
   });
-  const set = (fields: Partial<PublishPageState>) => update((state) => ({ ...state, ...fields }));
   let isFollowing = false;
 
   /**
