@@ -110,6 +110,19 @@ test('a message that stands in the conversation has arrived, though its answer w
   expect(composer.getState()).toMatchObject({ outgoing: [], error: '' });
 });
 
+test('what is answered is quoted as it stands now, and no longer once it is withdrawn', async () => {
+  const composer = composerOf(newConversation());
+  serve(() => json({ code: 404, msg: '消息不存在或已撤回' }));
+  composer.edit({ text: '九点', replyTo: question });
+  await composer.send();
+  composer.edit({ text: '九点半', replyTo: question });
+  const quotes = () => [composer.getState().draft, ...composer.getState().outgoing].map(({ replyTo }) => replyTo?.content);
+  composer.requote([{ ...question!, content: '明天几点？' }]);
+  expect(quotes()).toEqual(['明天几点？', '明天几点？']);
+  composer.requote([{ ...question!, content: '消息已撤回', recalled: true }]);
+  expect(quotes()).toEqual([undefined, undefined]);
+});
+
 test.each([
   ['as it was', '收到', true],
   ['changed', '收到！', false],

@@ -18,6 +18,7 @@ import {
   emptyDraft,
   messageFields,
   nothingUnsent,
+  requoted,
   saysSomething,
   takenBack,
   type Unsent,
@@ -254,6 +255,19 @@ export function createComposer(conversationId: string, owner: string | null) {
       if (getState().outgoing.every(isLeft)) return;
       keep(({ outgoing }) => ({ outgoing: outgoing.filter(isLeft) }));
       if (getState().outgoing.length === 0) set({ error: '' });
+    },
+
+    /** What is answered may have been reworded meanwhile. Once it is withdrawn, the service takes no answer to it. */
+    requote(messages: Iterable<ChatMessage>): void {
+      const { draft, outgoing } = getState();
+      const quoted = [draft, ...outgoing].flatMap(({ replyTo }) => replyTo ?? []);
+      if (quoted.length === 0) return;
+      const changed = Array.from(messages).filter((now) => quoted.some(({ id, content }) => id === now.id && content !== now.content));
+      if (changed.length === 0) return;
+      keep((unsent) => ({
+        draft: requoted(unsent.draft, changed),
+        outgoing: unsent.outgoing.map((message) => requoted(message, changed)),
+      }));
     },
 
     /** Puts a message that failed back into the field. */
