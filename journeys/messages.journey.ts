@@ -234,6 +234,13 @@ journey(
       return Math.abs((row?.y ?? NaN) - (view?.y ?? NaN));
     };
     await expect.poll(firstAt).toBeLessThan(200);
+
+    // Whoever answers from far above sees their own words.
+    await page.getByLabel('消息内容').fill('我慢慢看');
+    await page.keyboard.press('Enter');
+    await messages.getByText('我慢慢看').waitFor();
+    const belowView = () => messages.evaluate((list) => list.scrollHeight - list.scrollTop - list.clientHeight);
+    await expect.poll(belowView).toBeLessThan(2);
   },
 );
 

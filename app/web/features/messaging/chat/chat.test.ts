@@ -197,8 +197,9 @@ test('a receipt covers nothing that was left out on the way to the end', async (
   say();
   await chat.fetchNewer();
   expect([posted('/read').at(-1), (await chat.seekUnread())?.seq]).toEqual(['40', '41']);
-  // Whoever answers is done with it.
+  // Whoever answers is done with it, and follows what comes.
   chat.noteAnswer();
+  expect(chat.newestSeen()).toBe('251');
   chat.markSeen('251', '240');
   await vi.waitFor(() => expect(chat.getState().confirmedReadSeq).toBe('251'));
 });

@@ -348,7 +348,7 @@ function createChat(summary: ConversationSummary, inbox: Inbox) {
     /** The view goes elsewhere at once. */
     leap: place.leave,
     /** The user has written here. */
-    noteAnswer: place.answer,
+    noteAnswer: () => place.answer(newestSeq(getState().messages)),
 
     /** After this position messages came that the user may not see at once. */
     noteArrival(after: MessageSeq, isInView: boolean): void {
