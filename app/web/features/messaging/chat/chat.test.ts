@@ -219,6 +219,20 @@ test('a message in the open conversation takes one reading and one receipt', asy
   expect([posted('/delivered'), inbox.find('7')?.summary]).toEqual([[], '在']);
 });
 
+test('a line about who came or went brings the members up to date', async () => {
+  const { calls, say, messages } = conversationOf(2);
+  const chat = await open();
+  const detailReads = () => calls.filter(({ path }) => path.endsWith('/conversation/7')).length;
+  const before = detailReads();
+  say();
+  await chat.fetchNewer('3');
+  expect(detailReads()).toBe(before);
+  say();
+  messages[3] = { ...messages[3]!, ...{ contentType: 'system', senderRole: 'system' } };
+  await chat.fetchNewer('4');
+  expect(detailReads()).toBe(before + 1);
+});
+
 test('an older message is found by reading back to it, and one that is gone is not looked for in vain', async () => {
   const { messages, calls } = conversationOf(450);
   messages.splice(219, 1);

@@ -1,4 +1,4 @@
-import { type ChatMessage, type MessageSyncPage, toMessageSyncPage } from '#web/features/messaging/chatMessages.ts';
+import { type ChatMessage, isSystemNotice, type MessageSyncPage, toMessageSyncPage } from '#web/features/messaging/chatMessages.ts';
 import {
   type ConversationDetail,
   type ConversationSummary,
@@ -27,7 +27,7 @@ import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { pageBackToSeq, pageForwardFromSeq } from './messagePages.ts';
 import { createReadingPlace } from './readingPlace.ts';
 import { createReceiptSyncer } from './receiptSyncer.ts';
-import { countUnread, firstUnread, isLoadedSince } from './unread.ts';
+import { countUnread, firstUnread, isLoadedSince, messagesAfter } from './unread.ts';
 
 export interface ChatState {
   readonly detail: ConversationDetail;
@@ -215,6 +215,8 @@ function createChat(summary: ConversationSummary, inbox: Inbox) {
       }
       const last = getState().messages.at(-1);
       if (last && isSeqAfter(last.seq, newest)) inbox.showNewest(id, last, getState().detail.members.length > 2);
+      // They tell who came, who went and who has another role now.
+      if (messagesAfter(getState().messages, newest).some(isSystemNotice)) await refresh();
     } catch {
       // Its user may have been removed from it, which the list tells.
       await Promise.all([refresh(), inbox.refresh()]);
