@@ -49,6 +49,12 @@ test.each([
   expect(buttons().filter(({ disabled }) => disabled)).toHaveLength('readOnly' in detail ? 4 : 0);
 });
 
+test('an address in a message can be opened, and the text stays as it was written', () => {
+  const content = '看 https://a.cn/b?c=1，再看（http://d.cn/e_f(1).pdf）。\nhttps:// 不是，javascript:alert(1) 也不是';
+  expect(show({ content }).text).toBe(content);
+  expect(screen.getAllByRole<HTMLAnchorElement>('link').map(({ href }) => href)).toEqual(['https://a.cn/b?c=1', 'http://d.cn/e_f(1).pdf']);
+});
+
 test('while something changes a message, only what leaves it alone can be done', () => {
   show({ senderUserId: viewer }, { detail: { viewerRole: 'admin' }, pending: true });
   expect(screen.getByRole('status').textContent).toBe('处理中');
