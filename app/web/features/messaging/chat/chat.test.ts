@@ -219,6 +219,16 @@ test('a message in the open conversation takes one reading and one receipt', asy
   expect([posted('/delivered'), inbox.find('7')?.summary]).toEqual([[], '在']);
 });
 
+test('the first message of a conversation stands in the list too', async () => {
+  const { messages } = conversationOf(1);
+  const first = messages.splice(0);
+  const inbox = createInbox();
+  const chat = await open(inbox);
+  messages.push(...first);
+  await chat.fetchNewer('1');
+  expect([span(chat)[0], inbox.find('7')?.summary]).toEqual([1, '在']);
+});
+
 test('a line about who came or went brings the members up to date', async () => {
   const { calls, say, messages } = conversationOf(2);
   const chat = await open();
