@@ -1,5 +1,5 @@
 import { BriefcaseBusiness, ChartBarBig, Check, CheckCheck, CircleAlert, Clock, Forward, ListChecks } from 'lucide-react';
-import { memo } from 'react';
+import { type MouseEvent, memo } from 'react';
 import { Link } from 'react-router';
 import { ConversationAvatar } from '#web/features/messaging/ConversationAvatar.tsx';
 import {
@@ -182,6 +182,7 @@ function Reactions({ message, detail, pending, actions }: MessageBubbleProps) {
             title={count ? `${label} · ${count}` : label}
             disabled={pending || detail.readOnly}
             data-track="features/messaging/MessageBubble.button.2"
+            onMouseDown={leaveFocus}
             onClick={({ currentTarget }) => {
               focusMessageOf(currentTarget);
               actions.onReaction(message, code);
@@ -196,8 +197,13 @@ function Reactions({ message, detail, pending, actions }: MessageBubbleProps) {
   );
 }
 
+/** Whoever writes a message goes on writing after a click on what one does with another. */
+const leaveFocus = (event: MouseEvent) => event.preventDefault();
+
 /** What a button starts may disable it, or open a dialog that gives the focus back: the message is still there to take it. */
-const focusMessageOf = (button: HTMLElement) => button.closest('article')?.focus({ preventScroll: true });
+function focusMessageOf(button: HTMLElement): void {
+  if (!document.activeElement?.matches('textarea, input')) button.closest('article')?.focus({ preventScroll: true });
+}
 
 const deliveryMarks = new Map([
   ['failed', { Mark: CircleAlert, style: 'is-failed' }],
@@ -273,6 +279,7 @@ function ActionRow({ message, detail, pending, actions }: MessageBubbleProps) {
           className={danger ? 'is-danger' : undefined}
           disabled={pending && changes}
           data-track={`features/messaging/MessageBubble.${code}`}
+          onMouseDown={leaveFocus}
           onClick={({ currentTarget }) => {
             focusMessageOf(currentTarget);
             run(actions, message);
