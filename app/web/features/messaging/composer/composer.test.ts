@@ -157,6 +157,17 @@ test('the next account sends nothing of what the last one has confirmed', async 
   expect(composer.getState()).toMatchObject({ outgoing: expect.arrayContaining([expect.objectContaining({ text: '周五要' })]) });
 });
 
+test('whoever signs in again finds what waits, and not why their last session could not send it', async () => {
+  const composer = composerOf(newConversation());
+  serve(() => {
+    signIn('20483');
+    return lost();
+  });
+  await write(composer, '急');
+  signIn('10086');
+  expect(composer.getState()).toMatchObject({ outgoing: [{ text: '急' }], error: '' });
+});
+
 test('the first file goes with the text, and each further one under its name', async () => {
   const composer = composerOf(newConversation());
   const calls = serve(taken);

@@ -153,7 +153,8 @@ export function createComposer(conversationId: string, owner: string | null) {
         keep(({ outgoing }) => ({ outgoing: outgoing.map(begun) }));
         for (let message = nextMessage(); message; message = nextMessage()) await send(message);
       } catch (failure) {
-        set({ error: sendingError(failure) });
+        // Whoever signs in again reads no call to do so.
+        if (currentUserId() === owner) set({ error: sendingError(failure) });
       }
       // Before others get their turn: what is confirmed from now on needs a sending of its own.
       isSending = false;
