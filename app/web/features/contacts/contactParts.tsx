@@ -71,7 +71,7 @@ export function ContactButton({ text, about, track, look = '', Icon, type = 'but
 
 export const trackOf = (point: string) => `features/contacts/ContactsWorkspace.${point}`;
 
-/** What the state of the desk says of a reading. */
+/** A reading that nobody has asked for shows only in what is new. */
 export const asAsked = <T,>(read: LatestRead<T>, { isUnasked }: ContactsState): LatestRead<T> =>
   isUnasked && read.data !== undefined ? { ...read, loading: false, error: '' } : read;
 
