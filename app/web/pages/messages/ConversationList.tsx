@@ -153,7 +153,7 @@ const ConversationRow = memo(({ conversation, active, disabled, pending, onOpen,
         <p>
           <span className="tv-kind">{translate(conversation.cloudFde ? '云 FDE' : conversationKindLabel(kind))}</span>
           {conversation.archived && <span className="tv-kind">{translate('已归档')}</span>}
-          <UnsentMark conversationId={id} isOpen={active} />
+          <UnsentMark conversationId={id} />
           {conversation.mentionedMe && <em>{translate('[有人@我]')}</em>}
           <span className="tv-cut">{conversation.summary}</span>
         </p>

@@ -141,7 +141,6 @@ export const enPhrases: ReadonlyMap<string, string> = new Map([
   ['正在读取真实数据', 'Loading your data'],
   ['已归档', 'Archived'],
   ['[有人@我]', '[Mentioned you]'],
-  ['[草稿]', '[Draft]'],
   ['返回会话列表', 'Back to conversations'],
   ['语音通话', 'Voice call'],
   ['语音', 'Voice'],

@@ -210,7 +210,7 @@ test('why an instruction did not start is told to its writer, who had gone on to
   act(() => composer.selectAgent(agent));
   await userEvent.type(field, '列出尺寸{Enter}');
   leave();
-  render(<UnsentMark conversationId={composer.conversationId} isOpen />);
+  render(<UnsentMark conversationId={composer.conversationId} />);
   await act(async () => stop(new Error('已停止自动连接，请重新发送')));
   screen.getByText('[未发送]');
   comeBack();

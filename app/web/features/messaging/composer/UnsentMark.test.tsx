@@ -8,7 +8,7 @@ import { UnsentMark } from './UnsentMark.tsx';
 test('what failed without a network goes out once it is back, and what is being written stays', async () => {
   saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '10086' });
   const composer = composerOf('61');
-  const { rerender } = render(<UnsentMark conversationId="61" isOpen />);
+  render(<UnsentMark conversationId="61" />);
   serve(() => Promise.reject(new TypeError()));
   composer.edit({ text: '在路上了' });
   await act(composer.send);
@@ -21,7 +21,4 @@ test('what failed without a network goes out once it is back, and what is being 
   expect(calls.map(({ body }) => JSON.parse(body).content)).toEqual(['在路上了']);
   expect(screen.queryByText('[未发送]')).toBeNull();
   expect(composer.getState().draft.text).toBe('还有');
-  expect(screen.queryByText('[草稿]')).toBeNull();
-  rerender(<UnsentMark conversationId="61" isOpen={false} />);
-  screen.getByText('[草稿]');
 });
