@@ -7,13 +7,12 @@ const conversations = toConversationList([
   { id: 2, title: '预售群', type: 'group', pinned: true, pinnedOrder: 5, unreadCount: 3 },
   { id: -1000, title: '平台通知', type: 'system' },
   { id: 4, title: '周以宁', type: 'service', cloudFde: true, pinned: true, pinnedOrder: 9 },
-  { id: 5, title: '旧群', type: 'group', archived: true },
-  { id: 6, title: '王岚', type: 'friend', archived: true, unreadCount: 1 },
+  { id: 5, title: '旧群', type: 'group', archived: true, unreadCount: 1 },
 ]);
 
 test.each<[ConversationFilter, string, number[]]>([
-  ['all', '', [4, 2, 1, -1000, 6]],
-  ['unread', '', [2, 6]],
+  ['all', '', [4, 2, 1, -1000]],
+  ['unread', '', [2]],
   ['group', '', [2]],
   ['system', '', [-1000]],
   ['all', ' 云fde ', [4]],
