@@ -141,6 +141,19 @@ test('whoever writes on while they join a group is not called away to it', async
   expect(openChat()).toBe('陈屿');
 });
 
+test('whoever is removed from the conversation before them is told where it went', async () => {
+  const rows = [...conversations];
+  serve(({ path }) => json({ code: 0, data: path.endsWith('/inbox') ? rows : {} }));
+  open('/messages');
+  await userEvent.click(await screen.findByRole('button', { name: /^预售群/ }));
+  const told = new Promise((resolve) => {
+    onTestFinished(onToast(resolve));
+  });
+  rows.pop();
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(await told).toMatchObject({ message: '你已不在「预售群」中' });
+});
+
 test('the address decides about the contacts, and leaving them clears it', async () => {
   open('/messages?section=contacts&contactView=requests');
   const tab = (name: string) => screen.getByRole('tab', { name });

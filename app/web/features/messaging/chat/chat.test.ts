@@ -197,8 +197,9 @@ test('a receipt covers nothing that was left out on the way to the end', async (
   say();
   await chat.fetchNewer();
   expect([posted('/read').at(-1), (await chat.seekUnread())?.seq]).toEqual(['40', '41']);
-  // Whoever answers is done with it.
+  // Whoever answers is done with it, and follows what comes.
   chat.noteAnswer();
+  expect(chat.newestSeen()).toBe('251');
   chat.markSeen('251', '240');
   await vi.waitFor(() => expect(chat.getState().confirmedReadSeq).toBe('251'));
 });
@@ -216,6 +217,30 @@ test('a message in the open conversation takes one reading and one receipt', asy
   await vi.waitFor(() => expect(chat.getState().confirmedReadSeq).toBe('3'));
   expect(calls.slice(before).map(({ path }) => path.split('/').at(-1))).toEqual(['sync', 'read']);
   expect([posted('/delivered'), inbox.find('7')?.summary]).toEqual([[], '在']);
+});
+
+test('the first message of a conversation stands in the list too', async () => {
+  const { messages } = conversationOf(1);
+  const first = messages.splice(0);
+  const inbox = createInbox();
+  const chat = await open(inbox);
+  messages.push(...first);
+  await chat.fetchNewer('1');
+  expect([span(chat)[0], inbox.find('7')?.summary]).toEqual([1, '在']);
+});
+
+test('a line about who came or went brings the members up to date', async () => {
+  const { calls, say, messages } = conversationOf(2);
+  const chat = await open();
+  const detailReads = () => calls.filter(({ path }) => path.endsWith('/conversation/7')).length;
+  const before = detailReads();
+  say();
+  await chat.fetchNewer('3');
+  expect(detailReads()).toBe(before);
+  say();
+  messages[3] = { ...messages[3]!, ...{ contentType: 'system', senderRole: 'system' } };
+  await chat.fetchNewer('4');
+  expect(detailReads()).toBe(before + 1);
 });
 
 test('an older message is found by reading back to it, and one that is gone is not looked for in vain', async () => {

@@ -61,9 +61,10 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
     field.current?.focus({ preventScroll: true });
     field.current?.setSelectionRange(longestText, longestText);
   }, [takesFocus]);
+  const answeredId = draft.replyTo?.id;
   useEffect(() => {
-    if (draft.replyTo) field.current?.focus();
-  }, [draft.replyTo]);
+    if (answeredId) field.current?.focus();
+  }, [answeredId]);
 
   async function send() {
     if (!canSend) return;

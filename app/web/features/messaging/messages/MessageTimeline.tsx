@@ -6,7 +6,7 @@ import { countNewMessages, firstUnread, isLoadedSince } from '#web/features/mess
 import { useReadCheck } from '#web/features/messaging/chat/useReadCheck.ts';
 import { type ChatMessage, isSystemNotice } from '#web/features/messaging/chatMessages.ts';
 import { messageKey } from '#web/features/messaging/messageList.ts';
-import { backToUnreadVisible, isSeqAfter, type MessageSeq, newestSeq } from '#web/features/messaging/messageSeq.ts';
+import { backToUnreadVisible, isSeqAfter, type MessageSeq, maxSeqOf, newestSeq } from '#web/features/messaging/messageSeq.ts';
 import { PrivateAgentPanel } from '#web/features/messaging/runs/PrivateAgentPanel.tsx';
 import type { PrivateAgentRuns } from '#web/features/messaging/runs/usePrivateAgentRuns.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -198,6 +198,7 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
   const [markedBefore, setMarked] = useState<MarkedIds>([]);
   const marked = moveMark(markedBefore, unread, leftAtSeq === undefined);
   if (marked !== markedBefore) setMarked(marked);
+  const newCount = leftAtSeq === undefined ? 0 : countNewMessages(messages, maxSeqOf([leftAtSeq, confirmedReadSeq]));
   const rows = list.getVirtualItems();
 
   /** Where the user goes on reading. Only what lies above the view needs a way back: to the rest they scroll anyway. */
@@ -267,7 +268,7 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
       <Arrivals messages={messages} loading={state.loading} />
       <div className="messages-float">
         {(state.seeking || leadsToUnread) && <BackToUnread seeking={state.seeking} onGo={goBackToUnread} />}
-        <NewMessages count={leftAtSeq === undefined ? 0 : countNewMessages(messages, leftAtSeq)} onShow={jumpToEnd} />
+        <NewMessages count={newCount} onShow={jumpToEnd} />
       </div>
     </>
   );
