@@ -99,7 +99,7 @@ test('a list on its way or failed shows neither cards nor that there are none', 
       ),
   );
   const shown = () => [
-    screen.queryByRole('status')?.textContent,
+    screen.queryByText('正在读取…')?.textContent,
     screen.queryByRole('alert')?.textContent,
     titles().length,
     screen.queryByText(/^共/),

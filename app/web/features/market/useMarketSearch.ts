@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { useLeftPage } from '#web/shared/navigation/useLeftPage.ts';
+import { isEqual } from '#web/shared/publish/mergeEdits.ts';
 
 /** What the user has asked a market for. */
 export interface MarketSearch<Filters> {
@@ -28,6 +29,8 @@ export function useMarketSearch<Filters>(defaultFilters: Filters) {
   };
   return {
     ...search,
+    /** Whether it is less than everything that was asked for. */
+    isNarrowed: search.keyword !== '' || !isEqual(search.filters, defaultFilters),
     draft,
     setDraft,
     submit: () => change({ keyword: draft.trim() }),

@@ -18,7 +18,10 @@ export function KeptFocus() {
       place = focusPlaceOf(last ?? null);
     };
     const forget = () => {
-      if (!last?.matches(':disabled')) last = undefined;
+      if (last?.matches(':disabled')) return;
+      // In a narrow window one part of a page takes the place of another.
+      if (last?.checkVisibility() === false) focusNear(place);
+      last = undefined;
     };
     /** Whoever clicks elsewhere meanwhile has gone on. */
     const goOn = ({ target }: PointerEvent) => {

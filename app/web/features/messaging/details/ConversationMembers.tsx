@@ -53,7 +53,9 @@ export function ConversationMembers({ detail: pageDetail, busyAction, actions }:
           <Fragment key={member.userId}>
             <li className="tv-person">
               <ConversationAvatar title={memberName(member)} image={member.avatarUrl} className="is-small" />
-              <span className="tv-cut">{memberName(member)}</span>
+              <span id={nameIdOf(member)} className="tv-cut">
+                {memberName(member)}
+              </span>
               <small className="tv-muted">
                 {translate(groupRoleLabel(member.role))}
                 {member.muteUntil && ` · ${translate('禁言中')}`}
@@ -92,6 +94,8 @@ export function ConversationMembers({ detail: pageDetail, busyAction, actions }:
   );
 }
 
+const nameIdOf = ({ userId }: ConversationMember) => `member-name-${userId}`;
+
 interface MemberActionsProps extends ConversationMembersProps {
   readonly member: ConversationMember;
   readonly roles: ReturnType<typeof useRoleEditing>;
@@ -111,6 +115,7 @@ function MemberActions({ member, detail, busyAction, actions, roles }: MemberAct
         <MemberButton
           text="角色"
           track="setRoleEditing"
+          aria-describedby={nameIdOf(member)}
           aria-expanded={roles.editedId === userId}
           disabled={roles.saving}
           onClick={() => roles.toggle(userId)}
@@ -120,6 +125,7 @@ function MemberActions({ member, detail, busyAction, actions, roles }: MemberAct
         <MemberButton
           text="转让群主"
           track="onTransferOwner"
+          aria-describedby={nameIdOf(member)}
           disabled={busyAction === 'transfer-owner'}
           onClick={() => actions.onTransferOwner(userId, name)}
         />
@@ -128,6 +134,7 @@ function MemberActions({ member, detail, busyAction, actions, roles }: MemberAct
         <MemberButton
           text="移出"
           track="onRemoveMember"
+          aria-describedby={nameIdOf(member)}
           danger
           disabled={busyAction === 'remove-member'}
           onClick={() => actions.onRemoveMember(userId, name)}

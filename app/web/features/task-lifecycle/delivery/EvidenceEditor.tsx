@@ -1,5 +1,6 @@
 import { Plus, Trash2 } from 'lucide-react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { focusAddedRow } from '#web/shared/ui/focusWhenIdle.ts';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { type EvidenceItem, evidenceTypes, longest, mostEvidence } from './nodeDeliveryDraft.ts';
 
@@ -86,7 +87,10 @@ export function EvidenceEditor({ items, hasCheckNote, locked, onChange }: Eviden
           type="button"
           disabled={locked || items.length >= mostEvidence - (hasCheckNote ? 1 : 0)}
           data-track={`${track}.edit`}
-          onClick={() => onChange([...items, { id: `evidence-${Date.now()}`, type: 'check', label: '', value: '' }])}
+          onClick={({ currentTarget }) => {
+            onChange([...items, { id: `evidence-${Date.now()}`, type: 'check', label: '', value: '' }]);
+            focusAddedRow(currentTarget);
+          }}
         >
           <Plus className="tv-icon is-small" aria-hidden />
           {translate('新增证据')}

@@ -1,0 +1,13 @@
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+
+/** How many messages wait to be read. Whoever hears the number hears what it counts. */
+export function UnreadBadge({ count, isMuted = false }: { readonly count: number; readonly isMuted?: boolean }) {
+  const translate = useTranslate();
+  if (count <= 0) return null;
+  return (
+    <b className={`tv-badge${isMuted ? ' is-muted' : ''}`}>
+      {Math.min(count, 99)}
+      <span className="tv-hidden-text">{translate('条未读')}</span>
+    </b>
+  );
+}
