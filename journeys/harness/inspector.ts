@@ -2,7 +2,7 @@ declare const axe: typeof import('axe-core');
 
 /** What the screen check asks of a page. Every fault is a sentence that names its element. */
 interface Inspector {
-  /** Breaches of WCAG 2.2 A and AA that do not lie in the colours. */
+  /** Breaches of WCAG 2.2 A and AA that do not lie in the colours, and controls that do not say what they are for. */
   accessibilityFaults(): Promise<string[]>;
   /** Texts that do not stand out from what is behind them. */
   contrastFaults(): Promise<string[]>;
@@ -26,7 +26,8 @@ export function createInspector(): Inspector {
     { name: 'in height', start: 'top', end: 'bottom', overflow: 'overflowY', slack: 4 },
   ] as const;
 
-  const accessibilityFaults = () =>
+  const accessibilityFaults = async () => [...namingFaults(), ...(await breachesOfForm())];
+  const breachesOfForm = () =>
     breaches({
       runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'],
       rules: {
@@ -38,6 +39,31 @@ export function createInspector(): Inspector {
         'label-content-name-mismatch': { enabled: false },
       },
     });
+
+  /** Who hears one control after the other, away from what stands around it, still knows what each is for. */
+  function namingFaults(): string[] {
+    const dialog = [...document.querySelectorAll('dialog:modal')].at(-1);
+    const shown = elementsIn(dialog ?? document.body).filter((element) => element.matches(controls) && isShown(element));
+    const rowsOf = new Map<string, Set<Element>>();
+    for (const control of shown.filter((element) => element.matches('a, button, summary'))) {
+      const row = control.closest('li, article, tr');
+      const heard = [nameOf(control), textOf(control, 'aria-describedby')].join();
+      if (row) rowsOf.set(heard, new Set(rowsOf.get(heard)).add(row));
+    }
+    const alike = [...rowsOf].filter(([, rows]) => rows.size > 1);
+    const nameless = shown.filter((element) => !element.matches('a, button, input, select, textarea, summary') && !labelOf(element));
+    return [
+      ...alike.map(([heard, { size }]) => `${size} rows have a control that says only "${heard.replace(/,$/, '')}"`),
+      ...nameless.map((element) => `${describe(element)} takes the focus and has no name`),
+    ];
+  }
+  const textOf = (element: Element, attribute: string) =>
+    (element.getAttribute(attribute) ?? '')
+      .split(' ')
+      .map((id) => document.getElementById(id)?.textContent ?? '')
+      .join('');
+  const labelOf = (element: Element) => textOf(element, 'aria-labelledby') || element.ariaLabel;
+  const nameOf = (element: Element) => (labelOf(element) || element.textContent || element.getAttribute('title') || '').trim();
 
   const contrastFaults = () => breaches({ runOnly: { type: 'rule', values: ['color-contrast'] } });
 

@@ -1,5 +1,5 @@
 import { fireEvent, render, screen } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { FollowedNotice } from './FollowedNotice.tsx';
 import { KeptFocus } from './KeptFocus.tsx';
 
@@ -48,4 +48,26 @@ test('what became of a command leads its user to it, unless they write elsewhere
   fireEvent.click(submit);
   rerender(page('又提交了一次'));
   expect(document.activeElement?.textContent).toBe('又提交了一次');
+});
+
+test('where one part of a page takes the place of another, the focus goes to what is there', async () => {
+  render(
+    <>
+      <KeptFocus />
+      <section>
+        <h2>陈屿</h2>
+        <button type="button">返回会话列表</button>
+      </section>
+      <section>
+        <h2>会话</h2>
+      </section>
+    </>,
+  );
+  const [chat, back] = [screen.getByText('陈屿').parentElement, screen.getByRole('button')];
+  back.focus();
+  vi.spyOn(Element.prototype, 'checkVisibility').mockImplementation(function isShown(this: Element) {
+    return !chat?.contains(this);
+  });
+  back.blur();
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('会话'));
 });
