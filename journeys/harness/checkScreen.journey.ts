@@ -34,7 +34,7 @@ journey('the screen check names each fault and where it shows', async ({ openWin
     '- p#clipped "一行被截断的字" is cut off sideways by div#frame "一行被截断的字" (everywhere)',
     '- button#sunk "提交" is cut off in height by div#shelf "提交" (everywhere)',
     '- button#rival.tv-button.is-primary "归档" looks as strong as the next step (everywhere)',
-    '- 2 rows have a control that says only "删除" (everywhere)',
+    '- Several rows have a control that says only "删除" (everywhere)',
     '- div#nameless "可以滚动" takes the focus and has no name (everywhere)',
     '- p#wide "太宽" makes the page 100 px wider than the window (900-light, 900-dark)',
     '- p#wide "太宽" makes the page 600 px wider than the window (400-light, 400-dark)',

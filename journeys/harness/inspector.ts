@@ -44,16 +44,21 @@ export function createInspector(): Inspector {
   function namingFaults(): string[] {
     const dialog = [...document.querySelectorAll('dialog:modal')].at(-1);
     const shown = elementsIn(dialog ?? document.body).filter((element) => element.matches(controls) && isShown(element));
-    const rowsOf = new Map<string, Set<Element>>();
+    const heardIn = new Map<Element, string[]>();
     for (const control of shown.filter((element) => element.matches('a, button, summary'))) {
-      const row = control.closest('li, article, tr');
-      const heard = [nameOf(control), textOf(control, 'aria-describedby')].join();
-      if (row) rowsOf.set(heard, new Set(rowsOf.get(heard)).add(row));
+      // One comes to the controls of a message by the message itself.
+      const row = control.closest('li, article:not([tabindex]), tr');
+      const about = ['aria-description', 'title'].map((name) => control.getAttribute(name));
+      const heard = [nameOf(control), textOf(control, 'aria-describedby'), ...about].filter(Boolean).join(', ');
+      if (row) heardIn.set(row, [...(heardIn.get(row) ?? []), heard]);
     }
-    const alike = [...rowsOf].filter(([, rows]) => rows.size > 1);
+    const alike = [...heardIn].flatMap(([row, names]) => {
+      const others = [...heardIn].filter(([other]) => other !== row && other.parentElement === row.parentElement);
+      return names.filter((name) => others.some(([, heard]) => heard.includes(name)));
+    });
     const nameless = shown.filter((element) => !element.matches('a, button, input, select, textarea, summary') && !labelOf(element));
     return [
-      ...alike.map(([heard, { size }]) => `${size} rows have a control that says only "${heard.replace(/,$/, '')}"`),
+      ...[...new Set(alike)].map((heard) => `Several rows have a control that says only "${heard}"`),
       ...nameless.map((element) => `${describe(element)} takes the focus and has no name`),
     ];
   }

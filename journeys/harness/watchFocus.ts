@@ -47,8 +47,10 @@ export function watchFocus(): void {
   /** Once the page is still, unless its user has gone on by then. */
   async function check(occasion: string, opener?: HTMLElement) {
     const before = actions;
+    // What is locked waits for its outcome, and gets the focus back with it.
+    const isBusy = () => document.querySelector('[aria-busy="true"]') !== null || (pressed?.isConnected && pressed.matches(':disabled'));
     // What takes the place of a thing that is gone may itself be drawn anew, and the focus follows with the next picture.
-    for (let calm = 0; calm < 3; calm = document.querySelector('[aria-busy="true"]') ? 0 : calm + 1) {
+    for (let calm = 0; calm < 3; calm = isBusy() ? 0 : calm + 1) {
       for (let frame = 0; frame < 3; frame += 1) await new Promise(requestAnimationFrame);
       await new Promise<unknown>((idle) => requestIdleCallback(idle));
       if (actions > before) return;
@@ -62,7 +64,7 @@ export function watchFocus(): void {
 
   function checkFault(field: Element) {
     const texts = (field.getAttribute('aria-describedby') ?? '').split(' ').map((id) => document.getElementById(id)?.textContent);
-    if (field.ariaInvalid === 'true' && !texts.join('').trim())
+    if (field.ariaInvalid === 'true' && ![...texts, field.getAttribute('title')].join('').trim())
       console.error(`The field "${nameOf(field)}" is wrong, and does not say why.`);
   }
 

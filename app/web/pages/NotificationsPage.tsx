@@ -1,5 +1,5 @@
 import { BellOff, CheckCheck, Trash2 } from 'lucide-react';
-import { useEffect, useId, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Link, useLocation } from 'react-router';
 import { NotificationDeleteDialog } from '#web/features/notifications/NotificationDeleteDialog.tsx';
 import { createNotificationDesk, pageSize } from '#web/features/notifications/notificationDesk.ts';
@@ -130,13 +130,12 @@ interface NotificationRowProps {
 function NotificationRow({ notification, busy, onMarkRead, onFollow, onDelete }: NotificationRowProps) {
   const translate = useTranslate();
   const opener = useOpenerState();
-  const titleId = useId();
   const { id, unread, title, type, body, time, sender, pushStatus, link, hint } = notification;
   return (
     <li className={`notifications-row${unread ? ' is-unread' : ''}`}>
       <h3>
         {unread && <span className="tv-hidden-text">{translate('未读')}</span>}
-        <span id={titleId}>{title}</span>
+        {title}
         {type && <span className="tv-tag">{type}</span>}
       </h3>
       {body && <p className="tv-lines">{body}</p>}
@@ -147,7 +146,7 @@ function NotificationRow({ notification, busy, onMarkRead, onFollow, onDelete }:
           <button
             className="tv-button is-quiet is-small"
             type="button"
-            aria-describedby={titleId}
+            aria-description={title}
             disabled={busy}
             data-track="pages/NotificationsPage.markRead"
             onClick={() => onMarkRead(id)}
@@ -160,7 +159,7 @@ function NotificationRow({ notification, busy, onMarkRead, onFollow, onDelete }:
             className="tv-button is-link is-small"
             to={link.to}
             state={opener}
-            aria-describedby={titleId}
+            aria-description={title}
             data-track="pages/NotificationsPage.Link"
             onClick={() => unread && id && onFollow(id)}
           >
@@ -173,7 +172,7 @@ function NotificationRow({ notification, busy, onMarkRead, onFollow, onDelete }:
           <button
             className="tv-button is-quiet is-small"
             type="button"
-            aria-describedby={titleId}
+            aria-description={title}
             disabled={busy}
             data-track="pages/NotificationsPage.askRemove"
             onClick={() => onDelete(id)}

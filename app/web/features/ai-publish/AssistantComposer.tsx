@@ -29,6 +29,12 @@ export function AssistantComposer(props: AssistantComposerProps) {
     if (value && document.activeElement?.matches('.assistant-workspace button')) field.current?.focus();
   }, [value]);
 
+  /** The button is locked or another one afterwards, and one goes on writing. */
+  const pressed = (act: () => unknown) => () => {
+    void act();
+    field.current?.focus();
+  };
+
   function press(event: KeyboardEvent) {
     // Enter belongs to the input method while it composes; 229 is how some of them tell.
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing || event.keyCode === 229) return;
@@ -57,12 +63,12 @@ export function AssistantComposer(props: AssistantComposerProps) {
           {value.length.toLocaleString('en-US')} / {longest.toLocaleString('en-US')}
         </span>
         {onStop ? (
-          <button className="tv-button" type="button" data-track={tracks.stop} onClick={onStop}>
+          <button className="tv-button" type="button" data-track={tracks.stop} onClick={pressed(onStop)}>
             <Square className="tv-icon is-small" aria-hidden />
             {translate('停止')}
           </button>
         ) : (
-          <button className="tv-button is-primary" type="button" disabled={!canSend} data-track={tracks.send} onClick={onSend}>
+          <button className="tv-button is-primary" type="button" disabled={!canSend} data-track={tracks.send} onClick={pressed(onSend)}>
             <SendHorizontal className="tv-icon is-small" aria-hidden />
             {translate('发送')}
           </button>

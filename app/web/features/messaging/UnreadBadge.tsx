@@ -5,9 +5,8 @@ export function UnreadBadge({ count, isMuted = false }: { readonly count: number
   const translate = useTranslate();
   if (count <= 0) return null;
   return (
-    <b className={`tv-badge${isMuted ? ' is-muted' : ''}`}>
+    <b className={`tv-badge${isMuted ? ' is-muted' : ''}`} role="img" aria-label={`${count} ${translate('条未读')}`}>
       {Math.min(count, 99)}
-      <span className="tv-hidden-text">{translate('条未读')}</span>
     </b>
   );
 }

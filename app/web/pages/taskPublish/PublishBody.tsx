@@ -171,7 +171,7 @@ function PageNotes({ page, hasStatus }: { readonly page: PublishPage; readonly h
       <Notice tone="info" text={hasStatus ? translate(status) : ''} />
       {errors.length > 0 && (
         // No alert: each field says what is wrong with it.
-        <section className="tv-notice is-error" id={faultsId} aria-label={errors.map(translate).join('；')} tabIndex={-1}>
+        <div className="tv-notice is-error" id={faultsId} tabIndex={-1}>
           <CircleAlert className="tv-icon" aria-hidden />
           <div>
             <strong>{translate('请检查以下内容')}</strong>
@@ -181,7 +181,7 @@ function PageNotes({ page, hasStatus }: { readonly page: PublishPage; readonly h
               ))}
             </ul>
           </div>
-        </section>
+        </div>
       )}
     </>
   );

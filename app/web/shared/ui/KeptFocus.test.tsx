@@ -28,6 +28,29 @@ test('what was locked gets the focus back, and nothing else does', async () => {
   expect(await focusAfterLocking(submit)).toBe(submit);
 });
 
+test('a button that has done its work and stays locked leaves the focus near, until it can be pressed again', async () => {
+  render(
+    <>
+      <KeptFocus />
+      <h2>评论</h2>
+      <button type="button">提交评论</button>
+    </>,
+  );
+  const submit = screen.getByRole<HTMLButtonElement>('button');
+  const set = async (disabled: boolean, isBusy: boolean) => {
+    submit.disabled = disabled;
+    submit.setAttribute('aria-busy', String(isBusy));
+    // jsdom leaves the focus on what is locked.
+    if (disabled && document.activeElement === submit) submit.blur();
+    for (let frame = 0; frame < 3; frame += 1) await nextFrame();
+    return document.activeElement?.textContent;
+  };
+  submit.focus();
+  await set(true, true);
+  expect(await set(true, false)).toBe('评论');
+  expect(await set(false, false)).toBe('提交评论');
+});
+
 test('what became of a command leads its user to it, unless they write elsewhere by then', () => {
   const page = (outcome: string) => (
     <>

@@ -1,4 +1,3 @@
-import { useId } from 'react';
 import { undertakenGroupOptions } from '#web/features/market/marketQueries.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
@@ -29,7 +28,6 @@ export function UndertakenTaskGroups({ rows, onOpen }: UndertakenTaskGroupsProps
 
 function UndertakenTaskCard({ item, onOpen }: { readonly item: UndertakenTaskRow; readonly onOpen: () => void }) {
   const translate = useTranslate();
-  const titleId = useId();
   const isWhole = item.kind === 'whole';
   const limit = { label: '时限', value: item.deadlineText };
   return (
@@ -42,13 +40,17 @@ function UndertakenTaskCard({ item, onOpen }: { readonly item: UndertakenTaskRow
         onClick={onOpen}
       />
       <header>
-        <h3 id={titleId} className="tv-clamp">
-          {item.title}
-        </h3>
+        <h3 className="tv-clamp">{item.title}</h3>
         <span className="tv-money">{item.price}</span>
       </header>
       <Facts items={[item.isLate ? { ...limit, value: `${limit.value} · 已逾期`, tone: 'danger' } : limit]} />
-      <button type="button" className="tv-button is-primary" aria-describedby={titleId} data-track="MarketPages.onOpen.3" onClick={onOpen}>
+      <button
+        type="button"
+        className="tv-button is-primary"
+        aria-description={item.title}
+        data-track="MarketPages.onOpen.3"
+        onClick={onOpen}
+      >
         {item.nextAction}
       </button>
       <p className="tv-clamp">{item.nodeText}</p>

@@ -53,9 +53,7 @@ export function ConversationMembers({ detail: pageDetail, busyAction, actions }:
           <Fragment key={member.userId}>
             <li className="tv-person">
               <ConversationAvatar title={memberName(member)} image={member.avatarUrl} className="is-small" />
-              <span id={nameIdOf(member)} className="tv-cut">
-                {memberName(member)}
-              </span>
+              <span className="tv-cut">{memberName(member)}</span>
               <small className="tv-muted">
                 {translate(groupRoleLabel(member.role))}
                 {member.muteUntil && ` · ${translate('禁言中')}`}
@@ -94,8 +92,6 @@ export function ConversationMembers({ detail: pageDetail, busyAction, actions }:
   );
 }
 
-const nameIdOf = ({ userId }: ConversationMember) => `member-name-${userId}`;
-
 interface MemberActionsProps extends ConversationMembersProps {
   readonly member: ConversationMember;
   readonly roles: ReturnType<typeof useRoleEditing>;
@@ -115,7 +111,7 @@ function MemberActions({ member, detail, busyAction, actions, roles }: MemberAct
         <MemberButton
           text="角色"
           track="setRoleEditing"
-          aria-describedby={nameIdOf(member)}
+          aria-description={name}
           aria-expanded={roles.editedId === userId}
           disabled={roles.saving}
           onClick={() => roles.toggle(userId)}
@@ -125,7 +121,7 @@ function MemberActions({ member, detail, busyAction, actions, roles }: MemberAct
         <MemberButton
           text="转让群主"
           track="onTransferOwner"
-          aria-describedby={nameIdOf(member)}
+          aria-description={name}
           disabled={busyAction === 'transfer-owner'}
           onClick={() => actions.onTransferOwner(userId, name)}
         />
@@ -134,7 +130,7 @@ function MemberActions({ member, detail, busyAction, actions, roles }: MemberAct
         <MemberButton
           text="移出"
           track="onRemoveMember"
-          aria-describedby={nameIdOf(member)}
+          aria-description={name}
           danger
           disabled={busyAction === 'remove-member'}
           onClick={() => actions.onRemoveMember(userId, name)}

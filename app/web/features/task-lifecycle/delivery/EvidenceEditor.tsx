@@ -19,6 +19,8 @@ export function EvidenceEditor({ items, hasCheckNote, locked, onChange }: Eviden
   const translate = useTranslate();
   const change = (at: number, fields: Partial<EvidenceItem>) =>
     onChange(items.map((item, place) => (place === at ? { ...item, ...fields } : item)));
+  const faultOf = (text: string, other: string) =>
+    !text.trim() && other.trim() ? { 'aria-invalid': true, title: translate('每条同时填写标题和结果') } : {};
   return (
     <Panel
       title="逐项验收证据"
@@ -47,7 +49,7 @@ export function EvidenceEditor({ items, hasCheckNote, locked, onChange }: Eviden
               <input
                 className="tv-input"
                 aria-label={`${translate('证据标题')} ${at + 1}`}
-                aria-invalid={!label.trim() && value.trim() !== ''}
+                {...faultOf(label, value)}
                 placeholder={translate('标题')}
                 maxLength={longest.label}
                 disabled={locked}
@@ -58,7 +60,7 @@ export function EvidenceEditor({ items, hasCheckNote, locked, onChange }: Eviden
               <input
                 className="tv-input"
                 aria-label={`${translate('证据结果')} ${at + 1}`}
-                aria-invalid={!value.trim() && label.trim() !== ''}
+                {...faultOf(value, label)}
                 placeholder={translate('结果')}
                 maxLength={longest.value}
                 disabled={locked}
