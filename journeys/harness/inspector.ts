@@ -46,11 +46,12 @@ export function createInspector(): Inspector {
     const shown = elementsIn(dialog ?? document.body).filter((element) => element.matches(controls) && isShown(element));
     const heardIn = new Map<Element, string[]>();
     for (const control of shown.filter((element) => element.matches('a, button, summary'))) {
-      // One comes to the controls of a message by the message itself.
-      const row = control.closest('li, article:not([tabindex]), tr');
-      const about = ['aria-description', 'title'].map((name) => control.getAttribute(name));
-      const heard = [nameOf(control), textOf(control, 'aria-describedby'), ...about].filter(Boolean).join(', ');
-      if (row) heardIn.set(row, [...(heardIn.get(row) ?? []), heard]);
+      // One comes to the controls of a message by the message itself, and into a group by its name.
+      const row = control.closest('li, article:not([tabindex]), tr, [role="group"][aria-label]');
+      const isIcon = control.ariaLabel === control.getAttribute('title');
+      const subject = textOf(control, 'aria-describedby') || control.getAttribute('aria-description') || (!isIcon && labelOf(control));
+      const isWholeRow = row?.textContent?.trim() === control.textContent?.trim();
+      if (row && row.role !== 'group' && !subject && !isWholeRow) heardIn.set(row, [...(heardIn.get(row) ?? []), nameOf(control)]);
     }
     const alike = [...heardIn].flatMap(([row, names]) => {
       const others = [...heardIn].filter(([other]) => other !== row && other.parentElement === row.parentElement);
