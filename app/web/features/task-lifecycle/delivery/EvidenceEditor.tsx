@@ -20,7 +20,7 @@ export function EvidenceEditor({ items, hasCheckNote, locked, onChange }: Eviden
   const change = (at: number, fields: Partial<EvidenceItem>) =>
     onChange(items.map((item, place) => (place === at ? { ...item, ...fields } : item)));
   const faultOf = (text: string, other: string) =>
-    !text.trim() && other.trim() ? { 'aria-invalid': true, title: translate('每条同时填写标题和结果') } : {};
+    !text.trim() && other.trim() ? { 'aria-invalid': true, title: translate('每条证据必须同时填写标题和结果') } : {};
   return (
     <Panel
       title="逐项验收证据"
