@@ -226,9 +226,14 @@ export function createEscrowController(taskId: BusinessId, kind: EscrowKind) {
       }),
     saveFunding: (patch: FundingPatch) =>
       operate(async (signal) => {
+        const { funding: shown } = getState();
         change({ fillError: '' });
         const requestId = fundingKeys.keyFor(payloadSignature(patch));
         try {
+          const { funding: latest } = await look(signal);
+          // Another window may have filled it in, with other amounts.
+          const isMoved = shown && payloadSignature(latest) !== payloadSignature(shown);
+          if (isMoved && !isSaved(patch, latest)) return change({ error: '任务资料已在别处更新，本次没有保存，请核对。' });
           const { funding } = await confirmWrite({
             send: () => escrowApi.patchFunding(taskId, patch, requestId),
             readBack: () => look(signal),

@@ -76,6 +76,14 @@ test('a list that could not be read lacks nothing: the conversation opens when i
   stop();
 });
 
+test('whoever calls an agent is not told to make contacts first when the list could not be read', async () => {
+  serve(() => json('', 503));
+  open('/messages?agentId=3');
+  await screen.findByRole('alert');
+  await waitFor(() => expect(screen.getByText('智能体：请选择调用所在的会话')).toBeTruthy());
+  expect(screen.queryByText('暂无可调用的会话，请先从联系人打开会话。')).toBeNull();
+});
+
 test('a row whose id is a word of the language is a row like any other', async () => {
   const rows = [{ ...conversations[0], id: 'hasOwnProperty' }];
   serve(({ path }) => json({ code: 0, data: path.endsWith('/inbox') ? rows : {} }));
