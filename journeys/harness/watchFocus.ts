@@ -11,7 +11,7 @@ export function watchFocus(): void {
   const act = () => {
     actions += 1;
   };
-  for (const type of ['pointerdown', 'keydown']) addEventListener(type, act, { capture: true });
+  for (const type of ['pointerdown', 'keydown', 'input']) addEventListener(type, act, { capture: true });
   addEventListener(
     'click',
     ({ target, isTrusted }) => {
