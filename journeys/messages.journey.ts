@@ -277,6 +277,6 @@ journey('whoever jumps past what came meanwhile finds the way back to it', async
   await page.getByLabel('搜索本会话消息').fill('合同编号');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: /合同编号在这里/ }).click();
-  await messages.getByText('合同编号在这里').waitFor();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toContain('合同编号在这里');
   await goBack();
 });

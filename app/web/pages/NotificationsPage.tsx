@@ -150,6 +150,7 @@ function NotificationRow({ notification, busy, onMarkRead, onFollow, onDelete }:
           <button
             className="tv-button is-quiet is-small"
             type="button"
+            aria-description={title}
             disabled={busy}
             data-track="pages/NotificationsPage.markRead"
             onClick={() => onMarkRead(id)}
@@ -162,6 +163,7 @@ function NotificationRow({ notification, busy, onMarkRead, onFollow, onDelete }:
             className="tv-button is-link is-small"
             to={link.to}
             state={opener}
+            aria-description={title}
             data-track="pages/NotificationsPage.Link"
             onClick={() => unread && id && onFollow(id)}
           >
@@ -174,6 +176,7 @@ function NotificationRow({ notification, busy, onMarkRead, onFollow, onDelete }:
           <button
             className="tv-button is-quiet is-small"
             type="button"
+            aria-description={title}
             disabled={busy}
             data-track="pages/NotificationsPage.askRemove"
             onClick={() => onDelete(id)}

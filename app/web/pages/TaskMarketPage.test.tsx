@@ -46,6 +46,7 @@ test('only what is submitted is searched, and every change but that of the page 
   await press('2');
   type(' 小程序 ');
   await act(async () => fireEvent.submit(field()));
+  expect(screen.getByText('搜索结果 · 13 条')).toBeTruthy();
   await press('筛选');
   await press('设计');
   await press('3');
@@ -111,7 +112,7 @@ test('a list on its way or failed shows neither cards nor that there are none', 
       ),
   );
   const shown = () => [
-    screen.queryByRole('status')?.textContent,
+    screen.queryByText('正在读取…')?.textContent,
     screen.queryByRole('alert')?.textContent,
     titles().length,
     screen.queryByText(/^共/),

@@ -252,3 +252,9 @@ test('another account finds neither the contacts nor the open dialog', async () 
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(screen.queryByText('赵可')).toBeNull();
 });
+
+test('another view is told of by its heading', async () => {
+  const { press } = open('friends', { 'im/friends': friends });
+  await press('添加好友');
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByRole('heading', { name: '添加好友' })));
+});

@@ -1,5 +1,5 @@
 import { ArrowLeft } from 'lucide-react';
-import { type ComponentType, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { type ComponentType, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import { MessageWorkspace } from '#web/features/messaging/panes/MessageWorkspace.tsx';
 import { NodePushes } from '#web/features/node-pushes/NodePushes.tsx';
@@ -100,6 +100,13 @@ function Workspace({ tabs, onOpen, reports }: ContactsWorkspaceProps) {
     onManage: manage,
     onOpen: (id) => onOpen({ id }),
   };
+  const heading = useRef<HTMLHeadingElement>(null);
+  const toldView = useRef(view);
+  useEffect(() => {
+    // Beside the list another view would come in silence.
+    if (toldView.current !== view) heading.current?.focus();
+    toldView.current = view;
+  }, [view]);
   const { label, hint } = contactViewLabels[view];
   const View = views[view];
   return (
@@ -120,7 +127,9 @@ function Workspace({ tabs, onOpen, reports }: ContactsWorkspaceProps) {
             <ArrowLeft className="tv-icon" aria-hidden />
           </button>
           <div>
-            <h2>{translate(label)}</h2>
+            <h2 ref={heading} tabIndex={-1}>
+              {translate(label)}
+            </h2>
             <small>{translate(hint)}</small>
           </div>
           {returnToTasks && <PageBack to="/tasks" label="返回任务市场" />}

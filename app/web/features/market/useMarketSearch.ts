@@ -27,8 +27,12 @@ export function useMarketSearch<Filters>(defaultFilters: Filters) {
     setDraft('');
     change({ keyword: '', ...part });
   };
+  const isFiltered = !isEqual(search.filters, defaultFilters);
   return {
     ...search,
+    isFiltered,
+    /** Whether it is less than everything that was asked for. */
+    isNarrowed: search.keyword !== '' || isFiltered,
     draft,
     setDraft,
     submit: () => change({ keyword: draft.trim() }),
@@ -38,7 +42,6 @@ export function useMarketSearch<Filters>(defaultFilters: Filters) {
     openPage: (page: number) => change({ page }),
     /** The filters are unfolded. */
     isPanelOpen,
-    isFiltered: !isEqual(search.filters, defaultFilters),
     togglePanel: () => setPanelOpen(!isPanelOpen),
     /** Which control of the list has led to another page; none is below 0. */
     openedFrom,

@@ -161,6 +161,7 @@ export const enPhrases: ReadonlyMap<string, string> = new Map([
   ['当前会话还没有消息', 'No messages in this conversation yet'],
   ['回到未读', 'Back to unread'],
   ['条新消息', 'new messages'],
+  ['条未读', 'unread'],
   ['已读状态未同步：', 'Read status not synced: '],
   ['回复', 'Reply'],
   ['取消回复', 'Cancel reply'],

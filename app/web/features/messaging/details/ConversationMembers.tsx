@@ -108,6 +108,7 @@ function MemberActions({ member, detail, busyAction, actions, roles }: MemberAct
         <MemberButton
           text="角色"
           track="setRoleEditing"
+          aria-description={name}
           aria-expanded={roles.editedId === userId}
           disabled={roles.saving}
           onClick={() => roles.toggle(userId)}
@@ -117,6 +118,7 @@ function MemberActions({ member, detail, busyAction, actions, roles }: MemberAct
         <MemberButton
           text="转让群主"
           track="onTransferOwner"
+          aria-description={name}
           disabled={busyAction === 'transfer-owner'}
           onClick={() => actions.onTransferOwner(userId, name)}
         />
@@ -125,6 +127,7 @@ function MemberActions({ member, detail, busyAction, actions, roles }: MemberAct
         <MemberButton
           text="移出"
           track="onRemoveMember"
+          aria-description={name}
           danger
           disabled={busyAction === 'remove-member'}
           onClick={() => actions.onRemoveMember(userId, name)}

@@ -10,6 +10,7 @@ import { backToUnreadVisible, isSeqAfter, type MessageSeq, maxSeqOf, newestSeq }
 import { PrivateAgentPanel } from '#web/features/messaging/runs/PrivateAgentPanel.tsx';
 import type { PrivateAgentRuns } from '#web/features/messaging/runs/usePrivateAgentRuns.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { leadFocus } from '#web/shared/ui/focusWhenIdle.ts';
 import { Arrivals } from './Arrivals.tsx';
 import { MessageBubble } from './MessageBubble.tsx';
 import { mergeRunTimeline, type TimelineEntry } from './runTimeline.ts';
@@ -163,7 +164,11 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
   const showWanted = useEffectEvent(() => {
     if (indexOf(wantedId) < 0) return;
     setWantedId('');
-    jumpTo({ messageId: wantedId, align: 'center', behavior: 'smooth', onArrival: () => highlight(wantedId) });
+    const onArrival = () => {
+      highlight(wantedId);
+      leadFocus(scroll.current?.querySelector<HTMLElement>(`[data-message-id="${wantedId}"]`));
+    };
+    jumpTo({ messageId: wantedId, align: 'center', behavior: 'smooth', onArrival });
   });
   // With every drawing, for its row may be the next one to come.
   useEffect(() => {

@@ -225,6 +225,7 @@ function AttachmentDownloadButton({ attachment }: AttachmentProps) {
       type="button"
       className={`tv-button is-quiet is-icon${error && ' is-danger'}`}
       aria-label={label}
+      aria-description={attachment.name}
       title={label}
       disabled={isBusy}
       data-track="features/messaging/SecureAttachmentMedia.save"
