@@ -5,7 +5,7 @@ import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { AgentConfiguration } from './AgentConfiguration.tsx';
 
-test('whoever leaves while their agent is read again is not called back to the list', async () => {
+test('an agent is not changed while it is read again, and whoever leaves meanwhile is not called back', async () => {
   saveSignInSession({ accessToken: 'token', refreshToken: 'refresh', userId: '5' });
   const agent = {
     id: '7',
@@ -46,6 +46,7 @@ test('whoever leaves while their agent is read again is not called back to the l
   let answer = () => {};
   reading = new Promise((resolve) => (answer = resolve));
   fireEvent.click(readAgain);
+  await waitFor(() => expect(name.matches(':disabled')).toBe(true));
   fireEvent.click(screen.getByRole('link', { name: '消息' }));
   answer();
   // What was written is forgotten once it is seen to be saved.
