@@ -93,8 +93,11 @@ export function createPostDesk(postId: BusinessId | '') {
     if (store.isDamaged()) change({ notice: '本地恢复缓存无法读取，缓存已保留。' });
   }
 
+  /** What was found in an earlier version may be told last. */
   function takeReadiness(of: CommunityPublishSession, readiness: PublishReadiness | undefined) {
-    if (readiness && getState().session?.sessionId === of.sessionId) change({ checked: { of, readiness } });
+    const { session, checked } = getState();
+    const isOutdated = checked?.of.sessionId === of.sessionId && checked.of.sessionVersion > of.sessionVersion;
+    if (readiness && !isOutdated && session?.sessionId === of.sessionId) change({ checked: { of, readiness } });
   }
 
   function editPost(fields: Partial<EditedPost>) {

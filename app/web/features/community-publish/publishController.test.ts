@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { toPublishReadiness } from '#web/features/ai-publish/publishGuidance.ts';
 import { asRecord, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { type Failures, json, serveUnlessFailing } from '#web/testService.ts';
 import { createTestWindows } from '#web/testWindows.ts';
+import { communityPublishApi } from './communityPublishApi.ts';
 import { isChoiceOpen, readinessIn, shownPost } from './composerState.ts';
 import { emptyCommunityPostForm } from './postForm.ts';
 import { createCommunityPublishController } from './publishController.ts';
@@ -292,6 +294,24 @@ test('a post whose fault was mended and saved can be submitted', async () => {
   service.fail.precheck = { answer: () => json({ code: 0, data: { riskLevel: 'green', readinessScore: 90 } }) };
   await desk.save();
   await expect.poll(() => readinessIn(desk.getState())?.riskLevel).toBe('green');
+  await desk.submit();
+  expect(desk.getState()).toMatchObject({ error: '', session: { status: 'pending_review' } });
+});
+
+test('what a check has found in an earlier version, and tells last, does not keep the mended post from its review', async () => {
+  openService('加微信');
+  const desk = await openPost();
+  await desk.runPrecheck();
+  const answers: ((found: Row) => void)[] = [];
+  const check = vi.spyOn(communityPublishApi, 'precheckSession');
+  check.mockImplementation(() => new Promise<Row>((answer) => answers.push(answer)).then(toPublishReadiness));
+  for (const content of ['加我微信', '在平台内沟通']) {
+    desk.edit({ content });
+    await desk.save();
+  }
+  answers[1]?.({ riskLevel: 'green' });
+  answers[0]?.({ riskLevel: 'red', blockers: ['站外联系方式'] });
+  await Promise.all(check.mock.results.map(({ value }) => value));
   await desk.submit();
   expect(desk.getState()).toMatchObject({ error: '', session: { status: 'pending_review' } });
 });

@@ -40,6 +40,8 @@ export function createPushDesk() {
   const change = (fields: Partial<PushState>) => frame.isCurrent() && frame.update((state) => ({ ...state, ...fields }));
   const keys = createRequestKeys();
   const acknowledged = new Set<BusinessId>();
+  /** Of several whose details are on their way, the one that was pressed last is shown. */
+  let lookedAt: BusinessId | undefined;
 
   const read = createRecordReader<PushLists>({
     async read(signal) {
@@ -91,7 +93,11 @@ export function createPushDesk() {
     const workloadAck = acknowledged.has(push.id);
     try {
       await settle(push.id, 'accepted', { workloadAck }, (requestId) => nodePushApi.acceptPush(push.id, requestId, workloadAck));
-      change({ notice: push.nodeTitle ? `已接受推送，「${push.nodeTitle}」已归到你名下` : '已接受推送', detail: undefined });
+      const { detail } = frame.getState();
+      change({
+        notice: push.nodeTitle ? `已接受推送，「${push.nodeTitle}」已归到你名下` : '已接受推送',
+        detail: detail?.pushId === push.id ? undefined : detail,
+      });
       return refresh();
     } catch (failure) {
       if (!asksFirst(failure) || workloadAck) throw failure;
@@ -113,8 +119,10 @@ export function createPushDesk() {
     /** Shows more of a push, or hides it again. */
     async toggleDetail({ id, pushStatus }: NodePush) {
       if (frame.getState().detail?.pushId === id) return void change({ detail: undefined });
+      lookedAt = id;
       await workOn(id, '推送详情读取失败', async () => {
-        change({ detail: { ...(await nodePushApi.getPushDetail(id)), pushId: id } });
+        const detail = await nodePushApi.getPushDetail(id);
+        if (lookedAt === id) change({ detail: { ...detail, pushId: id } });
         if (pushStatus === 'pending') await refresh();
       });
     },

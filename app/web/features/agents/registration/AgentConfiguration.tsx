@@ -46,7 +46,8 @@ export function AgentConfiguration({ agentId }: { readonly agentId: BusinessId }
   const conflict = agent && draft && !busy ? conflictIn(draft, agent) : '';
   // In a conflict the form shows what the agent becomes with the user's changes.
   const { config } = (agent && draft ? overNewest(draft, agent) : draft) ?? { config: blankAgentConfig };
-  const isOpen = agent !== undefined && !isLocked(agent) && !conflict && !busy;
+  // What a reading leads to rests on what was written when it began.
+  const isOpen = agent !== undefined && !isLocked(agent) && !conflict && !busy && !isReading;
   const { isError = false, text: told = '' } = outcome ?? {};
 
   const goOnWith = (next: ConfigDraft, text = '') => {

@@ -3,6 +3,7 @@ import { useNavigate } from 'react-router';
 import { AgentSetupGuide, ownAgentsPath } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
 import { AgentConfigFields } from '#web/features/agents/registry/AgentConfigFields.tsx';
 import type { AgentConfig } from '#web/features/agents/registry/agentConfig.ts';
+import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -77,8 +78,9 @@ export function AgentForm(props: AgentFormProps) {
   );
 }
 
-/** Leads back to the user's agents, where `notice` is said. */
+/** Leads back to the user's agents, where `notice` is said, unless they have gone elsewhere meanwhile. */
 export function useWayToOwnAgents() {
   const navigate = useNavigate();
-  return (notice = '') => void navigate(ownAgentsPath, { replace: true, state: notice ? { notice } : null });
+  const isShown = useIsShown();
+  return (notice = '') => void (isShown.current && navigate(ownAgentsPath, { replace: true, state: notice ? { notice } : null }));
 }
