@@ -10,6 +10,7 @@ function conversationOf(count: number, lastReadSeq = count > 100 ? count : 2) {
   const messages = Array.from({ length: count }, (_, index) => ({ messageId: index + 1, seq: index + 1, senderUserId: 20, content: '在' }));
   const limit = 100;
   const row = { id: 7, title: '陈屿', type: 'friend', unreadCount: 2, readOnly: false };
+  const members = [{ userId: 20, nickname: '陈屿' }];
 
   function page({ query }: Call) {
     const [after, before] = [Number(query.get('afterSeq')), Number(query.get('beforeSeq') ?? Number.POSITIVE_INFINITY)];
@@ -21,7 +22,7 @@ function conversationOf(count: number, lastReadSeq = count > 100 ? count : 2) {
   const answers: [end: string, answer: (call: Call) => unknown][] = [
     ['/inbox', () => [row]],
     ['/messages/sync', page],
-    ['/conversation/7', () => ({ viewerUserId: 10, members: [{ userId: 20, nickname: '陈屿' }] })],
+    ['/conversation/7', () => ({ viewerUserId: 10, members })],
     ['/read', ({ body }) => ({ lastReadSeq: JSON.parse(body).seq, unreadCount: 0 })],
     ['/delivered', ({ body }) => ({ lastDeliveredSeq: JSON.parse(body).seq })],
   ];
@@ -46,7 +47,7 @@ function conversationOf(count: number, lastReadSeq = count > 100 ? count : 2) {
     for (let left = amount; left > 0; left -= 1)
       messages.push({ ...messages[0]!, messageId: messages.length + 1, seq: messages.length + 1 });
   };
-  return { row, messages, calls, say, posted, holdOlder, loseOlder };
+  return { row, members, messages, calls, say, posted, holdOlder, loseOlder };
 }
 
 async function open(inbox = createInbox()): Promise<Chat> {
@@ -216,6 +217,15 @@ test('a message in the open conversation takes one reading and one receipt', asy
   await vi.waitFor(() => expect(chat.getState().confirmedReadSeq).toBe('3'));
   expect(calls.slice(before).map(({ path }) => path.split('/').at(-1))).toEqual(['sync', 'read']);
   expect([posted('/delivered'), inbox.find('7')?.summary]).toEqual([[], '在']);
+});
+
+test('who has joined stands among the members as soon as the conversation says so', async () => {
+  const { members, messages } = conversationOf(2);
+  const chat = await open();
+  members.push({ userId: 30, nickname: '赵可' });
+  messages.push({ ...messages[0]!, messageId: 3, seq: 3, ...{ type: 'system', senderRole: 'system' }, content: '赵可加入了群聊' });
+  await chat.fetchNewer('3');
+  await vi.waitFor(() => expect(chat.getState().detail.members).toHaveLength(2));
 });
 
 test('an older message is found by reading back to it, and one that is gone is not looked for in vain', async () => {

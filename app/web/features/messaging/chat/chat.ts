@@ -1,4 +1,4 @@
-import { type ChatMessage, type MessageSyncPage, toMessageSyncPage } from '#web/features/messaging/chatMessages.ts';
+import { type ChatMessage, isSystemNotice, type MessageSyncPage, toMessageSyncPage } from '#web/features/messaging/chatMessages.ts';
 import {
   type ConversationDetail,
   type ConversationSummary,
@@ -216,6 +216,8 @@ function createChat(summary: ConversationSummary, inbox: Inbox) {
       }
       const last = getState().messages.at(-1);
       if (last && isSeqAfter(last.seq, newest)) inbox.showNewest(id, last, getState().detail.members.length > 2);
+      // Such a line tells of a change in the conversation itself: who belongs to it, or what can be done there.
+      if (getState().messages.slice(messages.length).some(isSystemNotice)) void refresh();
     } catch {
       // Its user may have been removed from it, which the list tells.
       await Promise.all([refresh(), inbox.refresh()]);
