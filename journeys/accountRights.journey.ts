@@ -38,7 +38,7 @@ journey('a user takes a copy of their data, and finds nobody else in it', async 
   await page.getByText('账号注销进度').waitFor({ state: 'detached' });
 });
 
-journey('a muted user appeals once, though the first answer was lost', async ({ service, openProfile, allowError }) => {
+journey('a muted user appeals once, though the answer was lost', async ({ service, openProfile, allowError }) => {
   allowError(/ERR_EMPTY_RESPONSE/);
   const { accountRights } = service.control;
   accountRights.act(linMu.id, 'mute');
@@ -49,10 +49,7 @@ journey('a muted user appeals once, though the first answer was lost', async ({ 
   await checkScreen(page, 'appeals');
 
   service.control.next({ method: 'POST', path: 'im/appeals' }, { lose: 'answer' });
-  const submit = page.getByRole('button', { name: '提交申诉' });
-  await submit.click();
-  await page.getByRole('alert').waitFor();
-  await submit.click();
+  await page.getByRole('button', { name: '提交申诉' }).click();
   await page.getByText('申诉已提交，平台会在 72 小时内复核并通知你结果。').waitFor();
   await page.getByText('申诉处理中').waitFor();
   await expect.poll(() => reason.count()).toBe(0);

@@ -42,6 +42,10 @@ journey('the frame leads everywhere by keyboard', async ({ openProfile }) => {
   await page.keyboard.type('fbrw');
   await page.keyboard.press('Enter');
   await page.waitForURL('/tasks/publish');
+  await page.keyboard.press('Control+k');
+  await page.keyboard.type('加好友');
+  await page.keyboard.press('Enter');
+  await page.getByRole('region', { name: '添加好友' }).getByLabel('手机号').waitFor();
 });
 
 journey('an address that leads nowhere leads back', async ({ openProfile }) => {

@@ -13,7 +13,7 @@ journey('the people to tell are added, changed and taken off the list', async ({
   await page.getByText('还没有紧急联系人').waitFor();
   await page.getByRole('button', { name: '添加联系人' }).click();
   await page.getByLabel('姓名').fill('陈屿');
-  await page.getByLabel('电话').fill('139-00');
+  await page.getByLabel('电话').fill('139-0');
   await page.getByRole('button', { name: '添加', exact: true }).click();
   await page.getByText('请填写有效号码').waitFor();
   await page.getByLabel('电话').and(page.locator(':focus')).waitFor();

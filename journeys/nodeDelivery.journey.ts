@@ -33,8 +33,9 @@ journey('a node is delivered by its owner, accepted by its publisher, and paid',
   await owner.getByRole('textbox', { name: '交付说明' }).fill('五段录音的文字稿都校对过两遍，人名和数字与录音一致。');
   await owner.getByRole('textbox', { name: '交付核验说明（可选）' }).fill('每段抽听十分钟，没有发现错字。');
   await owner.getByRole('button', { name: '新增证据' }).click();
-  await owner.getByRole('textbox', { name: '证据标题 1' }).fill('错字率');
-  await owner.getByText('每条证据必须同时填写标题和结果').waitFor();
+  await expect.poll(() => owner.evaluate(() => document.activeElement?.ariaLabel)).toBe('证据标题 1');
+  await owner.keyboard.type('错字率');
+  await owner.getByRole('status').filter({ hasText: '每条证据必须同时填写标题和结果' }).waitFor();
   await owner.getByRole('textbox', { name: '证据结果 1' }).fill('0.3%');
   const choosing = owner.waitForEvent('filechooser');
   await owner.getByRole('button', { name: '上传新交付文件' }).click();

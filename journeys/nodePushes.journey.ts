@@ -5,6 +5,9 @@ import { journey } from './harness/journey.ts';
 journey('a node that was offered is taken, another one is declined', async ({ openProfile }) => {
   const page = await openProfile(demoUsers.chenYu).openWindow('/me/pushes');
   const open = page.getByRole('region', { name: '待我处理' }).getByRole('listitem');
+  await open.first().getByRole('link', { name: '打开任务' }).click();
+  await page.waitForURL(/\/tasks\//);
+  await page.getByRole('link', { name: '返回' }).click();
   await open.first().getByRole('button', { name: '查看详情' }).click();
   await open.first().getByText('本任务共').waitFor();
   await open.first().getByRole('button', { name: '拒绝' }).click();

@@ -50,6 +50,15 @@ journey('a page of notifications begins at its top, and a failure shows at its e
   await page.getByRole('button', { name: '下一页' }).click();
   await page.getByText('第 2 / 3 页').waitFor();
   expect(await isInView('全部通知')).toBe(true);
+
+  // Whoever looks at what one of them is about comes back to where they were.
+  await page.getByRole('link', { name: '查看任务' }).last().click();
+  await page.waitForURL(/\/tasks\//);
+  for (const comeBack of [() => page.getByRole('link', { name: '返回' }).click(), () => page.reload()]) {
+    await comeBack();
+    await page.getByText('第 2 / 3 页').waitFor();
+    await expect.poll(() => isInView('全部通知')).toBe(false);
+  }
 });
 
 journey('a notice of the platform counts as unread until it is on the screen', async ({ openProfile, service }) => {

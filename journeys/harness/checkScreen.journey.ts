@@ -20,7 +20,10 @@ journey('the screen check names each fault and where it shows', async ({ openWin
       <button id="unmarked" style="outline: none">无焦点</button>
       <button id="lively" disabled>还不能点</button>
       <section class="record-next"><button class="tv-button is-primary">验收</button></section>
-      <button id="rival" class="tv-button is-primary">归档</button>`),
+      <button id="rival" class="tv-button is-primary">归档</button>
+      <div id="nameless" tabindex="0">可以滚动</div>
+      <ul><li><p id="first">一</p><button aria-describedby="first">打开</button><button>删除</button></li>
+        <li><p id="second">二</p><button aria-describedby="second">打开</button><button>删除</button></li></ul>`),
   );
   const report = await checkScreen(page, 'faulty').then(String, (error: Error) => error.message);
   expect(report.split('\n')).toEqual([
@@ -31,6 +34,8 @@ journey('the screen check names each fault and where it shows', async ({ openWin
     '- p#clipped "一行被截断的字" is cut off sideways by div#frame "一行被截断的字" (everywhere)',
     '- button#sunk "提交" is cut off in height by div#shelf "提交" (everywhere)',
     '- button#rival.tv-button.is-primary "归档" looks as strong as the next step (everywhere)',
+    '- Several rows have a control that says only "删除" (everywhere)',
+    '- div#nameless "可以滚动" takes the focus and has no name (everywhere)',
     '- p#wide "太宽" makes the page 100 px wider than the window (900-light, 900-dark)',
     '- p#wide "太宽" makes the page 600 px wider than the window (400-light, 400-dark)',
     '- p#wide "太宽" makes the page 360 px wider than the window (640-light, 640-dark)',

@@ -2,7 +2,7 @@ declare const axe: typeof import('axe-core');
 
 /** What the screen check asks of a page. Every fault is a sentence that names its element. */
 interface Inspector {
-  /** Breaches of WCAG 2.2 A and AA that do not lie in the colours. */
+  /** Breaches of WCAG 2.2 A and AA that do not lie in the colours, and controls that do not say what they are for. */
   accessibilityFaults(): Promise<string[]>;
   /** Texts that do not stand out from what is behind them. */
   contrastFaults(): Promise<string[]>;
@@ -26,7 +26,8 @@ export function createInspector(): Inspector {
     { name: 'in height', start: 'top', end: 'bottom', overflow: 'overflowY', slack: 4 },
   ] as const;
 
-  const accessibilityFaults = () =>
+  const accessibilityFaults = async () => [...namingFaults(), ...(await breachesOfForm())];
+  const breachesOfForm = () =>
     breaches({
       runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'],
       rules: {
@@ -38,6 +39,37 @@ export function createInspector(): Inspector {
         'label-content-name-mismatch': { enabled: false },
       },
     });
+
+  /** Who hears one control after the other, away from what stands around it, still knows what each is for. */
+  function namingFaults(): string[] {
+    const dialog = [...document.querySelectorAll('dialog:modal')].at(-1);
+    const shown = elementsIn(dialog ?? document.body).filter((element) => element.matches(controls) && isShown(element));
+    const heardIn = new Map<Element, string[]>();
+    for (const control of shown.filter((element) => element.matches('a, button, summary'))) {
+      // One comes to the controls of a message by the message itself, and into a group by its name.
+      const row = control.closest('li, article:not([tabindex]), tr, [role="group"][aria-label]');
+      const isIcon = control.ariaLabel === control.getAttribute('title');
+      const subject = textOf(control, 'aria-describedby') || control.getAttribute('aria-description') || (!isIcon && labelOf(control));
+      const isWholeRow = row?.textContent?.trim() === control.textContent?.trim();
+      if (row && row.role !== 'group' && !subject && !isWholeRow) heardIn.set(row, [...(heardIn.get(row) ?? []), nameOf(control)]);
+    }
+    const alike = [...heardIn].flatMap(([row, names]) => {
+      const others = [...heardIn].filter(([other]) => other !== row && other.parentElement === row.parentElement);
+      return names.filter((name) => others.some(([, heard]) => heard.includes(name)));
+    });
+    const nameless = shown.filter((element) => !element.matches('a, button, input, select, textarea, summary') && !labelOf(element));
+    return [
+      ...[...new Set(alike)].map((heard) => `Several rows have a control that says only "${heard}"`),
+      ...nameless.map((element) => `${describe(element)} takes the focus and has no name`),
+    ];
+  }
+  const textOf = (element: Element, attribute: string) =>
+    (element.getAttribute(attribute) ?? '')
+      .split(' ')
+      .map((id) => document.getElementById(id)?.textContent ?? '')
+      .join('');
+  const labelOf = (element: Element) => textOf(element, 'aria-labelledby') || element.ariaLabel;
+  const nameOf = (element: Element) => (labelOf(element) || element.textContent || element.getAttribute('title') || '').trim();
 
   const contrastFaults = () => breaches({ runOnly: { type: 'rule', values: ['color-contrast'] } });
 

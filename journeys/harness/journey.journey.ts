@@ -31,18 +31,41 @@ journey('windows of a profile share their storage, and another profile has its o
   expect(await stranger.evaluate(readName)).toBeNull();
 });
 
-journey('a dialog that leaves the focus nowhere is noticed', async ({ openWindow, allowError }) => {
-  allowError(/end of the dialog "退款" nothing has the focus/);
+journey('a focus that is lost, does not come back or stands on an unexplained fault is noticed', async ({ openWindow, allowError }) => {
+  allowError(/has the focus|focus is on|does not say why/);
   const page = await openWindow('/login');
-  const noticed = page.waitForEvent('console', (message) => message.text().includes('nothing has the focus'));
+  const noticed: string[] = [];
+  page.on('console', (message) => noticed.push(message.text()));
   await page.evaluate(() => {
-    const dialog = document.body.appendChild(document.createElement('dialog'));
-    dialog.ariaLabel = '退款';
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    dialog.showModal();
-    dialog.close();
+    document.body.insertAdjacentHTML(
+      'beforeend',
+      `<h2 tabindex="-1" id="elsewhere">别处</h2><button id="opener">退款</button><button id="lost">丢失</button>
+       <input aria-label="金额" aria-invalid="true"><dialog aria-label="确认退款"><button id="cancel">取消</button></dialog>`,
+    );
+    const [dialog, elsewhere] = [document.querySelector('dialog'), document.getElementById('elsewhere')];
+    document.getElementById('opener')?.addEventListener('click', () => dialog?.showModal());
+    document.getElementById('cancel')?.addEventListener('click', () => {
+      dialog?.close();
+      elsewhere?.focus();
+    });
+    document.getElementById('lost')?.addEventListener('click', ({ currentTarget }) => (currentTarget as HTMLElement).blur());
   });
-  await noticed;
+  const steps: readonly (readonly [press: () => Promise<void>, fault: string])[] = [
+    [() => page.locator('#lost').click(), 'After the press of "丢失" nothing has the focus.'],
+    [() => page.getByLabel('金额').focus(), 'The field "金额" is wrong, and does not say why.'],
+    [
+      () =>
+        page
+          .locator('#opener')
+          .click()
+          .then(() => page.locator('#cancel').click()),
+      'After the end of the dialog "确认退款" the focus is on <h2 class="">, and not back on "退款".',
+    ],
+  ];
+  for (const [press, fault] of steps) {
+    await press();
+    await expect.poll(() => noticed).toContain(fault);
+  }
 });
 
 journey('a long id is noticed where it is openly shown, and not where it is folded', async ({ openWindow, allowError }) => {

@@ -91,7 +91,7 @@ export function casePictures() {
 export const caseMedia = (names: readonly string[]) =>
   names.map((name) => ({ url: `/profile/case/${name}`, type: 'image', name: pictures.get(name)?.[0] }));
 
-const drawing = (shapes: readonly Shape[]) => `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 240 180">
+const drawing = (shapes: readonly Shape[]) => `<svg xmlns="http://www.w3.org/2000/svg" width="960" height="720" viewBox="0 0 240 180">
 <rect width="240" height="180" fill="${paper}"/>
 ${shapes.map(([x, y, width, height, colour, round = 0]) => `<rect x="${x}" y="${y}" width="${width}" height="${height}" rx="${round}" fill="${colour}"/>`).join('\n')}
 </svg>`;

@@ -92,6 +92,10 @@ test('a change of page is heard: the window is called like it, and its heading h
   expect(document.activeElement).toBe(screen.getByRole('textbox'));
   await press('跳到正文');
   expect(document.activeElement).toBe(screen.getByRole('heading', { level: 1 }));
+
+  // Whoever signs in next does not read where the last one was.
+  cleanup();
+  expect(document.title).toBe('Telvaro管家');
 });
 
 test("a page's own way back stands in the top bar", async () => {

@@ -13,6 +13,7 @@ import { AccountChip } from './AccountChip.tsx';
 import { MobileNavigation, MobileNavigationToggle, profileItem, Sidebar } from './Navigation.tsx';
 import { OfflineNote } from './OfflineNote.tsx';
 import { TopbarTools } from './TopbarTools.tsx';
+import { useKeptScroll } from './useKeptScroll.ts';
 import './PageShell.css';
 
 interface PageShellProps {
@@ -41,8 +42,7 @@ export function PageShell({ page, title, backTo, variant, onPreview, children }:
   useStandingRealtime();
   useKeptOpener();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top, though the frame stays.
-  useLayoutEffect(() => void content.current?.scrollTo(0, 0), [pathname]);
+  const keepScroll = useKeptScroll(content);
   useToldPage(name, heading, content);
 
   const go = (section: NavSection) => {
@@ -87,7 +87,7 @@ export function PageShell({ page, title, backTo, variant, onPreview, children }:
       <OfflineNote />
       <MobileNavigation current={current} onGo={go} />
       <FrameSlot />
-      <main ref={content} className="tv-page">
+      <main ref={content} className="tv-page" onScroll={keepScroll}>
         <PageBackSlotContext value={backSlot}>{children}</PageBackSlotContext>
       </main>
     </div>
@@ -109,6 +109,7 @@ function useKeptOpener() {
   }, [pathname, here]);
 }
 
+const product = 'Telvaro管家';
 /** Which page was told of last, and whether the focus was still on its heading when its frame went. */
 const told = { pathname: '', isFocused: false };
 /** Before the user has done anything, the focus is where every document begins. */
@@ -121,7 +122,11 @@ const hasBegun = () => navigator.userActivation?.hasBeenActive !== false;
 function useToldPage(name: string, heading: RefObject<HTMLElement | null>, content: RefObject<HTMLElement | null>) {
   const { pathname } = useLocation();
   useEffect(() => {
-    document.title = [name, 'Telvaro管家'].filter(Boolean).join(' · ');
+    document.title = [name, product].filter(Boolean).join(' · ');
+    // The sign-in that may come next is no part of that page.
+    return () => {
+      document.title = product;
+    };
   }, [name]);
   useLayoutEffect(() => {
     const title = heading.current;

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Link } from 'react-router';
 import { appointmentStateLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { serviceOrderPhaseLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
-import { pickText, type Row, readPage } from '#web/shared/api/answerReaders.ts';
+import { pickText, type Row, readPage, textsOf } from '#web/shared/api/answerReaders.ts';
 import { idOrEmpty } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
@@ -33,9 +33,7 @@ function toPurchasedService(row: Row) {
     title: pickText(row, 'title'),
     summary: pickText(row, 'summary'),
     status: pickText(row, 'orderStatus'),
-    refundStatus: pickText(row, 'refundStatus'),
-    disputeStatus: pickText(row, 'disputeStatus'),
-    settlementStatus: pickText(row, 'settlementStatus'),
+    ...textsOf(row, 'refundStatus', 'disputeStatus', 'settlementStatus'),
     paymentAmount: pickText(row, 'paymentAmount') || '0',
   };
 }

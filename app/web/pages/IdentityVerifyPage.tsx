@@ -9,9 +9,11 @@ import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { returnPointOf } from '#web/shared/navigation/returnPoint.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ProfileSubpage } from './ProfileSubpage.tsx';
 
 export default function IdentityVerifyPage() {
@@ -54,15 +56,13 @@ function IdentityVerification() {
     <div ref={content} className="tv-stack">
       {busy === 'read' && <LoadingSkeleton variant="detail" count={2} text="正在读取实名状态…" />}
       <Notice tone="error" text={translate(error)}>
-        <button
-          className="tv-button is-small"
-          type="button"
+        <CommandButton
+          look="is-small"
+          text="重新读取"
           disabled={busy !== ''}
-          data-track="pages/IdentityVerifyPage.button"
-          onClick={() => goOnAfter(read())}
-        >
-          {translate('重新读取')}
-        </button>
+          track="pages/IdentityVerifyPage.button"
+          onPress={() => goOnAfter(read())}
+        />
       </Notice>
       {notice && (
         <p className="tv-hint" role="status">
@@ -106,18 +106,13 @@ function IdentityVerification() {
 
 /** Leads back to what the user was doing when they were asked to verify. */
 function ReturnButton() {
-  const translate = useTranslate();
   const navigate = useNavigate();
   const { identityReturnTo } = recordOrEmpty(useLocation().state);
   const goBack = () => {
     const address = safeIdentityReturn(identityReturnTo);
     navigate(address, { replace: true, state: returnPointOf(address.replace(/[?#].*/s, '')) });
   };
-  return (
-    <button className="tv-button is-small is-primary" type="button" data-track="pages/IdentityVerifyPage.navigate" onClick={goBack}>
-      {translate('返回继续操作')}
-    </button>
-  );
+  return <CommandButton look="is-small is-primary" text="返回继续操作" track="pages/IdentityVerifyPage.navigate" onPress={goBack} />;
 }
 
 const promises = [
@@ -130,10 +125,7 @@ function UseOfInformation() {
   const translate = useTranslate();
   return (
     <aside className="tv-panels">
-      <section className="tv-panel">
-        <header className="tv-panel-head">
-          <h2>{translate('信息如何使用')}</h2>
-        </header>
+      <Panel title="信息如何使用">
         <ul className="tv-ticks">
           {promises.map((promise) => (
             <li key={promise}>
@@ -142,7 +134,7 @@ function UseOfInformation() {
             </li>
           ))}
         </ul>
-      </section>
+      </Panel>
     </aside>
   );
 }

@@ -12,6 +12,7 @@ import { desktopDownloadUrl } from '#web/shared/desktop/clientDownload.ts';
 import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { safeReturnPath } from '#web/shared/navigation/safeReturnPath.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ErrorBoundary } from '#web/shared/ui/loading/ErrorBoundary.tsx';
 import { LoadingSlot, pageUnit } from '#web/shared/ui/loading/pageUnit.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -119,10 +120,7 @@ export default function LoginPage({ mode }: { readonly mode: SignInMode }) {
 }
 
 function AgreementLinks({ onOpen }: { readonly onOpen: (type: string) => void }) {
-  const translate = useTranslate();
   return agreements.map(({ type, name }) => (
-    <button key={type} className="tv-button is-link" type="button" data-track="pages/LoginPage.showPolicy" onClick={() => onOpen(type)}>
-      {translate(name)}
-    </button>
+    <CommandButton key={type} look="is-link" text={name} track="pages/LoginPage.showPolicy" onPress={() => onOpen(type)} />
   ));
 }

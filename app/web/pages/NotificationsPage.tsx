@@ -9,6 +9,7 @@ import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
+import { useLeftPage } from '#web/shared/navigation/useLeftPage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { focusNear, focusPlaceOf } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -24,11 +25,14 @@ export default function NotificationsPage() {
   const { notifications, total, unreadCount, pageNo, loading, busy, error } = useController(desk);
   const [deletion, setDeletion] = useState<{ readonly id: string; readonly actor: string | null }>();
 
-  // Whoever presses the bell on this page wants to see what is new.
+  // Whoever comes back from what a notification is about finds its page. Whoever presses the bell here wants to see what is new.
+  const left = useLeftPage(() => ({ pageNo }));
+  const firstPage = useRef(left?.pageNo ?? 1);
   const { key: visit } = useLocation();
   // biome-ignore lint/correctness/useExhaustiveDependencies: each visit reads anew.
   useEffect(() => {
-    void desk.open(1);
+    void desk.open(firstPage.current);
+    firstPage.current = 1;
     return desk.stop;
   }, [desk, visit]);
   useOnceOnline(error !== '', () => void desk.open(pageNo));
@@ -146,6 +150,7 @@ function NotificationRow({ notification, busy, onMarkRead, onFollow, onDelete }:
           <button
             className="tv-button is-quiet is-small"
             type="button"
+            aria-description={title}
             disabled={busy}
             data-track="pages/NotificationsPage.markRead"
             onClick={() => onMarkRead(id)}
@@ -158,6 +163,7 @@ function NotificationRow({ notification, busy, onMarkRead, onFollow, onDelete }:
             className="tv-button is-link is-small"
             to={link.to}
             state={opener}
+            aria-description={title}
             data-track="pages/NotificationsPage.Link"
             onClick={() => unread && id && onFollow(id)}
           >
@@ -170,6 +176,7 @@ function NotificationRow({ notification, busy, onMarkRead, onFollow, onDelete }:
           <button
             className="tv-button is-quiet is-small"
             type="button"
+            aria-description={title}
             disabled={busy}
             data-track="pages/NotificationsPage.askRemove"
             onClick={() => onDelete(id)}

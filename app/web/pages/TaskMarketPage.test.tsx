@@ -46,6 +46,7 @@ test('only what is submitted is searched, and every change but that of the page 
   await press('2');
   type(' 小程序 ');
   await act(async () => fireEvent.submit(field()));
+  expect(screen.getByText('搜索结果 · 13 条')).toBeTruthy();
   await press('筛选');
   await press('设计');
   await press('3');
@@ -86,6 +87,18 @@ test('each tab has its address and begins anew, also by the back button', async 
   ]);
 });
 
+test('a reload keeps what the list was asked for', async () => {
+  const list = () => ({ ...tasks('文案'), total: 13 });
+  await open('/tasks', list);
+  await press('筛选');
+  await press('设计');
+  await press('2');
+  fireEvent(window, new PageTransitionEvent('pagehide', { persisted: true }));
+  cleanup();
+  const { asked } = await open('/tasks', list);
+  expect(asked()).toEqual(['task?pageNo=2&sort=newest&categoryCode=design']);
+});
+
 test('a list on its way or failed shows neither cards nor that there are none', async () => {
   const answers: (() => void)[] = [];
   await open(
@@ -99,7 +112,7 @@ test('a list on its way or failed shows neither cards nor that there are none', 
       ),
   );
   const shown = () => [
-    screen.queryByRole('status')?.textContent,
+    screen.queryByText('正在读取…')?.textContent,
     screen.queryByRole('alert')?.textContent,
     titles().length,
     screen.queryByText(/^共/),
@@ -181,6 +194,14 @@ test('what waits for the publisher is said on its card, and nobody is offered th
   await open('/tasks', () => ({ list: [{ taskId: 5, publisherUserId: 7 }] }));
   within(screen.getByRole('article')).getByRole('button', { name: '查看任务' });
   expect(screen.queryByText('沟通')).toBeNull();
+});
+
+test('whoever asks for a publisher sees that the way there is being looked for', async () => {
+  await open('/tasks', ({ path }) =>
+    path.endsWith('/im/friends') ? new Promise(() => undefined) : { list: [{ taskId: 5, publisherUserId: 8 }] },
+  );
+  await press('沟通');
+  await screen.findByText('正在打开会话…');
 });
 
 test('the page tells why a publisher cannot be reached, when the dialog has made room for it', async () => {

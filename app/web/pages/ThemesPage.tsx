@@ -5,6 +5,8 @@ import { assetUrl } from '#web/shared/appearance/assetUrl.ts';
 import { findPalette, paletteColorRoles, type ThemePalette, themePalettes } from '#web/shared/appearance/palettes.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { navigateToSection } from '#web/shared/navigation/sections.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import './ThemesPage.css';
 
 interface ThemesPageProps {
@@ -28,11 +30,7 @@ export default function ThemesPage({ appearance, onApply, saving = false }: Them
   return (
     <div className="tv-stack">
       <div className="tv-panels">
-        <section className="tv-panel">
-          <header className="tv-panel-head">
-            <h2>{translate('界面主题')}</h2>
-            <p>{translate('选中即可预览，应用后保存。')}</p>
-          </header>
+        <Panel title="界面主题" text="选中即可预览，应用后保存。">
           <div className="themes-mode">
             <span className="tv-label" id="themes-mode">
               {translate('显示模式')}
@@ -63,24 +61,13 @@ export default function ThemesPage({ appearance, onApply, saving = false }: Them
               />
             ))}
           </div>
-        </section>
-        <section className="tv-panel">
-          <header className="tv-panel-head">
-            <h2>{translate('界面预览')}</h2>
-            <p>{translate('实时预览所选主题的界面效果')}</p>
-          </header>
+        </Panel>
+        <Panel title="界面预览" text="实时预览所选主题的界面效果">
           <Preview palette={findPalette(choice.id)} />
-        </section>
+        </Panel>
       </div>
       <footer className="tv-actionbar">
-        <button
-          className="tv-button"
-          type="button"
-          data-track="pages/ThemesPage.navigateToSection"
-          onClick={() => navigateToSection('profile')}
-        >
-          {translate('取消')}
-        </button>
+        <CommandButton text="取消" track="pages/ThemesPage.navigateToSection" onPress={() => navigateToSection('profile')} />
         <button
           className="tv-button is-primary"
           type="button"

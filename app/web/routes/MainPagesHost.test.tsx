@@ -138,6 +138,15 @@ describe('a theme', () => {
     expect(settings).toEqual({ paletteId: '05', theme: 'dark' });
   });
 
+  test('counts too when only the answer was lost', async () => {
+    vi.mocked(userApi.saveSettings).mockImplementation(async (saved) => {
+      Object.assign(settings, saved);
+      throw new TypeError('Failed to fetch');
+    });
+    await press('应用主题');
+    expect([toast(), readAppearance().id]).toEqual(['主题已应用', '05']);
+  });
+
   test('that the account did not keep stays a preview', async () => {
     vi.mocked(userApi.getSettings).mockResolvedValue({ paletteId: '05', theme: 'light' });
     await press('应用主题');

@@ -8,6 +8,7 @@ import {
   readAppearance,
   storeAppearance,
 } from '#web/shared/appearance/appearance.ts';
+import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { navigateToSection, navSectionOf } from '#web/shared/navigation/sections.ts';
@@ -59,8 +60,10 @@ export function useSavedAppearance() {
   return { appearance, saving, apply };
 }
 
-async function saveToAccount({ id, mode }: Appearance): Promise<void> {
-  await userApi.saveSettings({ paletteId: id, theme: mode });
-  const settings = await userApi.getSettings();
-  if (settings.paletteId !== id || settings.theme !== mode) throw new Error('主题保存未生效，请重试');
-}
+const saveToAccount = ({ id, mode }: Appearance) =>
+  confirmWrite({
+    send: () => userApi.saveSettings({ paletteId: id, theme: mode }),
+    readBack: userApi.getSettings,
+    confirms: ({ paletteId, theme }) => paletteId === id && theme === mode,
+    mismatchText: '主题保存未生效，请重试',
+  });

@@ -11,7 +11,7 @@ export function settings({ clock, conversations, enter }: Chat): Endpoints {
   const pushOf = perUser(() => new Map<bigint | null, typeof defaultPush>());
   const consentsOf = perUser((userId) => {
     const talk = conversations.viewsOf(userId).find(({ conversation }) => !conversation.readOnly);
-    return seededConsents(talk?.conversation.id);
+    return talk ? seededConsents(talk.conversation.id) : [];
   });
 
   function pushIn(userId: bigint, fields: Fields) {
@@ -51,7 +51,7 @@ export function settings({ clock, conversations, enter }: Chat): Endpoints {
   };
 }
 
-const seededConsents = (conversationId?: bigint) => [
+const seededConsents = (conversationId: bigint) => [
   { purposeCode: 'work_assistant', label: '工作助手整理待办', scopeType: 'user', granted: true, requiresReconsent: false },
   { purposeCode: 'summary', label: '会话内容摘要', scopeType: 'conversation', conversationId, granted: true, requiresReconsent: false },
   { purposeCode: 'translation', label: '会话即时翻译', scopeType: 'user', granted: false, requiresReconsent: true },

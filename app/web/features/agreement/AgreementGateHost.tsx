@@ -2,6 +2,7 @@ import { useEffect, useState, useSyncExternalStore } from 'react';
 import { useNavigate } from 'react-router';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
 import { clearSession, currentUserId, sessionKeys } from '#web/shared/session/sessionStore.ts';
@@ -44,15 +45,15 @@ function OwnGate() {
     const stopHearing = onSessionEvent((event) => {
       if (isTokenChange(event)) void gate.refresh();
     });
-    const readWhenSeen = () => {
-      if (document.visibilityState === 'visible' && !gate.getState().ready) void gate.refresh();
+    // What is asked here may have been answered in another window.
+    const mayRun = () => {
+      const { ready, pending, deferred } = gate.getState();
+      return !ready || (pending.length > 0 && !deferred);
     };
-    window.addEventListener('focus', readWhenSeen);
-    document.addEventListener('visibilitychange', readWhenSeen);
+    const stopLooking = pollWhileVisible({ tick: gate.refresh, mayRun, onFocus: true });
     return () => {
       stopHearing();
-      window.removeEventListener('focus', readWhenSeen);
-      document.removeEventListener('visibilitychange', readWhenSeen);
+      stopLooking();
       gate.dispose();
     };
   }, [gate]);

@@ -52,7 +52,7 @@ export function createAgreementGate({ actor, onSignedOut }: AgreementGateOptions
   const fullTextReads = new Map<string, AbortController>();
   const mismatches = new Map<string, string>();
 
-  const set = (changes: Partial<AgreementGateState>) => frame.update((state) => ({ ...state, ...changes }));
+  const { set } = frame;
   const setFullText = (type: string, text: FullText) => set({ fullTexts: { ...frame.getState().fullTexts, [type]: text } });
   const readStatus = (signal: AbortSignal) => agreementApi.status({ signal }).then(normalizeAgreementStatus);
 

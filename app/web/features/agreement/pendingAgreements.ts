@@ -1,4 +1,4 @@
-import { pickFlag, pickText, type Row, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
+import { pickFlag, pickText, type Row, recordOrEmpty, rowsOf, textsOf } from '#web/shared/api/answerReaders.ts';
 
 export type AgreementPolicy = ReturnType<typeof readPolicy>;
 
@@ -46,7 +46,7 @@ function typesToAccept(answer: unknown): string[] {
   return [...new Set(types)].filter((type) => agreementTypes.includes(type));
 }
 
-const policiesOf = (answer: unknown): Row[] => readList(recordOrEmpty(answer).policies).map(recordOrEmpty);
+const policiesOf = (answer: unknown) => rowsOf(recordOrEmpty(answer).policies);
 
 const readPolicy = (row: Row) => ({
   ...textsOf(row, 'type', 'version', 'title'),

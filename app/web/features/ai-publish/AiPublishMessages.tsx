@@ -17,12 +17,13 @@ export function AiPublishMessages({ messages, assistant = '发布助手' }: AiPu
   if (!isSound(messages)) return <Notice tone="error" text={translate('对话数据暂时无法显示，请重新读取。')} />;
   return (
     <section className="publish-talk" role="log" aria-label={translate('发布对话')} aria-live="polite" aria-relevant="additions text">
-      {messages.map(({ id, role, content }, at) => (
+      {messages.map(({ id, role, content, isHeard }, at) => (
         <TalkMessage
           key={id}
           assistant={role === 'assistant' ? assistant : undefined}
           follows={messages[at - 1]?.role === role}
           isFollowed={messages[at + 1]?.role === role}
+          isHeard={isHeard}
         >
           <div className="tv-bubble">
             <AiConversationReply text={content} />

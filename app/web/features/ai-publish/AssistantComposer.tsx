@@ -1,5 +1,5 @@
 import { SendHorizontal, Square } from 'lucide-react';
-import type { KeyboardEvent, ReactNode } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface AssistantComposerProps {
@@ -23,6 +23,17 @@ interface AssistantComposerProps {
 export function AssistantComposer(props: AssistantComposerProps) {
   const { label, placeholder, longest, value, disabled, canSend, onChange, onSend, onStop, tracks, children } = props;
   const translate = useTranslate();
+  const field = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => {
+    // Words that were picked with a button are gone on with here.
+    if (value && document.activeElement?.matches('.assistant-workspace button')) field.current?.focus();
+  }, [value]);
+
+  /** The button is locked or another one afterwards, and one goes on writing. */
+  const pressed = (act: () => unknown) => () => {
+    void act();
+    field.current?.focus();
+  };
 
   function press(event: KeyboardEvent) {
     // Enter belongs to the input method while it composes; 229 is how some of them tell.
@@ -34,6 +45,7 @@ export function AssistantComposer(props: AssistantComposerProps) {
   return (
     <div className="tv-composer-pane">
       <textarea
+        ref={field}
         rows={3}
         maxLength={longest}
         aria-label={translate(label)}
@@ -51,12 +63,12 @@ export function AssistantComposer(props: AssistantComposerProps) {
           {value.length.toLocaleString('en-US')} / {longest.toLocaleString('en-US')}
         </span>
         {onStop ? (
-          <button className="tv-button" type="button" data-track={tracks.stop} onClick={onStop}>
+          <button className="tv-button" type="button" data-track={tracks.stop} onClick={pressed(onStop)}>
             <Square className="tv-icon is-small" aria-hidden />
             {translate('停止')}
           </button>
         ) : (
-          <button className="tv-button is-primary" type="button" disabled={!canSend} data-track={tracks.send} onClick={onSend}>
+          <button className="tv-button is-primary" type="button" disabled={!canSend} data-track={tracks.send} onClick={pressed(onSend)}>
             <SendHorizontal className="tv-icon is-small" aria-hidden />
             {translate('发送')}
           </button>

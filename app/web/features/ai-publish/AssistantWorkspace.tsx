@@ -70,14 +70,15 @@ export function AssistantWorkspace(props: AssistantWorkspaceProps) {
           </button>
         </header>
         {notes}
-        <div
+        <section
           ref={talk}
           className="message-scroll"
+          aria-label={translate('对话')}
           // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by keyboard.
           tabIndex={0}
         >
           {children}
-        </div>
+        </section>
         {composer({ isOpen, setOpen })}
       </section>
       <aside className={`tv-details ${isDraftBeside ? 'is-draft' : ''}`} id={detailsId} aria-label={translate(detailsName)}>
@@ -89,7 +90,7 @@ export function AssistantWorkspace(props: AssistantWorkspaceProps) {
 
 /** Shows what is new. Who reads further up, or works in the talk, is not moved by what merely grows. */
 function useTalkAtEnd(newest: string) {
-  const talk = useRef<HTMLDivElement>(null);
+  const talk = useRef<HTMLElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: it says when to move.
   useLayoutEffect(() => toEnd(talk.current), [newest]);
   useEffect(() => {

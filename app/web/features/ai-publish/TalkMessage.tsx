@@ -11,16 +11,18 @@ interface TalkMessageProps {
   readonly isFollowed?: boolean;
   /** It is still being written. */
   readonly isBusy?: boolean;
+  /** It is not news. */
+  readonly isHeard?: boolean | undefined;
   /** A `tv-bubble` with words, or `tv-panels` with what the assistant lays before the user; below them `tv-buttons`. */
   readonly children: ReactNode;
 }
 
 /** One contribution to the talk with a publish assistant. */
-export function TalkMessage({ assistant, follows, isFollowed, isBusy, children }: TalkMessageProps) {
+export function TalkMessage({ assistant, follows, isFollowed, isBusy, isHeard, children }: TalkMessageProps) {
   const translate = useTranslate();
   const look = [!assistant && 'is-mine', follows && 'is-follow', isFollowed && 'is-followed'].filter(Boolean).join(' ');
   return (
-    <article className={`tv-message ${look}`} aria-busy={isBusy}>
+    <article className={`tv-message ${look}`} aria-busy={isBusy} aria-live={isHeard ? 'off' : undefined}>
       {assistant || follows ? (
         <span className={`tv-avatar ${assistant ? 'is-accent' : ''}`} aria-hidden>
           {!follows && <Bot className="tv-icon" />}

@@ -3,6 +3,8 @@ export interface ConversationMessage {
   readonly id: string;
   readonly role: 'user' | 'assistant';
   readonly content: string;
+  /** What stood on the screen and was answered there is not read out once more. */
+  readonly isHeard?: boolean;
 }
 
 const roles: readonly unknown[] = ['user', 'assistant'];

@@ -1,4 +1,4 @@
-import { asRecord, pickFlag, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, pickFlag, pickNumber, pickText, type Row, readList, rowsOf } from '#web/shared/api/answerReaders.ts';
 
 /** What the services of tasks, capabilities and posts say beside an assistant's words. */
 
@@ -25,7 +25,7 @@ export function toPublishReadiness(value: unknown): PublishReadiness | undefined
 const readinessOf = (row: Row) => ({
   riskLevel: riskLevelOf(pickText(row, 'riskLevel').toLowerCase()),
   readinessScore: pickNumber(row, 'readinessScore') ?? 0,
-  checklist: readList(row.checklist).map(recordOrEmpty).map(toCheck),
+  checklist: rowsOf(row.checklist).map(toCheck),
   blockers: textsIn(row, 'blockers'),
   warnings: textsIn(row, 'warnings'),
   rewriteSuggestions: textsIn(row, 'rewriteSuggestions'),
@@ -45,8 +45,7 @@ export const isBlocked = (readiness: PublishReadiness | undefined): boolean =>
   readiness?.riskLevel === 'red' && readiness.blockers.length > 0;
 
 export const toDynamicChips = (value: unknown): readonly DynamicChip[] =>
-  readList(value)
-    .map(recordOrEmpty)
+  rowsOf(value)
     .map(toDynamicChip)
     .filter(({ label, value: words }) => label && words);
 

@@ -57,6 +57,21 @@ test('another account never appears under the name of the one before', async () 
   expect(chip()).toBe('authenticated 13800138000');
 });
 
+test('a new name is shown in the other windows too', async () => {
+  const reads = heldProfiles();
+  signIn('1');
+  open();
+  await act(async () => reads[0]?.answer({ nickname: '林沐' }));
+  const setItem = vi.spyOn(Storage.prototype, 'setItem');
+  void auth.refreshProfile();
+  const [key] = setItem.mock.lastCall ?? [];
+  await act(async () => reads[1]?.answer({ nickname: '林沐' }));
+  // As the other window hears of it.
+  window.dispatchEvent(new StorageEvent('storage', { key }));
+  await act(async () => reads[2]?.answer({ nickname: '林木' }));
+  expect(chip()).toBe('authenticated 林木');
+});
+
 test('a lost connection keeps the user signed in, without a profile until it is back', async () => {
   vi.useFakeTimers();
   const reads = heldProfiles();

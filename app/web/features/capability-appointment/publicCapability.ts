@@ -1,6 +1,6 @@
 import { liveCatalog } from '#web/live/catalog/liveCatalog.ts';
 import { priceUnits } from '#web/live/catalog/priceUnits.ts';
-import { asRecord, pickFlag, pickNumber, pickText, type Row, readList, recordOrEmpty, wholeCount } from '#web/shared/api/answerReaders.ts';
+import { asRecord, pickFlag, pickNumber, pickText, type Row, recordOrEmpty, rowsOf, wholeCount } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { textOr } from '#web/shared/format/text.ts';
 import { capabilityAppointmentApi } from './capabilityAppointmentApi.ts';
@@ -15,7 +15,7 @@ export type CapabilityOffer = PublicCapability['offers'][0];
 export async function readPublicCapability(capabilityId: BusinessId, signal?: AbortSignal): Promise<PublicCapability | undefined> {
   const answer = await capabilityAppointmentApi.getCapabilityDetail(capabilityId, signal);
   if (Object.keys(answer).length === 0) return undefined;
-  const packages = readList(answer.servicePackages).map(recordOrEmpty);
+  const packages = rowsOf(answer.servicePackages);
   return toPublicCapability(
     capabilityId,
     answer,

@@ -23,11 +23,10 @@ export interface CodexNetworkState {
 
 /** Looks into how Codex reaches its model service, and changes it. */
 export function createCodexNetwork(onSaved: () => void) {
-  const { run, update, ...frame } = createControllerFrame<CodexNetworkState>({
+  const { run, update, set, ...frame } = createControllerFrame<CodexNetworkState>({
     initial: { settings: DEFAULT_NETWORK_SETTINGS, report: undefined, isChecked: false, busy: true, notice: '', error: '' },
     isCurrent: captureSession(),
   });
-  const patch = (change: Partial<CodexNetworkState>) => update((state) => ({ ...state, ...change }));
 
   /** The address as the connector holds it, while the form shows it without its login. */
   let proxyUrl = '';
@@ -38,13 +37,13 @@ export function createCodexNetwork(onSaved: () => void) {
 
   const work = (fallback: string, step: (signal: AbortSignal, alive: () => boolean) => Promise<void>) =>
     run(async (signal, alive) => {
-      patch({ busy: true, notice: '', error: '' });
+      set({ busy: true, notice: '', error: '' });
       try {
         await step(signal, alive);
       } catch (failure) {
-        if (alive()) patch({ error: failureText(failure, fallback) });
+        if (alive()) set({ error: failureText(failure, fallback) });
       }
-      if (alive()) patch({ busy: false });
+      if (alive()) set({ busy: false });
     });
 
   /** Until it has been read or filled in, the form says nothing of the user's settings, and must not take their place. */
@@ -54,7 +53,7 @@ export function createCodexNetwork(onSaved: () => void) {
     if (!alive()) return;
     proxyUrl = current.settings.proxyUrl;
     const report = withoutLogins(current);
-    patch({ report, settings: report.settings });
+    set({ report, settings: report.settings });
   };
 
   return {
@@ -63,7 +62,7 @@ export function createCodexNetwork(onSaved: () => void) {
       work('网络检测失败，请重试。', async (signal, alive) => {
         await readSettings(signal, alive);
         const report = await callConnectorNetwork('check', typedSettings(), signal);
-        if (alive()) patch({ report: withoutLogins(report), isChecked: true });
+        if (alive()) set({ report: withoutLogins(report), isChecked: true });
       }),
     save: () =>
       work('网络设置未完成，请重试。', async (signal, alive) => {
@@ -78,8 +77,8 @@ export function createCodexNetwork(onSaved: () => void) {
     setProxyUrl: (typed: string) => update((state) => ({ ...state, settings: { ...state.settings, proxyUrl: typed }, isChecked: false })),
     async copyReport() {
       const copy = JSON.stringify({ clientVersion: desktopClientVersion, ...frame.getState().report }, null, 2);
-      if (await copyText(copy)) patch({ notice: '检测结果已复制，不含登录凭据。', error: '' });
-      else patch({ notice: '', error: '暂时无法复制，可以截图保留检测结果。' });
+      if (await copyText(copy)) set({ notice: '检测结果已复制，不含登录凭据。', error: '' });
+      else set({ notice: '', error: '暂时无法复制，可以截图保留检测结果。' });
     },
   };
 }

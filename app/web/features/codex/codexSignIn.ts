@@ -13,14 +13,14 @@ const nextPollMs = 1_500;
 
 /** Signs the Codex program on this computer in. `stop` also calls off what the user has not finished elsewhere. */
 export function createCodexSignIn(onCompleted: () => void) {
-  const { run, update, ...frame } = createControllerFrame<SignInState>({
+  const { run, update, set, ...frame } = createControllerFrame<SignInState>({
     initial: { phase: 'idle', error: '' },
     isCurrent: captureSession(),
   });
 
   return {
     ...frame,
-    clearError: () => update((state) => ({ ...state, error: '' })),
+    clearError: () => set({ error: '' }),
     start: (method: CodexSignInMethod, credential: string) =>
       run(async (signal, alive) => {
         const show = (state: SignInState) => {

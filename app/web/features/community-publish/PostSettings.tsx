@@ -2,6 +2,7 @@ import { useId } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import type { ReferenceKind } from './communityPublishApi.ts';
 import { isOpen, shownPost } from './composerState.ts';
 import { labelIn, reviewStatusLabels, track } from './labels.ts';
@@ -20,24 +21,17 @@ export function PostSettings({ desk, onPick }: PostSettingsProps) {
   const { session } = useController(desk);
   return (
     <>
-      <section className="tv-panel" aria-label={translate('关联内容')}>
-        <header className="tv-panel-head">
-          <h3>{translate('关联内容')}</h3>
-          <p>{translate('（选填）')}</p>
-        </header>
+      <Panel heading="h3" title="关联内容" text="（选填）" aria-label={translate('关联内容')}>
         <div className="tv-rows">
           <Reference desk={desk} kind="task" name="任务" onPick={onPick} />
           <Reference desk={desk} kind="capability" name="能力卡" onPick={onPick} />
         </div>
-      </section>
+      </Panel>
       <Visibility desk={desk} />
       {session && session.reviews.length > 0 && (
-        <section className="tv-panel" aria-label={translate('审核记录')}>
-          <header className="tv-panel-head">
-            <h3>{translate('审核记录')}</h3>
-          </header>
+        <Panel heading="h3" title="审核记录" aria-label={translate('审核记录')}>
           <ReviewList reviews={session.reviews} />
-        </section>
+        </Panel>
       )}
     </>
   );
@@ -95,10 +89,7 @@ function Visibility({ desk }: Pick<PostSettingsProps, 'desk'>) {
   const { visibility } = shownPost(state);
   const group = useId();
   return (
-    <section className="tv-panel" aria-label={translate('可见范围')}>
-      <header className="tv-panel-head">
-        <h3>{translate('可见范围')}</h3>
-      </header>
+    <Panel heading="h3" title="可见范围" aria-label={translate('可见范围')}>
       <div className="tv-field" role="radiogroup" aria-label={translate('可见范围')}>
         {visibilities.map(({ value, label, hint }) => (
           <label key={value} className="tv-check">
@@ -118,7 +109,7 @@ function Visibility({ desk }: Pick<PostSettingsProps, 'desk'>) {
         ))}
       </div>
       <p className="tv-hint">{translate('提交后进入人工审核，通过后按所选范围展示。')}</p>
-    </section>
+    </Panel>
   );
 }
 

@@ -1,6 +1,6 @@
 import type { ConversationMessage } from '#web/features/ai-publish/conversation.ts';
 import { type DynamicChip, type PublishReadiness, toDynamicChips, toPublishReadiness } from '#web/features/ai-publish/publishGuidance.ts';
-import { asRecord, isSet, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, isSet, pickText, type Row, readList, recordOrEmpty, rowsOf } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { type CommunityPostForm, communityFormOf, type EditedPost, linkedId, type ReferenceTitles, requireBusinessId } from './postForm.ts';
@@ -65,7 +65,7 @@ export function checkCommunitySessionReceipt(answer: unknown, expectedSessionId?
 
   const post = asRecord(row.post);
   const form = communityFormOf(row.snapshot);
-  const messages = readList(row.messages).map(recordOrEmpty);
+  const messages = rowsOf(row.messages);
   const polish = messages.findLast(({ messageType }) => messageType === 'polish');
   const latestReview = recordOrEmpty(row.latestReview);
   return {
@@ -142,8 +142,7 @@ function guidanceIn(row: Row, messages: readonly Row[]) {
 
 /** What came of a post's reviews. One that still goes on is what the post's own state says. */
 export const toReviews = (history: unknown) =>
-  readList(history)
-    .map(recordOrEmpty)
+  rowsOf(history)
     .map((row) => ({
       status: pickText(row, 'status', 'reviewStatus'),
       reason: pickText(row, 'reason', 'rejectReason'),
@@ -153,7 +152,7 @@ export const toReviews = (history: unknown) =>
 
 /** The assistant's answer to material that it could not use, in place of taking it. */
 export function guidanceFor(clientMessageId: string, answer: unknown): string {
-  const messages = readList(recordOrEmpty(answer).messages).map(recordOrEmpty);
+  const messages = rowsOf(recordOrEmpty(answer).messages);
   const asked = messages.find((message) => message.clientMessageId === clientMessageId);
   const guidance = messages.findLast(
     ({ messageType, snapshotVersion }) => messageType === 'flow_guidance' && asked && snapshotVersion === asked.snapshotVersion,

@@ -8,7 +8,7 @@ import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { CommunityReportControl } from './CommunityReportControl.tsx';
 import type { CommentThread } from './commentThread.ts';
 import type { CommunityComment } from './communityRecords.ts';
-import { commentReviewView, longestComment, toneLooks } from './communityRules.ts';
+import { commentReviewView, longestComment, subjectOf, toneLooks } from './communityRules.ts';
 import { Feedback } from './Feedback.tsx';
 
 const track = 'pages/CommunityPage';
@@ -94,6 +94,7 @@ function PublicComment({ comment, answered, thread, onAnswer }: PublicCommentPro
   const translate = useTranslate();
   const { busy } = useController(thread.actions);
   const { id, author, content, liked, likeCount, time } = comment;
+  const about = subjectOf(nameOf(comment), content);
   const mine = comment.mine || (author.userId !== '' && author.userId === currentUserId());
   return (
     <li className="tv-post">
@@ -115,10 +116,18 @@ function PublicComment({ comment, answered, thread, onAnswer }: PublicCommentPro
       </div>
       {id && (
         <footer className="tv-buttons">
-          <CommandButton look="is-quiet is-small" text="回复" disabled={busy !== ''} track={`${track}.setReply`} onPress={onAnswer} />
+          <CommandButton
+            look="is-quiet is-small"
+            text="回复"
+            subject={about}
+            disabled={busy !== ''}
+            track={`${track}.setReply`}
+            onPress={onAnswer}
+          />
           <button
             type="button"
             className="tv-button is-quiet is-small"
+            aria-description={about}
             aria-pressed={liked}
             disabled={busy !== ''}
             data-track={`${track}.likeComment`}
@@ -127,9 +136,9 @@ function PublicComment({ comment, answered, thread, onAnswer }: PublicCommentPro
             {`${translate(liked ? '已赞' : '点赞')} ${likeCount}`}
           </button>
           {mine ? (
-            <DeleteButton id={id} thread={thread} track={`${track}.removeComment`} />
+            <DeleteButton id={id} subject={about} thread={thread} track={`${track}.removeComment`} />
           ) : (
-            <CommunityReportControl type="comment" id={id} disabled={busy !== ''} onHidden={() => thread.list.remove(id)} />
+            <CommunityReportControl type="comment" id={id} about={about} disabled={busy !== ''} onHidden={() => thread.list.remove(id)} />
           )}
         </footer>
       )}
@@ -137,12 +146,18 @@ function PublicComment({ comment, answered, thread, onAnswer }: PublicCommentPro
   );
 }
 
-function DeleteButton({ id, thread, track }: ThreadProps & { readonly id: string; readonly track: string }) {
+function DeleteButton({
+  id,
+  subject,
+  thread,
+  track,
+}: ThreadProps & { readonly id: string; readonly subject: string; readonly track: string }) {
   const { busy } = useController(thread.actions);
   return (
     <CommandButton
       look="is-quiet is-small"
       text={busy === `delete:${id}` ? '正在删除…' : '删除'}
+      subject={subject}
       disabled={busy !== ''}
       track={track}
       onPress={() => thread.remove(id)}
@@ -174,7 +189,12 @@ function OwnComments({ comments, thread }: ThreadProps & { readonly comments: re
               </div>
               {comment.id && (
                 <footer className="tv-buttons">
-                  <DeleteButton id={comment.id} thread={thread} track={`${track}.removeComment.2`} />
+                  <DeleteButton
+                    id={comment.id}
+                    subject={subjectOf(nameOf(comment), comment.content)}
+                    thread={thread}
+                    track={`${track}.removeComment.2`}
+                  />
                 </footer>
               )}
             </li>

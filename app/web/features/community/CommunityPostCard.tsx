@@ -13,7 +13,7 @@ import { CommunityPostContent } from './CommunityPostContent.tsx';
 import { CommunityReportControl } from './CommunityReportControl.tsx';
 import { type CommentThread, createCommentThread } from './commentThread.ts';
 import type { CommunityPost, CommunityPostEmbed } from './communityRecords.ts';
-import { communityPostPermissions, hiddenNotice, postStateView, toneLooks } from './communityRules.ts';
+import { communityPostPermissions, hiddenNotice, postStateView, subjectOf, toneLooks } from './communityRules.ts';
 import { Feedback } from './Feedback.tsx';
 import { createPostActions } from './postActions.ts';
 
@@ -51,6 +51,7 @@ export function CommunityPostCard({ post, isInFeed, refreshes, onChanged, onRemo
     setThreadOpen(!isThreadOpen);
   };
   const comments = `${commentCount}${translate('条评论')}`;
+  const about = subjectOf(name, content);
 
   return (
     <article className="tv-panel tv-post">
@@ -66,6 +67,7 @@ export function CommunityPostCard({ post, isInFeed, refreshes, onChanged, onRemo
         <button
           type="button"
           className="tv-button is-quiet is-small"
+          aria-description={about}
           aria-pressed={post.liked}
           disabled={!id || !canInteract || busy !== ''}
           data-track={`${track}.react`}
@@ -77,6 +79,7 @@ export function CommunityPostCard({ post, isInFeed, refreshes, onChanged, onRemo
         <button
           type="button"
           className="tv-button is-quiet is-small"
+          aria-description={about}
           aria-pressed={post.favorited}
           disabled={!id || !canInteract || busy !== ''}
           data-track={`${track}.react.2`}
@@ -89,6 +92,7 @@ export function CommunityPostCard({ post, isInFeed, refreshes, onChanged, onRemo
           <button
             type="button"
             className="tv-button is-quiet is-small"
+            aria-description={about}
             aria-expanded={isOpen}
             data-track={`${track}.setCommentsOpen`}
             onClick={openThread}
@@ -99,8 +103,8 @@ export function CommunityPostCard({ post, isInFeed, refreshes, onChanged, onRemo
         ) : (
           <small className="tv-muted">{comments}</small>
         )}
-        {!isInFeed && <OwnerActions post={post} viewerId={viewerId} actions={actions} />}
-        {isInFeed && id && canReport && <CommunityReportControl type="post" id={id} onHidden={() => onRemoved(id)} />}
+        {!isInFeed && <OwnerActions post={post} subject={about} viewerId={viewerId} actions={actions} />}
+        {isInFeed && id && canReport && <CommunityReportControl type="post" id={id} about={about} onHidden={() => onRemoved(id)} />}
       </footer>
       {(feedback || rejectReason || isHidden || isOpen) && (
         <div className="tv-stack">
@@ -138,11 +142,12 @@ function PostEmbeds({ embeds }: { readonly embeds: readonly CommunityPostEmbed[]
 
 interface OwnerActionsProps {
   readonly post: CommunityPost;
+  readonly subject: string;
   readonly viewerId: string | null;
   readonly actions: ReturnType<typeof createPostActions>;
 }
 
-function OwnerActions({ post, viewerId, actions }: OwnerActionsProps) {
+function OwnerActions({ post, subject, viewerId, actions }: OwnerActionsProps) {
   const navigate = useNavigate();
   const { busy } = useController(actions);
   const { canEdit, canWithdraw, canDelete } = communityPostPermissions(post, viewerId);
@@ -153,6 +158,7 @@ function OwnerActions({ post, viewerId, actions }: OwnerActionsProps) {
         <CommandButton
           look="is-small is-soft"
           text={post.status === 'rejected' ? '修改后重新提交' : '继续编辑'}
+          subject={subject}
           disabled={busy !== ''}
           track={`${track}.navigate`}
           onPress={() => navigate(`/community/publish?postId=${encodeURIComponent(post.id)}`)}
@@ -162,6 +168,7 @@ function OwnerActions({ post, viewerId, actions }: OwnerActionsProps) {
         <CommandButton
           look="is-small"
           text={busy === 'withdraw' ? '正在撤回…' : '撤回审核'}
+          subject={subject}
           disabled={busy !== ''}
           track={`${track}.withdraw`}
           onPress={() => actions.withdraw(post)}
@@ -171,6 +178,7 @@ function OwnerActions({ post, viewerId, actions }: OwnerActionsProps) {
         <CommandButton
           look="is-small is-danger"
           text={busy === 'delete' ? '正在删除…' : '删除'}
+          subject={subject}
           disabled={busy !== ''}
           track={`${track}.remove.2`}
           onPress={() => actions.remove(post)}

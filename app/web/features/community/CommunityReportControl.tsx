@@ -12,6 +12,8 @@ import './community.css';
 interface ReportControlProps {
   readonly type: 'post' | 'comment';
   readonly id: string;
+  /** What could be reported, in its first words. */
+  readonly about: string;
   /** While something else is done with what could be reported. */
   readonly disabled?: boolean;
   /** The platform has put what was reported out of sight. */
@@ -23,7 +25,7 @@ const readingTime = 1_500;
 
 const labels = { post: '举报这篇帖子的原因', comment: '举报这条评论的原因' };
 
-export function CommunityReportControl({ type, id, disabled = false, onHidden }: ReportControlProps) {
+export function CommunityReportControl({ type, id, about, disabled = false, onHidden }: ReportControlProps) {
   const translate = useTranslate();
   const [actions] = useState(createCommunityActions);
   const { busy, feedback } = useController(actions);
@@ -60,6 +62,7 @@ export function CommunityReportControl({ type, id, disabled = false, onHidden }:
           type="button"
           ref={isOpen === false ? takeFocus : undefined}
           className="tv-button is-quiet is-small"
+          aria-description={about}
           disabled={disabled}
           data-track="pages/CommunityPage.setOpen"
           onClick={() => {

@@ -50,6 +50,7 @@ export function MyCommentCard({ comment, onRemoved }: MyCommentCardProps) {
           <CommandButton
             look="is-small is-danger"
             text={busy ? '正在删除…' : '删除评论'}
+            subject={clampText(comment.content, '', 30)}
             disabled={busy !== ''}
             track="pages/CommunityPage.remove"
             onPress={remove}

@@ -24,11 +24,9 @@ export type CommentThread = ReturnType<typeof createCommentThread>;
 /** The comments under a post, and the one that its reader writes. */
 export function createCommentThread(postId: BusinessId, onCountChanged: () => void) {
   const viewerId = currentUserId();
-  const isCurrent = () => currentUserId() === viewerId;
   const stored = storedCommentDraft(viewerId, postId);
-  const { getState, subscribe, update } = createControllerFrame<ThreadState>({
+  const { getState, subscribe, set } = createControllerFrame<ThreadState>({
     initial: { draft: stored.read() ?? emptyDraft, unapproved: [] },
-    isCurrent,
     watch: () => {
       follow();
       return stored.watch(follow);
@@ -40,8 +38,7 @@ export function createCommentThread(postId: BusinessId, onCountChanged: () => vo
   const readOwn = createRecordReader({
     read: readOwnComments,
     unread: '评论读取失败',
-    isCurrent,
-    show: ({ data }) => data && update((state) => ({ ...state, unapproved: unapprovedOwnComments(data, postId) })),
+    show: ({ data }) => data && set({ unapproved: unapprovedOwnComments(data, postId) }),
   });
   const list = createCommunityList({
     read: async (pageNo, signal) => {
@@ -54,13 +51,13 @@ export function createCommentThread(postId: BusinessId, onCountChanged: () => vo
   let isKept = true;
   /** What another window has sent meanwhile must not be sent from here once more. */
   function follow() {
-    if (isKept) update((state) => ({ ...state, draft: stored.read() ?? emptyDraft }));
+    if (isKept) set({ draft: stored.read() ?? emptyDraft });
   }
 
   /** Waits until the service has the comment, also while its writer looks elsewhere or the window is closed. */
   function keep(change: Partial<CommentDraft>) {
     const draft = { ...getState().draft, ...change };
-    update((state) => ({ ...state, draft }));
+    set({ draft });
     isKept = draft.text || draft.replyTo ? stored.write(draft) : stored.remove();
   }
 

@@ -1,6 +1,5 @@
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
 export interface CommunityActionState {
   /** The name of the action that runs; empty when none does. */
@@ -11,10 +10,8 @@ export interface CommunityActionState {
 
 /** What the user does with one thing of the community: one action at a time, and what became of it. */
 export function createCommunityActions() {
-  const owner = currentUserId();
   const { getState, subscribe, update, run } = createControllerFrame<CommunityActionState>({
     initial: { busy: '' },
-    isCurrent: () => currentUserId() === owner,
   });
   const end = (text: string, isError: boolean) => update(() => ({ busy: '', ...(text && { feedback: { text, isError } }) }));
 

@@ -1,6 +1,5 @@
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import type { CommunityListQuery } from './communityApi.ts';
 import { type CommunityRowsPage, firstPages, type LoadedRows, nextPages, noRows, withoutRow, withPage } from './loadedRows.ts';
 
@@ -30,13 +29,10 @@ export type CommunityList<Entry extends { readonly id: string }> = ReturnType<ty
 
 /** Reads a list page by page, and follows what its reader does with the rows. The reading that began last counts. */
 export function createCommunityList<Entry extends { readonly id: string }>({ read, unread, left }: CommunityListParts<Entry>) {
-  const owner = currentUserId();
   let pagesAtFirst = left?.pageNo ?? 1;
-  const { getState, subscribe, update, run, stop } = createControllerFrame<CommunityListState<Entry>>({
+  const { getState, subscribe, update, set, run, stop } = createControllerFrame<CommunityListState<Entry>>({
     initial: { asked: left?.asked ?? {}, loaded: noRows, reading: 'first', error: '', failed: '', refreshes: 0 },
-    isCurrent: () => currentUserId() === owner,
   });
-  const set = (change: Partial<CommunityListState<Entry>>) => update((state) => ({ ...state, ...change }));
 
   const load = (reading: 'first' | 'more') =>
     run(

@@ -1,4 +1,4 @@
-import { asRecord, pickFlag, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, pickFlag, pickNumber, pickText, type Row, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 import { idOrEmpty } from '#web/shared/api/businessId.ts';
 import { mediaAddress } from '#web/shared/files/mediaAddress.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
@@ -73,9 +73,7 @@ export const toComment = (row: Row) => ({
 
 export const toReport = (row: Row) => ({
   id: idOrEmpty(row.id),
-  targetType: pickText(row, 'targetType'),
-  contentExcerpt: pickText(row, 'contentExcerpt'),
-  reasonLabel: pickText(row, 'reasonLabel'),
+  ...textsOf(row, 'targetType', 'contentExcerpt', 'reasonLabel'),
   /** `pending`, `upheld` or `dismissed`. */
   reportStatus: pickText(row, 'reportStatus').toLowerCase() || 'pending',
   reporterReply: pickText(row, 'reporterReply'),

@@ -28,6 +28,9 @@ export function communityPostPermissions({ author, status, reportHidden }: Commu
   };
 }
 
+/** Which of many a button is for. */
+export const subjectOf = (author: string, content: string) => `${author}：${clampText(content, '', 30)}`;
+
 const hiddenState: StateView = { text: '被举报待复核', tone: 'pending' };
 export const hiddenNotice = '内容被用户举报，已暂时从社区隐藏，仅你自己可见；平台复核后会通知你结果。';
 

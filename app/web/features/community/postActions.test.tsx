@@ -85,7 +85,7 @@ test.each([
   const timers = vi.spyOn(globalThis, 'setTimeout');
   const calls = serve(() => json({ code: 0, data: receipt }));
   const onHidden = vi.fn();
-  render(<CommunityReportControl type="post" id="5" onHidden={onHidden} />);
+  render(<CommunityReportControl type="post" id="5" about="" onHidden={onHidden} />);
   fireEvent.click(screen.getByRole('button', { name: '举报' }));
   fireEvent.change(screen.getByLabelText('举报这篇帖子的原因'), { target: { value: 'fraud' } });
   fireEvent.click(screen.getByRole('button', { name: '提交举报' }));

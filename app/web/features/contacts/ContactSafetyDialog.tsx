@@ -4,6 +4,7 @@ import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -62,39 +63,32 @@ export function ContactSafetyDialog({ person, onClose, onChanged }: ContactSafet
           {blocks.loading && <p role="status">{translate('正在读取屏蔽状态…')}</p>}
           {known !== undefined && (
             <div className="tv-buttons">
-              <button
-                className="tv-button"
-                type="button"
+              <CommandButton
+                text={blocked ? '解除屏蔽' : '加入黑名单'}
                 disabled={locked}
-                data-track={track('setConfirming')}
-                onClick={() => setConfirming(true)}
-              >
-                {translate(blocked ? '解除屏蔽' : '加入黑名单')}
-              </button>
+                track={track('setConfirming')}
+                onPress={() => setConfirming(true)}
+              />
             </div>
           )}
           {confirming && (
             <div className="tv-well tv-stack">
               <p>{translate(blocked ? '解除后恢复接收对方消息。' : '屏蔽后不再收到对方消息，对方无感知。')}</p>
               <div className="tv-buttons is-end">
-                <button
-                  className="tv-button is-small"
-                  type="button"
+                <CommandButton
+                  look="is-small"
+                  text="暂不操作"
                   disabled={busy}
-                  data-track={track('setConfirming.2')}
-                  onClick={() => setConfirming(false)}
-                >
-                  {translate('暂不操作')}
-                </button>
-                <button
-                  className="tv-button is-small is-danger"
-                  type="button"
+                  track={track('setConfirming.2')}
+                  onPress={() => setConfirming(false)}
+                />
+                <CommandButton
+                  look="is-small is-danger"
+                  text={busy ? '处理中…' : blocked ? '确认解除屏蔽' : '确认屏蔽'}
                   disabled={locked}
-                  data-track={track('block')}
-                  onClick={toggleBlocked}
-                >
-                  {translate(busy ? '处理中…' : blocked ? '确认解除屏蔽' : '确认屏蔽')}
-                </button>
+                  track={track('block')}
+                  onPress={toggleBlocked}
+                />
               </div>
             </div>
           )}
@@ -115,9 +109,7 @@ export function ContactSafetyDialog({ person, onClose, onChanged }: ContactSafet
           <ProofDetails items={[{ label: '用户编号', value: person.key }]} track={track('proof')} />
         </div>
         <footer className="tv-dialog-foot">
-          <button className="tv-button" type="button" disabled={!mayLeave} data-track={track('onClose.2')} onClick={onClose}>
-            {translate('关闭')}
-          </button>
+          <CommandButton text="关闭" disabled={!mayLeave} track={track('onClose.2')} onPress={onClose} />
           <button
             className="tv-button is-danger is-primary"
             type="submit"

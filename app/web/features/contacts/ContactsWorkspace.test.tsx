@@ -86,6 +86,23 @@ test('a stranger who is let in is answered at once, a friend is not', async () =
   await vi.waitFor(() => expect(onOpen).toHaveBeenCalledWith({ id: '30' }));
 });
 
+test('what others do shows by itself, and a request that was answered in another window goes', async () => {
+  const pendingRequests = [{ requestId: 1, userId: 5, nickname: '赵可' }];
+  const { content, press } = open('requests', {
+    'im/friends': () => json({ code: 0, data: { friends: [], pendingRequests } }),
+    accept: () => json({ code: 404, msg: '申请不存在或已处理' }),
+  });
+  await content.findByText('赵可');
+  pendingRequests.push({ requestId: 2, userId: 6, nickname: '王岚' });
+  window.dispatchEvent(new Event('focus'));
+  await content.findByText('王岚');
+  pendingRequests.shift();
+  await press('通过', within(content.getByText('赵可').closest('li')!));
+  await content.findByText('申请不存在或已处理');
+  await vi.waitFor(() => expect(content.queryByText('赵可')).toBeNull());
+  expect(content.queryByText('申请不存在或已处理')).not.toBeNull();
+});
+
 test('a request whose answer was lost has been answered once it is no longer open', async () => {
   const pendingRequests = [{ requestId: 1, userId: 5, nickname: '赵可' }];
   let arrives = false;
@@ -234,4 +251,10 @@ test('another account finds neither the contacts nor the open dialog', async () 
   act(() => saveSignInSession({ accessToken: 'b', refreshToken: 'r', userId: '8' }));
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(screen.queryByText('赵可')).toBeNull();
+});
+
+test('another view is told of by its heading', async () => {
+  const { press } = open('friends', { 'im/friends': friends });
+  await press('添加好友');
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByRole('heading', { name: '添加好友' })));
 });

@@ -1,9 +1,10 @@
 import { ArrowLeft } from 'lucide-react';
-import { type ComponentType, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { type ComponentType, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import { MessageWorkspace } from '#web/features/messaging/panes/MessageWorkspace.tsx';
 import { NodePushes } from '#web/features/node-pushes/NodePushes.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { type ContactsStatus, type ContactsView, contactsSearchParams, parseContactsView } from '#web/shared/navigation/contactsView.ts';
@@ -13,7 +14,7 @@ import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { ContactDialogs } from './ContactDialogs.tsx';
 import { ContactSafetyDialog } from './ContactSafetyDialog.tsx';
 import { ContactsNavigation } from './ContactsNavigation.tsx';
-import { ContactProblem, type ContactViewProps, type ReportList, trackOf } from './contactParts.tsx';
+import { asAsked, ContactProblem, type ContactViewProps, type ReportList, trackOf } from './contactParts.tsx';
 import type { ContactPerson } from './contactRecords.ts';
 import { createContactsDesk } from './contactsDesk.ts';
 import { contactViewLabels } from './contactViews.ts';
@@ -59,13 +60,16 @@ function Workspace({ tabs, onOpen, reports }: ContactsWorkspaceProps) {
   const [managed, manage] = useState<ContactPerson>();
 
   const [desk] = useState(createContactsDesk);
-  const { busy, notice, error, revision } = useController(desk);
+  const state = useController(desk);
+  const { busy, notice, error, revision } = state;
   const open = useEffectEvent((id: string) => onOpen({ id }));
   useEffect(() => desk.open((id) => open(id)), [desk]);
-  const friends = useLatestRead((signal) => readFriendOverview({ signal }), [revision, view], {
+  const overview = useLatestRead((signal) => readFriendOverview({ signal }), [revision, view], {
     fallback: '操作失败，请重试',
     keepOld: true,
   });
+  const friends = asAsked(overview, state);
+  useKeptFresh(desk.lookForNews, () => !busy && !error);
 
   // What was said concerned the view before.
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another view is shown.
@@ -96,6 +100,13 @@ function Workspace({ tabs, onOpen, reports }: ContactsWorkspaceProps) {
     onManage: manage,
     onOpen: (id) => onOpen({ id }),
   };
+  const heading = useRef<HTMLHeadingElement>(null);
+  const toldView = useRef(view);
+  useEffect(() => {
+    // Beside the list another view would come in silence.
+    if (toldView.current !== view) heading.current?.focus();
+    toldView.current = view;
+  }, [view]);
   const { label, hint } = contactViewLabels[view];
   const View = views[view];
   return (
@@ -116,7 +127,9 @@ function Workspace({ tabs, onOpen, reports }: ContactsWorkspaceProps) {
             <ArrowLeft className="tv-icon" aria-hidden />
           </button>
           <div>
-            <h2>{translate(label)}</h2>
+            <h2 ref={heading} tabIndex={-1}>
+              {translate(label)}
+            </h2>
             <small>{translate(hint)}</small>
           </div>
           {returnToTasks && <PageBack to="/tasks" label="返回任务市场" />}

@@ -2,6 +2,7 @@ import { Search } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { toMainlandMobile } from '#web/shared/format/mainlandMobile.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { FormField } from '#web/shared/ui/FormField.tsx';
 import { HitCount } from '#web/shared/ui/HitCount.tsx';
 import { ContactButton, ContactList, type ContactViewProps, PersonRow, trackOf, useViewRead } from './contactParts.tsx';
 import { type ContactSearch, contactsApi } from './contactsApi.ts';
@@ -53,8 +54,7 @@ export function SearchView({ desk, onContact }: ContactViewProps) {
         ))}
       </div>
       <form className="contacts-search" onSubmit={submit}>
-        <label className="tv-field">
-          <span className="tv-label">{translate(kind.label)}</span>
+        <FormField title={kind.label} error={fault}>
           <input
             className="tv-input"
             type="search"
@@ -66,12 +66,7 @@ export function SearchView({ desk, onContact }: ContactViewProps) {
             data-track={trackOf('input.2')}
             onChange={({ target }) => change({ type, keyword: type === 'phone' ? toMainlandMobile(target.value) : target.value })}
           />
-          {fault && (
-            <span className="tv-error" role="alert">
-              {translate(fault)}
-            </span>
-          )}
-        </label>
+        </FormField>
         <ContactButton text={searching ? '搜索中…' : '搜索'} track="button" look="is-primary" Icon={Search} type="submit" disabled={busy} />
       </form>
       <HitCount count={search && !loading && !error ? data?.length : undefined} />

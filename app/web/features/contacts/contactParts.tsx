@@ -12,7 +12,7 @@ import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { useLongList } from '#web/shared/ui/useLongList.ts';
 import type { ContactPerson } from './contactRecords.ts';
 import type { ContactCallOptions } from './contactsApi.ts';
-import type { ContactsDesk } from './contactsDesk.ts';
+import type { ContactsDesk, ContactsState } from './contactsDesk.ts';
 import type { FriendOverview } from './friendOverview.ts';
 
 /** What the views of the contacts workspace are given and built from. */
@@ -71,13 +71,16 @@ export function ContactButton({ text, about, track, look = '', Icon, type = 'but
 
 export const trackOf = (point: string) => `features/contacts/ContactsWorkspace.${point}`;
 
+/** A reading that nobody has asked for shows only in what is new. */
+export const asAsked = <T,>(read: LatestRead<T>, { isUnasked }: ContactsState): LatestRead<T> =>
+  isUnasked && read.data !== undefined ? { ...read, loading: false, error: '' } : read;
+
 /** What a view shows. It is read again after each write; after a failure nothing old stays. */
 export function useViewRead<T>(desk: ContactsDesk, read: (options: ContactCallOptions) => Promise<T>, ...deps: readonly unknown[]) {
-  const { busy, revision, unreadText } = useController(desk);
-  const { data, loading, error } = useLatestRead((signal) => read({ signal }), [revision, ...deps], {
-    fallback: '操作失败，请重试',
-    keepOld: true,
-  });
+  const state = useController(desk);
+  const { busy, revision, unreadText } = state;
+  const latest = useLatestRead((signal) => read({ signal }), [revision, ...deps], { fallback: '操作失败，请重试', keepOld: true });
+  const { data, loading, error } = asAsked(latest, state);
   return { data: error ? undefined : data, loading, error: error && (unreadText || error), busy: busy || loading };
 }
 

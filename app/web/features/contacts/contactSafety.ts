@@ -24,11 +24,9 @@ type Step = <T>(call: (options: ContactCallOptions) => Promise<T>) => Promise<T>
 /** Blocks, unblocks and reports one person, though the user leaves meanwhile. Neither is believed before a read of its own shows it. */
 export function createContactSafety(person: ContactPerson) {
   const owner = currentUserId();
-  const { getState, subscribe, update, run } = createControllerFrame<ContactSafetyState>({
+  const { getState, subscribe, set, run } = createControllerFrame<ContactSafetyState>({
     initial: { blocked: undefined, heldReport: undefined, busy: false, error: '' },
-    isCurrent: () => currentUserId() === owner,
   });
-  const set = (change: Partial<ContactSafetyState>) => update((state) => ({ ...state, ...change }));
 
   const perform = createOperations(run, {
     setRunning: (busy) => set({ busy }),

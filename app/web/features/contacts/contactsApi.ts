@@ -1,5 +1,5 @@
 import { findInviteToken } from '#web/features/messaging/inviteToken.ts';
-import { pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { pickText, type Row, recordOrEmpty, rowsOf } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { toBusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient, type RequestOptions } from '#web/shared/api/httpClient.ts';
@@ -208,7 +208,7 @@ const requestOptions = ({ signal, requestId }: ContactCallOptions = {}): Request
 const write = async (path: string, body: object, options?: ContactCallOptions): Promise<ContactActionResult> =>
   toContactActionResult(await httpClient.post(path, body, requestOptions(options)));
 
-const readRows = (answer: unknown): readonly Row[] => readList(answer, 'items').map(recordOrEmpty);
+const readRows = (answer: unknown): readonly Row[] => rowsOf(answer, 'items');
 
 /** What can be made of the rows. One that names nobody is left out: it must not cost the others. */
 function readEach<T>(answer: unknown, read: (row: Row) => T): readonly T[] {

@@ -5,7 +5,6 @@ import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import type { ContactActionResult, ContactInvitation, ContactPerson, ContactRequest } from './contactRecords.ts';
 import { type ContactCallOptions, contactsApi } from './contactsApi.ts';
 
@@ -18,6 +17,8 @@ export interface ContactsState {
   readonly dialogError: string;
   /** Grows whenever what is shown has to be read again. */
   readonly revision: number;
+  /** Nobody asked for the last reading. So nothing waits for it, and what was there stays when it fails. */
+  readonly isUnasked: boolean;
   /** What to say when that reading fails: the write before it has succeeded. */
   readonly unreadText: string;
   /** Invitations that may or may not have been answered, until they are read again. */
@@ -39,8 +40,7 @@ const invitationNotices = { accept: '已接受邀请', reject: '已拒绝邀请'
 
 /** What one does with contacts. The views read what they show, and again whenever `revision` grows. */
 export function createContactsDesk() {
-  const owner = currentUserId();
-  const { getState, subscribe, update, run, stop } = createControllerFrame<ContactsState>({
+  const { isCurrent, getState, subscribe, update, set, run, stop } = createControllerFrame<ContactsState>({
     initial: {
       busy: false,
       notice: '',
@@ -48,18 +48,24 @@ export function createContactsDesk() {
       dialog: undefined,
       dialogError: '',
       revision: 0,
+      isUnasked: false,
       unreadText: '',
       unsettledInvitations: [],
     },
-    isCurrent: () => currentUserId() === owner,
   });
-  const set = (change: Partial<ContactsState>) => update((state) => ({ ...state, ...change }));
   let openConversation: (id: BusinessId) => void = () => {};
+
+  /** Others change it too, and so does the user in another window. */
+  const lookForNews = () => update((state) => ({ ...state, revision: state.revision + 1, isUnasked: true }));
 
   const perform = createOperations(run, {
     setRunning: (busy) => set({ busy }),
-    // A failure shows in the dialog, if one is open.
-    setError: (text) => set(getState().dialog ? { dialogError: text } : { error: text }),
+    setError(text) {
+      // A failure shows in the dialog, if one is open.
+      set(getState().dialog ? { dialogError: text } : { error: text });
+      // It is often refused because something has changed since.
+      if (text) lookForNews();
+    },
   });
   const runContactOperation = <T>(
     write: (options: ContactCallOptions, alive: () => boolean) => Promise<T>,
@@ -71,7 +77,7 @@ export function createContactsDesk() {
     }, '操作失败，请重试');
 
   const refresh = (unreadText = '') =>
-    update((state) => ({ ...state, revision: state.revision + 1, error: '', unreadText, unsettledInvitations: [] }));
+    update((state) => ({ ...state, revision: state.revision + 1, isUnasked: false, error: '', unreadText, unsettledInvitations: [] }));
 
   /** Says that a write succeeded and has its view read again. */
   function settle(notice: string, unreadText?: string) {
@@ -99,12 +105,13 @@ export function createContactsDesk() {
       openConversation = onOpen;
       return () => {
         openConversation = () => {};
-        if (currentUserId() !== owner) stop();
+        if (!isCurrent()) stop();
       };
     },
     refresh: () => refresh(),
+    lookForNews,
     /** Something else is read and shown: what was said, and what was open, concerned the last. */
-    clearMessages: () => set({ notice: '', error: '', unreadText: '', unsettledInvitations: [] }),
+    clearMessages: () => set({ notice: '', error: '', unreadText: '', unsettledInvitations: [], isUnasked: false }),
     notify: (notice: string) => set({ notice }),
     openDialog: (dialog: ContactDialog) => set({ dialog, dialogError: '' }),
     closeDialog: () => set({ dialog: undefined }),

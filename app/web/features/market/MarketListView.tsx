@@ -4,6 +4,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onLeaving } from '#web/shared/navigation/onLeaving.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { isFocusIdle } from '#web/shared/ui/focusWhenIdle.ts';
+import { HitCount } from '#web/shared/ui/HitCount.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { FilterToggle, MarketPager, MarketSearchBar } from './marketControls.tsx';
 import { type MarketListState, marketPageSize } from './useMarketList.ts';
@@ -65,6 +66,7 @@ export function MarketListView({
   return (
     <>
       <LiveCatalogStatus state={list} />
+      <HitCount count={isRead && search.isNarrowed ? list.total : undefined} />
       <div ref={toolbar} className="tv-toolbar market-toolbar">
         <MarketSearchBar
           draft={search.draft}
@@ -72,11 +74,7 @@ export function MarketListView({
           onSearch={search.submit}
           onClear={search.clear}
           placeholder={placeholder}
-          action={
-            condition ?? (
-              <FilterToggle open={search.isPanelOpen} onToggle={search.togglePanel} track={`MarketPages.setExpanded${trackEnd}`} />
-            )
-          }
+          action={condition ?? <FilterToggle search={search} track={`MarketPages.setExpanded${trackEnd}`} />}
         />
         {banner}
       </div>

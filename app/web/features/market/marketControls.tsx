@@ -5,6 +5,7 @@ import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { CatalogPagination } from '#web/shared/ui/CatalogPagination.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { marketPageSize } from './useMarketList.ts';
+import type { MarketSearchState } from './useMarketSearch.ts';
 
 interface MarketSearchBarProps {
   readonly draft: string;
@@ -65,16 +66,23 @@ export function MarketSearchBar({ draft, onDraft, onSearch, onClear, placeholder
 }
 
 interface FilterToggleProps {
-  readonly open: boolean;
-  readonly onToggle: () => void;
+  readonly search: MarketSearchState<unknown>;
   readonly track: string;
 }
 
-export function FilterToggle({ open, onToggle, track }: FilterToggleProps) {
+/** Shows also while the filters are folded away that some are set. */
+export function FilterToggle({ search: { isPanelOpen, isFiltered, togglePanel }, track }: FilterToggleProps) {
   const translate = useTranslate();
-  const Chevron = open ? ChevronUp : ChevronDown;
+  const Chevron = isPanelOpen ? ChevronUp : ChevronDown;
   return (
-    <button type="button" className="tv-button is-quiet is-small" aria-expanded={open} data-track={track} onClick={onToggle}>
+    <button
+      type="button"
+      className={`tv-button is-small ${isFiltered ? 'is-soft' : 'is-quiet'}`}
+      aria-expanded={isPanelOpen}
+      aria-description={isFiltered ? translate('已设筛选条件') : undefined}
+      data-track={track}
+      onClick={togglePanel}
+    >
       {translate('筛选')}
       <Chevron className="tv-icon is-small" aria-hidden />
     </button>

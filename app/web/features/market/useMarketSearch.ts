@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { useLeftPage } from '#web/shared/navigation/useLeftPage.ts';
+import { isEqual } from '#web/shared/publish/mergeEdits.ts';
 
 /** What the user has asked a market for. */
 export interface MarketSearch<Filters> {
@@ -26,8 +27,12 @@ export function useMarketSearch<Filters>(defaultFilters: Filters) {
     setDraft('');
     change({ keyword: '', ...part });
   };
+  const isFiltered = !isEqual(search.filters, defaultFilters);
   return {
     ...search,
+    isFiltered,
+    /** Whether it is less than everything that was asked for. */
+    isNarrowed: search.keyword !== '' || isFiltered,
     draft,
     setDraft,
     submit: () => change({ keyword: draft.trim() }),

@@ -1,11 +1,10 @@
 import { userApi } from '#web/shared/account/userApi.ts';
 import { readPage } from '#web/shared/api/answerReaders.ts';
-import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
+import { confirmWrite, unlessDone } from '#web/shared/commands/confirmWrite.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { announceUnreadChanged } from '#web/shared/navigation/unreadChanged.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { type Notification, toNotification } from './notifications.ts';
 
 export interface NotificationState {
@@ -24,12 +23,9 @@ export const pageSize = 20;
 
 /** Reads the notifications page by page, marks them as read and deletes them. */
 export function createNotificationDesk() {
-  const owner = currentUserId();
-  const { getState, subscribe, update, run, stop } = createControllerFrame<NotificationState>({
+  const { isCurrent, getState, subscribe, set, run, stop } = createControllerFrame<NotificationState>({
     initial: { notifications: [], total: undefined, unreadCount: undefined, pageNo: 1, loading: true, busy: false, error: '' },
-    isCurrent: () => currentUserId() === owner,
   });
-  const set = (change: Partial<NotificationState>) => update((state) => ({ ...state, ...change }));
 
   const perform = createOperations(run, { setRunning: (busy) => set({ busy }), setError: (error) => set({ error }) });
 
@@ -54,9 +50,10 @@ export function createNotificationDesk() {
     }
   }
 
-  const change = (write: () => Promise<unknown>, fallback: string) =>
+  /** `isMeant`: which notifications are read then. */
+  const markRead = (write: () => Promise<unknown>, isMeant: (notification: Notification) => boolean, fallback: string) =>
     perform(async (_signal, alive) => {
-      await write();
+      await unlessDone(write(), async () => !(await load(alive)).some((seen) => seen.unread && isMeant(seen)));
       await load(alive);
     }, fallback);
 
@@ -69,12 +66,17 @@ export function createNotificationDesk() {
     async lookForNews() {
       const seen = getState();
       const [{ list, total }, unreadCount] = await readFrom(seen.pageNo);
-      if (getState() === seen && currentUserId() === owner && list.length > 0) set({ notifications: list, total, unreadCount });
+      if (getState() === seen && isCurrent() && list.length > 0) set({ notifications: list, total, unreadCount });
     },
-    markRead: (id: string) => change(() => userApi.markNotificationRead(id), '标记已读失败'),
+    markRead: (id: string) =>
+      markRead(
+        () => userApi.markNotificationRead(id),
+        (seen) => seen.id === id,
+        '标记已读失败',
+      ),
     /** Whoever goes to what a notification is about has read it. The page is left meanwhile, and the bell counts anew. */
     follow: (id: string) => void userApi.markNotificationRead(id).then(announceUnreadChanged, () => undefined),
-    markAllRead: () => change(userApi.markAllNotificationsRead, '全部已读失败'),
+    markAllRead: () => markRead(userApi.markAllNotificationsRead, () => true, '全部已读失败'),
     remove: (id: string) =>
       perform(async (_signal, alive) => {
         try {

@@ -83,6 +83,24 @@ test.each([
   expect(desk.getState()).toMatchObject({ error, total: goes ? 1 : 2 });
 });
 
+test.each([
+  ['one', (desk: ReturnType<typeof createNotificationDesk>) => desk.markRead('1'), [false, true]],
+  ['all', (desk: ReturnType<typeof createNotificationDesk>) => desk.markAllRead(), [false, false]],
+])('%s that the service has marked as read is no failure, though the answer was lost', async (_name, mark, unread) => {
+  let rows = [1, 2].map((id) => ({ id, status: 0 }));
+  serve(({ method, path }) => {
+    if (method === 'GET') return json({ code: 0, data: { rows, total: 2 } });
+    rows = rows.map((row) => (path.endsWith('read-all') || path.includes(`/${row.id}/`) ? { ...row, status: 1 } : row));
+    return Promise.reject(new TypeError('Failed to fetch'));
+  });
+  const desk = createNotificationDesk();
+  onTestFinished(desk.stop);
+  await desk.open();
+  await mark(desk);
+  expect(desk.getState().error).toBe('');
+  expect(desk.getState().notifications.map((seen) => seen.unread)).toEqual(unread);
+});
+
 test('a deletion that is asked for during another one does not happen', async () => {
   const onDelete = vi.fn((remove: () => void) => {
     remove();

@@ -3,29 +3,27 @@ import { createControllerFrame, useController } from '#web/shared/commands/contr
 import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { safeDownloadName, shownFileName } from '#web/shared/files/attachments.ts';
 import { saveBytes } from '#web/shared/files/saveBytes.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
 type FileSaver = ReturnType<typeof createFileSaver>;
 
 /** Saves one file after the other. `stop` drops the one that is on its way. */
 export function createFileSaver() {
-  const actor = currentUserId();
-  const frame = createControllerFrame({ initial: { running: '', error: '' }, isCurrent: () => currentUserId() === actor });
-  const change = (fields: { readonly running?: string; readonly error?: string }) => frame.update((state) => ({ ...state, ...fields }));
+  const frame = createControllerFrame({ initial: { running: '', error: '' } });
+  const { set } = frame;
   const perform = createOperations(frame.run, {
-    setRunning: (isRunning) => !isRunning && change({ running: '' }),
-    setError: (error) => change({ error }),
+    setRunning: (isRunning) => !isRunning && set({ running: '' }),
+    setError: (error) => set({ error }),
   });
   return {
     getState: frame.getState,
     subscribe: frame.subscribe,
     stop() {
       frame.stop();
-      change({ running: '' });
+      set({ running: '' });
     },
     save: (name: string, load: (signal: AbortSignal) => Promise<Blob>, fallback: string) =>
       perform(async (signal, alive) => {
-        change({ running: name });
+        set({ running: name });
         const bytes = await load(signal);
         if (alive()) saveBytes(bytes, safeDownloadName(name));
       }, fallback),

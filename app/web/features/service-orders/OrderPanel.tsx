@@ -73,7 +73,9 @@ export function PanelAction<Name extends string>({ desk, name, text, look, track
 /** The same under what is written for it, with what is still missing there. */
 export const PanelFoot = <Name extends string>(action: PanelActionProps<Name>) => (
   <div className="tv-formfoot">
-    <p className="tv-hint">{action.desk.missing(action.name)}</p>
+    <p className="tv-hint" role="status">
+      {action.desk.missing(action.name)}
+    </p>
     <PanelAction {...action} />
   </div>
 );

@@ -1,4 +1,4 @@
-import { asRecord, isSet, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, isSet, pickNumber, pickText, type Row, recordOrEmpty, rowsOf, textsOf } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
 import { isSafeIntegerAtLeast, mostEvidenceFiles, serviceCaseEvidencePath, validServiceRecordId } from './serviceOrderIds.ts';
 
@@ -15,8 +15,6 @@ export type EvidenceFile = ServiceCaseEvidence['files'][number];
 export type OrderWriteReceipt = Readonly<ReturnType<typeof toReceipt>>;
 
 const countOf = (value: unknown, least = 0) => (isSafeIntegerAtLeast(value, least) ? value : undefined);
-const rowsOf = (answer: unknown) => readList(answer).map(recordOrEmpty);
-
 /** The purchase of an agent's service. Its times are seconds; texts that it does not have are empty. */
 export function toServiceOrder(answer: unknown) {
   const row = recordOrEmpty(answer);
@@ -42,9 +40,7 @@ export function toServiceOrder(answer: unknown) {
     isConfirmed: asRecord(row.frozenSnapshot) !== undefined,
     confirmedAt: pickNumber(recordOrEmpty(row.frozenSnapshot), 'confirmedAt'),
     isPaid: row.paymentVerified === true,
-    refundStatus: pickText(row, 'refundStatus'),
-    disputeStatus: pickText(row, 'disputeStatus'),
-    settlementStatus: pickText(row, 'settlementStatus'),
+    ...textsOf(row, 'refundStatus', 'disputeStatus', 'settlementStatus'),
   };
 }
 
@@ -93,10 +89,7 @@ export function toExecutions(answer: unknown) {
       attempt: pickNumber(run, 'attempt') ?? 0,
       /** How often this attempt was started; after three it stays failed. */
       technicalAttempt: pickNumber(run, 'technicalAttempt', 'attempt') ?? 0,
-      status: pickText(run, 'status'),
-      result: pickText(run, 'result'),
-      createTime: pickText(run, 'createTime'),
-      updateTime: pickText(run, 'updateTime'),
+      ...textsOf(run, 'status', 'result', 'createTime', 'updateTime'),
     })),
   };
 }

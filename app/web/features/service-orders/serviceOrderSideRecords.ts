@@ -1,10 +1,8 @@
-import { asRecord, isSet, pickNumber, pickText, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, isSet, pickNumber, pickText, recordOrEmpty, rowsOf, textsOf } from '#web/shared/api/answerReaders.ts';
 import { validOrderId } from './serviceOrderIds.ts';
 
 export type ServiceOrderRefund = Readonly<ReturnType<typeof toOrderRefund>>;
 export type ServiceOrderDispute = Readonly<ReturnType<typeof toOrderDispute>>;
-
-const rowsOf = (answer: unknown) => readList(answer).map(recordOrEmpty);
 
 /** The orders that wait for the user, with what they wait for. One id that cannot be right makes the labels of all unsure. */
 export function toOrderTodo(answer: unknown) {
@@ -69,10 +67,7 @@ export function toOrderDispute(answer: unknown) {
     evidence: rowsOf(row.evidence).map((item) => ({
       id: pickText(item, 'evidenceId'),
       isSystem: isSet(item, 'system'),
-      side: pickText(item, 'side'),
-      description: pickText(item, 'description'),
-      fileUrl: pickText(item, 'fileUrl'),
-      createTime: pickText(item, 'createTime'),
+      ...textsOf(item, 'side', 'description', 'fileUrl', 'createTime'),
     })),
     canSubmitEvidence: isSet(row, 'canSubmitEvidence'),
     canWithdraw: isSet(row, 'canWithdraw'),

@@ -158,6 +158,16 @@ test('what was filled in counts as saved once the task shows it', async () => {
   expect(written()).toEqual([written()[0], written()[0]]);
 });
 
+test('what another window has filled in meanwhile is not written over unseen', async () => {
+  const funding = { ready: false, patchable: true, wholeDelivery: true, budgetAmount: 0 };
+  const { service, escrow, written } = open({ funding });
+  await escrow.refresh();
+  service.funding = { ...funding, ready: true, budgetAmount: '900.00' };
+  await escrow.saveFunding({ kind: 'budget', budgetAmount: 800 });
+  expect(escrow.getState()).toMatchObject({ phase: 'ready', error: '任务资料已在别处更新，本次没有保存，请核对。' });
+  expect(written()).toEqual([]);
+});
+
 test('a code ends when it was said to, though the service always answers that there is time left', async () => {
   const { escrow } = open({ order: orderRow({ paySecondsLeft: 65 }) });
   await escrow.payment.requestQr();

@@ -1,6 +1,6 @@
 import { toTaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { isAwaitingPayment, PaidStates } from '#web/features/task-lifecycle/taskRules.ts';
-import { asRecord, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, pickNumber, pickText, type Row, readList, recordOrEmpty, rowsOf, textsOf } from '#web/shared/api/answerReaders.ts';
 import { toPublishReview } from './publishRecords.ts';
 
 /** A task as its publisher sees it, with what is compared after it was submitted. */
@@ -28,19 +28,15 @@ export function toPublishTask(answer: unknown) {
     pilotProjectId: pickText(row, 'pilotProjectId'),
     projectConversationId: pickText(row, 'projectConversationId'),
     /** The nodes of an earlier submission, which has come to nothing. */
-    previousFormalNodes: readList(row.previousFormalNodes)
-      .map(recordOrEmpty)
-      .map((node) => ({ title: pickText(node, 'title', 'nodeTitle') })),
-    confirmedNodes: readList(row.nodes).map(recordOrEmpty).map(toConfirmedNode),
+    previousFormalNodes: rowsOf(row.previousFormalNodes).map((node) => ({ title: pickText(node, 'title', 'nodeTitle') })),
+    confirmedNodes: rowsOf(row.nodes).map(toConfirmedNode),
   };
 }
 
 const toConfirmedNode = (row: Row) => ({
   seq: pickNumber(row, 'seq', 'nodeSeq'),
   title: pickText(row, 'title', 'nodeTitle'),
-  nodeType: pickText(row, 'nodeType'),
-  expectedOutput: pickText(row, 'expectedOutput'),
-  timeRequirement: pickText(row, 'timeRequirement'),
+  ...textsOf(row, 'nodeType', 'expectedOutput', 'timeRequirement'),
   allocatedAmount: pickText(row, 'allocatedAmountExact', 'allocatedAmount'),
   difficulty: pickText(row, 'difficulty'),
   difficultyScore: pickNumber(row, 'difficultyScore'),

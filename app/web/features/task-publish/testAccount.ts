@@ -1,4 +1,4 @@
-import { type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { type Row, readList, recordOrEmpty, rowsOf } from '#web/shared/api/answerReaders.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { type Call, json, serve } from '#web/testService.ts';
 
@@ -65,9 +65,7 @@ export function openAccount(fields: Row = {}) {
       submit({
         revisionLimit,
         deliveryDays,
-        nodes: readList(nodes)
-          .map(recordOrEmpty)
-          .map((node) => ({ ...node, revisionLimit, dependsOn: String(node.dependsOnCsv).split(',').filter(Boolean) })),
+        nodes: rowsOf(nodes).map((node) => ({ ...node, revisionLimit, dependsOn: String(node.dependsOnCsv).split(',').filter(Boolean) })),
       }),
     'POST submit-async': () => submit({ publishGeneration: { state: 'queued' } }),
     'POST retry': () => submit({ publishGeneration: { state: 'queued' } }),

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { designAssetUrl } from '#web/shared/appearance/assetUrl.ts';
 import { GalleryViewer } from '#web/shared/files/GalleryViewer.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import type { CatalogMediaItem } from './mediaItems.ts';
 
 interface CapabilityMediaViewerProps {
@@ -33,19 +34,16 @@ export function CapabilityMediaViewer({ media, initial, onClose }: CapabilityMed
 }
 
 function MediaFile({ item }: { readonly item: CatalogMediaItem }) {
-  const translate = useTranslate();
   const [failed, setFailed] = useState(false);
   const src = designAssetUrl(item.src);
   if (failed)
     return (
-      <button
-        type="button"
-        className="tv-button is-quiet"
-        data-track="features/catalog/CapabilityMediaGallery.setAttempt"
-        onClick={() => setFailed(false)}
-      >
-        {translate('加载失败，点击重试')}
-      </button>
+      <CommandButton
+        look="is-quiet"
+        text="加载失败，点击重试"
+        track="features/catalog/CapabilityMediaGallery.setAttempt"
+        onPress={() => setFailed(false)}
+      />
     );
   if (item.kind === 'image') return <img src={src} alt={item.alt} onError={() => setFailed(true)} />;
   return (

@@ -45,7 +45,10 @@ export function ChatPane({ inbox, chat, composer, runs, actions, timeline, ...pa
     void inbox.refresh();
   }
 
-  useEffect(() => composer.recognise(messages), [composer, messages]);
+  useEffect(() => {
+    composer.recognise(messages);
+    composer.requote(messages);
+  }, [composer, messages]);
   useEffect(() => {
     return composer.onArrival(() => {
       timeline.current?.scrollToEnd();

@@ -9,6 +9,7 @@ import { conversationKindLabel } from '#web/features/messaging/imLabels.ts';
 import { ConversationPinRow } from '#web/features/messaging/list/ConversationPinRow.tsx';
 import { type ConversationFilter, conversationFilters, listConversations } from '#web/features/messaging/list/conversationFilter.ts';
 import type { InboxState } from '#web/features/messaging/list/inbox.ts';
+import { UnreadBadge } from '#web/features/messaging/UnreadBadge.tsx';
 import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { HitCount } from '#web/shared/ui/HitCount.tsx';
@@ -168,7 +169,7 @@ function RowMark({ muted, unreadCount }: Pick<ConversationSummary, 'muted' | 'un
   return (
     <span className="messages-row-mark">
       {muted && <BellOff className="tv-icon is-small" aria-label={translate('已静音')} />}
-      {unreadCount > 0 && <b className={`tv-badge${muted ? ' is-muted' : ''}`}>{Math.min(unreadCount, 99)}</b>}
+      <UnreadBadge count={unreadCount} isMuted={muted} />
     </span>
   );
 }

@@ -76,6 +76,14 @@ test('a list that could not be read lacks nothing: the conversation opens when i
   stop();
 });
 
+test('whoever calls an agent is not told to make contacts first when the list could not be read', async () => {
+  serve(() => json('', 503));
+  open('/messages?agentId=3');
+  await screen.findByRole('alert');
+  await waitFor(() => expect(screen.getByText('智能体：请选择调用所在的会话')).toBeTruthy());
+  expect(screen.queryByText('暂无可调用的会话，请先从联系人打开会话。')).toBeNull();
+});
+
 test('a row whose id is a word of the language is a row like any other', async () => {
   const rows = [{ ...conversations[0], id: 'hasOwnProperty' }];
   serve(({ path }) => json({ code: 0, data: path.endsWith('/inbox') ? rows : {} }));
@@ -131,6 +139,19 @@ test('whoever writes on while they join a group is not called away to it', async
   answer();
   await told;
   expect(openChat()).toBe('陈屿');
+});
+
+test('whoever is removed from the conversation before them is told where it went', async () => {
+  const rows = [...conversations];
+  serve(({ path }) => json({ code: 0, data: path.endsWith('/inbox') ? rows : {} }));
+  open('/messages');
+  await userEvent.click(await screen.findByRole('button', { name: /^预售群/ }));
+  const told = new Promise((resolve) => {
+    onTestFinished(onToast(resolve));
+  });
+  rows.pop();
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(await told).toMatchObject({ message: '你已不在「预售群」中' });
 });
 
 test('the address decides about the contacts, and leaving them clears it', async () => {

@@ -1,5 +1,5 @@
 import { MessagesSquare } from 'lucide-react';
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import { useConversationActions } from '#web/features/messaging/actions/useConversationActions.tsx';
 import { createChats } from '#web/features/messaging/chat/chat.ts';
@@ -82,6 +82,16 @@ export default function MessagesPage() {
     reloadReports: reports.reload,
     reloadBlockedUsers: blockedUsers.reload,
   });
+
+  const isGone = openedId !== '' && openedId !== overview.selectedId;
+  const tellLoss = useEffectEvent(() => {
+    const title = chatOf(openedId)?.getState().detail.title;
+    // Whoever leaves a group has been told so.
+    if (title && actions.busyKey !== 'leave') notify(`你已不在「${title}」中`);
+  });
+  useEffect(() => {
+    if (isGone) tellLoss();
+  }, [isGone]);
 
   function showConversation(id: string) {
     chooseSection('conversations');

@@ -58,7 +58,7 @@ export function RequestedAgent({ inbox, runs, onOpen }: RequestedAgentProps) {
           </option>
         ))}
       </select>
-      {!inbox.loading && conversations.length === 0 && <span>{translate('暂无可调用的会话，请先从联系人打开会话。')}</span>}
+      {!inbox.loading && !inbox.error && conversations.length === 0 && <span>{translate('暂无可调用的会话，请先从联系人打开会话。')}</span>}
       {runs.agentsLoaded && !agent && <span>{translate('该智能体不可调用或不属于当前账号。')}</span>}
       <RemoveButton label="取消选择智能体调用会话" track="pages/MessagesPage.setRequestedAgentId" onClick={leave} />
     </div>

@@ -48,4 +48,7 @@ test('a hidden window reads nothing of what others write elsewhere, until it is 
   visibility.mockRestore();
   await act(async () => document.dispatchEvent(new Event('visibilitychange')));
   await vi.waitFor(() => expect(reads()).toBe(2));
+  // It may have stood beside another one, in which its user has read on.
+  await act(async () => window.dispatchEvent(new Event('focus')));
+  await vi.waitFor(() => expect(reads()).toBe(3));
 });

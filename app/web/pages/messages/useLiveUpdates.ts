@@ -42,6 +42,7 @@ export function useLiveUpdates(inbox: Inbox, chat: Chat | undefined): void {
   });
   useEffect(() => {
     if (connected) void catchUp();
-    return pollWhileVisible({ everyMs: connected ? 30_000 : 5_000, tick: () => readAgain() });
+    // No hint tells what was read in another window or on the phone.
+    return pollWhileVisible({ everyMs: connected ? 30_000 : 5_000, onFocus: true, tick: () => readAgain() });
   }, [connected]);
 }

@@ -148,6 +148,8 @@ function StepBar({ page, view, goToView }: PublishStepProps & { readonly view: k
   );
 }
 
+const faultsId = 'publish-faults';
+
 /** Takes the user to the first field that has to be mended, else to what is said of them. */
 function useErrorFocus(page: PublishPage) {
   const body = useRef<HTMLDivElement>(null);
@@ -155,8 +157,7 @@ function useErrorFocus(page: PublishPage) {
   useEffect(() => {
     if (errors.length === 0) return;
     const field = body.current?.querySelector<HTMLElement>('[aria-invalid="true"]');
-    if (field) field.focus();
-    else body.current?.querySelector('[role="alert"]')?.scrollIntoView({ block: 'nearest' });
+    (field ?? document.getElementById(faultsId))?.focus();
   }, [errors]);
   return body;
 }
@@ -169,7 +170,8 @@ function PageNotes({ page, hasStatus }: { readonly page: PublishPage; readonly h
     <>
       <Notice tone="info" text={hasStatus ? translate(status) : ''} />
       {errors.length > 0 && (
-        <div className="tv-notice is-error" role="alert">
+        // No alert: each field says what is wrong with it.
+        <div className="tv-notice is-error" id={faultsId} tabIndex={-1}>
           <CircleAlert className="tv-icon" aria-hidden />
           <div>
             <strong>{translate('请检查以下内容')}</strong>

@@ -20,11 +20,14 @@ export function readList(answer: unknown, ...furtherNames: string[]): readonly u
   return ['list', 'rows', 'records', ...furtherNames].map((name) => page[name]).find(Array.isArray) ?? [];
 }
 
+/** The same, each as a record. */
+export const rowsOf = (answer: unknown, ...furtherNames: string[]): readonly Row[] => readList(answer, ...furtherNames).map(recordOrEmpty);
+
 /** Reads each row of a list answer. */
 export const readEach =
   <T>(readRow: (row: Row) => T) =>
   (answer: unknown): readonly T[] =>
-    readList(answer).map((row) => readRow(recordOrEmpty(row)));
+    rowsOf(answer).map((row) => readRow(row));
 
 export interface Page<T> {
   readonly list: readonly T[];
@@ -93,7 +96,7 @@ export const isSet = (row: Row, ...names: string[]): boolean => names.some((name
 export const wholeCount = (value: number): number => Math.max(0, Math.round(value));
 
 /** A list answer of the IM service, which has further names for its rows. */
-export const readRows = (answer: unknown): readonly Row[] => readList(answer, 'items', 'data').map(recordOrEmpty);
+export const readRows = (answer: unknown): readonly Row[] => rowsOf(answer, 'items', 'data');
 
 /** The first of the named parts of a row; the row itself when it has no such part. */
 export function partOrRow(row: Row, ...names: string[]): Row {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { userApi } from '#web/shared/account/userApi.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import {
@@ -6,6 +6,7 @@ import {
   appearanceChangedEvent,
   appearanceFromSettings,
   applyAppearance,
+  followOtherWindows,
   readAppearance,
   storeAppearance,
 } from './appearance.ts';
@@ -43,6 +44,18 @@ test('the settings of the account are stored, painted and announced', () => {
   appearanceFromSettings({ paletteId: '00', theme: 'dark' });
   expect(readAppearance()).toEqual({ id: '11', mode: 'dark' });
   expect(page.dataset).toMatchObject({ theme: '11', mode: 'dark' });
+  expect(changed).toHaveBeenCalledOnce();
+});
+
+test('what the account chooses in another window is painted here too', () => {
+  signIn('7');
+  onTestFinished(followOtherWindows());
+  const changed = vi.fn();
+  window.addEventListener(appearanceChangedEvent, changed, { once: true });
+  const key = 'telvaro-ui-appearance-v1:7';
+  localStorage.setItem(key, '{"id":"04","mode":"dark"}');
+  window.dispatchEvent(new StorageEvent('storage', { key }));
+  expect(page.dataset).toMatchObject({ theme: '04', mode: 'dark' });
   expect(changed).toHaveBeenCalledOnce();
 });
 
@@ -108,6 +121,12 @@ describe('a display mode', () => {
     expect(readAppearance().mode).toBe('light');
     await saveDisplayMode('dark', true);
     expect(readAppearance()).toEqual({ id: '03', mode: 'dark' });
+  });
+
+  test('that the account has taken holds, though the answer was lost', async () => {
+    saved.mockRejectedValue(new TypeError('Failed to fetch'));
+    await saveDisplayMode('dark', true);
+    expect(readAppearance().mode).toBe('dark');
   });
 
   test.each([

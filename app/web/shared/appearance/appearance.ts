@@ -51,6 +51,18 @@ export function appearanceFromSettings(settings: Row): Appearance {
   return appearance;
 }
 
+/** What the account chooses in another window holds here too. Returns its stop. */
+export function followOtherWindows(): () => void {
+  const follow = ({ key }: StorageEvent) => {
+    if (key !== storeKey()) return;
+    beginAppearanceChoice();
+    applyAppearance(readAppearance());
+    window.dispatchEvent(new Event(appearanceChangedEvent));
+  };
+  window.addEventListener('storage', follow);
+  return () => window.removeEventListener('storage', follow);
+}
+
 let following = new AbortController();
 
 /**

@@ -1,4 +1,5 @@
 import { userApi } from '#web/shared/account/userApi.ts';
+import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { appearanceRevision, applyAppearance, beginAppearanceChoice, readAppearance, storeAppearance } from './appearance.ts';
 
@@ -9,10 +10,12 @@ export async function saveDisplayMode(mode: 'light' | 'dark', toAccount: boolean
   const isCurrent = () => currentUserId() === userId && appearanceRevision === revision;
   if (toAccount) {
     try {
-      await userApi.saveSettings({ theme: mode });
-      if (!isCurrent()) return;
-      const settings = await userApi.getSettings();
-      if (settings.theme !== mode) throw new Error('显示模式未保存，请重试');
+      await confirmWrite({
+        send: () => userApi.saveSettings({ theme: mode }),
+        readBack: userApi.getSettings,
+        confirms: ({ theme }) => theme === mode,
+        mismatchText: '显示模式未保存，请重试',
+      });
     } catch (failure) {
       if (isCurrent()) throw failure;
     }

@@ -1,7 +1,7 @@
 import { type DependencyList, useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { captureUser } from '#web/shared/session/sessionStore.ts';
 import { useOnceOnline } from './useOnceOnline.ts';
 
 /** Runs one request at a time; each new one stops the one before it, whose outcome is then dropped. */
@@ -67,10 +67,9 @@ export function useLatestRead<T>(
   const keptFrom = (old: Outcome<T>) => (options.keepOld && old.asked[0] === epoch ? old.data : undefined);
 
   const start = useEffectEvent(() => {
-    const actor = currentUserId();
     void run(
       (signal) => read(signal, keptFrom(outcome)),
-      () => currentUserId() === actor,
+      captureUser(),
       (data) => setOutcome({ asked, data, error: '' }),
       (failure) => setOutcome((old) => ({ asked, data: keptFrom(old), error: failureText(failure, options.fallback) })),
     );

@@ -15,15 +15,14 @@ export interface RecordPart<Data> {
  * state than its neighbour.
  */
 export function createSharedRecord<Data>(parts: { readonly read: (signal: AbortSignal) => Promise<Data>; readonly unread: string }) {
-  const { isCurrent, getState, subscribe, update } = createControllerFrame<SeenRecord<Data>>({
+  const { getState, subscribe, set } = createControllerFrame<SeenRecord<Data>>({
     initial: { isReading: false, readError: '' },
   });
   const joined: Show<Data>[] = [];
   const read = createRecordReader<Data>({
     ...parts,
-    isCurrent,
     show(seen) {
-      update((state) => ({ ...state, ...seen }));
+      set(seen);
       for (const show of joined) show(seen);
     },
   });

@@ -1,4 +1,4 @@
-import { asRecord, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, pickNumber, pickText, type Row, recordOrEmpty, rowsOf, textsOf } from '#web/shared/api/answerReaders.ts';
 import { acceptedRecord, connectorRequest } from './connectorRequest.ts';
 
 /** How the Codex program on this computer is signed in, and how it reaches its model service. */
@@ -38,9 +38,7 @@ export const callCodexAuth = async <Action extends keyof AuthCalls>(
   return {
     id: pickText(row, 'id'),
     state: attemptStates.find((state) => state === row.state) ?? 'failed',
-    url: pickText(row, 'url'),
-    deviceCode: pickText(row, 'deviceCode'),
-    error: pickText(row, 'error'),
+    ...textsOf(row, 'url', 'deviceCode', 'error'),
   };
 };
 
@@ -99,12 +97,12 @@ const readNetworkReport = (row: Row): CodexNetworkReport => ({
   settings: readNetworkSettings(recordOrEmpty(row.settings)),
   runtime: { version: pickText(recordOrEmpty(row.runtime), 'version') },
   lastExecution: readExecution(asRecord(row.lastExecution)),
-  source: pickText(row, 'source'),
-  proxy: pickText(row, 'proxy'),
-  warning: pickText(row, 'warning'),
-  checks: readList(row.checks)
-    .map(recordOrEmpty)
-    .map((check) => ({ name: pickText(check, 'name'), reachable: check.reachable === true, detail: pickText(check, 'detail') })),
+  ...textsOf(row, 'source', 'proxy', 'warning'),
+  checks: rowsOf(row.checks).map((check) => ({
+    name: pickText(check, 'name'),
+    reachable: check.reachable === true,
+    detail: pickText(check, 'detail'),
+  })),
 });
 
 const readNetworkSettings = (row: Row): CodexNetworkSettings => ({

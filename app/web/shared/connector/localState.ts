@@ -1,4 +1,4 @@
-import { asRecord, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, pickText, type Row, rowsOf, textsOf } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
 import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
@@ -99,11 +99,9 @@ const fetchTicket = async (userId: BusinessId) =>
   pickText(await connectorRequest('/local/events-ticket', { body: { userId }, limit: 4_000 }), 'ticket');
 
 const readSnapshot = (row: Row): LocalConnectorSnapshot => ({
-  userId: pickText(row, 'userId'),
-  deviceId: pickText(row, 'deviceId'),
-  machineName: pickText(row, 'machineName'),
-  localSessions: readList(row.localSessions).map(recordOrEmpty).map(readLocalSession),
-  hostedSessions: readList(row.hostedSessions).map(recordOrEmpty).map(readHostedSession),
+  ...textsOf(row, 'userId', 'deviceId', 'machineName'),
+  localSessions: rowsOf(row.localSessions).map(readLocalSession),
+  hostedSessions: rowsOf(row.hostedSessions).map(readHostedSession),
 });
 
 const readHostedSession = (row: Row): HostedSession => ({

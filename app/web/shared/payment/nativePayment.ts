@@ -32,18 +32,17 @@ interface PaymentParts<Outcome> {
  */
 export function createNativePayment<Outcome extends string>(parts: PaymentParts<Outcome>) {
   const isCurrent = captureSession();
-  const { getState, subscribe, update, run } = createControllerFrame<PaymentState<Outcome>>({
+  const { getState, subscribe, set, run } = createControllerFrame<PaymentState<Outcome>>({
     initial: { code: '', isAsking: false, error: '' },
     isCurrent,
     watch: () => pollWhileVisible({ everyMs: paymentPollMs, tick: check, mayRun: isOpen }),
   });
-  const change = (fields: Partial<PaymentState<Outcome>>) => update((state) => ({ ...state, ...fields }));
 
   function isOpen(): boolean {
     return getState().outcome === undefined;
   }
 
-  const settle = (outcome: Outcome) => change({ outcome: getState().outcome ?? outcome });
+  const settle = (outcome: Outcome) => set({ outcome: getState().outcome ?? outcome });
 
   async function check() {
     const outcome = await parts.readOutcome();
@@ -52,21 +51,21 @@ export function createNativePayment<Outcome extends string>(parts: PaymentParts<
 
   const requestCode = () =>
     run(async (_signal, alive) => {
-      change({ isAsking: true, error: '' });
+      set({ isAsking: true, error: '' });
       try {
         const answer = await parts.requestCode();
         if (!alive()) return;
         if ('outcome' in answer) settle(answer.outcome);
-        else if (answer.code) change({ code: answer.code });
+        else if (answer.code) set({ code: answer.code });
         else fail(parts.texts.withoutCode);
       } catch (failure) {
         if (alive()) fail(failureText(failure, parts.texts.failed));
       } finally {
-        change({ isAsking: false });
+        set({ isAsking: false });
       }
     });
 
-  const fail = (error: string) => change({ error, code: parts.keepsCode ? getState().code : '' });
+  const fail = (error: string) => set({ error, code: parts.keepsCode ? getState().code : '' });
 
   return { getState, subscribe, requestCode, settle };
 }

@@ -67,6 +67,12 @@ export function captureSession(): () => boolean {
   return () => isSessionContextCurrent(context);
 }
 
+/** Takes the user now; the answer tells whether it is still them, though they may have signed in again. */
+export function captureUser(): () => boolean {
+  const userId = currentUserId();
+  return () => currentUserId() === userId;
+}
+
 let stamps = 0;
 
 export function bumpSessionGeneration(): void {

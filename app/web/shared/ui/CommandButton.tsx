@@ -39,8 +39,12 @@ export function CommandButton({
       aria-label={subject && `${shown}：${subject}`}
       disabled={disabled || isBusy}
       data-track={track}
-      // What it calls may have options of its own, for which the event must not pass.
-      onClick={onPress && (() => onPress())}
+      onClick={(event) => {
+        // The second click of a double click means nothing new, and by then the button of the next row may stand there.
+        if (event.detail === 2) event.preventDefault();
+        // What it calls may have options of its own, for which the event must not pass.
+        else onPress?.();
+      }}
     >
       {isBusy && <span className="tv-spinner" aria-hidden />}
       {shown}

@@ -21,9 +21,14 @@ export function CopyButton({ text, label, track }: CopyButtonProps) {
   const copy = async () => setOutcome((await copyText(text)) ? '已复制' : '未能复制，请选中后复制');
   const Icon = outcome === '已复制' ? Check : Copy;
   return (
-    <button className="tv-button is-quiet is-small" type="button" data-track={track} onClick={copy}>
-      <Icon className="tv-icon" aria-hidden />
-      <span role="status">{translate(outcome || label)}</span>
-    </button>
+    <>
+      <button className="tv-button is-quiet is-small" type="button" data-track={track} onClick={copy}>
+        <Icon className="tv-icon" aria-hidden />
+        {translate(outcome || label)}
+      </button>
+      <span className="tv-hidden-text" role="status">
+        {translate(outcome)}
+      </span>
+    </>
   );
 }

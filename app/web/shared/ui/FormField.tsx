@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { Fragment, type ReactNode, type RefObject, useId, useLayoutEffect, useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface FormFieldProps {
@@ -8,8 +8,6 @@ interface FormFieldProps {
   /** How much of what may be written is there, as "3/120". */
   readonly count?: string | undefined;
   readonly error?: string | undefined;
-  /** By which the control names the error as what describes it. */
-  readonly errorId?: string;
   /** For several controls, each of which brings a name of its own. */
   readonly isGroup?: boolean;
   readonly below?: ReactNode;
@@ -17,29 +15,49 @@ interface FormFieldProps {
 }
 
 /** A control with its name, and with what has to be said of it. */
-export function FormField({ title, required, hint, count, error, errorId, isGroup, below, children }: FormFieldProps) {
+export function FormField({ title, required, hint, count, error, isGroup, below, children }: FormFieldProps) {
   const translate = useTranslate();
-  const Field = isGroup ? 'div' : 'label';
+  const noteId = useId();
+  const field = useRef<HTMLDivElement>(null);
+  useToldNote(field, noteId, error ? 'error' : hint && 'hint');
+  // All that stands in a label is the name of its control.
+  const Named = isGroup ? Fragment : 'label';
   return (
-    <Field className="tv-field">
-      <span className="tv-label">
-        {translate(title)}
-        {required && <i aria-hidden>*</i>}
-      </span>
-      {children}
+    <div ref={field} className="tv-field">
+      <Named>
+        <span className="tv-label">
+          {translate(title)}
+          {required && <i aria-hidden>*</i>}
+        </span>
+        {children}
+      </Named>
       {(error || hint || count) && (
         <span className="tv-field-foot">
           {error ? (
-            <span id={errorId} className="tv-error" role="alert">
+            <span id={noteId} className="tv-error" role="alert">
               {translate(error)}
             </span>
           ) : (
-            hint && <span className="tv-hint">{translate(hint)}</span>
+            hint && (
+              <span id={noteId} className="tv-hint">
+                {translate(hint)}
+              </span>
+            )
           )}
           {count && <span className="tv-count">{count}</span>}
         </span>
       )}
       {below}
-    </Field>
+    </div>
   );
+}
+
+/** Whoever comes to the control hears what stands below it, too. What has to be mended belongs to the control that is marked. */
+function useToldNote(field: RefObject<HTMLElement | null>, noteId: string, note: 'error' | 'hint' | '' | undefined) {
+  useLayoutEffect(() => {
+    const control = note && field.current?.querySelector(note === 'error' ? '[aria-invalid="true"]' : 'input, textarea, select');
+    if (!control) return;
+    control.setAttribute('aria-describedby', noteId);
+    return () => control.removeAttribute('aria-describedby');
+  }, [field, noteId, note]);
 }

@@ -1,5 +1,5 @@
 import { fireEvent, render, screen } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { FollowedNotice } from './FollowedNotice.tsx';
 import { KeptFocus } from './KeptFocus.tsx';
 
@@ -28,6 +28,29 @@ test('what was locked gets the focus back, and nothing else does', async () => {
   expect(await focusAfterLocking(submit)).toBe(submit);
 });
 
+test('a button that has done its work and stays locked leaves the focus near, until it can be pressed again', async () => {
+  render(
+    <>
+      <KeptFocus />
+      <h2>评论</h2>
+      <button type="button">提交评论</button>
+    </>,
+  );
+  const submit = screen.getByRole<HTMLButtonElement>('button');
+  const set = async (disabled: boolean, isBusy: boolean) => {
+    submit.disabled = disabled;
+    submit.setAttribute('aria-busy', String(isBusy));
+    // jsdom leaves the focus on what is locked.
+    if (disabled && document.activeElement === submit) submit.blur();
+    for (let frame = 0; frame < 3; frame += 1) await nextFrame();
+    return document.activeElement?.textContent;
+  };
+  submit.focus();
+  await set(true, true);
+  expect(await set(true, false)).toBe('评论');
+  expect(await set(false, false)).toBe('提交评论');
+});
+
 test('what became of a command leads its user to it, unless they write elsewhere by then', () => {
   const page = (outcome: string) => (
     <>
@@ -48,4 +71,26 @@ test('what became of a command leads its user to it, unless they write elsewhere
   fireEvent.click(submit);
   rerender(page('又提交了一次'));
   expect(document.activeElement?.textContent).toBe('又提交了一次');
+});
+
+test('where one part of a page takes the place of another, the focus goes to what is there', async () => {
+  render(
+    <>
+      <KeptFocus />
+      <section>
+        <h2>陈屿</h2>
+        <button type="button">返回会话列表</button>
+      </section>
+      <section>
+        <h2>会话</h2>
+      </section>
+    </>,
+  );
+  const [chat, back] = [screen.getByText('陈屿').parentElement, screen.getByRole('button')];
+  back.focus();
+  vi.spyOn(Element.prototype, 'checkVisibility').mockImplementation(function isShown(this: Element) {
+    return !chat?.contains(this);
+  });
+  back.blur();
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('会话'));
 });

@@ -12,13 +12,19 @@ export function KeptFocus() {
     let last: HTMLElement | undefined;
     let isLocked = false;
     let place: FocusPlace = [];
+    let isWorking = false;
     const remember = ({ target }: FocusEvent) => {
+      // A heading stands in for what is locked.
+      if (last?.matches(':disabled') && target instanceof HTMLHeadingElement) return;
       last = target instanceof HTMLElement ? target : undefined;
       isLocked = false;
       place = focusPlaceOf(last ?? null);
     };
     const forget = () => {
-      if (!last?.matches(':disabled')) last = undefined;
+      if (last?.matches(':disabled')) return;
+      // In a narrow window one part of a page takes the place of another.
+      if (last?.checkVisibility() === false) focusNear(place);
+      last = undefined;
     };
     /** Whoever clicks elsewhere meanwhile has gone on. */
     const goOn = ({ target }: PointerEvent) => {
@@ -30,10 +36,13 @@ export function KeptFocus() {
       if (event.repeat && event.key === 'Enter' && !(event.target instanceof HTMLTextAreaElement)) event.preventDefault();
     };
     const observer = new MutationObserver(() => {
-      const wasLocked = isLocked;
+      const [wasLocked, wasWorking] = [isLocked, isWorking];
       isLocked = last?.matches(':disabled') === true;
+      isWorking = isLocked && last?.ariaBusy === 'true';
       // A frame later: an action that leads the user elsewhere comes first.
       if (wasLocked && !isLocked) requestAnimationFrame(() => last?.isConnected && focusWhenIdle(last));
+      // It has done its work, and there is nothing more to press for now.
+      if (wasWorking && isLocked && !isWorking) focusNear(place);
       if (place[0]?.[0].isConnected === false && isFocusIdle()) {
         focusNear(place);
         place = [];
@@ -44,7 +53,7 @@ export function KeptFocus() {
     document.addEventListener('pointerdown', goOn, { signal, capture: true });
     document.addEventListener('keydown', pressOnce, { signal, capture: true });
     watchWriting(signal);
-    observer.observe(document, { subtree: true, childList: true, attributeFilter: ['disabled'] });
+    observer.observe(document, { subtree: true, childList: true, attributeFilter: ['disabled', 'aria-busy'] });
     return () => {
       ending.abort();
       observer.disconnect();

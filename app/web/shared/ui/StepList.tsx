@@ -7,7 +7,12 @@ export interface Step {
   readonly status: 'complete' | 'active' | 'upcoming' | 'terminated';
 }
 
-const marks = { complete: Check, active: undefined, upcoming: undefined, terminated: X };
+const marks = {
+  complete: { Mark: Check, name: '已完成' },
+  active: undefined,
+  upcoming: undefined,
+  terminated: { Mark: X, name: '已终止' },
+};
 
 /** How far something is on its way. */
 export function StepList({ steps, label }: { readonly steps: readonly Step[]; readonly label?: string }) {
@@ -15,10 +20,12 @@ export function StepList({ steps, label }: { readonly steps: readonly Step[]; re
   return (
     <ol className="tv-steps" aria-label={label && translate(label)}>
       {steps.map(({ key, label, status }, at) => {
-        const Mark = marks[status];
+        const mark = marks[status];
         return (
           <li key={key} className={`is-${status}`} aria-current={status === 'active' ? 'step' : undefined}>
-            <span className="tv-step-mark">{Mark ? <Mark className="tv-icon" aria-hidden /> : at + 1}</span>
+            <span className="tv-step-mark">
+              {mark ? <mark.Mark className="tv-icon" role="img" aria-label={translate(mark.name)} /> : at + 1}
+            </span>
             {translate(label)}
           </li>
         );

@@ -1,4 +1,4 @@
-import { type ComponentProps, useId } from 'react';
+import type { ComponentProps } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { FormField } from './FormField.tsx';
 
@@ -14,16 +14,14 @@ interface TextFieldProps extends Omit<ComponentProps<'input'>, 'onChange'> {
 /** A line of text with its name. The browser checks what it is told about the text, such as `required` and `pattern`. */
 export function TextField({ title, hint, error, required, placeholder = '', track, onChange, ...input }: TextFieldProps) {
   const translate = useTranslate();
-  const errorId = useId();
   return (
-    <FormField title={title} required={required} hint={hint} error={error} errorId={errorId}>
+    <FormField title={title} required={required} hint={hint} error={error}>
       <input
         className="tv-input"
         required={required}
         placeholder={translate(placeholder)}
         aria-label={translate(title)}
         aria-invalid={error !== undefined}
-        aria-describedby={error && errorId}
         // With this the browser explains why a text does not fit its pattern.
         title={input.pattern && hint && translate(hint)}
         data-track={track}

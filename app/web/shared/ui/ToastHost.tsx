@@ -37,7 +37,7 @@ export function ToastHost() {
 
   if (toasts.length === 0) return null;
   return createPortal(
-    <div ref={raise} popover="manual" className="tv-toast-stack" aria-live="polite" aria-atomic="false">
+    <div ref={raise} popover="manual" className="tv-toast-stack">
       {toasts.map((toast) => (
         <ToastItem key={toast.id} toast={toast} onEnd={() => setToasts(without(toast))} />
       ))}

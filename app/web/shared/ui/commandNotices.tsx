@@ -3,6 +3,7 @@ import { type ReactNode, useEffect } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { NewRecord } from '#web/shared/commands/newRecord.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from './CommandButton.tsx';
 import { useFocusOnceShown } from './useFocusOnceShown.ts';
 
 /** What a page says of the commands of its desk. The texts come in Chinese. */
@@ -39,9 +40,7 @@ export function OpenCommandNotice({ label, error, copy, busy, actions, children 
         <p>{translate(copy)}</p>
         <div className="tv-buttons">
           {actions.map(({ label: name, track, disabled = false, act }) => (
-            <button key={track} className="tv-button" type="button" disabled={busy || disabled} data-track={track} onClick={act}>
-              {translate(name)}
-            </button>
+            <CommandButton key={track} text={name} disabled={busy || disabled} track={track} onPress={act} />
           ))}
         </div>
       </div>
@@ -99,9 +98,7 @@ export function OutdatedDraft({ text, action }: { readonly text: string; readonl
     <div className="tv-notice is-warning" role="alert">
       <TriangleAlert className="tv-icon" aria-hidden />
       <p>{translate(text)}</p>
-      <button className="tv-button is-small" type="button" disabled={action.disabled} data-track={action.track} onClick={action.act}>
-        {translate(action.label)}
-      </button>
+      <CommandButton look="is-small" text={action.label} disabled={action.disabled} track={action.track} onPress={action.act} />
     </div>
   );
 }

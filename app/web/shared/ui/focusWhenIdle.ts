@@ -35,6 +35,12 @@ export function leadFocus(element: Found): void {
   if (!writes || isFocusIdle()) element?.focus();
 }
 
+/** Leads from the button that has added a row to what is to be filled in there. */
+export function focusAddedRow(button: HTMLElement): void {
+  const part = button.closest('section, fieldset');
+  requestAnimationFrame(() => part?.querySelector<HTMLElement>('.tv-rows > :last-child input')?.focus());
+}
+
 /** Leads to the first field of a form that has to be mended, as soon as it is marked. */
 export function focusFault(form: HTMLElement | null | undefined): void {
   requestAnimationFrame(() => form?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus());
@@ -58,7 +64,9 @@ export function focusPlaceOf(element: Element | null): FocusPlace {
 export function focusNear(place: FocusPlace): void {
   focusWhenIdle(() => {
     const [[element] = []] = place;
-    if (document.activeElement?.matches(headings) || (element?.isConnected && !element.matches(':disabled'))) return undefined;
+    if (document.activeElement?.matches(headings)) return undefined;
+    // A dialog that locks what has opened it gives the focus back a moment too early.
+    if (element?.isConnected && element.checkVisibility() && !element.matches(':disabled')) return element as HTMLElement;
     const near = place
       .flatMap(([holder, ...neighbours]) => (holder.isConnected ? [holder] : neighbours))
       .map(restingPlaceIn)
@@ -72,6 +80,8 @@ export function focusNear(place: FocusPlace): void {
 function restingPlaceIn(part: Element | null): HTMLElement | undefined {
   if (!part?.isConnected) return undefined;
   const found = part.matches(restingPlaces) ? [part as HTMLElement] : [...part.querySelectorAll<HTMLElement>(restingPlaces)];
+  // Whoever answers in a talk stays in it.
+  if (part.matches('.message-scroll')) found.push(part as HTMLElement);
   const dialog = topDialog();
   return found.find((place) => place.checkVisibility() && (!dialog || dialog.contains(place)));
 }

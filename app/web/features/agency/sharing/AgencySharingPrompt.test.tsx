@@ -6,9 +6,10 @@ import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { json, serve } from '#web/testService.ts';
 import { AgencySharingPrompt } from './AgencySharingPrompt.tsx';
 
-test('the question waits until the agreements that come first are accepted', async () => {
+test('the question waits until the agreements that come first are accepted, and goes once it was answered in another window', async () => {
   saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
-  const calls = serve(() => json({ code: 0, data: { published: true, needsPrompt: true, version: '1.0' } }));
+  let needsPrompt = true;
+  const calls = serve(() => json({ code: 0, data: { published: true, needsPrompt, version: '1.0' } }));
   const page = (isAccepted: boolean) => (
     <MemoryRouter>
       <ModalDialog open={!isAccepted} label="用户服务协议更新" onCancel={() => undefined}>
@@ -23,4 +24,7 @@ test('the question waits until the agreements that come first are accepted', asy
   expect(screen.getAllByRole('dialog')).toHaveLength(1);
   rerender(page(true));
   await screen.findByRole('dialog', { name: '区域代理商信息共享' });
+  needsPrompt = false;
+  window.dispatchEvent(new Event('focus'));
+  await expect.poll(() => screen.queryByRole('dialog')).toBeNull();
 });

@@ -1,6 +1,8 @@
 import { Share2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { Link } from 'react-router';
+import { agencyApi } from '#web/features/agency/agencyApi.ts';
+import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
@@ -45,6 +47,15 @@ export function AgencySharingPrompt({ userId }: { readonly userId: string }) {
 
   // Agreements that everybody must accept come first.
   if (phase === 'due' && !otherDialog) setPhase('open');
+
+  useEffect(() => {
+    if (phase !== 'open') return;
+    const lookForChoice = async () => {
+      if (!(await agencyApi.getSharing()).needsPrompt) setPhase('quiet');
+    };
+    // It may have been made in another window.
+    return pollWhileVisible({ tick: lookForChoice, onFocus: true });
+  }, [phase]);
 
   /** Whoever has not chosen is asked again at the next visit. */
   const dismiss = () => {

@@ -5,6 +5,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { focusAddedRow } from '#web/shared/ui/focusWhenIdle.ts';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
@@ -102,7 +103,10 @@ export function ExternalBindingEditor({ agentId }: { readonly agentId: BusinessI
             type="button"
             disabled={form.inputs.length >= mostFields}
             data-track={`${code}.addField`}
-            onClick={() => edit({ inputs: addField(form.inputs) })}
+            onClick={({ currentTarget }) => {
+              edit({ inputs: addField(form.inputs) });
+              focusAddedRow(currentTarget);
+            }}
           >
             <Plus className="tv-icon is-small" aria-hidden />
             {translate('添加字段')}

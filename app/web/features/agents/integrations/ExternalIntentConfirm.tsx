@@ -38,7 +38,8 @@ export function ExternalIntentConfirm({ id }: { readonly id: BusinessId }) {
   return (
     <>
       <PageSubject title="确认外部助手委托" text="请核对当前账号与资料去向。确认后只创建需求单，仍需卖家报价和本人付款。" />
-      {!canConfirm && <IntegrationNotices read={read} action={action} />}
+      {/* How it ended the request itself tells, also when the answer was lost or another window was faster. */}
+      {!canConfirm && <IntegrationNotices read={read} />}
       {intent && !canConfirm && (
         <div className="tv-panels">
           <IntentFacts id={id} intent={intent} />

@@ -56,7 +56,14 @@ export function ServiceFieldEditor({ field, mayRemove, onEdit, onRemove }: Servi
       )}
       <div className="tv-buttons">
         <CheckField label="必填" checked={field.required} track={`${code}.fieldRequired`} onChange={(required) => onEdit({ required })} />
-        <CommandButton look="is-small is-quiet" text="移除此字段" disabled={!mayRemove} track={`${code}.removeField`} onPress={onRemove} />
+        <CommandButton
+          look="is-small is-quiet"
+          text="移除此字段"
+          subject={field.label}
+          disabled={!mayRemove}
+          track={`${code}.removeField`}
+          onPress={onRemove}
+        />
       </div>
     </li>
   );

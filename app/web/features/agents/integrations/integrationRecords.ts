@@ -1,4 +1,4 @@
-import { asRecord, isSet, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, isSet, pickNumber, pickText, type Row, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 import { textOr } from '#web/shared/format/text.ts';
 import { channelsOf } from './integrationLabels.ts';
 import type { InputValues, ServiceInputField } from './StructuredInputs.tsx';
@@ -18,10 +18,7 @@ const revisionOf = (row: Row, name = 'revision') => pickNumber(row, name) ?? 0;
 
 /** The way to an outside platform. What its user is known by there is never told. */
 export const toConnection = (row: Row) => ({
-  id: pickText(row, 'id'),
-  name: pickText(row, 'name'),
-  provider: pickText(row, 'provider'),
-  status: pickText(row, 'status'),
+  ...textsOf(row, 'id', 'name', 'provider', 'status'),
   boundAgents: pickNumber(row, 'boundAgents') ?? 0,
   baseUrl: pickText(row, 'baseUrl'),
   lastVerifiedAt: pickText(row, 'lastVerifiedAt'),
@@ -33,12 +30,7 @@ export function toBinding(row: Row) {
   const agent = recordOrEmpty(row.agent);
   return {
     isConfigured: isSet(row, 'configured'),
-    connectionId: pickText(row, 'connectionId'),
-    resourceType: pickText(row, 'resourceType'),
-    resourceId: pickText(row, 'resourceId'),
-    versionPolicy: pickText(row, 'versionPolicy'),
-    externalVersion: pickText(row, 'externalVersion'),
-    outputField: pickText(row, 'outputField'),
+    ...textsOf(row, 'connectionId', 'resourceType', 'resourceId', 'versionPolicy', 'externalVersion', 'outputField'),
     inputs: readList(row.inputs).map(recordOrEmpty).map(toInputField),
     executionType: pickText(agent, 'executionType'),
     agentRevision: revisionOf(agent),
@@ -46,21 +38,16 @@ export function toBinding(row: Row) {
 }
 
 const toInputField = (row: Row): ServiceInputField => ({
-  name: pickText(row, 'name'),
-  label: pickText(row, 'label'),
-  type: pickText(row, 'type'),
+  ...textsOf(row, 'name', 'label', 'type'),
   required: isSet(row, 'required'),
   // Taken as they were typed, blanks included: so they are known to the platform.
   options: readList(row.options).map(String),
 });
 
 export const toTestRun = (row: Row) => ({
-  id: pickText(row, 'id'),
-  bindingId: pickText(row, 'bindingId'),
-  state: pickText(row, 'state'),
+  ...textsOf(row, 'id', 'bindingId', 'state', 'errorCode'),
   cost: row.costJson,
   result: textOr(row.result),
-  errorCode: pickText(row, 'errorCode'),
 });
 
 /** Where an agent's service is shown outside. */
@@ -73,11 +60,7 @@ export const toDistribution = (row: Row) => ({
 
 /** An outside assistant that may act for the user here. */
 export const toInstallation = (row: Row) => ({
-  id: pickText(row, 'id'),
-  channel: pickText(row, 'channel'),
-  status: pickText(row, 'status'),
-  expiresAt: pickText(row, 'expiresAt'),
-  lastUsedAt: pickText(row, 'lastUsedAt'),
+  ...textsOf(row, 'id', 'channel', 'status', 'expiresAt', 'lastUsedAt'),
   version: revisionOf(row, 'version'),
   intents: readList(row)
     .map(recordOrEmpty)
@@ -91,9 +74,7 @@ export const toCredential = (row: Row) => ({ id: pickText(row, 'id'), credential
 export function toIntent(row: Row) {
   const { requirement, inputs } = recordOrEmpty(row.intent);
   return {
-    channel: pickText(row, 'channel'),
-    status: pickText(row, 'status'),
-    expiresAt: pickText(row, 'expiresAt'),
+    ...textsOf(row, 'channel', 'status', 'expiresAt'),
     isExpired: isYes(row, 'expired'),
     listingId: pickText(row, 'listingId'),
     orderId: pickText(row, 'orderId'),

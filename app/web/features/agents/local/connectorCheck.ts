@@ -7,7 +7,6 @@ import { setConnectorBaseUrl, setConnectorToken } from '#web/shared/connector/co
 import { type ConnectorHealth, getConnectorHealth, LOCAL_CONNECTOR_READY_EVENT } from '#web/shared/connector/health.ts';
 import { requestNetworkSettings } from '#web/shared/connector/userRequests.ts';
 import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
 export interface ConnectorCheckState {
   readonly status: 'idle' | 'checking' | 'ready' | 'unavailable';
@@ -31,12 +30,9 @@ type Start = () => Promise<ConnectorStartResult>;
 
 /** Finds out whether this computer's connector is ready. `refresh` reads what it holds. */
 export function createConnectorCheck(refresh: () => Promise<unknown>) {
-  const owner = currentUserId();
-  const isCurrent = () => currentUserId() === owner;
-  const found = () => update((state) => ({ ...state, status: 'ready', error: '' }));
-  const { getState, subscribe, update } = createControllerFrame<ConnectorCheckState>({
+  const found = () => set({ status: 'ready', error: '' });
+  const { isCurrent, getState, subscribe, set } = createControllerFrame<ConnectorCheckState>({
     initial: { status: 'idle', error: '', networkNotice: '' },
-    isCurrent,
     watch() {
       window.addEventListener(LOCAL_CONNECTOR_READY_EVENT, found);
       return () => window.removeEventListener(LOCAL_CONNECTOR_READY_EVENT, found);
@@ -64,19 +60,19 @@ export function createConnectorCheck(refresh: () => Promise<unknown>) {
     subscribe,
     found,
     check: (start: Start | undefined = desktopBridge()?.ensureConnector) => {
-      update((state) => ({ ...state, status: 'checking', error: '' }));
+      set({ status: 'checking', error: '' });
       return checks.run(
         (signal) => findConnector(start, signal),
         isCurrent,
         found,
         (failure) => {
           const text = start ? failureText(failure, '内置连接器启动失败，请重新检测。') : '内置连接器暂不可用，请重新检测。';
-          update((state) => ({ ...state, status: 'unavailable', error: desktopBridge() ? text : '' }));
+          set({ status: 'unavailable', error: desktopBridge() ? text : '' });
         },
       );
     },
     openNetworkSettings: () => {
-      const tell = (networkNotice: string) => update((state) => ({ ...state, networkNotice }));
+      const tell = (networkNotice: string) => set({ networkNotice });
       return settings.run(
         (signal) => requestNetworkSettings(signal),
         isCurrent,

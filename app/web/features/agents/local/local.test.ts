@@ -23,7 +23,13 @@ const row = { ...config, id: '11', revision: 2, agentStatus: 1 };
 const agent = toOwnAgent(row);
 const other = toOwnAgent({ ...row, id: '12', displayName: '译者' });
 
-const agents = '/app-api/vizid/app/aiagent/agent';
+const disabled = toOwnAgent({ ...row, agentStatus: 2 });
+
+type AgentRegistry = ReturnType<typeof createAgentRegistry>;
+const publish = (registry: AgentRegistry) => registry.setListed(toOwnAgent({ ...row, listingId: '5' }), 'publish');
+
+const aiagent = '/app-api/vizid/app/aiagent';
+const agents = `${aiagent}/agent`;
 const pageOf = (...list: object[]) => ({ code: 0, data: { list, total: list.length } });
 const ok = { code: 0 };
 
@@ -128,6 +134,49 @@ test('a connection that takes too long is cancelled by its user', async () => {
   expect(registry.getState()).toMatchObject({ outcome, busy: '', stage: '' });
 });
 
+test('an agent is connected as it is now, whatever this window has seen of it', async () => {
+  const calls = serveConnector({
+    [`${agents}/page`]: [pageOf({ ...row, codexModel: 'm2' }), pageOf({ ...row, agentStatus: 2 }), pageOf()],
+    '/local/connect': [{ connected: true, model: 'm2' }],
+    '/local/state': [{ userId: '7', hostedSessions: [{ agentId: '11' }] }],
+  });
+  const registry = openRegistry();
+  const connect = async () => {
+    await registry.connect(agent);
+    return registry.getState().outcome?.text;
+  };
+  expect(await connect()).toMatch(/^当前电脑已连接「写手」（m2）/);
+  // Disabled in another window, and then deleted there.
+  for (const _window of [1, 2]) expect(await connect()).toBe('「写手」已停用或删除，请核对后重试。');
+  expect(calls.filter(({ path }) => path === '/local/connect')).toHaveLength(1);
+});
+
+test.each([
+  ['enabling', 'agent/11/enable', { agentStatus: 1 }, (registry: AgentRegistry) => registry.toggle(disabled), undefined],
+  ['publishing', 'listing/5/publish', { listingState: 'listed' }, publish, '已上架到智能体市场。'],
+  ['publishing that never arrived', 'listing/5/publish', {}, publish, '网络连接失败，请检查网络后重试'],
+])('the records tell what became of an agent when an answer is lost: %s', async (_name, path, now, act, said) => {
+  serveConnector({ [`${aiagent}/${path}`]: [noConnection], [`${agents}/page`]: [pageOf({ ...row, ...now })] });
+  const registry = openRegistry();
+  await act(registry);
+  expect(registry.getState().outcome?.text).toBe(said);
+});
+
+test('the connector takes paid work for an agent as soon as the service gives it, though the answer was lost', async () => {
+  const calls = serveConnector({
+    '/local/state': [{ userId: '7', deviceId: 'pc-1', hostedSessions: [{ agentId: '11', allowCommercial: false }] }],
+    [`${agents}/page`]: [pageOf(row), pageOf({ ...row, hostedDevices: [{ deviceId: 'pc-1', allowCommercial: true }] })],
+    [`${agents}/11/runner-scope`]: [noConnection],
+    '/hosted/scope': [{ ok: true }],
+  });
+  const registry = openRegistry();
+  await registry.openHosting(agent);
+  expect(registry.getState().outcome).toMatchObject({ isError: false });
+  expect(calls.filter(({ path }) => path === '/hosted/scope').map(({ body }) => JSON.parse(body))).toMatchObject([
+    { allowCommercial: true },
+  ]);
+});
+
 test('an agent is let go here though the answer to its disabling was lost', async () => {
   const calls = serveConnector({
     [`${agents}/11/disable`]: [noConnection],
@@ -212,6 +261,27 @@ test('somebody else’s use of a code does not lead to their agent', async () =>
   expect(registry.setup.getState()).not.toHaveProperty('id');
   expect(registry.setup.getState()).toMatchObject({ config });
   expect(registry.getState().outcome).toMatchObject({ isError: true, text: '唯一代号已被使用，请更换' });
+});
+
+test('a form that was changed elsewhere is refused once, and then saved with what was typed', async () => {
+  const newest = { ...row, codexModel: 'm2', revision: 3 };
+  const calls = serveConnector({
+    [`${agents}/page`]: [pageOf(newest)],
+    [`${agents}/11`]: [
+      { code: 0, data: newest },
+      { code: 409, msg: '内容已被更新，请刷新后重试' },
+      { code: 0, data: newest },
+    ],
+  });
+  const registry = openRegistry();
+  registry.openSetup(agent);
+  registry.setup.edit('displayName', '写手二号');
+  await registry.submitSetup();
+  expect(registry.getState().outcome?.text).toBe('内容已被更新，请刷新后重试');
+  expect(registry.setup.getState()?.config).toMatchObject({ displayName: '写手二号', codexModel: 'm2' });
+  await registry.submitSetup();
+  const sent = calls.filter(({ method }) => method === 'PUT').map(({ body }) => JSON.parse(body));
+  expect(sent).toMatchObject([{ revision: 2 }, { displayName: '写手二号', codexModel: 'm2', revision: 3 }]);
 });
 
 const healthOf = (version: unknown, service = 'telvaro-local-connector') => ({ '/health': [{ service, version }] });

@@ -20,11 +20,22 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
   const connect = (agent: KnownAgent) =>
     perform({
       name: agent.id,
-      send: (_requestId, { signal, expectSameUser, showStage }) =>
-        connectLocalAgent(recordOf(agent), userId, signal, expectSameUser, { stage: showStage }),
+      async send(_requestId, { signal, expectSameUser, showStage: stage }) {
+        const newest = await newestOf(agent, expectSameUser);
+        return connectLocalAgent(recordOf(newest), userId, signal, expectSameUser, { stage });
+      },
       done: (result) => connectedText(agent, result),
       refused: '本机连接失败',
     });
+
+  /** Another window may have changed the agent, disabled or deleted it. Without the service it is taken as it was seen last. */
+  async function newestOf(agent: KnownAgent, expectSameUser: () => void): Promise<KnownAgent> {
+    expectSameUser();
+    const agents = await refresh();
+    const newest = agents ? agents.filter(isKnown).find(({ id }) => id === agent.id) : agent;
+    if (!newest || newest.agentStatus >= agentStatus.disabled) throw new Error(`「${agent.displayName}」已停用或删除，请核对后重试。`);
+    return newest;
+  }
 
   /** The phone's way to the agent ends with the agent's session here. */
   async function disconnect({ id }: KnownAgent, { expectSameUser }: CommandScope, deviceId: string) {
@@ -95,25 +106,39 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
     testModel: ifKnown((agent) =>
       perform({
         name: agent.id,
-        send: (_requestId, { signal, expectSameUser, showStage }) =>
-          testLocalModel(recordOf(agent), userId, signal, expectSameUser, { stage: showStage }),
+        async send(_requestId, { signal, expectSameUser, showStage: stage }) {
+          const newest = await newestOf(agent, expectSameUser);
+          return testLocalModel(recordOf(newest), userId, signal, expectSameUser, { stage });
+        },
         done: ({ model, latencyMs }) => `模型连通性测试通过（${model}，耗时 ${(latencyMs / 1000).toFixed(1)}s）。`,
         refused: '模型测试失败',
         rereads: [],
       }),
     ),
 
-    openHosting: ifKnown(({ id, displayName, declaredAuthMode: authMode }) => {
-      const { localConnectedIds, hostedConnectedIds } = computer();
-      const [testModel, upgradeExisting] = [!localConnectedIds.has(id), hostedConnectedIds.has(id)];
-      return perform({
-        name: id,
-        send: (_requestId, { signal, expectSameUser, showStage: stage }) =>
-          openCommercialHosting(id, signal, expectSameUser, { authMode, userId, testModel, upgradeExisting, stage }),
-        done: () => `已在当前电脑开启「${displayName}」商业接单托管，可接收商业订单、AI 节点派活与手机远程调用。`,
+    openHosting: ifKnown((agent) =>
+      perform({
+        name: agent.id,
+        async send(_requestId, { signal, expectSameUser, showStage: stage }) {
+          const { id, declaredAuthMode: authMode } = await newestOf(agent, expectSameUser);
+          const { localConnectedIds, hostedConnectedIds } = computer();
+          const [testModel, upgradeExisting] = [!localConnectedIds.has(id), hostedConnectedIds.has(id)];
+          await openCommercialHosting(id, signal, expectSameUser, { authMode, userId, testModel, upgradeExisting, stage });
+          return true;
+        },
+        /** The service gives it paid work though its answer was lost, and the connector would go on refusing that. */
+        async find() {
+          const { deviceId, hostedConnectedIds } = computer();
+          const now = (await ownAgentsApi.all()).find(({ id }) => id === agent.id);
+          const isOpen = now?.hostedDevices.some((device) => device.deviceId === deviceId && device.allowCommercial);
+          if (!isOpen || !hostedConnectedIds.has(agent.id)) return undefined;
+          await setHostedScope(agent.id, true, userId);
+          return true;
+        },
+        done: () => `已在当前电脑开启「${agent.displayName}」商业接单托管，可接收商业订单、AI 节点派活与手机远程调用。`,
         refused: '开启托管失败',
-      });
-    }),
+      }),
+    ),
 
     closeHosting: ifKnown(({ id, displayName }) => {
       const { deviceId, localConnectedIds } = computer();
@@ -165,6 +190,10 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
         rereads: [],
       });
       if (saved && isKnown(saved) && (await connect(saved))) setup.close();
+      if (saved || !form.id) return;
+      // Another window may have changed the agent. What was typed stays, over what it has become.
+      const newest = (await refresh())?.find(({ id }) => id === form.id);
+      if (newest && setup.getState()?.id === newest.id) setup.open(newest);
     },
   };
 }

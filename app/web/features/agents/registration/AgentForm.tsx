@@ -51,7 +51,7 @@ export function AgentForm(props: AgentFormProps) {
           </div>
         </header>
         {notices}
-        <form className="tv-stack" noValidate onSubmit={submit}>
+        <form className="tv-stack" onSubmit={submit}>
           <div className="tv-panels">
             {children}
             <fieldset className="tv-panel" disabled={!isOpen}>

@@ -1,5 +1,5 @@
 import { Bot } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { AgentSetupDialog } from '#web/features/agents/local/AgentSetupDialog.tsx';
 import { AgentToolCatalog } from '#web/features/agents/local/AgentToolCatalog.tsx';
 import { LocalConnectorSetup } from '#web/features/agents/local/LocalConnectorSetup.tsx';
@@ -8,6 +8,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { ToldOutcome } from '#web/shared/commands/recordDesk.ts';
 import { useLocalConnectorState } from '#web/shared/connector/useLocalConnectorState.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useLeftView } from '#web/shared/navigation/useLeftPage.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -30,7 +31,7 @@ interface AgentRegistryPanelProps {
 /** The user's own agents, and what connects them to this computer. From one section to the other all stays as it was. */
 export function AgentRegistryPanel({ section, notice }: AgentRegistryPanelProps) {
   const registry = useAgentRegistry();
-  const [filter, setFilter] = useState<AgentStatusFilter>('all');
+  const [{ filter }, seek] = useLeftView<{ filter: AgentStatusFilter }>({ filter: 'all' });
   const { greet, refresh } = registry;
   const { data: agents, outcome, readError } = registry.state;
   const setup = useController(registry.setup);
@@ -45,7 +46,7 @@ export function AgentRegistryPanel({ section, notice }: AgentRegistryPanelProps)
     <>
       {outcome && !isToldThere && <Outcome outcome={outcome} />}
       {section === 'local' ? (
-        <OwnAgents registry={registry} filter={filter} onFilter={setFilter} />
+        <OwnAgents registry={registry} filter={filter} onFilter={(picked) => seek({ filter: picked })} />
       ) : (
         <LocalConnections registry={registry} />
       )}

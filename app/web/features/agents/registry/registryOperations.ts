@@ -14,10 +14,14 @@ export function registryOperations({ userId, computer, perform, object }: Regist
     return true;
   }
 
-  /** Takes an agent out of work, on the service and here. `isIn` tells by its record that the service has done it. */
+  /** Whether the agent's record shows what was sent, for a lost answer. */
+  const shows = (agent: OwnAgent, isIn: (now: OwnAgent | undefined) => boolean) => async () =>
+    isIn((await ownAgentsApi.all()).find(({ id }) => id === agent.id)) || undefined;
+
+  /** Takes an agent out of work, on the service and here. */
   const takeOut = (agent: OwnAgent, send: () => Promise<unknown>, isIn: (now: OwnAgent | undefined) => boolean) => ({
     send: () => send().then(() => letGoHere(agent)),
-    find: async () => (isIn((await ownAgentsApi.all()).find(({ id }) => id === agent.id)) ? letGoHere(agent) : undefined),
+    find: async () => (await shows(agent, isIn)()) && letGoHere(agent),
   });
 
   return {
@@ -25,7 +29,10 @@ export function registryOperations({ userId, computer, perform, object }: Regist
       const { id } = agent;
       if (!id) return;
       const command = { name: `toggle ${id}`, done: () => '', refused: '操作失败' };
-      if (agent.agentStatus !== agentStatus.enabled) return void (await perform({ ...command, send: () => ownAgentsApi.enable(id) }));
+      if (agent.agentStatus !== agentStatus.enabled) {
+        const find = shows(agent, (now) => now?.agentStatus === agentStatus.enabled);
+        return void (await perform({ ...command, send: () => ownAgentsApi.enable(id), find }));
+      }
       const disable = () => ownAgentsApi.disable(id);
       await perform({
         ...command,
@@ -34,11 +41,13 @@ export function registryOperations({ userId, computer, perform, object }: Regist
       });
     },
 
-    async setListed({ listingId }: OwnAgent, kind: 'publish' | 'delist') {
+    async setListed(agent: OwnAgent, kind: 'publish' | 'delist') {
+      const { listingId } = agent;
       if (!listingId) return;
       await perform({
         name: `${kind} ${listingId}`,
         send: () => ownAgentsApi.setListed(listingId, kind),
+        find: shows(agent, (now) => now?.listingState === (kind === 'publish' ? 'listed' : 'delisted')),
         done: () => (kind === 'publish' ? '已上架到智能体市场。' : '已下架，已有服务订单不受影响。'),
         refused: '操作失败',
       });

@@ -32,10 +32,10 @@ export function BookedPanels({ desk, booked, payment, price, name }: BookedPanel
   const isOpen = !payment.paid && !payment.closedState;
   return (
     <div className={isOpen ? 'tv-columns' : undefined}>
-      <div ref={useFocusOnceShown<HTMLDivElement>()} className="tv-panels" tabIndex={-1}>
-        <section className="tv-panel" aria-live="polite">
+      <section ref={useFocusOnceShown()} className="tv-panels" aria-label={translate(title)} tabIndex={-1}>
+        <div className="tv-panel">
           <PanelHead eyebrow="预约单已创建" title={title} />
-          <p>{translate(text)}</p>
+          <p role="status">{translate(text)}</p>
           {isAgreed(booked) ? (
             <CapabilityNativePayPanel payment={payment} price={price} fallbackHint="也可以按右侧步骤在微信小程序内完成支付。" />
           ) : (
@@ -63,8 +63,8 @@ export function BookedPanels({ desk, booked, payment, price, name }: BookedPanel
               {translate('进入我的预约')}
             </Link>
           </div>
-        </section>
-      </div>
+        </div>
+      </section>
       {isOpen && <PaymentGuide name={name} />}
     </div>
   );

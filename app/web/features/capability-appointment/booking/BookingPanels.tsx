@@ -11,6 +11,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { focusFault } from '#web/shared/ui/focusWhenIdle.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import type { BookingDesk } from './bookingDesk.ts';
@@ -56,12 +57,9 @@ export function BookingPanels({ desk, capability, offer, name }: BookingPanelsPr
             ]}
           />
         </section>
-        <section className="tv-panel">
-          <header className="tv-panel-head">
-            <h3>验收前请确认</h3>
-          </header>
+        <Panel heading="h3" title="验收前请确认">
           <TermItems items={checks.length > 0 ? checks : usualChecks} />
-        </section>
+        </Panel>
       </aside>
     </div>
   );

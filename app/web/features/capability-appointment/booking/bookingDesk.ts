@@ -54,7 +54,6 @@ export function createBookingDesk(capabilityId: BusinessId, place: string, comma
   const isOver = kept?.booked !== undefined && kept.place !== place;
   const { getState, subscribe, update } = createControllerFrame<BookingState>({
     initial: kept && !isOver ? kept : { form: kept?.form ?? toBookingForm({}) },
-    isCurrent: () => currentUserId() === actor,
     watch() {
       settle();
       return command.subscribe(settle);

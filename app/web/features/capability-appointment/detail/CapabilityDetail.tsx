@@ -15,6 +15,7 @@ import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Figures } from '#web/shared/ui/Figures.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import './capabilityDetail.css';
 
@@ -50,12 +51,9 @@ export function CapabilityDetail({ capabilityId }: { readonly capabilityId: Busi
           <div className="tv-panels">
             <PublicFigures capability={data} />
             {data.media.length > 0 && (
-              <section className="tv-panel">
-                <header className="tv-panel-head">
-                  <h3>{translate('案例与附件')}</h3>
-                </header>
+              <Panel heading="h3" title="案例与附件">
                 <CapabilityMediaGallery media={data.media} />
-              </section>
+              </Panel>
             )}
             <DeliveryRules capability={data} />
           </div>
@@ -123,7 +121,6 @@ const PublicFigures = ({ capability: { viewCount, deliveredCount, rating, answer
 );
 
 function DeliveryRules({ capability: { availableTime, ordersPerDay, closedReason, offers } }: CapabilityProps) {
-  const translate = useTranslate();
   const [{ deliveryDays, revisions, terms }] = offers;
   const facts = [
     { label: '可服务时间', value: availableTime || '随时可接' },
@@ -132,10 +129,7 @@ function DeliveryRules({ capability: { availableTime, ordersPerDay, closedReason
     { label: '日承接量', value: ordersPerDay ? `${ordersPerDay} 单` : '待约定' },
   ];
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h3>{translate('服务内容与交付规则')}</h3>
-      </header>
+    <Panel heading="h3" title="服务内容与交付规则">
       <Facts items={facts} />
       <Notice tone="info" text={closedReason && `${closedReason}。请待服务方完善交付内容、验收标准及交付周期并通过审核后预约。`} />
       <div className="tv-pair">
@@ -144,7 +138,7 @@ function DeliveryRules({ capability: { availableTime, ordersPerDay, closedReason
         <CapabilityRuleList title="不包含事项" items={terms?.exclusions} none="暂未说明，请预约前与服务方确认服务边界。" isExcluded />
         <CapabilityRuleList title="预约前准备" items={terms?.buyerRequirements} none="请在预约信息中写明目标、时间和必要背景。" />
       </div>
-    </section>
+    </Panel>
   );
 }
 

@@ -10,6 +10,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { useKeptReturnPoint } from '#web/shared/navigation/returnPoint.ts';
+import { useLeftView } from '#web/shared/navigation/useLeftPage.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -73,9 +74,7 @@ export default function AppointmentLists() {
   const translate = useTranslate();
   const navigate = useNavigate();
   const [scope, openScope] = useScope();
-  const [status, setStatus] = useState('all');
-  const [invitationStatus, setInvitationStatus] = useState('pending');
-  const [words, setWords] = useState('');
+  const [{ status, invitationStatus, words }, seek] = useLeftView({ status: 'all', invitationStatus: 'pending', words: '' });
   const [desk] = useState(createInvitationDesk);
   const { busy, outcome } = useController(desk);
   const hasFailed = outcome?.isError === true;
@@ -125,7 +124,11 @@ export default function AppointmentLists() {
             </button>
           ))}
         </fieldset>
-        <SearchField words={words} hint={isInvited ? '搜索预约单号或邀请人' : '搜索能力、服务包或预约单号'} onChange={setWords} />
+        <SearchField
+          words={words}
+          hint={isInvited ? '搜索预约单号或邀请人' : '搜索能力、服务包或预约单号'}
+          onChange={(text) => seek({ words: text })}
+        />
       </div>
       <div className="tv-toolbar">
         <CatalogFilterChips
@@ -133,7 +136,7 @@ export default function AppointmentLists() {
           name={isInvited ? '邀请状态筛选' : '预约状态筛选'}
           options={isInvited ? invitationFilters : statusFilters}
           selected={isInvited ? invitationStatus : status}
-          onPick={isInvited ? setInvitationStatus : setStatus}
+          onPick={(picked) => seek(isInvited ? { invitationStatus: picked } : { status: picked })}
           track={`${track}.setFilter`}
         />
         <span className="tv-hint">{`共 ${seen?.total ?? 0} 条`}</span>

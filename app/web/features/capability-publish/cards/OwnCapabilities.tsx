@@ -6,6 +6,7 @@ import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useLeftView } from '#web/shared/navigation/useLeftPage.ts';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { CatalogPagination } from '#web/shared/ui/CatalogPagination.tsx';
@@ -24,9 +25,7 @@ const pageSize = 20;
 /** The user's own capability cards. */
 export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void }) {
   const translate = useTranslate();
-  const [page, setPage] = useState(1);
-  const [words, setWords] = useState('');
-  const [standing, setStanding] = useState('all');
+  const [{ page, words, standing }, seek] = useLeftView({ page: 1, words: '', standing: 'all' });
   const { data, loading, error, reload } = useLatestRead(
     () => capabilityConversationApi.getCapabilityMine({ pageNo: page, pageSize }).then((cards) => ({ ...cards, page })),
     [page],
@@ -48,25 +47,21 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
   // The last card of the last page is gone.
   const isBeyondEnd = isRead && page > pageCount;
   useEffect(() => {
-    if (isBeyondEnd) setPage(pageCount);
+    if (isBeyondEnd) seek({ page: pageCount });
   });
-  const showAll = () => {
-    setWords('');
-    setStanding('all');
-  };
 
   return (
     <>
       <div className="tv-toolbar">
         <MarketSearchBar
           draft={words}
-          onDraft={setWords}
+          onDraft={(draft) => seek({ words: draft })}
           onSearch={() => undefined}
-          onClear={() => setWords('')}
+          onClear={() => seek({ words: '' })}
           placeholder="在本页搜索能力名称或描述"
         />
       </div>
-      <CatalogFilterChips label="状态" options={standingFilters} selected={standing} onPick={setStanding} />
+      <CatalogFilterChips label="状态" options={standingFilters} selected={standing} onPick={(picked) => seek({ standing: picked })} />
       {outcome && <FollowedNotice tone={outcome.isError ? 'error' : 'success'} text={outcome.text} />}
       {loading && !data && <LoadingSkeleton text="正在读取能力" />}
       {error && (
@@ -77,7 +72,9 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
           action={<CommandButton text="重新读取" track="pages/CapabilitiesPage.reload" onPress={reload} />}
         />
       )}
-      {isRead && cards.length === 0 && <NothingToShow isSearching={isSearching} onShowAll={showAll} onPublish={onPublish} />}
+      {isRead && cards.length === 0 && (
+        <NothingToShow isSearching={isSearching} onShowAll={() => seek({ words: '', standing: 'all' })} onPublish={onPublish} />
+      )}
       {cards.length > 0 && (
         <div className="tv-grid" aria-busy={loading}>
           {cards.map((card, place) => (
@@ -91,7 +88,9 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
           ))}
         </div>
       )}
-      {isRead && total > 0 && <CatalogPagination page={page} totalPages={pageCount} total={total} onChange={setPage} />}
+      {isRead && total > 0 && (
+        <CatalogPagination page={page} totalPages={pageCount} total={total} onChange={(pageNo) => seek({ page: pageNo })} />
+      )}
       <p className="tv-hint">{translate('能力卡及其服务条款通过人工审核后开放预约。')}</p>
       <ProofDetails items={cards.map(({ id, name }) => ({ label: `能力卡 #${id}`, value: name }))} track="pages/CapabilitiesPage.proof" />
     </>

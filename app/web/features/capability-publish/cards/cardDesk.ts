@@ -1,5 +1,6 @@
 import { capabilityConversationApi } from '#web/features/capability-publish/capabilityConversationApi.ts';
 import { type CapabilityPublishSession, capabilityConversationHasContent } from '#web/features/capability-publish/capabilityRecords.ts';
+import { isTypedFor } from '#web/features/capability-publish/keptDraft.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { goTo } from '#web/shared/navigation/sections.ts';
@@ -112,6 +113,9 @@ export function createCardDesk(reload: () => void, isShown = () => true) {
 async function openCardForEditing(cardId: BusinessId, expectSameUser: () => void): Promise<CapabilityPublishSession | undefined> {
   const active = await capabilityConversationApi.getActive();
   if (active?.capabilityId === cardId) return active;
+  // What was only typed of a new card would not be found again.
+  const isOnlyTyped = !capabilityConversationHasContent(active) && isTypedFor(active);
+  if (isOnlyTyped && !(await businessDialog.confirm(discardQuestion))) return undefined;
   const draft = active && !active.capabilityId && capabilityConversationHasContent(active) ? active : undefined;
   if (draft && !(await businessDialog.confirm(discardQuestion))) return undefined;
   expectSameUser();

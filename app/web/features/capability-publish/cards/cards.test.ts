@@ -92,6 +92,14 @@ test('whoever keeps an unsaved draft stays, though the card is already off the m
   expect(desk.getState().outcome).toMatchObject({ isError: false, text });
 });
 
+test('whoever has typed a new card, and saved nothing of it, is asked before another one takes its place', async () => {
+  answer(false);
+  localStorage.setItem('telvaro-text-v1:7:capability:4', JSON.stringify({ form: { capabilityName: '还没保存的' } }));
+  const { desk, writes } = open({ sessionId: 4 });
+  await desk.openCard('12');
+  expect([writes(), location.pathname]).toEqual([[], '/capabilities']);
+});
+
 test.each([
   ['/revise', '状态已变化'],
   ['/start', '「Logo 设计」已退出市场并转为草稿，改完需重新提交审核，但编辑会话没能打开：状态已变化'],

@@ -85,6 +85,7 @@ export function ContactEditor({ start, contacts, isSaving, isLocked, isReading, 
           maxLength={21}
           placeholder="可拨通的号码"
           track={`${track}.input.2`}
+          onChange={(text) => edit({ contactPhone: text.replace(/[\s-]/g, '') })}
         />
         <TextField title="关系" {...fieldOf('relationship')} maxLength={32} placeholder="如：配偶、父母、同事" track={`${track}.input.3`} />
         <TextField title="优先级" required {...fieldOf('priority')} type="number" min={1} max={100} track={`${track}.input.4`} />

@@ -30,7 +30,8 @@ test('a refusal leaves the form as it was typed, and the next attempt is sent', 
   await screen.findByText('还没有紧急联系人');
   await userEvent.click(screen.getByRole('button', { name: '添加联系人' }));
   await userEvent.type(screen.getByLabelText('姓名'), '周以宁');
-  await userEvent.type(screen.getByLabelText('电话'), '13800138000');
+  // As it is copied out of a telephone.
+  await userEvent.type(screen.getByLabelText('电话'), '138 0013-8000');
   // An empty field stays empty, or 15 would be typed.
   await userEvent.clear(screen.getByLabelText('优先级'));
   await userEvent.type(screen.getByLabelText('优先级'), '5{Enter}');
@@ -39,7 +40,7 @@ test('a refusal leaves the form as it was typed, and the next attempt is sent', 
   await userEvent.click(screen.getByRole('button', { name: '添加' }));
   await screen.findByText('联系人已添加');
   const sent = calls.filter(({ method }) => method === 'POST').map(({ body }) => JSON.parse(body));
-  expect(sent).toMatchObject([{ priority: 5 }, { priority: 5 }]);
+  expect(sent).toMatchObject([{ priority: 5 }, { priority: 5, contactPhone: '13800138000' }]);
 });
 
 /** While the list is read its buttons take no press. */

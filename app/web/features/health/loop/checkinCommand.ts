@@ -3,7 +3,7 @@ import { type HealthPlan, type HealthReport, toPlan } from '#web/features/health
 import { followedNote } from '#web/features/health/healthSupport.ts';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
-import { type CommandOutcome, type CommandState, createDurableCommand, type KeptCommand } from '#web/shared/commands/durableCommand.ts';
+import { type CommandState, createDurableCommand, type KeptCommand, tellBy } from '#web/shared/commands/durableCommand.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { fieldsLike } from '#web/shared/commands/useKeptFields.ts';
 import { blankCheckin, type CheckinForm, checkinBody } from './checkinForm.ts';
@@ -34,24 +34,14 @@ export const createCheckinCommand = (reload: () => Promise<unknown>) =>
       const report = receipt ? await healthApi.reportDetail(receipt) : undefined;
       return report?.exists ? report : undefined;
     },
-    tell: toldOf,
+    tell: tellBy({
+      done: (_sent, report) => ({ report }),
+      refused: '健康打卡提交失败',
+      open: ({ failure }) => failureText(failure, ''),
+      unsaved: '本机无法保存打卡记录，尚未提交，请检查浏览器存储设置',
+    }),
     reload: async (outcome) => outcome?.kind !== 'done' && reload(),
   });
-
-function toldOf(outcome: CommandOutcome<CheckinCommand, HealthReport>): Partial<CheckinState> {
-  switch (outcome.kind) {
-    case 'done':
-      return { report: outcome.proof };
-    case 'gone':
-      return {};
-    case 'unsaved':
-      return { error: failureText(outcome.failure, '本机无法保存打卡记录，尚未提交，请检查浏览器存储设置') };
-    case 'refused':
-      return { error: failureText(outcome.failure, '健康打卡提交失败') };
-    case 'open':
-      return { error: failureText(outcome.failure, '') };
-  }
-}
 
 const storedCheckin = (actor: string) =>
   followedNote(`telvaro-health-checkin:${actor}`, (value): CheckinCommand | undefined => {

@@ -19,19 +19,30 @@ export function useCheckin(plan: HealthPlan, records: readonly HealthCheckinReco
   const [typed, write, forget] = useKeptFields('health-checkin', fieldsLike(blankCheckin));
   const [command] = useState(() => createCheckinCommand(readAgain));
   const { held, busy, error } = useController(command);
-  const form = held?.form ?? { ...blankCheckin, ...typed };
+  /** What was sent from here, until something else is typed. */
+  const [sent, setSent] = useState<CheckinForm>();
+  const hasRecord = ({ note }: CheckinForm) => !note.trim() || records.some(({ checkinNote }) => checkinNote === note.trim());
+  // Another window may have brought it to its end. It must not stand here as if it had yet to be sent.
+  const isOver = !busy && sent !== undefined && hasRecord(sent);
+  const form = held?.form ?? { ...blankCheckin, ...(!isOver && typed) };
+
+  function edit(change: Partial<CheckinForm>) {
+    setSent(undefined);
+    write({ ...form, ...change });
+  }
 
   async function begin(): Promise<CheckinCommand> {
     // Past midnight the plan in view is yesterday's.
     if ((await healthApi.todayPlan()).id !== plan.id) throw new Error('今日计划已更新，请核对后再次提交');
     // From here on it waits as what was sent. Whoever comes back to the page after its end begins a new one.
     forget();
+    setSent(form);
     return { plan, form, requestId: newRequestId() };
   }
 
   async function submit() {
     const outcome = await command.carryOut(held ?? begin);
-    if (outcome.kind === 'refused' || outcome.kind === 'unsaved') return write(form);
+    if (outcome.kind === 'refused' || outcome.kind === 'unsaved') return edit(form);
     if (outcome.kind !== 'done') return;
     clear(outcome.command);
     const { reportId, sourceCheckinId } = outcome.proof;
@@ -50,7 +61,7 @@ export function useCheckin(plan: HealthPlan, records: readonly HealthCheckinReco
 
   return {
     form,
-    edit: (change: Partial<CheckinForm>) => write({ ...form, ...change }),
+    edit,
     isBusy: busy,
     error,
     /** What stands in the form was sent, and nobody knows whether it was recorded. */
@@ -59,9 +70,7 @@ export function useCheckin(plan: HealthPlan, records: readonly HealthCheckinReco
     /** For whoever has looked for it among the records. */
     async startAnew() {
       if (!held || (await command.discard(held)).kind === 'open') return;
-      const note = held.form.note.trim();
-      const isRecorded = !note || records.some(({ checkinNote }) => checkinNote === note);
-      if (isRecorded) clear(held);
+      if (hasRecord(held.form)) clear(held);
       // What was written is not lost with a check-in that never arrived.
       else if (isStillThere(held)) write(held.form);
     },

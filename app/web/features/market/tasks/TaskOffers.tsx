@@ -2,6 +2,8 @@ import { memo, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { contactTaskPublisher } from '#web/features/contacts/contactTaskPublisher.ts';
 import type { TaskCatalogCard } from '#web/live/catalog/taskCard.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { WaitingNote } from '#web/shared/ui/WaitingNote.tsx';
 import { PublisherDialog } from './PublisherDialog.tsx';
 import type { PublishedTaskCard } from './publishedTasks.ts';
 import { TaskMarketCard } from './TaskMarketCard.tsx';
@@ -14,17 +16,24 @@ interface TaskOffersProps {
 
 /** Cards of tasks. They are not drawn again while somebody types above them. */
 export const TaskOffers = memo(function TaskOffers({ rows, onPreview }: TaskOffersProps) {
+  const translate = useTranslate();
   const navigate = useNavigate();
   const [shown, setShown] = useState<TaskCatalogCard>();
   const openTask = ({ key }: TaskCatalogCard) => navigate(`/tasks/${encodeURIComponent(key)}`);
-  const communicate = ({ key, publisher }: TaskCatalogCard) =>
-    contactTaskPublisher(publisher.key, key).catch((failure: Error) => {
-      // The page tells of the failure, where a dialog would cover it.
-      setShown(undefined);
-      onPreview?.(`错误：${failure.message}`);
-    });
+  const [isContacting, setContacting] = useState(false);
+  const communicate = ({ key, publisher }: TaskCatalogCard) => {
+    setContacting(true);
+    return contactTaskPublisher(publisher.key, key)
+      .catch((failure: Error) => {
+        // The page tells of the failure, where a dialog would cover it.
+        setShown(undefined);
+        onPreview?.(`错误：${failure.message}`);
+      })
+      .finally(() => setContacting(false));
+  };
   return (
     <>
+      {isContacting && <WaitingNote text={translate('正在打开会话…')} />}
       <div className="tv-grid">
         {rows.map((item) => (
           <TaskMarketCard

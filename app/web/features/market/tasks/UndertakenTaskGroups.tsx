@@ -44,7 +44,13 @@ function UndertakenTaskCard({ item, onOpen }: { readonly item: UndertakenTaskRow
         <span className="tv-money">{item.price}</span>
       </header>
       <Facts items={[item.isLate ? { ...limit, value: `${limit.value} · 已逾期`, tone: 'danger' } : limit]} />
-      <button type="button" className="tv-button is-primary" data-track="MarketPages.onOpen.3" onClick={onOpen}>
+      <button
+        type="button"
+        className="tv-button is-primary"
+        aria-description={item.title}
+        data-track="MarketPages.onOpen.3"
+        onClick={onOpen}
+      >
         {item.nextAction}
       </button>
       <p className="tv-clamp">{item.nodeText}</p>

@@ -1,5 +1,5 @@
 import { noCondition } from '#web/features/market/marketQueries.ts';
-import { readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { rowsOf } from '#web/shared/api/answerReaders.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 
@@ -13,7 +13,7 @@ export function useTaskCategories() {
 
 export function taskCategoryOptions(answer: unknown) {
   const labels = new Map([[noCondition.value, noCondition.label]]);
-  for (const row of readList(answer).map(recordOrEmpty)) {
+  for (const row of rowsOf(answer)) {
     const code = text(row.categoryCode) || text(row.code);
     if (!labels.has(code)) labels.set(code, text(row.categoryName) || text(row.name) || code);
   }

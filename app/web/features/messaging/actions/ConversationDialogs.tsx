@@ -15,7 +15,7 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
-import type { ActionRunners } from './useActionRunners.ts';
+import { type ActionRunners, unlessSeen } from './useActionRunners.ts';
 
 /** A dialog about the open conversation or one of its messages. */
 export type ConversationDialog =
@@ -58,7 +58,9 @@ export function ConversationDialogs({ dialog, inbox, chat, composer, busyKey, pe
   switch (dialog.kind) {
     case 'edit': {
       const { message } = dialog;
-      const edit = (text: string) => submitMessage(message.id, () => imApi.editMessage(chat.id, message.id, text), '消息已编辑');
+      const send = (text: string) =>
+        unlessSeen(imApi.editMessage(chat.id, message.id, text), chat, message.id, (now) => now.content === text);
+      const edit = (text: string) => submitMessage(message.id, () => send(text), '消息已编辑');
       return <EditMessageDialog {...common} message={message} submitting={pendingMessageIds.has(message.id)} onSubmit={edit} />;
     }
     case 'forward': {

@@ -1,6 +1,8 @@
 import { useCallback, useState } from 'react';
 import type { Chat } from '#web/features/messaging/chat/chat.ts';
+import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import type { Inbox } from '#web/features/messaging/list/inbox.ts';
+import { unlessDone } from '#web/shared/commands/confirmWrite.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 
 /** Run an action, say that it succeeded, and read again what it changed. */
@@ -71,3 +73,10 @@ export function useActionRunners({ inbox, chat, notify }: RunnerContext) {
 
   return { busyKey, pendingMessageIds, runConversationAction, runMessageAction };
 }
+
+/** Changes a message. When the answer was lost, the conversation may show that it is done. */
+export const unlessSeen = (write: Promise<unknown>, chat: Chat, messageId: string, isDone: (now: ChatMessage) => boolean) =>
+  unlessDone(write, async () => {
+    await chat.refreshMessage(messageId);
+    return Array.from(chat.getState().messages).some((now) => now.id === messageId && isDone(now));
+  });

@@ -140,6 +140,29 @@ test('the reaction that the viewer has given already is taken back', async () =>
   expect(posts()[0]?.[1]).toMatchObject({ active: false });
 });
 
+test('a change whose answer was lost has not failed when the conversation shows it', async () => {
+  const shown = { messageId: 1, seq: 1, senderUserId: 10, content: '早上好' };
+  const losing = (change: object) => () => {
+    Object.assign(shown, change);
+    return lost();
+  };
+  const { run, notify, chat, message } = await open('5', {
+    'messages/sync': () => data({ list: [shown] })(),
+    reaction: losing({ viewerReactionCode: 'like' }),
+    edit: losing({ content: '早上好 各位' }),
+    recall: losing({ deliveryStatus: 'recalled' }),
+  });
+  await run((actions) => actions.message.onReaction(message, 'like'));
+  await waitFor(() => expect(notify).toHaveBeenLastCalledWith('表态已更新'));
+  await run((actions) => actions.message.onEdit(message));
+  await userEvent.type(screen.getByLabelText('消息内容'), ' 各位');
+  await press('保存');
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
+  await run((actions) => actions.message.onRecall(message));
+  await waitFor(() => expect(notify).toHaveBeenLastCalledWith('消息已撤回'));
+  expect(chat.getState().actionError).toBe('');
+});
+
 test('saving when a conversation may disturb changes nothing else about it', async () => {
   const { run, posts } = await open('5', { 'push-preference': data({ notifyLevel: 'all', mentionQuietPolicy: 'always' }) });
   await run((actions) => actions.conversation.onSavePushPreference({ notifyLevel: 'none', previewPolicy: 'hidden' }));

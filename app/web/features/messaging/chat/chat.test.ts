@@ -10,7 +10,6 @@ function conversationOf(count: number, lastReadSeq = count > 100 ? count : 2) {
   const messages = Array.from({ length: count }, (_, index) => ({ messageId: index + 1, seq: index + 1, senderUserId: 20, content: '在' }));
   const limit = 100;
   const row = { id: 7, title: '陈屿', type: 'friend', unreadCount: 2, readOnly: false };
-  const members = [{ userId: 20, nickname: '陈屿' }];
 
   function page({ query }: Call) {
     const [after, before] = [Number(query.get('afterSeq')), Number(query.get('beforeSeq') ?? Number.POSITIVE_INFINITY)];
@@ -22,7 +21,7 @@ function conversationOf(count: number, lastReadSeq = count > 100 ? count : 2) {
   const answers: [end: string, answer: (call: Call) => unknown][] = [
     ['/inbox', () => [row]],
     ['/messages/sync', page],
-    ['/conversation/7', () => ({ viewerUserId: 10, members })],
+    ['/conversation/7', () => ({ viewerUserId: 10, members: [{ userId: 20, nickname: '陈屿' }] })],
     ['/read', ({ body }) => ({ lastReadSeq: JSON.parse(body).seq, unreadCount: 0 })],
     ['/delivered', ({ body }) => ({ lastDeliveredSeq: JSON.parse(body).seq })],
   ];
@@ -47,7 +46,7 @@ function conversationOf(count: number, lastReadSeq = count > 100 ? count : 2) {
     for (let left = amount; left > 0; left -= 1)
       messages.push({ ...messages[0]!, messageId: messages.length + 1, seq: messages.length + 1 });
   };
-  return { row, members, messages, calls, say, posted, holdOlder, loseOlder };
+  return { row, messages, calls, say, posted, holdOlder, loseOlder };
 }
 
 async function open(inbox = createInbox()): Promise<Chat> {
@@ -198,8 +197,9 @@ test('a receipt covers nothing that was left out on the way to the end', async (
   say();
   await chat.fetchNewer();
   expect([posted('/read').at(-1), (await chat.seekUnread())?.seq]).toEqual(['40', '41']);
-  // Whoever answers is done with it.
+  // Whoever answers is done with it, and follows what comes.
   chat.noteAnswer();
+  expect(chat.newestSeen()).toBe('251');
   chat.markSeen('251', '240');
   await vi.waitFor(() => expect(chat.getState().confirmedReadSeq).toBe('251'));
 });
@@ -219,13 +219,28 @@ test('a message in the open conversation takes one reading and one receipt', asy
   expect([posted('/delivered'), inbox.find('7')?.summary]).toEqual([[], '在']);
 });
 
-test('who has joined stands among the members as soon as the conversation says so', async () => {
-  const { members, messages } = conversationOf(2);
+test('the first message of a conversation stands in the list too', async () => {
+  const { messages } = conversationOf(1);
+  const first = messages.splice(0);
+  const inbox = createInbox();
+  const chat = await open(inbox);
+  messages.push(...first);
+  await chat.fetchNewer('1');
+  expect([span(chat)[0], inbox.find('7')?.summary]).toEqual([1, '在']);
+});
+
+test('a line about who came or went brings the members up to date', async () => {
+  const { calls, say, messages } = conversationOf(2);
   const chat = await open();
-  members.push({ userId: 30, nickname: '赵可' });
-  messages.push({ ...messages[0]!, messageId: 3, seq: 3, ...{ type: 'system', senderRole: 'system' }, content: '赵可加入了群聊' });
+  const detailReads = () => calls.filter(({ path }) => path.endsWith('/conversation/7')).length;
+  const before = detailReads();
+  say();
   await chat.fetchNewer('3');
-  await vi.waitFor(() => expect(chat.getState().detail.members).toHaveLength(2));
+  expect(detailReads()).toBe(before);
+  say();
+  messages[3] = { ...messages[3]!, ...{ contentType: 'system', senderRole: 'system' } };
+  await chat.fetchNewer('4');
+  expect(detailReads()).toBe(before + 1);
 });
 
 test('an older message is found by reading back to it, and one that is gone is not looked for in vain', async () => {

@@ -15,9 +15,10 @@ export function createReadingPlace() {
     leave(): void {
       lastSeen = '';
     },
-    /** Whoever answers is done with what waited unread. */
-    answer(): void {
+    /** Whoever answers is done with what waited unread, up to the newest message that is here. */
+    answer(newest: MessageSeq): void {
       hasAnswered = true;
+      newestSeen = maxSeqOf([newestSeen, newest]);
     },
     /** Takes what is on the screen, and tells whether a receipt for its newest message is true. What was scrolled past counts as seen. */
     look(newest: MessageSeq, oldest: MessageSeq, loaded: Loaded, readSeq: MessageSeq): boolean {

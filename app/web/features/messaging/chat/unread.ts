@@ -15,16 +15,17 @@ export function firstUnread(messages: MessageList, readSeq: MessageSeq): ChatMes
   return undefined;
 }
 
-export function countUnread(messages: MessageList, readSeq: MessageSeq): number {
-  const index = firstUnreadIndex(messages, readSeq);
-  return index < 0 ? 0 : messages.slice(index).filter(awaitsReading).length;
+export function messagesAfter(messages: MessageList, after: MessageSeq): readonly ChatMessage[] {
+  const index = firstUnreadIndex(messages, after);
+  return index < 0 ? [] : messages.slice(index);
 }
 
+export const countUnread = (messages: MessageList, readSeq: MessageSeq): number =>
+  messagesAfter(messages, readSeq).filter(awaitsReading).length;
+
 /** How much others have written after a position. */
-export function countNewMessages(messages: MessageList, after: MessageSeq): number {
-  const index = firstUnreadIndex(messages, after);
-  return index < 0 ? 0 : messages.slice(index).filter(({ mine }) => !mine).length;
-}
+export const countNewMessages = (messages: MessageList, after: MessageSeq): number =>
+  messagesAfter(messages, after).filter(({ mine }) => !mine).length;
 
 export interface Loaded {
   readonly messages: MessageList;

@@ -8,7 +8,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { AgentNotices, AgentTarget } from './AgentBars.tsx';
-import { AttachmentBar, OutgoingBar, ReplyBar, UploadBar } from './ComposerBars.tsx';
+import { AttachmentBar, OutgoingBar, ReplyBar, replyQuoteId, UploadBar } from './ComposerBars.tsx';
 import { ComposerPane } from './ComposerPane.tsx';
 import { ComposerToolbar } from './ComposerToolbar.tsx';
 import type { Composer as ComposerController } from './composer.ts';
@@ -61,9 +61,10 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
     field.current?.focus({ preventScroll: true });
     field.current?.setSelectionRange(longestText, longestText);
   }, [takesFocus]);
+  const answeredId = draft.replyTo?.id;
   useEffect(() => {
-    if (draft.replyTo) field.current?.focus();
-  }, [draft.replyTo]);
+    if (answeredId) field.current?.focus();
+  }, [answeredId]);
 
   async function send() {
     if (!canSend) return;
@@ -210,6 +211,7 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
           rows={3}
           maxLength={longestText}
           aria-label={translate('消息内容')}
+          aria-describedby={draft.replyTo && replyQuoteId}
           placeholder={translate(placeholder)}
           value={text}
           disabled={!canChat || instructing}

@@ -18,6 +18,9 @@ interface RemovableBarProps extends ComposerBarsProps {
   readonly onRemoved: () => void;
 }
 
+/** By which the field names the message that is answered. */
+export const replyQuoteId = 'reply-quote';
+
 /** The message that is answered. */
 export function ReplyBar({ composer, state, onRemoved }: RemovableBarProps) {
   const translate = useTranslate();
@@ -25,7 +28,7 @@ export function ReplyBar({ composer, state, onRemoved }: RemovableBarProps) {
   if (!replyTo) return null;
   return (
     <div className="messages-bar">
-      <p className="tv-quote">
+      <p id={replyQuoteId} className="tv-quote">
         <b>
           {translate('回复')} {replyTo.senderName}
         </b>

@@ -52,6 +52,12 @@ export function takenBack(draft: Draft, message: ConfirmedMessage): Draft {
   };
 }
 
+/** Answers a message as it stands now, or nothing when it was withdrawn. */
+export function requoted<Answer extends Pick<Draft, 'replyTo'>>(answer: Answer, changed: readonly ChatMessage[]): Answer {
+  const now = changed.find(({ id }) => id === answer.replyTo?.id);
+  return now ? { ...answer, replyTo: now.recalled ? undefined : now } : answer;
+}
+
 /** What the service gets of a message. */
 export const messageFields = ({ text, replyTo, attachment }: Omit<ConfirmedMessage, 'clientMessageId'>) => ({
   content: text.trim() || (attachment?.originalFilename ?? ''),

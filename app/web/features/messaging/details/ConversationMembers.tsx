@@ -13,6 +13,7 @@ import {
   type RoleChoice,
 } from '#web/features/messaging/memberRoles.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { PanelSection, trackOf } from './PanelSection.tsx';
 import { useRoleEditing } from './useRoleEditing.ts';
 import './ConversationMembers.css';
@@ -35,15 +36,13 @@ export function ConversationMembers({ detail: pageDetail, busyAction, actions }:
   const [showsAll, setShowsAll] = useState(false);
 
   const inviteButton = mayInvite(detail) && (
-    <button
-      className="tv-button is-link is-small"
-      type="button"
+    <CommandButton
+      look="is-link is-small"
+      text="邀请成员"
       disabled={busyAction === 'invite'}
-      data-track={trackOf('onInvite')}
-      onClick={actions.onInvite}
-    >
-      {translate('邀请成员')}
-    </button>
+      track={trackOf('onInvite')}
+      onPress={actions.onInvite}
+    />
   );
 
   return (
@@ -74,9 +73,7 @@ export function ConversationMembers({ detail: pageDetail, busyAction, actions }:
         ))}
       </ul>
       {!showsAll && members.length > shownAtFirst && (
-        <button className="tv-button is-quiet is-small" type="button" data-track={trackOf('setShowsAll')} onClick={() => setShowsAll(true)}>
-          {translate('查看全部成员')}
-        </button>
+        <CommandButton look="is-quiet is-small" text="查看全部成员" track={trackOf('setShowsAll')} onPress={() => setShowsAll(true)} />
       )}
       {roles.done && (
         <p className="tv-hint" role="status">
@@ -111,6 +108,7 @@ function MemberActions({ member, detail, busyAction, actions, roles }: MemberAct
         <MemberButton
           text="角色"
           track="setRoleEditing"
+          aria-description={name}
           aria-expanded={roles.editedId === userId}
           disabled={roles.saving}
           onClick={() => roles.toggle(userId)}
@@ -120,6 +118,7 @@ function MemberActions({ member, detail, busyAction, actions, roles }: MemberAct
         <MemberButton
           text="转让群主"
           track="onTransferOwner"
+          aria-description={name}
           disabled={busyAction === 'transfer-owner'}
           onClick={() => actions.onTransferOwner(userId, name)}
         />
@@ -128,6 +127,7 @@ function MemberActions({ member, detail, busyAction, actions, roles }: MemberAct
         <MemberButton
           text="移出"
           track="onRemoveMember"
+          aria-description={name}
           danger
           disabled={busyAction === 'remove-member'}
           onClick={() => actions.onRemoveMember(userId, name)}

@@ -8,6 +8,8 @@ import { unlessDone } from '#web/shared/commands/confirmWrite.ts';
 import { createRequestKeys, payloadSignature } from '#web/shared/commands/requestKeys.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { FormField } from '#web/shared/ui/FormField.tsx';
 import { ignoringDoubleClicks } from '#web/shared/ui/ignoringDoubleClicks.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -63,8 +65,7 @@ export function InviteJoinPanel({ onJoined }: InviteJoinPanelProps) {
   }
   return (
     <form className="im-join" onSubmit={join}>
-      <label className="tv-field">
-        <span className="tv-label">{translate('群邀请口令')}</span>
+      <FormField title="群邀请口令" hint="口令由群主或管理员在群设置里生成，7 天内有效，每个口令最多供 5 人使用。" error={error}>
         <input
           className="tv-input"
           // biome-ignore lint/a11y/noAutofocus: the user has just opened the field to paste into it.
@@ -78,17 +79,9 @@ export function InviteJoinPanel({ onJoined }: InviteJoinPanelProps) {
           data-track={trackOf('input')}
           onChange={({ target }) => setText(target.value)}
         />
-      </label>
-      {error && (
-        <p className="tv-error" role="alert">
-          {translate(error)}
-        </p>
-      )}
-      <p className="tv-hint">{translate('口令由群主或管理员在群设置里生成，7 天内有效，每个口令最多供 5 人使用。')}</p>
+      </FormField>
       <div className="tv-buttons is-end">
-        <button className="tv-button is-small" type="button" disabled={joining} data-track={trackOf('close')} onClick={close}>
-          {translate('收起')}
-        </button>
+        <CommandButton look="is-small" text="收起" disabled={joining} track={trackOf('close')} onPress={close} />
         <button
           className="tv-button is-small is-soft"
           type="submit"
@@ -211,9 +204,7 @@ export function ScheduleSendDialog({ conversationId, text, replyTo, onScheduled,
         {waiting.data && <WaitingMessages items={waiting.data} cancellingId={cancellingId} onCancel={cancel} />}
       </div>
       <footer className="tv-dialog-foot">
-        <button className="tv-button" type="button" data-track={trackOf('onClose')} onClick={onClose}>
-          {translate('关闭')}
-        </button>
+        <CommandButton text="关闭" track={trackOf('onClose')} onPress={onClose} />
         {content && (
           <button
             className="tv-button is-primary"

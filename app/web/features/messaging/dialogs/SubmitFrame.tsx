@@ -1,4 +1,4 @@
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ModalFrame, type ModalFrameProps, trackOf } from './ModalFrame.tsx';
 
@@ -21,7 +21,6 @@ interface SubmitFrameProps extends SubmitDialogProps, ModalFrameProps {
 
 export function SubmitFrame(props: SubmitFrameProps) {
   const { submitText, name, canSubmit, isDanger, submitting, error, onSubmit, children, ...frame } = props;
-  const translate = useTranslate();
   return (
     <ModalFrame {...frame}>
       <div className="tv-dialog-body">
@@ -29,9 +28,7 @@ export function SubmitFrame(props: SubmitFrameProps) {
         <Notice tone="error" text={error} />
       </div>
       <footer className="tv-dialog-foot">
-        <button className="tv-button" type="button" data-track={trackOf(`${name}.onClose`)} onClick={frame.onClose}>
-          {translate('取消')}
-        </button>
+        <CommandButton text="取消" track={trackOf(`${name}.onClose`)} onPress={frame.onClose} />
         <button
           className={`tv-button is-primary ${isDanger ? 'is-danger' : ''}`}
           type="button"

@@ -1,5 +1,5 @@
 import { BriefcaseBusiness, ChartBarBig, Check, CheckCheck, CircleAlert, Clock, Forward, ListChecks } from 'lucide-react';
-import { memo } from 'react';
+import { type MouseEvent, memo } from 'react';
 import { Link } from 'react-router';
 import { ConversationAvatar } from '#web/features/messaging/ConversationAvatar.tsx';
 import {
@@ -62,7 +62,9 @@ export const MessageBubble = memo((props: MessageBubbleProps) => {
         {collaborationCard && <Collaboration card={collaborationCard} />}
         {attachment && <InlineAttachment attachment={attachment} contentType={message.contentType} />}
         {saysMoreThanItsParts(message) && (
-          <p className={message.recalled ? 'is-recalled' : undefined}>{message.recalled ? translate(message.content) : message.content}</p>
+          <p className={message.recalled ? 'is-recalled' : undefined}>
+            {message.recalled ? translate(message.content) : withLinks(message.content)}
+          </p>
         )}
         {!message.recalled && <Reactions {...props} />}
       </div>
@@ -75,6 +77,21 @@ export const MessageBubble = memo((props: MessageBubbleProps) => {
     </article>
   );
 });
+
+/** It ends before the Chinese that follows, and before the mark that ends its sentence. */
+const webAddress = /(https?:\/\/[\w\-.~:/?#[\]@!$&'()*+,;=%]*[\w\-~/#$&*+=%])/;
+
+const withLinks = (text: string) =>
+  text.split(webAddress).map((part, at) =>
+    at % 2 === 0 ? (
+      part
+    ) : (
+      // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a text keep their places.
+      <a key={at} href={part} target="_blank" rel="noopener noreferrer" data-track="features/messaging/MessageBubble.a">
+        {part}
+      </a>
+    ),
+  );
 
 interface ReplyQuoteProps extends Pick<ConversationDetail, 'members'> {
   readonly replyTo: ReplyRef;
@@ -165,6 +182,7 @@ function Reactions({ message, detail, pending, actions }: MessageBubbleProps) {
             title={count ? `${label} · ${count}` : label}
             disabled={pending || detail.readOnly}
             data-track="features/messaging/MessageBubble.button.2"
+            onMouseDown={leaveFocus}
             onClick={({ currentTarget }) => {
               focusMessageOf(currentTarget);
               actions.onReaction(message, code);
@@ -179,8 +197,13 @@ function Reactions({ message, detail, pending, actions }: MessageBubbleProps) {
   );
 }
 
+/** Whoever writes a message goes on writing after a click on what one does with another. */
+const leaveFocus = (event: MouseEvent) => event.preventDefault();
+
 /** What a button starts may disable it, or open a dialog that gives the focus back: the message is still there to take it. */
-const focusMessageOf = (button: HTMLElement) => button.closest('article')?.focus({ preventScroll: true });
+function focusMessageOf(button: HTMLElement): void {
+  if (!document.activeElement?.matches('textarea, input')) button.closest('article')?.focus({ preventScroll: true });
+}
 
 const deliveryMarks = new Map([
   ['failed', { Mark: CircleAlert, style: 'is-failed' }],
@@ -256,6 +279,7 @@ function ActionRow({ message, detail, pending, actions }: MessageBubbleProps) {
           className={danger ? 'is-danger' : undefined}
           disabled={pending && changes}
           data-track={`features/messaging/MessageBubble.${code}`}
+          onMouseDown={leaveFocus}
           onClick={({ currentTarget }) => {
             focusMessageOf(currentTarget);
             run(actions, message);

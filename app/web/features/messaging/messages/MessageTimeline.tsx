@@ -6,10 +6,11 @@ import { countNewMessages, firstUnread, isLoadedSince } from '#web/features/mess
 import { useReadCheck } from '#web/features/messaging/chat/useReadCheck.ts';
 import { type ChatMessage, isSystemNotice } from '#web/features/messaging/chatMessages.ts';
 import { messageKey } from '#web/features/messaging/messageList.ts';
-import { backToUnreadVisible, isSeqAfter, type MessageSeq, newestSeq } from '#web/features/messaging/messageSeq.ts';
+import { backToUnreadVisible, isSeqAfter, type MessageSeq, maxSeqOf, newestSeq } from '#web/features/messaging/messageSeq.ts';
 import { PrivateAgentPanel } from '#web/features/messaging/runs/PrivateAgentPanel.tsx';
 import type { PrivateAgentRuns } from '#web/features/messaging/runs/usePrivateAgentRuns.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { leadFocus } from '#web/shared/ui/focusWhenIdle.ts';
 import { Arrivals } from './Arrivals.tsx';
 import { MessageBubble } from './MessageBubble.tsx';
 import { mergeRunTimeline, type TimelineEntry } from './runTimeline.ts';
@@ -163,7 +164,11 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
   const showWanted = useEffectEvent(() => {
     if (indexOf(wantedId) < 0) return;
     setWantedId('');
-    jumpTo({ messageId: wantedId, align: 'center', behavior: 'smooth', onArrival: () => highlight(wantedId) });
+    const onArrival = () => {
+      highlight(wantedId);
+      leadFocus(scroll.current?.querySelector<HTMLElement>(`[data-message-id="${wantedId}"]`));
+    };
+    jumpTo({ messageId: wantedId, align: 'center', behavior: 'smooth', onArrival });
   });
   // With every drawing, for its row may be the next one to come.
   useEffect(() => {
@@ -198,6 +203,7 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
   const [markedBefore, setMarked] = useState<MarkedIds>([]);
   const marked = moveMark(markedBefore, unread, leftAtSeq === undefined);
   if (marked !== markedBefore) setMarked(marked);
+  const newCount = leftAtSeq === undefined ? 0 : countNewMessages(messages, maxSeqOf([leftAtSeq, confirmedReadSeq]));
   const rows = list.getVirtualItems();
 
   /** Where the user goes on reading. Only what lies above the view needs a way back: to the rest they scroll anyway. */
@@ -267,7 +273,7 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
       <Arrivals messages={messages} loading={state.loading} />
       <div className="messages-float">
         {(state.seeking || leadsToUnread) && <BackToUnread seeking={state.seeking} onGo={goBackToUnread} />}
-        <NewMessages count={leftAtSeq === undefined ? 0 : countNewMessages(messages, leftAtSeq)} onShow={jumpToEnd} />
+        <NewMessages count={newCount} onShow={jumpToEnd} />
       </div>
     </>
   );

@@ -5,6 +5,7 @@ import { imApi } from '#web/features/messaging/imApi.ts';
 import type { MessagePin } from '#web/features/messaging/imRecords.ts';
 import type { MessageList } from '#web/features/messaging/messageList.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 
 interface PinBannerProps {
   readonly chat: Chat;
@@ -28,38 +29,32 @@ export function PinBanner({ chat, pin, messages, actions }: PinBannerProps) {
         {'　'}
         {translate(pinSummary(pin, messages))}
       </p>
-      <button
-        className="tv-button is-link is-small"
-        type="button"
-        data-track="pages/MessagesPage.button"
-        onClick={() => actions.message.onJumpToMessage(pin.messageId)}
-      >
-        {translate('定位')}
-      </button>
+      <CommandButton
+        look="is-link is-small"
+        text="定位"
+        track="pages/MessagesPage.button"
+        onPress={() => actions.message.onJumpToMessage(pin.messageId)}
+      />
       {pin.readRequired && !pin.acknowledged && (
-        <button
-          className="tv-button is-small is-soft"
-          type="button"
+        <CommandButton
+          look="is-small is-soft"
+          text="我已阅读"
           disabled={isBusy}
-          data-track="pages/MessagesPage.runConversationAction"
-          onClick={() =>
+          track="pages/MessagesPage.runConversationAction"
+          onPress={() =>
             actions.runConversationAction('pin-ack', () => imApi.acknowledgeMessagePin(chat.id, pin.id), '已确认公告', 'conversation')
           }
-        >
-          {translate('我已阅读')}
-        </button>
+        />
       )}
-      <button
-        className="tv-button is-quiet is-small"
-        type="button"
+      <CommandButton
+        look="is-quiet is-small"
+        text="取消置顶"
         disabled={isBusy}
-        data-track="pages/MessagesPage.runConversationAction.2"
-        onClick={() =>
+        track="pages/MessagesPage.runConversationAction.2"
+        onPress={() =>
           actions.runConversationAction('pin-remove', () => imApi.removeMessagePin(chat.id, pin.id), '已取消置顶', 'conversation')
         }
-      >
-        {translate('取消置顶')}
-      </button>
+      />
     </div>
   );
 }

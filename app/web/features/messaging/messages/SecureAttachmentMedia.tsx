@@ -15,6 +15,7 @@ import {
 import { ImageViewer } from '#web/shared/files/ImageViewer.tsx';
 import { saveBytes } from '#web/shared/files/saveBytes.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { useKeptMedia } from './keptMedia.ts';
 import './SecureAttachmentMedia.css';
 
@@ -135,9 +136,7 @@ function AttachmentImageViewer({ attachment, onUnknownFormat, onClose }: ShownAt
         <div className="message-media-fault" role="alert" data-track="features/messaging/SecureAttachmentMedia.div">
           <CircleAlert className="tv-icon" aria-hidden />
           {translate(error)}
-          <button type="button" className="tv-button" data-track="features/messaging/SecureAttachmentMedia.retry" onClick={retry}>
-            {translate('重试')}
-          </button>
+          <CommandButton text="重试" track="features/messaging/SecureAttachmentMedia.retry" onPress={retry} />
         </div>
       ) : url ? (
         <img src={url} alt={attachment.name} data-track="features/messaging/SecureAttachmentMedia.img" onError={onUnknownFormat} />
@@ -164,14 +163,7 @@ function PlayableAttachment({
           <div className="message-media-fault" role="alert">
             <CircleAlert className="tv-icon" aria-hidden />
             {translate(error)}
-            <button
-              type="button"
-              className="tv-button is-small"
-              data-track="features/messaging/SecureAttachmentMedia.button.2"
-              onClick={retry}
-            >
-              {translate('重试')}
-            </button>
+            <CommandButton look="is-small" text="重试" track="features/messaging/SecureAttachmentMedia.button.2" onPress={retry} />
           </div>
         ) : url ? (
           <Player
@@ -233,6 +225,7 @@ function AttachmentDownloadButton({ attachment }: AttachmentProps) {
       type="button"
       className={`tv-button is-quiet is-icon${error && ' is-danger'}`}
       aria-label={label}
+      aria-description={attachment.name}
       title={label}
       disabled={isBusy}
       data-track="features/messaging/SecureAttachmentMedia.save"

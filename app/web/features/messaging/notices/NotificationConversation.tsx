@@ -11,6 +11,7 @@ import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { createNoticeFeed } from './noticeFeed.ts';
 import './NotificationConversation.css';
@@ -103,15 +104,13 @@ export function NotificationConversation({ conversation: { id, title }, onBack, 
         }}
       >
         {hasOlder && (
-          <button
-            className="tv-button is-quiet is-small"
-            type="button"
+          <CommandButton
+            look="is-quiet is-small"
+            text={olderLoading ? '正在加载…' : '加载更早的消息'}
             disabled={loading || olderLoading}
-            data-track="features/messaging/NotificationConversation.loadOlder"
-            onClick={feed.loadOlder}
-          >
-            {translate(olderLoading ? '正在加载…' : '加载更早的消息')}
-          </button>
+            track="features/messaging/NotificationConversation.loadOlder"
+            onPress={feed.loadOlder}
+          />
         )}
         {notices.length === 0 && loading && <LoadingSkeleton variant="rows" text="正在加载消息…" />}
         {notices.length === 0 && !loading && !error && <p className="tv-message-line">{translate(words.empty)}</p>}
@@ -123,17 +122,15 @@ export function NotificationConversation({ conversation: { id, title }, onBack, 
       {problem && (
         <p className="notices-problem" role="alert">
           {problem}
-          <button
-            className="tv-button is-link is-small"
-            type="button"
-            data-track="features/messaging/NotificationConversation.retry"
-            onClick={() => {
+          <CommandButton
+            look="is-link is-small"
+            text="重试"
+            track="features/messaging/NotificationConversation.retry"
+            onPress={() => {
               feed.retryReceipts();
               void feed.reload();
             }}
-          >
-            {translate('重试')}
-          </button>
+          />
         </p>
       )}
       <footer className="notices-foot">

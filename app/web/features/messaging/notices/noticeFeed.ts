@@ -40,11 +40,10 @@ const pageSize = 30;
 export function createNoticeFeed(conversationId: string) {
   const owner = currentUserId();
   const isOwners = () => currentUserId() === owner;
-  const { getState, subscribe, update, run, stop } = createControllerFrame<NoticeFeedState>({
+  const { getState, subscribe, set, run, stop } = createControllerFrame<NoticeFeedState>({
     initial: { notices: MessageList.empty, hasOlder: false, loading: true, olderLoading: false, error: '', receiptError: '' },
     isCurrent: isOwners,
   });
-  const set = (change: Partial<NoticeFeedState>) => update((state) => ({ ...state, ...change }));
 
   let receipts: ReturnType<typeof createReceiptSyncer> | undefined;
   /** The service knows of an earlier position than was read here, so the notices are no longer those in the list. */

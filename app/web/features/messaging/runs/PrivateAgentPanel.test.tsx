@@ -1,5 +1,6 @@
 import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
+import { cloneElement } from 'react';
 import { expect, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
 import { refusal, serveConnector } from '#web/shared/connector/testConnector.ts';
@@ -82,4 +83,17 @@ test('a reply fetches no pictures from elsewhere', async () => {
   open({ id: '93', reply: '**趋势** ![图表](https://example.com/1.png?q=secret) ![](https://example.com/2.png)' }, {});
   const strong = await screen.findByText('趋势', { selector: 'strong' });
   expect([strong.parentElement?.textContent, document.querySelector('.tv-prose img')]).toEqual(['趋势 图表 图片', null]);
+});
+
+test('a reply is read out when it was waited for, and not whenever its conversation is opened', async () => {
+  const { panel, rerender, unmount } = open({ status: 'running', reply: '' }, {});
+  const isReadOut = () => screen.getByText('改成橙色').closest('[aria-live="polite"]') !== null;
+  const whole = cloneElement(panel, {}, cloneElement(panel.props.children, { run }));
+  rerender(whole);
+  await screen.findByText('改成橙色');
+  expect(isReadOut()).toBe(true);
+  unmount();
+  render(whole);
+  await screen.findByText('改成橙色');
+  expect(isReadOut()).toBe(false);
 });

@@ -42,6 +42,7 @@ function Reply({ run, onChanged, onForwarded }: ReplyActionsProps) {
   // A long reply that is being written is drawn as often as there is time for it.
   const reply = useDeferredValue(run.reply);
   const underWay = isUnderWay(run);
+  const [isAwaited] = useState(underWay);
   return (
     <article className="tv-message private-run" aria-busy={underWay}>
       <span className="tv-avatar" aria-hidden="true">
@@ -50,8 +51,8 @@ function Reply({ run, onChanged, onForwarded }: ReplyActionsProps) {
       <span className="tv-message-name">
         {run.agentName} · {translate('仅自己可见')}
       </span>
-      {/* The list around it is silent. The reply is read out once it is whole. */}
-      <div className="tv-bubble" aria-live="polite">
+      {/* The list around it is silent. A reply that is waited for is read out once it is whole. */}
+      <div className="tv-bubble" aria-live={isAwaited ? 'polite' : undefined}>
         {reply && <RichText text={reply} />}
         {!reply && !underWay && <p>{translate(runStatusLabels[run.status] ?? stateInWords(run.status))}</p>}
         {underWay && <Progress run={run} />}

@@ -50,7 +50,7 @@ const changedText = '会话或登录状态已变化，已停止自动连接，�
 const interrupted: RunEnd = { status: 'failed', reply: '本机执行连接意外中断，请重试。', errorCode: 'STREAM_INTERRUPTED' };
 
 function createStore(userId: BusinessId) {
-  const { getState, subscribe, update } = createControllerFrame({ initial: nothing, isCurrent: () => true });
+  const { getState, subscribe, update, set } = createControllerFrame({ initial: nothing, isCurrent: () => true });
   const requestKeys = createRequestKeys();
   const reads = new Map<BusinessId, () => Promise<void>>();
   const running = new Map<string, { readonly agentId: BusinessId; readonly call: AbortController }>();
@@ -70,7 +70,7 @@ function createStore(userId: BusinessId) {
   const runsIn = (id: BusinessId) => getState().conversations.get(id) ?? noRuns;
   const setRuns = (id: BusinessId, runs: ConversationRuns) =>
     update((state) => ({ ...state, conversations: new Map(state.conversations).set(id, runs) }));
-  const setStage = (stage: string) => update((state) => ({ ...state, stage }));
+  const setStage = (stage: string) => set({ stage });
 
   function show(run: PrivateRun): void {
     const runs = runsIn(run.conversationId);

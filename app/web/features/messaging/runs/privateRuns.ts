@@ -1,4 +1,4 @@
-import { pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { pickNumber, pickText, type Row, rowsOf } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idCheck } from '#web/shared/api/businessId.ts';
 import type { PermissionChoice } from './agentPreferences.ts';
 
@@ -95,7 +95,7 @@ export interface RunArtifact {
 
 export const isUnderWay = ({ status }: Pick<PrivateRun, 'status'>): boolean => status === 'queued' || status === 'running';
 
-export const toPrivateRuns = (answer: unknown): readonly PrivateRun[] => readList(answer).map(recordOrEmpty).map(toPrivateRun);
+export const toPrivateRuns = (answer: unknown): readonly PrivateRun[] => rowsOf(answer).map(toPrivateRun);
 
 const toPrivateRun = (row: Row): PrivateRun => ({
   id: pickText(row, 'id'),
@@ -111,7 +111,7 @@ const toPrivateRun = (row: Row): PrivateRun => ({
   executionMode: pickText(row, 'executionMode'),
   createTime: pickText(row, 'createTime'),
   updateTime: pickText(row, 'updateTime'),
-  artifacts: readList(row.artifacts).map(recordOrEmpty).map(toArtifact),
+  artifacts: rowsOf(row.artifacts).map(toArtifact),
 });
 
 const toArtifact = (row: Row): RunArtifact => ({

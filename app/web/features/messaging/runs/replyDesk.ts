@@ -31,11 +31,9 @@ export function replyDeskOf({ id }: PrivateRun): ReplyDesk {
 function createReplyDesk(key: string) {
   const owner = currentUserId();
   const stored = storedText(`telvaro-reply-draft-v1:${key}`);
-  const { getState, subscribe, update, run } = createControllerFrame<ReplyDeskState>({
+  const { getState, subscribe, set, run } = createControllerFrame<ReplyDeskState>({
     initial: { draft: stored.read(), busy: false, error: '' },
-    isCurrent: () => currentUserId() === owner,
   });
-  const set = (change: Partial<ReplyDeskState>) => update((state) => ({ ...state, ...change }));
   const operate = createOperations(run, { setRunning: (busy) => set({ busy }), setError: (error) => set({ error }) });
 
   function write(draft: string | undefined): void {

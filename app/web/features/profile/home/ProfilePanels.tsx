@@ -91,7 +91,7 @@ export function ThemePanel({ appearance }: { readonly appearance: Appearance }) 
         </span>
         <span className="tv-row-main">
           <strong>{translate(name)}</strong>
-          <small>{`${translate('当前主题')} · ${id}`}</small>
+          <small>{`${translate('当前主题 ·')} ${id}`}</small>
         </span>
         <span className="tv-row-end">
           <ChevronRight className="tv-icon is-small" aria-hidden />

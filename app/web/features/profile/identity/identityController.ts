@@ -1,5 +1,4 @@
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { type IdentityClaim, identityApi } from './identityApi.ts';
 import { idCardValid, isValidRealName } from './identityNumber.ts';
 import { canStartIdentityVerify, type IdentityStatus, identityErrorText } from './identityStatus.ts';
@@ -16,12 +15,9 @@ const passedText = '认证已通过，最新状态读取已确认。';
 
 /** Verifies who the user is. Only a status that was read afterwards says whether that went well. */
 export function createIdentityController() {
-  const actor = currentUserId();
-  const { getState, subscribe, update, run, stop } = createControllerFrame<IdentityControllerState>({
+  const { getState, subscribe, set, run, stop } = createControllerFrame<IdentityControllerState>({
     initial: { busy: '', error: '', notice: '' },
-    isCurrent: () => currentUserId() === actor,
   });
-  const set = (change: Partial<IdentityControllerState>) => update((state) => ({ ...state, ...change }));
   let hasJustVerified = false;
 
   /** `perform` gives what is known afterwards. */

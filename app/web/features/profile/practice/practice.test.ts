@@ -45,3 +45,17 @@ test('a certificate is made on the page that is shown, and its link is told when
   expect(desk.getState().outcome?.text).toBe('实践证明已生成，核验链接：https://verify.test/1');
   expect(pages).toEqual(['1', '2', '1']);
 });
+
+test('a certificate that was made is found, though the answer was lost', async () => {
+  const record = { id: 7, verifyUrl: '' };
+  serve(({ method }) => {
+    if (method === 'GET') return json({ code: 0, data: { list: [record] } });
+    record.verifyUrl = 'https://verify.test/7';
+    return Promise.reject(new TypeError('Failed to fetch'));
+  });
+  const desk = createPracticeDesk();
+  const read = await desk.refresh();
+  if (!read?.list[0]) throw new Error('no record');
+  await desk.certify(read.list[0]);
+  expect(desk.getState().outcome).toMatchObject({ text: '实践证明已生成，核验链接：https://verify.test/7', isError: false });
+});

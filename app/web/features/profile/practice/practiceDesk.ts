@@ -33,9 +33,11 @@ export function createPracticeDesk() {
       await desk.perform({
         name: certifying(record),
         content: id,
-        async send() {
-          const link = verifyUrl || pickText(recordOrEmpty(await userApi.applyPracticeCertificate(id)), 'verifyUrl', 'exportFileUrl');
-          return { link, isCopied: await copyText(link) };
+        send: async () =>
+          copied(verifyUrl || pickText(recordOrEmpty(await userApi.applyPracticeCertificate(id)), 'verifyUrl', 'exportFileUrl')),
+        async find() {
+          const made = (await desk.refresh())?.list.find((seen) => seen.id === id)?.verifyUrl;
+          return made ? copied(made) : undefined;
         },
         done: verifyUrl ? copiedText : certifiedText,
         refused: '生成实践证明失败',
@@ -49,6 +51,8 @@ interface CopiedLink {
   readonly link: string;
   readonly isCopied: boolean;
 }
+
+const copied = async (link: string): Promise<CopiedLink> => ({ link, isCopied: await copyText(link) });
 
 const copiedText = ({ link, isCopied }: CopiedLink) => (isCopied ? '证明核验链接已复制' : `复制失败，请手动复制：${link}`);
 

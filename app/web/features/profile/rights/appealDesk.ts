@@ -24,6 +24,7 @@ export function createAppealDesk() {
         name: 'appeal',
         content: [actionId, appealReason],
         send: (requestKey) => accountRightsApi.submitAppeal({ actionId: exactNumber(actionId), appealReason, requestKey }),
+        find: async () => (await accountRightsApi.myAppeals()).some((appeal) => appeal.appealReason === appealReason) || undefined,
         done: () => {
           onTaken();
           return '申诉已提交，平台会在 72 小时内复核并通知你结果。';

@@ -95,6 +95,22 @@ test('an appeal names its action exactly, and is the same one until it is taken 
   expect(onTaken).toHaveBeenCalledTimes(3);
 });
 
+test('an appeal that the records show is filed, though its answer was lost', async () => {
+  const filed: object[] = [];
+  serve(({ method, path, body }) => {
+    if (method === 'GET') return json({ code: 0, data: path.endsWith('/mine') ? filed : [{ actionId: '12', appealable: true }] });
+    filed.push({ id: 1, ...JSON.parse(body) });
+    return Promise.reject(new TypeError());
+  });
+  const [action] = await accountRightsApi.appealActions();
+  if (!action) throw new Error('no action');
+  const desk = createAppealDesk();
+  const onTaken = vi.fn();
+  await desk.submit(action, '引用了别人的话', onTaken);
+  expect(onTaken).toHaveBeenCalledOnce();
+  expect(desk.getState().outcome).toMatchObject({ isError: false });
+});
+
 test.each([
   [{ appealOpen: true }, '申诉处理中'],
   [{ appealable: true, latestAppealStatus: 'upheld' }, '可申诉'],

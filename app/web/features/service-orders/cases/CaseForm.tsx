@@ -1,10 +1,10 @@
-import { ChevronDown } from 'lucide-react';
 import { MovedNotice, PanelFoot } from '#web/features/service-orders/OrderPanel.tsx';
 import { serviceCaseKindLabels } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceCase } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
+import { Fold } from '#web/shared/ui/Fold.tsx';
 import { longestReason, type OrderCases } from './orderCases.ts';
 
 const track = 'features/catalog/ServiceOrderCasesPanel';
@@ -31,14 +31,9 @@ export function CaseForm({ desk, withdrawn, mayOpen, onEndWithdrawal }: CaseForm
   }
   if (!mayOpen) return <p className="tv-hint">当前账号或订单状态不满足此操作条件。</p>;
   return (
-    <details className="tv-more">
-      <summary>
-        <strong>发起争议</strong>
-        <small>争议申请（平台裁决）</small>
-        <ChevronDown className="tv-icon is-small" aria-hidden />
-      </summary>
+    <Fold title="发起争议" note="争议申请（平台裁决）">
       <ReasonForm desk={desk} name="open" field="reason" label="申请原因" action="提交申请" />
-    </details>
+    </Fold>
   );
 }
 

@@ -6,6 +6,7 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { longestReason } from './orderCases.ts';
@@ -20,10 +21,7 @@ export function ServiceOrderDisputePanel({ desk }: { readonly desk: OrderDispute
   if (!data?.exists) return <Notice tone="error" text={readError} />;
   const { decision, refundMessage, reason, isMine, stateText } = data;
   return (
-    <section className="tv-panel" aria-label="争议进度">
-      <header className="tv-panel-head">
-        <h2>{`争议进度 · ${stateText}`}</h2>
-      </header>
+    <Panel title={`争议进度 · ${stateText}`} aria-label="争议进度">
       <Notice tone="error" text={readError} />
       <p className="tv-lines">{`${isMine ? '你' : '对方'}发起了争议：${reason}`}</p>
       {decision && (
@@ -39,7 +37,7 @@ export function ServiceOrderDisputePanel({ desk }: { readonly desk: OrderDispute
       {data.canSubmitEvidence && <EvidenceForm desk={desk} />}
       <PanelOutcome state={state} />
       {data.canWithdraw && <p className="tv-hint">证据封存前，你可以在下方「退款与争议申请」里撤回这次争议。</p>}
-    </section>
+    </Panel>
   );
 }
 

@@ -1,7 +1,7 @@
-import { ChevronDown } from 'lucide-react';
 import { MovedNotice, OrderPanel, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
 import { isUntouched } from '#web/features/service-orders/serviceOrderRules.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { Fold } from '#web/shared/ui/Fold.tsx';
 import { DeliveryForm } from './DeliveryForm.tsx';
 import { DeliveryVersion, EarlierVersion } from './DeliveryVersion.tsx';
 import type { DeliveredOrder, OrderDelivery } from './orderDelivery.ts';
@@ -49,15 +49,7 @@ function NextVersion({ desk, data }: { readonly desk: OrderDelivery; readonly da
   if (!run || !may.submit) return <p className="tv-hint">等待商业执行完成后，选择本次执行的产物进行正式交付。</p>;
   const form = <DeliveryForm desk={desk} data={data} run={run} />;
   if (!latest || isRevising) return form;
-  return (
-    <details className="tv-more">
-      <summary>
-        <strong>提交新版本</strong>
-        <ChevronDown className="tv-icon is-small" aria-hidden />
-      </summary>
-      {form}
-    </details>
-  );
+  return <Fold title="提交新版本">{form}</Fold>;
 }
 
 function closedTextOf({ deliveries, order }: DeliveredOrder): string {

@@ -1,4 +1,3 @@
-import { ChevronDown } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { createFileSaver, FileRow } from '#web/features/service-orders/FileRow.tsx';
 import { PanelAction } from '#web/features/service-orders/OrderPanel.tsx';
@@ -13,6 +12,7 @@ import { isUntouched } from '#web/features/service-orders/serviceOrderRules.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
+import { Fold } from '#web/shared/ui/Fold.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import type { DeliveredOrder, OrderDelivery } from './orderDelivery.ts';
@@ -49,14 +49,9 @@ export function DeliveryVersion({ desk, data, delivery }: DeliveryVersionProps) 
 
 /** A version that a later one has replaced. */
 export const EarlierVersion = ({ orderId, delivery }: DeliveredWorkProps) => (
-  <details className="tv-more">
-    <summary>
-      <strong>{`第 ${delivery.version} 版`}</strong>
-      <small>已有新版本</small>
-      <ChevronDown className="tv-icon is-small" aria-hidden />
-    </summary>
+  <Fold title={`第 ${delivery.version} 版`} note="已有新版本">
     <DeliveredWork orderId={orderId} delivery={delivery} />
-  </details>
+  </Fold>
 );
 
 interface DeliveredWorkProps {

@@ -1,7 +1,7 @@
 import { integrationApi } from '#web/features/agents/integrations/integrationApi.ts';
 import { executionTypeLabel, integrationStateLabel, providerCostText } from '#web/features/agents/integrations/integrationLabels.ts';
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
-import { pickText, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { rowsOf, textsOf } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
@@ -63,13 +63,7 @@ export function ExternalExecutionPanel({ order }: ExternalExecutionPanelProps) {
 const isOpenAbroad = (state: string) => state === 'unknown' || state === 'waiting_action';
 
 const readOutsideRuns = async (orderId: BusinessId, signal: AbortSignal) =>
-  readList(await integrationApi.get(`/aiagent/service-order/${pathPart(orderId)}/external-execution`, signal))
-    .map(recordOrEmpty)
-    .map((row) => ({
-      id: pickText(row, 'id'),
-      executionType: pickText(row, 'executionType'),
-      state: pickText(row, 'state'),
-      remoteId: pickText(row, 'remoteId'),
-      cost: providerCostText(row.costJson),
-      result: pickText(row, 'result'),
-    }));
+  rowsOf(await integrationApi.get(`/aiagent/service-order/${pathPart(orderId)}/external-execution`, signal)).map((row) => ({
+    ...textsOf(row, 'id', 'executionType', 'state', 'remoteId', 'result'),
+    cost: providerCostText(row.costJson),
+  }));

@@ -11,6 +11,7 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { ServiceOffer } from './ServiceOffer.tsx';
 import { ServiceRules } from './ServiceRules.tsx';
@@ -51,10 +52,7 @@ function Listing({ listing, orderPath }: { readonly listing: ServiceListing; rea
       </PageSubject>
       <div className="tv-columns">
         <div className="tv-panels">
-          <section className="tv-panel">
-            <header className="tv-panel-head">
-              <h2>{translate('服务介绍')}</h2>
-            </header>
+          <Panel title="服务介绍">
             <p className="tv-lines">{listing.summary}</p>
             {listing.tags.length > 0 && (
               <ul className="tv-chips">
@@ -65,11 +63,8 @@ function Listing({ listing, orderPath }: { readonly listing: ServiceListing; rea
                 ))}
               </ul>
             )}
-          </section>
-          <section className="tv-panel">
-            <header className="tv-panel-head">
-              <h2>{translate('智能体信息')}</h2>
-            </header>
+          </Panel>
+          <Panel title="智能体信息">
             <Facts
               items={[
                 { label: '智能体名称', value: agentName },
@@ -80,7 +75,7 @@ function Listing({ listing, orderPath }: { readonly listing: ServiceListing; rea
                 { label: '服务方式', value: translate('所属人承接、审核与交付') },
               ]}
             />
-          </section>
+          </Panel>
           {listing.isOutside && <OutsideData listing={listing} />}
           <ServiceRules />
         </div>
@@ -111,16 +106,13 @@ function availabilityOf({ isOutside, isOnline, executionType }: ServiceListing):
 function OutsideData({ listing: { executionType, inputs } }: { readonly listing: ServiceListing }) {
   const translate = useTranslate();
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate('第三方执行与资料去向')}</h2>
-      </header>
+    <Panel title="第三方执行与资料去向">
       <p>{`输入将经Telvaro发送给卖家授权的${executionTypeLabel(executionType)}应用。模型未公开时不作推测，远程执行结果由卖家复核后正式交付。`}</p>
       <ul>
         {inputs.map(({ name, label, type, required }) => (
           <li key={name}>{[label, translate(inputTypeLabel(type)), required && translate('必填')].filter(Boolean).join(' · ')}</li>
         ))}
       </ul>
-    </section>
+    </Panel>
   );
 }

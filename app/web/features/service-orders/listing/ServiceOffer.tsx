@@ -2,6 +2,7 @@ import { Link } from 'react-router';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import type { ServiceListing } from './serviceListing.ts';
 
 interface ServiceOfferProps {
@@ -17,11 +18,7 @@ export function ServiceOffer({ listing, orderPath }: ServiceOfferProps) {
   const { completedServiceCount: count, historicalAveragePrice: average, quoteSlaHours } = listing;
   return (
     <aside className="tv-panels tv-side" aria-label={translate('服务报价与委托')}>
-      <section className="tv-panel">
-        <header className="tv-panel-head">
-          <h2>{translate('服务报价')}</h2>
-          {listing.isSlow && <span className="tv-tag is-warning">{translate('响应较慢')}</span>}
-        </header>
+      <Panel title="服务报价" aside={listing.isSlow && <span className="tv-tag is-warning">{translate('响应较慢')}</span>}>
         <p>
           <span className="tv-money is-large">{moneyText(listing.priceFloorAmount, '—')}</span> {translate('起 / 次或任务')}
         </p>
@@ -36,7 +33,7 @@ export function ServiceOffer({ listing, orderPath }: ServiceOfferProps) {
             {translate('提交服务需求')}
           </Link>
         </div>
-      </section>
+      </Panel>
       <section className="tv-panel">
         <Facts
           look="is-rows"

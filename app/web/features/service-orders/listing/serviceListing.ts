@@ -1,5 +1,5 @@
 import type { ServiceInputField } from '#web/features/agents/integrations/StructuredInputs.tsx';
-import { isSet, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { isSet, pickNumber, pickText, type Row, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 import { idCheck, idOrEmpty } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
@@ -13,9 +13,7 @@ export function toServiceListing(answer: unknown) {
   return {
     id: idOrEmpty(row.id),
     agentId: idOrEmpty(row.agentId),
-    agentName: pickText(row, 'agentName'),
-    title: pickText(row, 'title'),
-    summary: pickText(row, 'summary'),
+    ...textsOf(row, 'agentName', 'title', 'summary'),
     isOnline: isSet(row, 'online'),
     executionType,
     /** It runs with a platform that gets to see what the buyer enters. */
@@ -24,9 +22,7 @@ export function toServiceListing(answer: unknown) {
     tags: wordsOf(row.tagsJson),
     contentTypes: wordsOf(row.contentTypes),
     taskTypes: wordsOf(row.taskTypes),
-    codexModel: pickText(row, 'codexModel'),
-    reasoningEffort: pickText(row, 'reasoningEffort'),
-    priceFloorAmount: pickText(row, 'priceFloorAmount'),
+    ...textsOf(row, 'codexModel', 'reasoningEffort', 'priceFloorAmount'),
     completedServiceCount: pickNumber(row, 'completedServiceCount'),
     historicalAveragePrice: pickText(row, 'historicalAveragePrice'),
     /** Within how many hours the owner has to quote; 0 when nobody says. */

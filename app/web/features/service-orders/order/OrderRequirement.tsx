@@ -1,16 +1,14 @@
 import { executionTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 
 /** What the buyer wants, and what an outside platform was told. */
 export function OrderRequirement({ order }: { readonly order: ServiceOrder }) {
   const translate = useTranslate();
   const inputs = Object.entries(order.externalInputs);
   return (
-    <section className="tv-panel" aria-label={translate('工作需求')}>
-      <header className="tv-panel-head">
-        <h2>{translate('工作需求')}</h2>
-      </header>
+    <Panel title="工作需求" aria-label={translate('工作需求')}>
       <div className="tv-prose">
         <p>{order.requirement}</p>
       </div>
@@ -24,6 +22,6 @@ export function OrderRequirement({ order }: { readonly order: ServiceOrder }) {
           </ul>
         </>
       )}
-    </section>
+    </Panel>
   );
 }

@@ -9,6 +9,7 @@ import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { focusFault } from '#web/shared/ui/focusWhenIdle.ts';
 import { MoneyInput } from '#web/shared/ui/MoneyInput.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { OrderFault } from './OrderFault.tsx';
 import { mayDo, type OrderDesk } from './orderDesk.ts';
@@ -37,7 +38,7 @@ export function QuoteForm({ desk, order, viewerId }: QuoteFormProps) {
   const isBusy = busy !== undefined;
   const faults: Partial<ReturnType<typeof quoteFaults>> = isChecked ? quoteFaults(draft) : {};
 
-  function submit(event: FormEvent<HTMLFormElement>) {
+  function submit(event: FormEvent<HTMLElement>) {
     event.preventDefault();
     setChecked(true);
     focusFault(event.currentTarget);
@@ -52,10 +53,7 @@ export function QuoteForm({ desk, order, viewerId }: QuoteFormProps) {
   }
 
   return (
-    <form className="tv-panel" onSubmit={submit}>
-      <header className="tv-panel-head">
-        <h2>{translate(order.status === 'requested' ? '填写报价' : '更新报价')}</h2>
-      </header>
+    <Panel title={order.status === 'requested' ? '填写报价' : '更新报价'} onSubmit={submit}>
       <div className="tv-pair">
         <FormField title="报价金额（元）" isGroup error={faults.amount}>
           <MoneyInput
@@ -104,6 +102,6 @@ export function QuoteForm({ desk, order, viewerId }: QuoteFormProps) {
           track={`${track}.submitQuote`}
         />
       </div>
-    </form>
+    </Panel>
   );
 }

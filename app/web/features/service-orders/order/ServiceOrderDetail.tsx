@@ -18,6 +18,7 @@ import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RecordPage, RecordRefresh, type RecordStep } from '#web/shared/ui/RecordPage.tsx';
 import { StepList } from '#web/shared/ui/StepList.tsx';
 import { OrderFault } from './OrderFault.tsx';
@@ -135,12 +136,9 @@ function OrderPage({ desk, order, viewerId, fulfilment, reading, next }: OrderPa
         </div>
         {order.isConfirmed && (
           <aside className="tv-panels tv-side">
-            <section className="tv-panel">
-              <header className="tv-panel-head">
-                <h2>{translate('报价已确认')}</h2>
-              </header>
+            <Panel title="报价已确认">
               <p className="tv-hint">{`${translate('需求、报价与服务版本已固定。确认时间：')}${epochSecondsText(order.confirmedAt)}`}</p>
-            </section>
+            </Panel>
             {quotes}
             {order.status !== 'closed' && <OrderFulfilmentAside order={order} fulfilment={fulfilment} />}
           </aside>

@@ -87,7 +87,9 @@ export function ReviewDecision({ desk, data, draft }: ReviewDecisionProps) {
       )}
       {!held && <Notice tone="error" text={translate(error)} />}
       <div className="tv-formfoot">
-        <p className="tv-hint">{translate(missing || consequenceOf(action, isPrivate))}</p>
+        <p className="tv-hint" role="status">
+          {translate(missing || consequenceOf(action, isPrivate))}
+        </p>
         <CommandButton
           look="is-primary"
           text="提交验收决定"

@@ -1,5 +1,6 @@
 import { Plus, Trash2 } from 'lucide-react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { focusAddedRow } from '#web/shared/ui/focusWhenIdle.ts';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { type EvidenceItem, evidenceTypes, longest, mostEvidence } from './nodeDeliveryDraft.ts';
 
@@ -18,6 +19,8 @@ export function EvidenceEditor({ items, hasCheckNote, locked, onChange }: Eviden
   const translate = useTranslate();
   const change = (at: number, fields: Partial<EvidenceItem>) =>
     onChange(items.map((item, place) => (place === at ? { ...item, ...fields } : item)));
+  const faultOf = (text: string, other: string) =>
+    !text.trim() && other.trim() ? { 'aria-invalid': true, title: translate('每条证据必须同时填写标题和结果') } : {};
   return (
     <Panel
       title="逐项验收证据"
@@ -46,7 +49,7 @@ export function EvidenceEditor({ items, hasCheckNote, locked, onChange }: Eviden
               <input
                 className="tv-input"
                 aria-label={`${translate('证据标题')} ${at + 1}`}
-                aria-invalid={!label.trim() && value.trim() !== ''}
+                {...faultOf(label, value)}
                 placeholder={translate('标题')}
                 maxLength={longest.label}
                 disabled={locked}
@@ -57,7 +60,7 @@ export function EvidenceEditor({ items, hasCheckNote, locked, onChange }: Eviden
               <input
                 className="tv-input"
                 aria-label={`${translate('证据结果')} ${at + 1}`}
-                aria-invalid={!value.trim() && label.trim() !== ''}
+                {...faultOf(value, label)}
                 placeholder={translate('结果')}
                 maxLength={longest.value}
                 disabled={locked}
@@ -86,7 +89,10 @@ export function EvidenceEditor({ items, hasCheckNote, locked, onChange }: Eviden
           type="button"
           disabled={locked || items.length >= mostEvidence - (hasCheckNote ? 1 : 0)}
           data-track={`${track}.edit`}
-          onClick={() => onChange([...items, { id: `evidence-${Date.now()}`, type: 'check', label: '', value: '' }])}
+          onClick={({ currentTarget }) => {
+            onChange([...items, { id: `evidence-${Date.now()}`, type: 'check', label: '', value: '' }]);
+            focusAddedRow(currentTarget);
+          }}
         >
           <Plus className="tv-icon is-small" aria-hidden />
           {translate('新增证据')}

@@ -105,8 +105,8 @@ function createDownloads() {
   const initial: { readonly running?: number | undefined; readonly error: string } = { error: '' };
   const frame = createControllerFrame({ initial, isCurrent: captureSession() });
   const perform = createOperations(frame.run, {
-    setRunning: (isRunning) => !isRunning && frame.update((state) => ({ ...state, running: undefined })),
-    setError: (error) => frame.update((state) => ({ ...state, error })),
+    setRunning: (isRunning) => !isRunning && frame.set({ running: undefined }),
+    setError: (error) => frame.set({ error }),
   });
   return {
     getState: frame.getState,
@@ -114,7 +114,7 @@ function createDownloads() {
     stop: frame.stop,
     save: (nodeId: string, version: number, at: number, name: string) =>
       perform(async (signal, alive) => {
-        frame.update((state) => ({ ...state, running: at }));
+        frame.set({ running: at });
         const bytes = await downloadDeliveryFile(nodeId, version, at, signal);
         if (alive()) saveBytes(bytes, name ? safeDownloadName(name) : '交付文件');
       }, '交付文件下载失败'),

@@ -84,7 +84,9 @@ export function NodeDeliveryForm({ desk, files, data, draft }: NodeDeliveryFormP
       <div className="tv-panel">
         {!held && <Notice tone="error" text={translate(error)} />}
         <div className="tv-formfoot">
-          <p className="tv-hint">{missing ? translate(missing) : translate('提交后等待发布方验收；待验收的版本不能覆盖。')}</p>
+          <p className="tv-hint" role="status">
+            {missing ? translate(missing) : translate('提交后等待发布方验收；待验收的版本不能覆盖。')}
+          </p>
           <CommandButton
             look="is-primary"
             text="提交正式交付"

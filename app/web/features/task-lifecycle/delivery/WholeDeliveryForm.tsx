@@ -53,7 +53,9 @@ export function WholeDeliveryForm({ desk, data: { task, version }, draft }: Whol
       />
       {!held && <Notice tone="error" text={translate(error)} />}
       <div className="tv-formfoot">
-        <p className="tv-hint">{translate(missing || '提交后等待发布方验收；待验收的版本不能覆盖。')}</p>
+        <p className="tv-hint" role="status">
+          {translate(missing || '提交后等待发布方验收；待验收的版本不能覆盖。')}
+        </p>
         <CommandButton
           look="is-primary"
           text={version > 0 ? '提交补交版本' : '提交整单交付'}

@@ -3,7 +3,6 @@ import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { shownFileName } from '#web/shared/files/attachments.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { type DeliveryMaterial, deliveryMaterialsApi, materialKey, mostFiles, normaliseMaterials } from './deliveryMaterials.ts';
 import type { NodeDeliveryController } from './nodeDelivery.ts';
 import { adoptAgentRun } from './nodeDeliveryDraft.ts';
@@ -19,10 +18,9 @@ export type DeliveryFiles = ReturnType<typeof createDeliveryFiles>;
 
 /** Collects the files of a delivery. They are part of its draft, each as soon as it is there. */
 export function createDeliveryFiles(nodeId: BusinessId, desk: NodeDeliveryController) {
-  const actor = currentUserId();
-  const frame = createControllerFrame<FilesState>({ initial: { busy: false, error: '' }, isCurrent: () => currentUserId() === actor });
-  const change = (fields: Partial<FilesState>) => frame.update((state) => ({ ...state, ...fields }));
-  const perform = createOperations(frame.run, { setRunning: (busy) => change({ busy }), setError: (error) => change({ error }) });
+  const frame = createControllerFrame<FilesState>({ initial: { busy: false, error: '' } });
+  const { set } = frame;
+  const perform = createOperations(frame.run, { setRunning: (busy) => set({ busy }), setError: (error) => set({ error }) });
   const chosen = () => desk.getState().draft?.files ?? [];
   const failed = '材料处理失败';
 
@@ -32,7 +30,7 @@ export function createDeliveryFiles(nodeId: BusinessId, desk: NodeDeliveryContro
     list: () =>
       perform(async (signal, alive) => {
         const offered = await deliveryMaterialsApi.list(nodeId, signal);
-        if (alive()) change({ offered });
+        if (alive()) set({ offered });
       }, failed),
     upload: (files: readonly File[]) =>
       perform(async (signal, alive) => {
@@ -57,9 +55,9 @@ export function createDeliveryFiles(nodeId: BusinessId, desk: NodeDeliveryContro
       if (!data || !draft) return;
       try {
         desk.edit(adoptAgentRun(draft, data, runId));
-        change({ error: '' });
+        set({ error: '' });
       } catch (failure) {
-        change({ error: failure instanceof Error ? failure.message : failed });
+        set({ error: failure instanceof Error ? failure.message : failed });
       }
     },
   };

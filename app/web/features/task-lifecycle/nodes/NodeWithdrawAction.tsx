@@ -76,6 +76,7 @@ export function NodeWithdrawAction({ taskId, node, onChanged }: NodeWithdrawActi
           <CommandButton
             look="is-danger is-small"
             text="撤回并退款"
+            subject={node.title}
             busyText="处理中…"
             isBusy={busy}
             track="features/catalog/NodeWithdrawAction.withdraw"

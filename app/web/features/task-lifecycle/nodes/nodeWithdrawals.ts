@@ -1,6 +1,6 @@
 import type { CommandSpec } from '#web/features/task-lifecycle/publisher/publisherJournal.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
-import { pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { pickText, type Row, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
@@ -22,13 +22,7 @@ export const nodeWithdrawApi = {
 };
 
 const toNodeWithdrawal = (row: Row) => ({
-  withdrawalId: pickText(row, 'withdrawalId'),
-  nodeId: pickText(row, 'nodeId'),
-  nodeTitle: pickText(row, 'nodeTitle'),
-  refundAmount: pickText(row, 'refundAmount'),
-  refundChannel: pickText(row, 'refundChannel'),
-  createTime: pickText(row, 'createTime'),
-  refundedTime: pickText(row, 'refundedTime'),
+  ...textsOf(row, 'withdrawalId', 'nodeId', 'nodeTitle', 'refundAmount', 'refundChannel', 'createTime', 'refundedTime'),
   refundState: pickText(row, 'refundState').toLowerCase(),
   refundStateText: pickText(row, 'refundStateText'),
 });

@@ -54,7 +54,6 @@ export function createTaskPage(taskId: BusinessId) {
   const viewerId = currentUserId() ?? '';
   const frame = createControllerFrame<TaskPage>({
     initial: { view: 'loading' },
-    isCurrent: () => (currentUserId() ?? '') === viewerId,
     // Its publisher may be waiting here for the review.
     watch: () => watchPublishSignals({ shown: () => ({ taskId }), bizTypes: ['task'], on: { 'publish.review_changed': () => reload() } }),
   });

@@ -1,8 +1,8 @@
-import { ChevronDown } from 'lucide-react';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Fold } from '#web/shared/ui/Fold.tsx';
 import type { ApprovedEditBase } from './approvedTask.ts';
 
 /** What was approved and agreed, to compare with. */
@@ -19,16 +19,12 @@ export function ApprovedTaskBase({ base: { form, contract } }: { readonly base: 
       <p>{form.description}</p>
       <p>{`${translate('原验收文字：')}${form.acceptanceStandard || translate('未填写')}`}</p>
       <Facts items={facts} look="is-rows" />
-      <details className="tv-more">
-        <summary>
-          <strong>{translate('原履约快照（只读）')}</strong>
-          <ChevronDown className="tv-icon is-small" aria-hidden />
-        </summary>
+      <Fold title="原履约快照（只读）">
         <p className="tv-hint">{translate('时限文字修改不会替换合同交付天数。空快照表示尚未形成该记录。')}</p>
         {contract.nodes.map((node) => (
           <AgreedNode key={node.nodeId} {...node} />
         ))}
-      </details>
+      </Fold>
     </section>
   );
 }

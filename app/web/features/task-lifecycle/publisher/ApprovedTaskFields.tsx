@@ -1,6 +1,6 @@
-import { ChevronDown } from 'lucide-react';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Fold } from '#web/shared/ui/Fold.tsx';
 import { ApprovedText } from './ApprovedText.tsx';
 import type { ApprovedEditForm, ApprovedNodeTexts } from './approvedTask.ts';
 
@@ -31,11 +31,7 @@ export function ApprovedTaskFields({ form, disabled, onChange }: ApprovedTaskFie
       <ApprovedText {...field('description')} label="任务说明" name="修改任务说明" rows={5} track={`${track}.textarea`} />
       <ApprovedText {...field('acceptanceStandard')} label="验收文字" name="修改验收标准" rows={5} track={`${track}.textarea.2`} />
       {nodes.length > 0 && (
-        <details className="tv-more">
-          <summary>
-            <strong>{`${translate('节点文字修改')} · ${nodes.length} ${translate('个')}`}</strong>
-            <ChevronDown className="tv-icon is-small" aria-hidden />
-          </summary>
+        <Fold title={`${translate('节点文字修改')} · ${nodes.length} ${translate('个')}`}>
           {nodes.map((node, at) => (
             <section key={node.nodeId} className="tv-stack">
               <h4>{`${translate('节点')} ${at + 1}`}</h4>
@@ -54,7 +50,7 @@ export function ApprovedTaskFields({ form, disabled, onChange }: ApprovedTaskFie
               ))}
             </section>
           ))}
-        </details>
+        </Fold>
       )}
     </section>
   );

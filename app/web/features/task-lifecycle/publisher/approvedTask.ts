@@ -1,6 +1,6 @@
 import type { DeskCommand, DeskDraft } from '#web/features/task-lifecycle/lifecycleDesk.ts';
 import { toId } from '#web/features/task-lifecycle/taskRecords.ts';
-import { asRecord, pickFlag, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, pickFlag, pickNumber, pickText, type Row, recordOrEmpty, rowsOf } from '#web/shared/api/answerReaders.ts';
 import { payloadSignature } from '#web/shared/commands/requestKeys.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 
@@ -50,9 +50,7 @@ export function toApprovedTask(answer: unknown) {
       actor: ownerUserId,
       form: {
         ...row,
-        nodes: readList(row.nodes)
-          .map(recordOrEmpty)
-          .map((node) => ({ ...node, nodeId: node.appNodeId, nodeTitle: node.title })),
+        nodes: rowsOf(row.nodes).map((node) => ({ ...node, nodeId: node.appNodeId, nodeTitle: node.title })),
       },
       reviewId: review?.id,
       submitNo: review?.submitNo,
@@ -78,32 +76,28 @@ function toBase(row: Row) {
 const toContract = (row: Row) => ({
   taskId: toId(row.taskId),
   budgetAmount: pickText(row, 'budgetAmount'),
-  nodes: readList(row.nodes)
-    .map(recordOrEmpty)
-    .map((node) => ({
-      nodeId: toId(node.nodeId),
-      seq: pickText(node, 'seq'),
-      nodeType: pickText(node, 'nodeType'),
-      allocatedAmountExact: pickText(node, 'allocatedAmountExact'),
-      deliveryDays: pickText(node, 'deliveryDays'),
-      revisionLimit: pickText(node, 'revisionLimit'),
-      acceptanceSnapshotJson: pickText(node, 'acceptanceSnapshotJson'),
-      evidenceRequiredJson: pickText(node, 'evidenceRequiredJson'),
-    })),
+  nodes: rowsOf(row.nodes).map((node) => ({
+    nodeId: toId(node.nodeId),
+    seq: pickText(node, 'seq'),
+    nodeType: pickText(node, 'nodeType'),
+    allocatedAmountExact: pickText(node, 'allocatedAmountExact'),
+    deliveryDays: pickText(node, 'deliveryDays'),
+    revisionLimit: pickText(node, 'revisionLimit'),
+    acceptanceSnapshotJson: pickText(node, 'acceptanceSnapshotJson'),
+    evidenceRequiredJson: pickText(node, 'evidenceRequiredJson'),
+  })),
 });
 
 const toForm = (row: Row) => ({
   title: exactText(row.title),
   description: exactText(row.description),
   acceptanceStandard: exactText(row.acceptanceStandard),
-  nodes: readList(row.nodes)
-    .map(recordOrEmpty)
-    .map((node) => ({
-      nodeId: toId(node.nodeId),
-      nodeTitle: exactText(node.nodeTitle),
-      expectedOutput: exactText(node.expectedOutput),
-      timeRequirement: exactText(node.timeRequirement),
-    })),
+  nodes: rowsOf(row.nodes).map((node) => ({
+    nodeId: toId(node.nodeId),
+    nodeTitle: exactText(node.nodeTitle),
+    expectedOutput: exactText(node.expectedOutput),
+    timeRequirement: exactText(node.timeRequirement),
+  })),
 });
 
 const exactText = (value: unknown): string => (value === undefined || value === null ? '' : String(value));

@@ -1,5 +1,5 @@
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
-import { isSet, pickText, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { isSet, pickText, readList, recordOrEmpty, rowsOf } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
 import type { CommandCheck, CommandSpec } from './publisherJournal.ts';
 
@@ -46,9 +46,7 @@ function answeredReceipt(answer: unknown): CancelReceipt {
 /** The same, read from the records that it left. */
 export function cancelReceiptOf(status: unknown): CancelReceipt {
   const { refunds, paymentOrders } = recordOrEmpty(status);
-  const voided = readList(paymentOrders)
-    .map(recordOrEmpty)
-    .filter((order) => ['cancelled', 'expired'].includes(pickText(order, 'workflowState').toLowerCase()));
+  const voided = rowsOf(paymentOrders).filter((order) => ['cancelled', 'expired'].includes(pickText(order, 'workflowState').toLowerCase()));
   return { refunded: readList(refunds).length > 0, voidedPaymentOrderIds: voided.map(({ orderId }) => idOrEmpty(orderId)).filter(Boolean) };
 }
 

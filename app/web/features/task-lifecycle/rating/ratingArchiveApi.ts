@@ -1,4 +1,4 @@
-import { isSet, pickNumber, pickText, readList, recordOrEmpty, toStringList } from '#web/shared/api/answerReaders.ts';
+import { isSet, pickNumber, pickText, readList, recordOrEmpty, rowsOf, toStringList } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient, type RequestOptions } from '#web/shared/api/httpClient.ts';
@@ -31,16 +31,14 @@ function toCompletion(answer: unknown) {
     targetCount: pickNumber(row, 'myRatingTargetCount') ?? targets.length,
     ratedCount: pickNumber(row, 'myRatedTargetCount') ?? 0,
     /** What both sides have said. */
-    ratings: readList(row.ratings)
-      .map(recordOrEmpty)
-      .map((rating) => ({
-        id: pickText(rating, 'id'),
-        isByPublisher: pickText(rating, 'reviewerRole') === 'task_owner',
-        content: pickText(rating, 'content'),
-        stars: pickNumber(rating, 'rating') ?? 0,
-        createdAt: pickText(rating, 'createdAt'),
-        hash: pickText(rating, 'reviewHash'),
-      })),
+    ratings: rowsOf(row.ratings).map((rating) => ({
+      id: pickText(rating, 'id'),
+      isByPublisher: pickText(rating, 'reviewerRole') === 'task_owner',
+      content: pickText(rating, 'content'),
+      stars: pickNumber(rating, 'rating') ?? 0,
+      createdAt: pickText(rating, 'createdAt'),
+      hash: pickText(rating, 'reviewHash'),
+    })),
     archived: isSet(row, 'archived'),
     archiveAllowed: isSet(row, 'archiveAllowed'),
     archiveHash: pickText(row, 'archiveSnapshotHash'),

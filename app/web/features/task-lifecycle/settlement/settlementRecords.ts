@@ -1,5 +1,5 @@
 import { settlementState } from '#web/features/task-lifecycle/closure.ts';
-import { asRecord, isSet, pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, isSet, pickNumber, pickText, type Row, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 import { centsText, parseCents } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 
@@ -16,11 +16,7 @@ export function toNodeSettlement(answer: unknown) {
   return {
     state: stateIn(record),
     id: pickText(record, 'settlementId', 'id') || pickText(row, 'settlementId', 'id'),
-    originalAmount: pickText(record, 'originalAmount'),
-    providerAmount: pickText(record, 'providerAmount'),
-    commissionAmount: pickText(record, 'commissionAmount'),
-    releaseLedgerId: pickText(record, 'releaseLedgerId'),
-    commissionLedgerId: pickText(record, 'commissionLedgerId'),
+    ...textsOf(record, 'originalAmount', 'providerAmount', 'commissionAmount', 'releaseLedgerId', 'commissionLedgerId'),
     completedAt: pickText(record, 'settledAt', 'completedAt', 'updateTime', 'createTime'),
 
     nodes: readList(row.nodes).map(toLedgerRow),

@@ -105,5 +105,7 @@ export const withDecisions = (
 ): readonly ConversationMessage[] =>
   messages.flatMap((message) => [
     message,
-    ...chatDecisions.filter(({ sessionId, after }) => sessionId === serverSessionId && after === message.id),
+    ...chatDecisions
+      .filter(({ sessionId, after }) => sessionId === serverSessionId && after === message.id)
+      .map((entry) => ({ ...entry, isHeard: true })),
   ]);

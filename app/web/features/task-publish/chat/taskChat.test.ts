@@ -130,6 +130,9 @@ test('the words that another window keeps in the draft are left alone until some
   // The assistant has answered there.
   await desk.load();
   expect(page.getState().draft.unsentWords).toBe('那里写的');
+  const again = await openChat({}, page.getState().draft);
+  await again.chat.open();
+  expect(again.desk.getState().prompt).toBe('这里写的');
   desk.setPrompt('');
   expect(page.getState().draft.unsentWords).toBeUndefined();
 });

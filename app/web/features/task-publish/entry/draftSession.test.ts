@@ -268,6 +268,7 @@ test('two windows write on one draft, and neither wipes out what was typed in th
   const stored = { ...localStorage };
   hear();
   expect({ ...localStorage }).toEqual(stored);
+  expect(other.shown()).toMatchObject({ isUnsaved: false, status: '' });
 });
 
 test('two windows on two tasks keep their texts apart, and what was typed in a closed one comes back with its task', async () => {

@@ -143,12 +143,17 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
     // Each side announces what it takes over here, before the other one has it.
     if (isAgreeing || !isTogether()) return;
     isAgreeing = true;
-    const mine = formOfDraft(page.getState().draft);
+    const { draft } = page.getState();
+    // Another window has saved it since.
+    const isSavedElsewhere = Number(draft.serverPlanRevision) > Number(session?.publishRevision);
+    if (isSavedElsewhere) desk.change({ stored: seenForm(draft) });
+    const mine = formOfDraft(draft);
     // Without a session there is nothing but what was typed here.
     agreed = session ? mergeEdits(agreed, mine, theirs) : mine;
     if (!isEqual(agreed, theirs)) desk.edit(agreed);
     if (session) page.takeIn(draftOfDesk(desk.getState()));
     isAgreeing = false;
+    if (isSavedElsewhere) void desk.refresh();
   }
 
   /** Begins a step on sessions. What was said of the form is said no longer. */

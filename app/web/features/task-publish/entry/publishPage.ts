@@ -32,7 +32,8 @@ export interface PublishPageState {
 export const unsavedText = '修改已在本机备份，尚未保存到账号。';
 
 const unsavedTexts: Partial<Record<PublishView, string>> = {
-  regular: unsavedText,
+  // Whether it still holds can be read off the account.
+  regular: '',
   plan: '修改已保留在本机，账号方案仍以回读正文为准。',
 };
 
@@ -47,12 +48,11 @@ export function createPublishPage(view: PublishView) {
     errors: [],
     isSwitching: false,
   };
-  const { getState, subscribe, update } = createControllerFrame({
+  const { getState, subscribe, set } = createControllerFrame({
     initial,
     isCurrent: () => taskPublishDraftKey() === key,
     watch: () => watchTaskPublishDraft(key, follow),
   });
-  const set = (fields: Partial<PublishPageState>) => update((state) => ({ ...state, ...fields }));
   let isFollowing = false;
 
   /**

@@ -15,6 +15,7 @@ import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { NodeTable } from './NodeTable.tsx';
 import { PlanDialogs } from './PlanDialogs.tsx';
 import { TaskNodeDraftEditor } from './TaskNodeDraftEditor.tsx';
@@ -187,7 +188,6 @@ interface DestinationProps {
 
 /** Who will see the task, and on which terms. */
 function Destination({ draft, edit }: DestinationProps) {
-  const translate = useTranslate();
   const { taskMode, publishVisibility } = draft;
   const isInternal = taskMode === 'private_project';
   const terms = {
@@ -196,14 +196,10 @@ function Destination({ draft, edit }: DestinationProps) {
     market: '市场任务通过审核后展示，按市场条款托管。',
   };
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h2>{translate('发布去向')}</h2>
-        <p>{translate(terms[isInternal ? 'internal' : publishVisibility])}</p>
-      </header>
+    <Panel title="发布去向" text={terms[isInternal ? 'internal' : publishVisibility]}>
       <div className="tv-pair">
         <DestinationFields draft={draft} edit={edit} tracks={['pages/TaskPublishPages.select.8', 'pages/TaskPublishPages.select.9']} />
       </div>
-    </section>
+    </Panel>
   );
 }

@@ -1,6 +1,7 @@
 import { asRecord } from '#web/shared/api/answerReaders.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { CaseActions } from './CaseActions.tsx';
 import { CaseRow } from './CaseRow.tsx';
 import type { CaseViewProps } from './caseController.ts';
@@ -32,20 +33,14 @@ export function CaseView({ desk, shown }: CaseViewProps) {
         <Fulfilment desk={desk} shown={shown} />
         <Simulation desk={desk} shown={shown} />
         {proposal?.patch && (
-          <section className="tv-panel">
-            <header className="tv-panel-head">
-              <h2>{translate('候选方案')}</h2>
-            </header>
+          <Panel title="候选方案">
             <CaseRow row={proposal.patch} />
-          </section>
+          </Panel>
         )}
         {preparedPreview !== undefined && (
-          <section className="tv-panel" aria-label={translate('权威送审预览')}>
-            <header className="tv-panel-head">
-              <h2>{translate('送审预览')}</h2>
-            </header>
+          <Panel title="送审预览" aria-label={translate('权威送审预览')}>
             {preview ? <CaseRow row={preview} /> : <p className="tv-lines">{shownText(preparedPreview)}</p>}
-          </section>
+          </Panel>
         )}
         <RequirementInput desk={desk} shown={shown} />
         <section className="tv-panel">

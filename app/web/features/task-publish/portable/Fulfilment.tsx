@@ -3,6 +3,7 @@ import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { type Fact, Facts } from '#web/shared/ui/Facts.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { ActionButton } from './ActionButton.tsx';
 import { CaseRow } from './CaseRow.tsx';
@@ -30,10 +31,7 @@ export function Fulfilment({ desk, shown }: CaseViewProps) {
   const taskId = hostTaskId(shown);
   const lines = lifecycleLines(lifecycle, packId);
   return (
-    <section className="tv-panel" aria-label={title}>
-      <header className="tv-panel-head">
-        <h2>{title}</h2>
-      </header>
+    <Panel title={title} aria-label={title}>
       <Facts items={lines.filter((line) => !isProof(line))} />
       <ProofDetails items={lines.filter(isProof)} track={`${track}.proof`} />
       {isRepair(packId) && lifecycle?.completionReceipt !== undefined && (
@@ -64,6 +62,6 @@ export function Fulfilment({ desk, shown }: CaseViewProps) {
           <ActionButton key={action} desk={desk} shown={shown} action={action} label={label} track="send.3" />
         ))}
       </div>
-    </section>
+    </Panel>
   );
 }

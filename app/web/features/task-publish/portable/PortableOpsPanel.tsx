@@ -6,6 +6,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { createOpsDesk, type OpsSummary } from './opsDesk.ts';
 
 /** The figures of the service, for those who run it. `labels` names the phases of a case. */
@@ -16,10 +17,7 @@ export function PortableOpsPanel({ labels }: { readonly labels: Readonly<Record<
   useEffect(() => desk.stop, [desk]);
 
   return (
-    <section className="tv-panel" aria-label={translate('运营指标')}>
-      <header className="tv-panel-head">
-        <h2>{translate('运营指标')}</h2>
-      </header>
+    <Panel title="运营指标" aria-label={translate('运营指标')}>
       <Notice tone="error" text={error} />
       {summary && (
         <>
@@ -36,7 +34,7 @@ export function PortableOpsPanel({ labels }: { readonly labels: Readonly<Record<
         track="features/task-publish/PortableOpsPanel.read"
         onPress={desk.read}
       />
-    </section>
+    </Panel>
   );
 }
 

@@ -1,5 +1,6 @@
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ActionButton } from './ActionButton.tsx';
 import { type CaseViewProps, isIdle } from './caseController.ts';
 import { type SimulationAction, simulationActionLabels } from './workflowActions.ts';
@@ -19,10 +20,7 @@ export function Simulation({ desk, shown }: CaseViewProps) {
   if (!isSimulated(shown) || !actions.some(isAllowed)) return null;
   const inputLabel = Object.entries(inputLabels).find(isAllowed)?.[1];
   return (
-    <section className="tv-panel" aria-label={translate('模拟操作')}>
-      <header className="tv-panel-head">
-        <h2>{translate(isRepair(shown.packId) ? '模拟工单派工' : '模拟履约操作')}</h2>
-      </header>
+    <Panel title={isRepair(shown.packId) ? '模拟工单派工' : '模拟履约操作'} aria-label={translate('模拟操作')}>
       {inputLabel && (
         <label className="tv-field">
           <span className="tv-label">{translate(inputLabel)}</span>
@@ -41,6 +39,6 @@ export function Simulation({ desk, shown }: CaseViewProps) {
           <ActionButton key={action} desk={desk} shown={shown} action={action} label={label} track="send.2" />
         ))}
       </div>
-    </section>
+    </Panel>
   );
 }

@@ -60,7 +60,7 @@ export function createCaseController() {
   const store = createCaseStore(owner ?? '');
   const myCase = store.currentCase.read();
   const firstCase = store.unresolvedCase() || myCase;
-  const { getState, subscribe, update, run, stop } = createControllerFrame<CaseState>({
+  const { getState, subscribe, set, run, stop } = createControllerFrame<CaseState>({
     initial: {
       ...lookingAt(firstCase),
       isStaffView: firstCase !== myCase,
@@ -73,7 +73,6 @@ export function createCaseController() {
     },
     isCurrent: () => owner !== null && isSameSession(),
   });
-  const set = (change: Partial<CaseState>) => update((state) => ({ ...state, ...change }));
 
   const operate = createOperations(run, {
     setRunning: (running) => set(running ? { running } : { running, ready: true }),

@@ -14,11 +14,10 @@ interface OpsState {
 }
 
 export function createOpsDesk() {
-  const { getState, subscribe, update, run, stop } = createControllerFrame<OpsState>({
+  const { getState, subscribe, set, run, stop } = createControllerFrame<OpsState>({
     initial: { running: false, error: '' },
     isCurrent: captureSession(),
   });
-  const set = (change: Partial<OpsState>) => update((state) => ({ ...state, ...change }));
   const perform = createOperations(run, {
     setRunning: (running) => set({ running }),
     // Old figures beside a failure would pass for new ones.

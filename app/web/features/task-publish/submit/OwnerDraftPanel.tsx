@@ -8,6 +8,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { Panel } from '#web/shared/ui/Panel.tsx';
 import { createPublishCommandJournal } from './publishCommands.ts';
 
 interface OwnerDraftPanelProps {
@@ -63,10 +64,7 @@ export function OwnerDraftPanel({ taskId, stage, internalProject, isPaid, reject
   }
 
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <h3>{translate(title)}</h3>
-      </header>
+    <Panel heading="h3" title={title}>
       <p>{translate(stage === 'reviewing' && isPaid ? paidReview : text)}</p>
       {stage === 'rejected' && rejectReason && <Notice tone="warning" text={`${translate('驳回原因：')}${rejectReason}`} />}
       <Notice tone="error" text={translate(message)} />
@@ -81,6 +79,6 @@ export function OwnerDraftPanel({ taskId, stage, internalProject, isPaid, reject
           />
         </div>
       )}
-    </section>
+    </Panel>
   );
 }

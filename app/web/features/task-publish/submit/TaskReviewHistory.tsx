@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useId, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { Link } from 'react-router';
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
 import type { PublishReview } from '#web/features/task-publish/publishRecords.ts';
@@ -10,6 +10,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ConfirmedNotice, OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
+import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Fold } from '#web/shared/ui/Fold.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { canWithdraw, createReviewHistoryController, longestReason, type ReviewBundle, reviewLabel } from './reviewHistory.ts';
@@ -171,7 +172,6 @@ interface WithdrawalFormProps {
 
 function WithdrawalForm({ bundle: { task, reviews }, busy, onWithdraw }: WithdrawalFormProps) {
   const translate = useTranslate();
-  const hint = useId();
   const [reason = '', setReason, forgetReason] = useKeptText(`withdraw-review:${task.taskId}`);
   const [isAsking, setAsking] = useState(false);
   const [latest] = reviews;
@@ -183,25 +183,16 @@ function WithdrawalForm({ bundle: { task, reviews }, busy, onWithdraw }: Withdra
 
   return (
     <>
-      <label className="tv-field">
-        <span className="tv-label">{translate('撤回原因')}</span>
-        <textarea
-          className="tv-input"
-          rows={2}
-          maxLength={longestReason}
-          value={reason}
-          placeholder={translate('说明需要修改的内容')}
-          aria-describedby={hint}
-          data-track={`${track}.textarea`}
-          onChange={({ target }) => setReason(target.value)}
-        />
-        <span className="tv-field-foot">
-          <span id={hint} className="tv-hint">
-            {translate('撤回后任务返回编辑态，待审记录保留。')}
-          </span>
-          <span className="tv-count">{`${reason.length}/${longestReason}`}</span>
-        </span>
-      </label>
+      <DeskText
+        label="撤回原因"
+        rows={2}
+        longest={longestReason}
+        hint="撤回后任务返回编辑态，待审记录保留。"
+        placeholder="说明需要修改的内容"
+        value={reason}
+        track={`${track}.textarea`}
+        onChange={setReason}
+      />
       <div className="tv-buttons">
         <CommandButton
           text="撤回待审任务"

@@ -42,6 +42,18 @@ test('confirmed nodes send the task to its review, which is told once the task s
   expect([account.writes, await confirm()]).toEqual([['publish-visibility', 'confirm'], false]);
 });
 
+test.each(['before', 'while'])('a task that another window submits %s this one does is told as submitted', async (time) => {
+  const { account, desk, confirm } = await openDesk();
+  const submitElsewhere = () => {
+    account.taskState = 'pending_publish_review';
+    return refusal(500)();
+  };
+  if (time === 'before') submitElsewhere();
+  else account.faults['POST publish-visibility'] = [{ answer: submitElsewhere }];
+  await confirm();
+  expect(desk.getState()).toMatchObject({ phase: 'complete', notice: '任务已提交，等待人工审核。', error: '' });
+});
+
 test.each<[string, Partial<TaskPublishDraft>, Partial<ConfirmChoices>, string]>([
   ['an unsaved plan', { planMarkdown: '另一份方案' }, {}, '请先保存并人工确认当前方案。'],
   ['an unsaved budget', { budget: '900' }, {}, '任务预算尚未与账号一致，请先保存。'],

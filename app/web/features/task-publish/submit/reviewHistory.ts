@@ -4,8 +4,7 @@ import { PublishBundleError, readOwnTask } from '#web/features/task-publish/read
 import { taskPublishApi } from '#web/features/task-publish/taskPublishApi.ts';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
-import { type CommandOutcome, type CommandState, createDurableCommand, type KeptCommand } from '#web/shared/commands/durableCommand.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { type CommandState, createDurableCommand, type KeptCommand, tellBy } from '#web/shared/commands/durableCommand.ts';
 import { createRecordReader, type SeenRecord } from '#web/shared/commands/recordReader.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
@@ -49,7 +48,12 @@ export function createReviewHistoryController(taskId: BusinessId) {
       const seen = await read();
       return hasEnded(seen, withdrawal) ? seen : undefined;
     },
-    tell: toldOf,
+    tell: tellBy({
+      done: toldOf,
+      refused: '撤回未被接受，任务仍在审核中。',
+      open: () => '撤回回执尚未确认；仅重新读取，不自动再次撤回。',
+      unsaved: '本机无法保存撤回记录，尚未撤回。请检查浏览器存储设置。',
+    }),
     // Whether there is a proof of the command has just been read.
     reload: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'open' && readAgain(),
   });
@@ -62,7 +66,6 @@ export function createReviewHistoryController(taskId: BusinessId) {
         throw failure;
       }),
     unread: '读取失败，输入仍保留。',
-    isCurrent: () => currentUserId() === actor,
     show: change,
   });
   /** A failure stands in the state. */
@@ -141,26 +144,13 @@ function isWithdrawn(seen: ReviewBundle, withdrawal: ReviewWithdrawal): boolean 
   return review?.reviewStatus === 5 && review.rejectReason === `${withdrawalMark}：${withdrawal.reason}`;
 }
 
-function toldOf(outcome: CommandOutcome<ReviewWithdrawal, ReviewBundle>): Partial<ReviewHistoryState> {
-  switch (outcome.kind) {
-    case 'done': {
-      const { command, proof } = outcome;
-      if (!isWithdrawn(proof, command)) return { notice: '这次审核已有其他结果，撤回没有生效。请核对审核记录。' };
-      const isEditable = proof.task.state === 'human_editing';
-      return {
-        confirmed: command,
-        notice: isEditable ? '已独立回读确认撤回。此任务可继续编辑，原节点保留。' : '已独立回读确认撤回。此任务其后已重新提交。',
-      };
-    }
-    case 'refused':
-      return { error: failureText(outcome.failure, '撤回未被接受，任务仍在审核中。') };
-    case 'open':
-      return { error: '撤回回执尚未确认；仅重新读取，不自动再次撤回。' };
-    case 'unsaved':
-      return { error: '本机无法保存撤回记录，尚未撤回。请检查浏览器存储设置。' };
-    case 'gone':
-      return {};
-  }
+function toldOf(withdrawal: ReviewWithdrawal, seen: ReviewBundle): Partial<ReviewHistoryState> {
+  if (!isWithdrawn(seen, withdrawal)) return { notice: '这次审核已有其他结果，撤回没有生效。请核对审核记录。' };
+  const isEditable = seen.task.state === 'human_editing';
+  return {
+    confirmed: withdrawal,
+    notice: isEditable ? '已独立回读确认撤回。此任务可继续编辑，原节点保留。' : '已独立回读确认撤回。此任务其后已重新提交。',
+  };
 }
 
 const storedWithdrawal = (actor: string, taskId: BusinessId) =>

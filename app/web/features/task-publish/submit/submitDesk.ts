@@ -148,9 +148,10 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
       return succeeds(async (operation) => {
         const { still, signal } = operation;
         const detail = await still(readTask(signal));
+        // Another window has submitted it.
+        if (standingOf(detail, undefined)) return look(operation);
         const active = await still(readSession(signal));
-        const isMoved = standingOf(detail, undefined) || active.publishRevision !== getState().active?.publishRevision;
-        if (isMoved) throw new PublishBundleError('conflict', texts.moved);
+        if (active.publishRevision !== getState().active?.publishRevision) throw new PublishBundleError('conflict', texts.moved);
         let wanted: Command;
         try {
           wanted = prepare({ detail, active });
@@ -161,7 +162,14 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
         const open = stored.read();
         if (open && contentOf(open) !== contentOf(wanted)) throw new Error('未知确认不得修改发布内容后重试，请核对原请求。');
         beforeWrite();
-        await setDestination(operation, wanted);
+        try {
+          await setDestination(operation, wanted);
+        } catch (failure) {
+          // Another window may be submitting it at the same moment.
+          const seen = await look(operation);
+          if (seen.phase === 'ready') throw failure;
+          return seen;
+        }
         return settle(operation, command.carryOut(wanted));
       });
     },

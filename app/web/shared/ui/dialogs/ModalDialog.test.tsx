@@ -1,6 +1,7 @@
 import { cleanup, createEvent, fireEvent, render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
+import { KeptFocus } from '#web/shared/ui/KeptFocus.tsx';
 import { ModalDialog } from './ModalDialog.tsx';
 
 function open(options: { busy?: boolean; cancelOnBackdrop?: boolean } = {}) {
@@ -95,6 +96,27 @@ test('keeps Tab among its controls', () => {
     press(first, false),
     press(last, true),
   ]).toEqual(['关闭', '提交', '提交', 'the browser goes on', 'the browser goes on']);
+});
+
+test('gives the focus back to a button that was locked while it was open', async () => {
+  const page = (isAsked: boolean) => (
+    <>
+      <KeptFocus />
+      <h2>验收决定</h2>
+      <button type="button" disabled={isAsked}>
+        提交
+      </button>
+      <ModalDialog open={isAsked} label="确认" onCancel={vi.fn()}>
+        <button type="button">取消</button>
+      </ModalDialog>
+    </>
+  );
+  const { rerender } = render(page(false));
+  screen.getByText('提交').focus();
+  rerender(page(true));
+  screen.getByText('取消').focus();
+  rerender(page(false));
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('提交'));
 });
 
 test('a question is told with what it asks, a form by its fields', () => {

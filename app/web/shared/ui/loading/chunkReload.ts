@@ -1,3 +1,4 @@
+import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
 import { reloadWindow } from './reloadWindow.ts';
 
 /** A release replaces the app's files. A page module that is fetched after that is gone, and a reload brings the new ones. */
@@ -20,11 +21,16 @@ export const isServed = (): Promise<boolean> =>
 
 const holders = new Set<object>();
 
-/** Leaves it to the user to reload the window while something runs that would end with the page. Returns its stop. */
+/** Leaves it to the user to reload or close the window while something runs that would end with the page. Returns its stop. */
 export function holdPage(): () => void {
-  const holder = {};
-  holders.add(holder);
-  return () => void holders.delete(holder);
+  const ending = new AbortController();
+  holders.add(ending);
+  // A browser asks before it closes the window. The desktop host only hides it, and could not be ended.
+  if (!desktopBridge()) window.addEventListener('beforeunload', (event) => event.preventDefault(), { signal: ending.signal });
+  return () => {
+    holders.delete(ending);
+    ending.abort();
+  };
 }
 
 /** Reloads the window, at most once per interval: a file that stays missing must not reload it in a loop. */
