@@ -21,6 +21,7 @@ journey('somebody joins a group by the token that its owner shared', async ({ op
   await guests.getByText('已加入群聊').waitFor();
   await guests.getByRole('heading', { name: '养老服务小程序原型' }).waitFor();
   await owners.getByRole('log').getByText('赵可通过邀请口令加入了群聊').waitFor();
+  await owners.getByRole('listitem').filter({ hasText: '赵可' }).waitFor();
 });
 
 journey('who is removed from a group while writing there does not go on in another conversation', async ({ openProfile }) => {

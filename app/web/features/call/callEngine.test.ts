@@ -354,6 +354,22 @@ test('without a gateway both sides meet at the relay, and no way between them is
   expect([peer?.remoteDescription?.sdp.trim(), peer?.candidates]).toEqual(['first', ['their 1', 'their 2']]);
 });
 
+test.each([
+  ['answers', 'answer', 'connecting'],
+  ['refuses', 'reject', 'idle'],
+])('who %s before the caller has got the id of the call is heard', async (_name, type, state) => {
+  const arrival = delayed<object>();
+  const { engine, hear, sentTypes } = openWindow({ gateway: false, answerSignal: () => arrival.answer });
+  const calling = engine.startCall('5', '8', 'audio');
+  await vi.waitFor(() => expect(sentTypes()).toEqual(['offer']));
+  await hear('hangup', { callId: 'of an earlier call' });
+  await hear(type, { callId: 'c5' });
+  expect(engine.getInfo().state).toBe('outgoing');
+  arrival.give({ callId: 'c5' });
+  await calling;
+  expect(engine.getInfo().state).toBe(state);
+});
+
 test('a call is taken over the relay', async () => {
   const { engine, media, sent, hear } = openWindow();
   await hear('offer', { callId: 'c4', sdp: 'their offer' });

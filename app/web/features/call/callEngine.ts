@@ -7,7 +7,7 @@ import { holdPage } from '#web/shared/ui/loading/chunkReload.ts';
 import { callApi } from './callApi.ts';
 import { openCallLine } from './callLine.ts';
 import { type CallSignal, toCallSignals } from './callRecords.ts';
-import { type CallType, callFailedText, crossesCall, idleCall, isCalledBy, renewsCall } from './callRules.ts';
+import { awaitsId, type CallType, callFailedText, crossesCall, idleCall, isCalledBy, renewsCall } from './callRules.ts';
 import { tellPeer } from './callSignals.ts';
 import { createCallState, endingSignals } from './callState.ts';
 import { gatewayPath } from './gatewayPath.ts';
@@ -36,6 +36,8 @@ export function createCallEngine() {
   let call: OpenCall | undefined;
   /** The call of somebody who was called by this window at the same moment. It comes into its own if the other one ends. */
   let crossingOffer: CallSignal | undefined;
+  /** What the other side has said before the service has told this window the id of its own call. */
+  const early: CallSignal[] = [];
 
   function openCall(): OpenCall {
     const ending = new AbortController();
@@ -54,6 +56,7 @@ export function createCallEngine() {
       const { enabled, signalingVersion } = await callApi.getMediaCapabilities();
       started.path = (enabled === true && signalingVersion === 1 ? gatewayPath : relayPath)(started.line);
       await started.path.offer();
+      for (const signal of early.splice(0)) hearCall(signal);
     });
   }
 
@@ -147,7 +150,9 @@ export function createCallEngine() {
   otherWindows.onmessage = ({ data }: MessageEvent<readonly CallSignal[]>) => {
     for (const signal of data) {
       if (endingSignals.has(signal.type)) endedCalls.add(signal.callId);
-      if (signal.callId === info.get().callId || crossesCall(info.get(), signal)) handleSignal(signal);
+      const own = info.get();
+      const mayBeOwn = signal.callId === own.callId || (awaitsId(own) && signal.type !== 'offer');
+      if (mayBeOwn || crossesCall(own, signal)) handleSignal(signal);
     }
   };
 
@@ -156,7 +161,12 @@ export function createCallEngine() {
     handledSignalIds.add(signal.signalId);
     if (endingSignals.has(signal.type)) endedCalls.add(signal.callId);
     if (signal.type === 'offer') receiveOffer(signal);
-    else if (call && signal.callId && signal.callId === info.get().callId) hearPeer(call, signal);
+    else if (awaitsId(info.get())) early.push(signal);
+    else hearCall(signal);
+  }
+
+  function hearCall(signal: CallSignal): void {
+    if (call && signal.callId && signal.callId === info.get().callId) hearPeer(call, signal);
   }
 
   function receiveOffer(offer: CallSignal): void {

@@ -37,6 +37,9 @@ export const idleCall: CallInfo = {
 const isWith = (own: CallInfo, conversationId: string, peerUserId: string): boolean =>
   own.conversationId === conversationId && own.peerUserId === peerUserId;
 
+/** Whether this window calls, and the service has not yet named the call. */
+export const awaitsId = ({ state, callId }: CallInfo): boolean => state === 'outgoing' && !callId;
+
 /** Whether somebody calls whom this window is just calling. */
 export const crossesCall = (own: CallInfo, { type, conversationId, senderId }: CallSignal): boolean =>
   type === 'offer' && own.state === 'outgoing' && isWith(own, conversationId, senderId);

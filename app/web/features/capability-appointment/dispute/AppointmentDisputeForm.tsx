@@ -4,6 +4,7 @@ import { appointmentStateLabel } from '#web/features/capability-appointment/appo
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
+import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { moneyText } from '#web/shared/format/text.ts';
@@ -89,11 +90,13 @@ interface DisputeFieldsProps {
 
 function DisputeFields({ appointmentId, appointment, desk }: DisputeFieldsProps) {
   const navigate = useNavigate();
+  const isShown = useIsShown();
   const { busy, outcome, readError } = useController(desk);
   const [typed, write, forget] = useKeptFields(`appointment-dispute:${appointmentId}`, fieldsLike(blankDispute));
   const draft = { ...blankDispute, ...typed };
   const edit = (fields: Partial<DisputeDraft>) => write({ ...draft, ...fields });
   const isOpen = appointment.allowed.has('open_dispute');
+  const isBusy = busy !== '';
   const isAddress = isDisputeAddress(draft.address);
   const openDispute = isOpen ? '' : appointment.activeDisputeId;
 
@@ -101,7 +104,7 @@ function DisputeFields({ appointmentId, appointment, desk }: DisputeFieldsProps)
     const disputeId = await desk.create(draft);
     if (!disputeId) return;
     forget();
-    navigate(`/disputes/${pathPart(disputeId)}`, { replace: true });
+    if (isShown.current) navigate(`/disputes/${pathPart(disputeId)}`, { replace: true });
   };
 
   if (openDispute) {
@@ -130,6 +133,7 @@ function DisputeFields({ appointmentId, appointment, desk }: DisputeFieldsProps)
               longest={longest.reason}
               placeholder="至少 10 个字，说明约定范围、交付结果和无法达成一致的差异。"
               count={`${draft.reason.trim().length}/${longest.reason} · 至少 ${shortestReason} 个字`}
+              disabled={isBusy}
               value={draft.reason}
               track={`${track}.textarea`}
               onChange={(reason) => edit({ reason })}
@@ -139,6 +143,7 @@ function DisputeFields({ appointmentId, appointment, desk }: DisputeFieldsProps)
               rows={3}
               longest={longest.remark}
               placeholder="补充双方已经尝试过的协商、返工或补充交付。"
+              disabled={isBusy}
               value={draft.remark}
               track={`${track}.textarea.2`}
               onChange={(remark) => edit({ remark })}
@@ -150,6 +155,7 @@ function DisputeFields({ appointmentId, appointment, desk }: DisputeFieldsProps)
               placeholder="https://example.com/evidence/file.pdf"
               hint="仅接受可核验的 HTTPS 地址。"
               error={isAddress ? undefined : '请输入完整且不含空格的 HTTPS 地址。'}
+              disabled={isBusy}
               value={draft.address}
               track={`${track}.input`}
               onChange={(address) => edit({ address })}
@@ -160,7 +166,7 @@ function DisputeFields({ appointmentId, appointment, desk }: DisputeFieldsProps)
                 look="is-danger"
                 text={isOpen ? '确认冻结并提交争议' : '当前状态不可创建'}
                 busyText="正在创建争议"
-                isBusy={busy !== ''}
+                isBusy={isBusy}
                 disabled={!isOpen || !isComplete(draft)}
                 track={`${track}.submit`}
                 onPress={create}

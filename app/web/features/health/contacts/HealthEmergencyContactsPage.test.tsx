@@ -71,6 +71,22 @@ test('a change keeps what another window has changed meanwhile', async () => {
   expect(JSON.parse(sent?.body ?? '')).toMatchObject({ contactPhone: '13900139001', relationship: '朋友、同事' });
 });
 
+test('nothing can be typed into a form that is being saved, for it would be lost', async () => {
+  const listed = { id: 1, contactName: '陈屿', contactPhone: '13800138001', relationship: '朋友', priority: 1, status: 1 };
+  const line = { mayAnswer: Promise.resolve() };
+  serve(async ({ method, path }) => {
+    await line.mayAnswer;
+    return json({ code: 0, data: method === 'GET' && path.endsWith('/list') ? [listed] : [] });
+  });
+  render(<HealthEmergencyContactsPage />, { wrapper: MemoryRouter });
+  await press('编辑 陈屿');
+  await userEvent.type(screen.getByLabelText('关系'), '、同事');
+  line.mayAnswer = new Promise(() => {});
+  await press('保存修改');
+  await userEvent.type(screen.getByLabelText('关系'), '、邻居');
+  expect(screen.getByLabelText('关系')).toHaveProperty('value', '朋友、同事');
+});
+
 test('taking somebody off the list leaves the open form alone, unless it is theirs', async () => {
   let contacts = [
     { id: 1, contactName: '陈屿', contactPhone: '13800138001' },

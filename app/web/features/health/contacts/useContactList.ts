@@ -13,6 +13,8 @@ export function useContactList() {
   const logs = useHealthRead(healthApi.emergencyReachLogs, '告警触达记录读取失败', 'contact');
   const { guardedSlotWrite, acknowledgeSlot, object, busy, held, error, notice } = useHealthSlot('contact');
   const [isSave, setSave] = useState(false);
+  /** The list is read for a change that is about to be sent. */
+  const [isMerging, setMerging] = useState(false);
 
   const reload = () => {
     void logs.reload();
@@ -21,7 +23,7 @@ export function useContactList() {
   return {
     reading: { ...contacts, reload },
     logs,
-    isBusy: busy,
+    isBusy: busy || isMerging,
     /** Whether the last write was one of the form; otherwise somebody was to be taken off the list. */
     isSave,
     isOpen: held !== undefined && !busy,
@@ -39,7 +41,9 @@ export function useContactList() {
         return guardedSlotWrite({ payload }, () => healthApi.createEmergencyContact(payload).then(() => '联系人已添加'), failed);
       }
       // All is sent, but what another window has changed meanwhile must not be undone.
+      setMerging(true);
       const listed = await contacts.readAgain().catch(() => undefined);
+      setMerging(false);
       if (!listed) {
         object('名单读取失败，修改尚未保存，请重试');
         return false;
