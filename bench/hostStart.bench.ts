@@ -1,4 +1,7 @@
-/** How long the client needs to its first page, against the same browser with the same page and no host. */
+/**
+ * How long the client needs to its first page, against a program of two lines that starts the same browser with the same page. Both run on
+ * Node.js, whose own start takes a fifth of a quick browser's.
+ */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { appendFile, mkdtemp, rm, writeFile } from 'node:fs/promises';
@@ -10,7 +13,7 @@ import { quietArguments } from '#app/chromium/browser.ts';
 import { openLocalService } from '#local-service/server.ts';
 import { report } from './report.ts';
 
-const rounds = 5;
+const rounds = 7;
 
 const folder = await mkdtemp(join(tmpdir(), 'telvaro-'));
 const dist = join(folder, 'dist');
@@ -38,10 +41,12 @@ async function timeToFirstPage(start: (profile: string) => ChildProcess): Promis
 
 const { CHROMIUM = 'chromium', DISPLAY } = process.env;
 const browserArguments = ['--window-size=1440,960', ...(DISPLAY ? [] : ['--headless=new'])];
-const startBrowser = (profile: string) =>
-  spawn(CHROMIUM, [`--app=${service.url}/messages`, `--user-data-dir=${profile}`, '--no-sandbox', ...quietArguments, ...browserArguments], {
-    stdio: 'ignore',
-  });
+const startAlone = `const browser = require('node:child_process').spawn(process.argv[1], process.argv.slice(2), { stdio: 'ignore' });
+process.once('SIGTERM', () => browser.kill()); browser.once('exit', () => process.exit());`;
+const startBrowser = (profile: string) => {
+  const options = [`--app=${service.url}/messages`, `--user-data-dir=${profile}`, '--no-sandbox', ...quietArguments, ...browserArguments];
+  return spawn(process.execPath, ['-e', startAlone, '--', CHROMIUM, ...options], { stdio: 'ignore' });
+};
 const startHost = (profile: string) =>
   spawn(process.execPath, [join(dist, 'chromium.js')], {
     env: {
@@ -61,4 +66,4 @@ for (let round = 0; round < rounds; round += 1) {
 }
 await service.close();
 await rm(folder, { recursive: true });
-report('From the start to the first page, against the browser alone', shortest / shortestReference, 1.5);
+report('From the start to the first page, against the browser without a host', shortest / shortestReference, 1.4);
