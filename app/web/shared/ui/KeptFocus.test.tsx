@@ -1,4 +1,5 @@
 import { fireEvent, render, screen } from '@testing-library/react';
+import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { FollowedNotice } from './FollowedNotice.tsx';
 import { KeptFocus } from './KeptFocus.tsx';
@@ -49,6 +50,22 @@ test('a button that has done its work and stays locked leaves the focus near, un
   await set(true, true);
   expect(await set(true, false)).toBe('评论');
   expect(await set(false, false)).toBe('提交评论');
+});
+
+test('when what had the focus is gone, the focus goes to what takes its place, though that is still being read', async () => {
+  const page = (shown: ReactNode) => (
+    <>
+      <KeptFocus />
+      <main>{shown}</main>
+    </>
+  );
+  const { rerender } = render(page(<button type="button">保存并重新送审</button>));
+  screen.getByRole('button').focus();
+  rerender(page(<p>正在读取…</p>));
+  for (let frame = 0; frame < 3; frame += 1) await nextFrame();
+  expect(document.activeElement).toBe(document.body);
+  rerender(page(<h2>等待平台审核</h2>));
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByRole('heading')));
 });
 
 test('what became of a command leads its user to it, unless they write elsewhere by then', () => {

@@ -43,10 +43,8 @@ export function KeptFocus() {
       if (wasLocked && !isLocked) requestAnimationFrame(() => last?.isConnected && focusWhenIdle(last));
       // It has done its work, and there is nothing more to press for now.
       if (wasWorking && isLocked && !isWorking) focusNear(place);
-      if (place[0]?.[0].isConnected === false && isFocusIdle()) {
-        focusNear(place);
-        place = [];
-      }
+      // There may be no place for the focus yet: what comes instead is still being read.
+      if (place[0]?.[0].isConnected === false && isFocusIdle()) focusNear(place);
     });
     document.addEventListener('focusin', remember, { signal });
     document.addEventListener('focusout', forget, { signal });
