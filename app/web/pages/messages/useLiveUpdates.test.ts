@@ -1,5 +1,6 @@
 import { act, renderHook } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { composerOf } from '#web/features/messaging/composer/composer.ts';
 import { createInbox } from '#web/features/messaging/list/inbox.ts';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
 import { json, serve } from '#web/testService.ts';
@@ -10,12 +11,15 @@ vi.mock('#web/shared/realtime/subscribeRealtime.ts', () => ({ subscribeRealtime:
 let unread = 0;
 
 /** Opens the list, and gives how often it has been read. */
-async function open() {
+async function open(chat?: Parameters<typeof useLiveUpdates>[1]) {
   unread = 2;
-  const calls = serve(({ path }) => json({ code: 0, data: path.endsWith('/inbox') ? [] : { totalUnread: unread } }));
+  const calls = serve(({ method, path }) => {
+    if (method === 'POST') throw new TypeError('Failed to fetch');
+    return json({ code: 0, data: path.endsWith('/inbox') ? [] : { totalUnread: unread } });
+  });
   const inbox = createInbox();
   void inbox.load();
-  renderHook(() => useLiveUpdates(inbox, undefined));
+  renderHook(() => useLiveUpdates(inbox, chat));
   const [hear, setConnected] = vi.mocked(subscribeRealtime).mock.lastCall ?? [];
   return {
     reads: () => calls.filter(({ path }) => path.endsWith('/inbox')).length,
@@ -37,6 +41,18 @@ test('the list is read once as the page opens, again only for what came before h
   unread = 3;
   await lively.connect(true);
   await vi.waitFor(() => expect(lively.reads()).toBe(2));
+});
+
+test('a message that was sent before hints came, and whose answer was lost, is looked for once they do', async () => {
+  const chat = { id: '7', refresh: vi.fn(), fetchNewer: vi.fn(), refreshMessage: vi.fn() };
+  const { reads, connect } = await open(chat);
+  await vi.waitFor(() => expect(reads()).toBe(1));
+  const composer = composerOf(chat.id);
+  composer.edit({ text: '样稿收到了' });
+  await composer.send();
+  expect(chat.fetchNewer).not.toHaveBeenCalled();
+  await connect(true);
+  await vi.waitFor(() => expect(chat.fetchNewer).toHaveBeenCalledOnce());
 });
 
 test('a hidden window reads nothing of what others write elsewhere, until it is seen again', async () => {
