@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { checkScreen } from './checkScreen.ts';
 import { journey } from './journey.ts';
@@ -7,8 +8,15 @@ const pageOf = (body: string) => `<!doctype html><html lang="zh-CN"><title>样�
     #lively:hover { background: navy }</style>
   <main>${body}</main></html>`;
 
+/** All of the client is there, so that none of it still begins in the page that takes its place. */
+async function openSheet(openWindow: (path: string) => Promise<Page>): Promise<Page> {
+  const page = await openWindow('/login');
+  await page.getByRole('textbox').first().waitFor();
+  return page;
+}
+
 journey('the screen check names each fault and where it shows', async ({ openWindow }) => {
-  const page = await openWindow('/');
+  const page = await openSheet(openWindow);
   await page.setContent(
     pageOf(`
       <p id="pale" style="color: #bbb">太浅</p>
@@ -45,7 +53,7 @@ journey('the screen check names each fault and where it shows', async ({ openWin
 });
 
 journey('the screen check accepts what scrolls, is shortened on purpose or stands behind a dialog', async ({ openWindow }) => {
-  const page = await openWindow('/');
+  const page = await openSheet(openWindow);
   await page.setContent(
     pageOf(`
       <p style="width: 60px; overflow: hidden; text-overflow: ellipsis; white-space: nowrap">一行缩短的长长的字</p>
