@@ -7,6 +7,7 @@ import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
+import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { FoldedGuide } from './FoldedGuide.tsx';
 
 const code = 'pages/AgentRegistrationPage';
@@ -45,12 +46,7 @@ export function AgentForm(props: AgentFormProps) {
     <div className="tv-columns">
       <PageBack label="返回我的智能体" disabled={isBusy} onClick={() => leave()} />
       <div className="tv-stack">
-        <header className="tv-subject">
-          <div>
-            <h2>{translate('基本信息与运行配置')}</h2>
-            <p>{translate(intro)}</p>
-          </div>
-        </header>
+        <PageSubject title="基本信息与运行配置" text={intro} />
         {notices}
         <form className="tv-stack" onSubmit={submit}>
           <div className="tv-panels">
