@@ -50,12 +50,6 @@ test.each([
   expect(buttons().filter(({ disabled }) => disabled)).toHaveLength('readOnly' in detail ? 4 : 0);
 });
 
-test('an address in a message can be opened, and the text stays as it was written', () => {
-  const content = '看 https://a.cn/b?c=1，再看（http://d.cn/e_f(1).pdf）。\nhttps:// 不是，javascript:alert(1) 也不是';
-  expect(show({ content }).text).toBe(content);
-  expect(screen.getAllByRole<HTMLAnchorElement>('link').map(({ href }) => href)).toEqual(['https://a.cn/b?c=1', 'http://d.cn/e_f(1).pdf']);
-});
-
 test('whoever writes goes on writing after a click on a reaction', async () => {
   show({});
   const field = document.body.appendChild(document.createElement('textarea'));

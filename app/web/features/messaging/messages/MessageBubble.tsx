@@ -62,9 +62,7 @@ export const MessageBubble = memo((props: MessageBubbleProps) => {
         {collaborationCard && <Collaboration card={collaborationCard} />}
         {attachment && <InlineAttachment attachment={attachment} contentType={message.contentType} />}
         {saysMoreThanItsParts(message) && (
-          <p className={message.recalled ? 'is-recalled' : undefined}>
-            {message.recalled ? translate(message.content) : withLinks(message.content)}
-          </p>
+          <p className={message.recalled ? 'is-recalled' : undefined}>{message.recalled ? translate(message.content) : message.content}</p>
         )}
         {!message.recalled && <Reactions {...props} />}
       </div>
@@ -77,21 +75,6 @@ export const MessageBubble = memo((props: MessageBubbleProps) => {
     </article>
   );
 });
-
-/** It ends before the Chinese that follows, and before the mark that ends its sentence. */
-const webAddress = /(https?:\/\/[\w\-.~:/?#[\]@!$&'()*+,;=%]*[\w\-~/#$&*+=%])/;
-
-const withLinks = (text: string) =>
-  text.split(webAddress).map((part, at) =>
-    at % 2 === 0 ? (
-      part
-    ) : (
-      // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a text keep their places.
-      <a key={at} href={part} target="_blank" rel="noopener noreferrer" data-track="features/messaging/MessageBubble.a">
-        {part}
-      </a>
-    ),
-  );
 
 interface ReplyQuoteProps extends Pick<ConversationDetail, 'members'> {
   readonly replyTo: ReplyRef;
