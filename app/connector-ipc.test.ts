@@ -12,7 +12,6 @@ function answerTestCalls() {
     ensure: vi.fn(async () => ({ ...started, reused: false })),
     choose: vi.fn(),
     info: vi.fn(async () => ({ baseUrl: 'http://127.0.0.1:5188', port: 5188, running: true, deviceId: '', machineName: '' })),
-    ownsChild: vi.fn(),
     stop: vi.fn(),
     kill: vi.fn(),
   };

@@ -39,8 +39,6 @@ export interface ConnectorSupervisor {
   choose(): Promise<StartedConnector | undefined>;
   /** Asks the connector in use how it is. */
   info(): Promise<ConnectorDetails>;
-  /** Whether a child of the host runs, which a quit has to wait for. */
-  ownsChild(): boolean;
   /** For good, because the host quits: gracefully first. Nothing starts after this. */
   stop(): Promise<void>;
   /** Ends the child at once: the process itself is ending. */
@@ -279,8 +277,6 @@ export function createConnectorSupervisor(
       const running = isCurrent(health) && (own?.port === asked || !health.authRequired);
       return { ...address(), running, deviceId: status.deviceId, machineName: status.machineName };
     },
-
-    ownsChild: () => own !== undefined,
 
     async stop() {
       quitting = true;

@@ -8,8 +8,6 @@ export interface Control {
   codexMode: CodexMode | null;
   /** The failure code of the next call or run that needs Codex. */
   nextFailure: string;
-  /** What the folder choice answers; null when the user cancels it. */
-  directory: string | null;
   /** How long each step of a run takes, and a fifth of a sign-in. */
   stepMs: number;
   ignoreShutdown: boolean;
