@@ -59,7 +59,6 @@ export function OpenNewRecord({ command, label, track }: OpenNewRecordProps) {
   const { held, busy, error } = useController(command);
   useEffect(() => {
     if (command.getState().held) void command.check();
-    else command.forgetError();
   }, [command]);
   if (!held) return null;
   return (

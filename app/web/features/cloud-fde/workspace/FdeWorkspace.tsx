@@ -30,7 +30,7 @@ export const isWorkspaceView = (view: string): view is FdeWorkspaceView => Objec
 /** What users do with the cloud FDE apart from a single case: as providers, and with their points. */
 export function FdeWorkspace({ view }: { readonly view: FdeWorkspaceView }) {
   const [desk] = useState(() => workspaceDeskOf());
-  const { data, readError } = useController(desk);
+  const { data, readError } = useController(desk.record);
   useEffect(() => void desk.refresh(), [desk]);
   useKeptFresh(desk.refresh, () => desk.getState().busy === undefined);
   const View = views[view];

@@ -36,6 +36,7 @@ export default function TaskNodeAcceptance() {
         label="发布方验收工作台"
         taskId={taskId}
         seen={state}
+        hasForm={isOpen}
         busy={busy}
         texts={{ reading: '正在读取发布方身份、正式版本与验收标准…', readAgain: '重新读取验收' }}
         track={track}

@@ -35,7 +35,6 @@ export function WholeDecision({ desk, data, draft }: WholeDecisionProps) {
     return (
       <Panel title="验收决定" heading="h3" aria-label={translate('验收决定')}>
         <p className="tv-hint">{translate(idleText)}</p>
-        {!held && <Notice tone="error" text={translate(error)} />}
       </Panel>
     );
   return (

@@ -48,6 +48,7 @@ export default function TaskNodeDelivery() {
       label="正式节点交付工作台"
       taskId={taskId}
       seen={state}
+      hasForm={isOpen}
       busy={busy || isCollecting}
       texts={{ reading: '正在读取正式节点、负责人和交付资格…', readAgain: '重新读取交付' }}
       track={track}

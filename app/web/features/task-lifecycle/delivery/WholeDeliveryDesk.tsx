@@ -6,7 +6,6 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { ConfirmedNotice, OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
-import { Notice } from '#web/shared/ui/Notice.tsx';
 import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { ClosedDelivery, ReworkNotice } from './deliveryNotices.tsx';
 import { WholeDeliveryForm } from './WholeDeliveryForm.tsx';
@@ -31,6 +30,7 @@ export default function TaskWholeDelivery() {
       label="整单交付工作台"
       taskId={taskId}
       seen={state}
+      hasForm={isOpen}
       busy={busy}
       texts={{ reading: '正在读取整单身份、交付版本与履约约定…', readAgain: '重新读取整单交付' }}
       track={track}
@@ -85,7 +85,6 @@ export default function TaskWholeDelivery() {
               <WholeTerms data={data} />
             </aside>
           </div>
-          {!held && !isOpen && <Notice tone="error" text={translate(error)} />}
         </WholeRecord>
       )}
     </DeskFrame>
