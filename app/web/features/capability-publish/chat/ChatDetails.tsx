@@ -24,6 +24,7 @@ export function ChatDetails({ desk, closeButton }: ChatDetailsProps) {
       <AiPublishReadinessCard
         title="能力卡与服务约定"
         hasLongTitle
+        talkId={session?.sessionId}
         fields={readinessFields(form, standing)}
         readiness={readinessIn(state)}
         disabled={busy !== '' || phase !== 'ready' || !standing.workspaceEditable}

@@ -36,7 +36,7 @@ export function PublisherListingPanel({ detail, publisher }: PublisherListingPan
       title: '修改内容并重新送审',
       text: '可改标题、说明、验收标准与节点文字；金额和节点数量不可改。',
       track: 'pages/TaskDetailPage.onOpenEdit',
-      act: () => publisher.openEdit(detail),
+      act: publisher.openEdit,
     },
   ].filter(({ isOffered }) => isOffered);
   return (

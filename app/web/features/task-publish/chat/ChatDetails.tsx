@@ -34,6 +34,7 @@ export function ChatDetails(props: ChatDetailsProps) {
   return (
     <>
       <AiPublishReadinessCard
+        talkId={session?.sessionId}
         fields={readinessFields(form)}
         readiness={readiness}
         disabled={areFieldsLocked}
