@@ -154,7 +154,13 @@ export default function MessagesPage() {
           {!chat && (
             <section className="tv-chat" aria-label={selected?.title ?? translate('消息')}>
               {isNotice ? (
-                <NotificationConversation key={selected.id} conversation={selected} onBack={leaveChat} onRead={inbox.recount} />
+                <NotificationConversation
+                  key={selected.id}
+                  conversation={selected}
+                  onBack={leaveChat}
+                  onRead={inbox.recount}
+                  takesFocus={showsChat}
+                />
               ) : (
                 !overview.loading && (
                   <div className="tv-empty">

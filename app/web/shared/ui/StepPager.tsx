@@ -25,6 +25,7 @@ export function StepPager({ track, pageNo, pageCount, busy, subject = '', text, 
         className="tv-button is-small"
         type="button"
         aria-label={nameOf('上一页')}
+        aria-busy={busy}
         disabled={busy || pageNo <= 1}
         data-track={track}
         onClick={() => onOpen(pageNo - 1)}
@@ -35,6 +36,7 @@ export function StepPager({ track, pageNo, pageCount, busy, subject = '', text, 
         className="tv-button is-small"
         type="button"
         aria-label={nameOf('下一页')}
+        aria-busy={busy}
         disabled={busy || pageNo >= pageCount}
         data-track={`${track}.2`}
         onClick={() => onOpen(pageNo + 1)}
