@@ -9,7 +9,6 @@ import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
-import { showToast } from '#web/shared/ui/toasts.ts';
 import type { WalletSummary, WithdrawRequest } from './walletApi.ts';
 import type { Withdrawal } from './withdrawalCommand.ts';
 import { amountErrorOf, nameErrorOf, needsName, requestOf } from './withdrawalRules.ts';
@@ -77,10 +76,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
     event.preventDefault();
     if (isWaiting) return;
     if (held) await withdrawal.resume();
-    else if (request && (await withdrawal.apply(request))) {
-      finish();
-      showToast(`已申请提现 ${moneyText(request.amount)}，等待审核。`, 'success');
-    }
+    else if (request && (await withdrawal.apply(request))) finish();
   };
   const edit = (write: (typed: string) => void, typed: string) => {
     write(typed);

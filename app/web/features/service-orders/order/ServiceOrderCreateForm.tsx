@@ -35,6 +35,7 @@ const createOrderRequest = (listingId: string) =>
     readNewest: async () => (await serviceOrderApi.page(1)).list,
     isOf: (order, wanted) => order.listingId === wanted.listingId && order.requirement === wanted.requirement,
     refused: (reason) => reason || '请求失败，请重试；编辑内容已保留',
+    done: '需求已提交给卖家',
   });
 const orderRequestOf = keptDesks(createOrderRequest);
 
