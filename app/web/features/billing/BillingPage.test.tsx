@@ -132,7 +132,7 @@ test('a reason that is too long is not sent and can be shortened', async () => {
   await screen.findByText('售后理由最多1000字，内容已保留，再次点击可继续修改。');
   asked.mockResolvedValueOnce('  ');
   await press('申请售后复核');
-  expect(asked).toHaveBeenLastCalledWith(expect.anything(), '长'.repeat(1_001), expect.anything());
+  expect(asked).toHaveBeenLastCalledWith(expect.anything(), 'billing-review:90');
   asked.mockResolvedValueOnce(' 短 ');
   await press('申请售后复核');
   await expect.poll(() => sentTo('/orders/90/review-request')).toMatchObject([{ accountId: '7', reason: '短' }]);

@@ -234,7 +234,6 @@ export function createBillingDesk() {
     startNewJob: () => change({ forms: startNewJob(getState().forms) }),
     editSettings: (fields: Partial<BillingForms['settings']>) => editForms({ settings: { ...getState().forms.settings, ...fields } }),
     editTeam: (fields: Partial<BillingForms['team']>) => editForms({ team: { ...getState().forms.team, ...fields } }),
-    keepReviewReason: (reviewReason: string) => editForms({ reviewReason }),
   };
 }
 
