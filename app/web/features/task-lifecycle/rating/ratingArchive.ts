@@ -50,12 +50,16 @@ export function createRatingArchive(taskId: BusinessId) {
     ...desk,
     readArchive,
 
-    async rate(targetKey: string, draft: RatingDraft): Promise<void> {
+    /** Gives whether the rating is there. */
+    async rate(targetKey: string, draft: RatingDraft): Promise<boolean> {
       const name = ratingCommand(targetKey);
       const content = draft.content.trim();
-      if (content.length < shortestRating) return desk.object(name, `评价内容至少填写 ${shortestRating} 个字符。`);
+      if (content.length < shortestRating) {
+        desk.object(name, `评价内容至少填写 ${shortestRating} 个字符。`);
+        return false;
+      }
       const body = { targetKey, rating: draft.rating, content, tags: draft.tags };
-      await desk.perform({
+      const receipt = await desk.perform({
         name,
         content: body,
         send: (requestId) => ratingArchiveApi.submitRating(taskId, body, requestId),
@@ -67,6 +71,7 @@ export function createRatingArchive(taskId: BusinessId) {
         refused: '评价提交失败',
         unknown: () => '评价响应暂不确定；再次提交会复用同一请求键。',
       });
+      return receipt !== undefined;
     },
 
     async archive(): Promise<void> {
