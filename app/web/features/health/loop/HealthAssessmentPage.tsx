@@ -18,7 +18,7 @@ export default function HealthAssessmentPage() {
   const [notice, setNotice] = useState('');
   const isDone = read.isOfToday && read.data?.todayCompleted === true;
 
-  async function submit(answers: HealthAssessmentAnswers) {
+  async function submit(answers: HealthAssessmentAnswers): Promise<string> {
     setNotice('');
     const known = read.data;
     let isAnswered = false;
@@ -32,7 +32,9 @@ export default function HealthAssessmentPage() {
       confirms: (seen) => seen.todayCompleted && (isAnswered || isNewer(seen, known)),
       mismatchText: '健康自评提交失败',
     });
-    setNotice(isAnswered ? '自评已提交，今日计划已生成。' : '提交回执未收到，但已读到今日新的自评结果，请核对。');
+    const said = isAnswered ? '自评已提交，今日计划已生成。' : '提交回执未收到，但已读到今日新的自评结果，请核对。';
+    setNotice(said);
+    return said;
   }
 
   return (
