@@ -45,7 +45,8 @@ export function InviteJoinPanel({ onJoined }: InviteJoinPanelProps) {
       setText('');
       setOpen(false);
       onJoined(conversationId, alreadyMember);
-      return '已加入群聊';
+      // Its page says it by a toast.
+      return '';
     }, '加入群聊失败');
   }
 
