@@ -28,9 +28,9 @@ const blankDraft = {
 const isOver = ({ state }: FdeCase) => state === 'completed' || state === 'cancelled';
 const isAnyOf = ({ state }: FdeCase, ...states: readonly string[]) => states.includes(state);
 
-interface CaseWrite
-  extends Pick<Parameters<typeof fdeWrite<CaseDraft, FdeCase>>[0], 'question' | 'clears' | 'occasion' | 'says' | 'onAnswer'> {
-  /** Whether the case, as it stands then, shows that it was done, though no answer says so. Of most things it does not tell. */
+interface CaseWrite extends Pick<Parameters<typeof fdeWrite>[0], 'question' | 'occasion' | 'says' | 'onAnswer'> {
+  readonly clears?: Partial<CaseDraft>;
+  /** Whether the case, as it stands then, shows that it was done, though no answer says so. Without it, it never does. */
   readonly shows?: (now: FdeCase) => boolean;
 }
 
@@ -59,10 +59,11 @@ function budgetText({ quote }: FdeCase): string {
 export function createCaseDesk(id: BusinessId) {
   const record = createFdeCaseRecord(id);
 
-  const write = (seen: FdeCase, step: string, body: object, { shows = () => false, ...decision }: CaseWrite = {}) =>
+  const write = (seen: FdeCase, step: string, body: object, { shows = () => false, clears = {}, ...decision }: CaseWrite = {}) =>
     fdeWrite<CaseDraft, FdeCase>({
       ...decision,
       ...{ path: `/cases/${pathPart(id)}/${step}`, body, expectedVersion: seen.version },
+      clears,
       isIn: (now) => now.version > seen.version && shows(now),
     });
 
