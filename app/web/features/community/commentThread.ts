@@ -76,11 +76,12 @@ export function createCommentThread(postId: BusinessId, onCountChanged: () => vo
     const post = await communityApi.getCommunityPost(postId);
     if (!communityPostPermissions(post, viewerId).canInteract) throw new Error('帖子状态已变化，暂不能评论');
     const comment = { postId, content, parentId: draft.replyTo?.id };
-    const equalTo = (own: readonly CommunityComment[]) => own.filter((known) => isAsSent(comment, known)).map(({ id }) => id);
-    const seen = equalTo(await readOwn());
+    const seen = await readOwn();
     if (!alive()) return '';
-    const earlier = attempt.earlier ?? seen;
-    const isThere = (ids: readonly string[]) => ids.some((id) => !earlier.includes(id));
+    const earlier = attempt.earlier ?? seen.map(({ id }) => id);
+    /** Without an answer it may be the same words under another comment. */
+    const isThere = (own: readonly CommunityComment[], isAnswered = false) =>
+      own.some((known) => !earlier.includes(known.id) && isAsSent(isAnswered ? { postId, content } : comment, known));
 
     if (!isThere(seen)) {
       if (attempt.isOpen && !(await businessDialog.confirm(resendQuestion))) return '已保留评论内容，未重新提交';
@@ -94,7 +95,7 @@ export function createCommentThread(postId: BusinessId, onCountChanged: () => vo
             throw failure;
           }),
         readBack: () => readOwn(),
-        confirms: (own) => isThere(equalTo(own)),
+        confirms: isThere,
         mismatchText: '提交回执尚未确认，请到「我的评论」核对',
       });
     }
