@@ -28,6 +28,10 @@ export function answerHostCalls(host: WindowHost, { origin, connector, window, s
   host.handleCall('telvaro:in-call', (sender, isInCall) => {
     if (isMainWindowSender(sender, window(), origin)) setInCall(isInCall);
   });
+  host.handleCall('telvaro:drop-request', (sender, requestId) => {
+    // A page that is left tells it on its way out, when its address may be gone.
+    if (sender.window) host.dropRequest(requestId);
+  });
   if (host.system !== 'windows') return;
   host.handleCall('telvaro:window-control', (sender, action) => {
     const own = window();

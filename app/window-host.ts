@@ -24,6 +24,8 @@ export interface WindowHost {
   changeUserAgent(change: (userAgent: string) => string): void;
   /** Requests of this https origin are answered here or go on to the network; all others never come here. */
   serveOrigin(origin: string, answer: (request: Request) => Promise<Response | 'network'>): void;
+  /** Ends a request that is under way to the service. Its page no longer waits for it. */
+  dropRequest(requestId: string): void;
   setPermissionRule(rule: (request: PermissionRequest) => boolean): void;
   handleCall<Channel extends keyof HostCalls>(channel: Channel, answer: CallHandler<Channel>): void;
 
