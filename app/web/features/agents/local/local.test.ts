@@ -177,6 +177,21 @@ test('the connector takes paid work for an agent as soon as the service gives it
   ]);
 });
 
+test('paid work that was interrupted is taken up again with a model that was tried', async () => {
+  const interrupted = { ...row, hostedDevices: [{ deviceId: 'pc-1', allowCommercial: true }] };
+  const calls = serveConnector({
+    '/local/state': [{ userId: '7', deviceId: 'pc-1', localSessions: [{ agentId: '11' }] }],
+    [`${agents}/page`]: [pageOf(interrupted)],
+    [`${agents}/11/runner-ticket`]: [{ code: 0, data: { ticket: 't' } }],
+    '/hosted/connect': [{ connected: true, agentId: '11' }],
+  });
+  const registry = openRegistry();
+  await registry.openHosting(agent);
+  expect(registry.getState().outcome).toMatchObject({ isError: false });
+  const hosted = calls.findLast(({ path }) => path === '/hosted/connect');
+  expect(JSON.parse(hosted?.body ?? '')).toMatchObject({ testModel: true, allowCommercial: true });
+});
+
 test('an agent is let go here though the answer to its disabling was lost', async () => {
   const calls = serveConnector({
     [`${agents}/11/disable`]: [noConnection],

@@ -120,9 +120,12 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
       perform({
         name: agent.id,
         async send(_requestId, { signal, expectSameUser, showStage: stage }) {
-          const { id, declaredAuthMode: authMode } = await newestOf(agent, expectSameUser);
-          const { localConnectedIds, hostedConnectedIds } = computer();
-          const [testModel, upgradeExisting] = [!localConnectedIds.has(id), hostedConnectedIds.has(id)];
+          const newest = await newestOf(agent, expectSameUser);
+          const { id, declaredAuthMode: authMode } = newest;
+          const { isConnected, isInterrupted } = placeOf(newest, computer());
+          // Nobody has tried the model since the interruption, though its owner may have connected it again.
+          const testModel = !isConnected || isInterrupted;
+          const upgradeExisting = computer().hostedConnectedIds.has(id);
           await openCommercialHosting(id, signal, expectSameUser, { authMode, userId, testModel, upgradeExisting, stage });
           return true;
         },
