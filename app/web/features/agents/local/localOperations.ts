@@ -1,9 +1,9 @@
-import { placeOf } from '#web/features/agents/registry/agentPlace.ts';
 import { agentStatus, type OwnAgent, ownAgentsApi } from '#web/features/agents/registry/ownAgents.ts';
 import type { RegistryDesk } from '#web/features/agents/registry/registryDesk.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import type { CommandScope } from '#web/shared/commands/recordDesk.ts';
 import { connectLocalAgent, type LocalConnectResult, openCommercialHosting, testLocalModel } from '#web/shared/connector/agentFlows.ts';
+import { placeOf } from '#web/shared/connector/agentPlace.ts';
 import { disconnectHostedSession, disconnectLocalSession, setHostedScope } from '#web/shared/connector/localSessions.ts';
 import { saveSetup } from './saveSetup.ts';
 import { createSetupForm } from './setupForm.ts';
@@ -50,8 +50,8 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
     const agents = await refresh();
     if (!agents) throw new Error('断开请求已发出，但没有读到最新状态，请刷新后核对。');
     const bound = agents.filter((agent) => {
-      const { isConnected, isHosted } = placeOf(agent, { ...computer(), deviceId });
-      return (isConnected || isHosted) && gone.some(({ id }) => id === agent.id);
+      const { isConnected, hosting } = placeOf(agent, { ...computer(), deviceId });
+      return (isConnected || hosting !== 'off') && gone.some(({ id }) => id === agent.id);
     });
     const names = bound.map(({ displayName }) => `「${displayName}」`);
     if (names.length > 0) throw new Error(`${names.join('、')}与当前电脑的连接还没有全部断开。请重新连接本机，再断开一次。`);
@@ -71,7 +71,7 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
       const question = '当前电脑正在运行该智能体任务，断开本机将立即中止运行。不会影响其他电脑。确认断开？';
       return perform({
         name: `disconnect ${agent.id}`,
-        asks: () => (computer().localRunningIds.has(agent.id) ? [question, '断开本机'] : ['']),
+        asks: () => (placeOf(agent, computer()).isRunning ? [question, '断开本机'] : ['']),
         async send(_requestId, scope) {
           await disconnect(agent, scope, deviceId);
           await expectGone([agent], deviceId);
@@ -89,7 +89,7 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
       await perform({
         name: 'disconnect',
         asks() {
-          const running = known.filter(({ id }) => computer().localRunningIds.has(id)).length;
+          const running = known.filter((agent) => placeOf(agent, computer()).isRunning).length;
           const warning = running > 0 ? `其中 ${running} 个正在运行任务，断开将立即中止运行。` : '';
           return [`断开当前电脑的 ${known.length} 个本地智能体连接？${warning}不会影响其他电脑上的连接。`];
         },
@@ -122,19 +122,17 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
         async send(_requestId, { signal, expectSameUser, showStage: stage }) {
           const newest = await newestOf(agent, expectSameUser);
           const { id, declaredAuthMode: authMode } = newest;
-          const { isConnected, isInterrupted } = placeOf(newest, computer());
+          const { isConnected, isHosted: upgradeExisting, hosting } = placeOf(newest, computer());
           // Nobody has tried the model since the interruption, though its owner may have connected it again.
-          const testModel = !isConnected || isInterrupted;
-          const upgradeExisting = computer().hostedConnectedIds.has(id);
+          const testModel = !isConnected || hosting === 'interrupted';
           await openCommercialHosting(id, signal, expectSameUser, { authMode, userId, testModel, upgradeExisting, stage });
           return true;
         },
         /** The service gives it paid work though its answer was lost, and the connector would go on refusing that. */
         async find() {
-          const { deviceId, hostedConnectedIds } = computer();
           const now = (await ownAgentsApi.all()).find(({ id }) => id === agent.id);
-          const isOpen = now?.hostedDevices.some((device) => device.deviceId === deviceId && device.allowCommercial);
-          if (!isOpen || !hostedConnectedIds.has(agent.id)) return undefined;
+          const place = now && placeOf(now, computer());
+          if (!place?.isCountedOn || !place.isHosted) return undefined;
           await setHostedScope(agent.id, true, userId);
           return true;
         },
@@ -143,9 +141,10 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
       }),
     ),
 
-    closeHosting: ifKnown(({ id, displayName }) => {
-      const { deviceId, localConnectedIds } = computer();
-      const staysWithinReach = localConnectedIds.has(id) && deviceId !== '';
+    closeHosting: ifKnown((agent) => {
+      const { id, displayName } = agent;
+      const { deviceId } = computer();
+      const staysWithinReach = placeOf(agent, computer()).isConnected && deviceId !== '';
       return perform({
         name: `closeHosting ${id}`,
         asks: () => ['关闭当前电脑的商业接单托管？若本机仍保持连接，手机 App 远程控制将继续保持在线，仅停止承接对外商业单。'],
@@ -159,7 +158,7 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
             await ownAgentsApi.release(id, deviceId);
           }
           await refresh();
-          if (computer().commercialHostedIds.has(id)) throw new Error('平台已停止向本机派单，但本机还没有关闭托管，请重试。');
+          if (placeOf(agent, computer()).hosting === 'anybody') throw new Error('平台已停止向本机派单，但本机还没有关闭托管，请重试。');
         },
         done: () =>
           staysWithinReach

@@ -36,7 +36,7 @@ export function registryOperations({ userId, computer, perform, object }: Regist
       const disable = () => ownAgentsApi.disable(id);
       await perform({
         ...command,
-        asks: () => disableQuestion(agent, computer().localRunningIds),
+        asks: () => disableQuestion(agent, computer()),
         ...takeOut(agent, disable, (now) => now?.agentStatus !== agentStatus.enabled),
       });
     },
@@ -56,7 +56,7 @@ export function registryOperations({ userId, computer, perform, object }: Regist
     async remove(agent: OwnAgent) {
       const { id, displayName } = agent;
       const name = `remove ${id}`;
-      const block = () => agentDeleteBlock(agent, computer().localRunningIds);
+      const block = () => agentDeleteBlock(agent, computer());
       if (block() || !id) return object(name, block());
       // It may have begun to work while the question stood there.
       const removeIdle = async () => {
