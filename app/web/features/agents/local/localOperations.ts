@@ -14,27 +14,36 @@ const isKnown = (agent: OwnAgent): agent is KnownAgent => agent.id !== '';
 const recordOf = ({ raw, id, declaredAuthMode }: KnownAgent) => ({ ...raw, id, declaredAuthMode });
 
 /** What binds an agent to this computer. What may take minutes bears the agent's id: its card says what is waited for, and why it has failed. */
-export function localOperations({ userId, getState, computer, refresh, perform, clearOutcome, cancel }: RegistryDesk) {
+export function localOperations({ userId, getState, computer, refresh, perform, letGoHere, clearOutcome, cancel }: RegistryDesk) {
   const setup = createSetupForm();
 
   const connect = (agent: KnownAgent) =>
     perform({
       name: agent.id,
       async send(_requestId, { signal, expectSameUser, showStage: stage }) {
-        const newest = await newestOf(agent, expectSameUser);
-        return connectLocalAgent(recordOf(newest), userId, signal, expectSameUser, { stage });
+        return whileInWork(agent, expectSameUser, (newest) =>
+          connectLocalAgent(recordOf(newest), userId, signal, expectSameUser, { stage }),
+        );
       },
       done: (result) => connectedText(agent, result),
       refused: '本机连接失败',
     });
+
+  /** What takes minutes may end after another window has taken the agent out of work. */
+  async function whileInWork<Answer>(agent: KnownAgent, expectSameUser: () => void, work: (newest: KnownAgent) => Promise<Answer>) {
+    const answer = await work(await newestOf(agent, expectSameUser));
+    await newestOf(agent, expectSameUser);
+    return answer;
+  }
 
   /** Another window may have changed the agent, disabled or deleted it. Without the service it is taken as it was seen last. */
   async function newestOf(agent: KnownAgent, expectSameUser: () => void): Promise<KnownAgent> {
     expectSameUser();
     const agents = await refresh();
     const newest = agents ? agents.filter(isKnown).find(({ id }) => id === agent.id) : agent;
-    if (!newest || newest.agentStatus >= agentStatus.disabled) throw new Error(`「${agent.displayName}」已停用或删除，请核对后重试。`);
-    return newest;
+    if (newest && newest.agentStatus < agentStatus.disabled) return newest;
+    await letGoHere(agent);
+    throw new Error(`「${agent.displayName}」已停用或删除，请核对后重试。`);
   }
 
   /** The phone's way to the agent ends with the agent's session here. */
@@ -107,8 +116,9 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
       perform({
         name: agent.id,
         async send(_requestId, { signal, expectSameUser, showStage: stage }) {
-          const newest = await newestOf(agent, expectSameUser);
-          return testLocalModel(recordOf(newest), userId, signal, expectSameUser, { stage });
+          return whileInWork(agent, expectSameUser, (newest) =>
+            testLocalModel(recordOf(newest), userId, signal, expectSameUser, { stage }),
+          );
         },
         done: ({ model, latencyMs }) => `模型连通性测试通过（${model}，耗时 ${(latencyMs / 1000).toFixed(1)}s）。`,
         refused: '模型测试失败',
@@ -120,13 +130,14 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
       perform({
         name: agent.id,
         async send(_requestId, { signal, expectSameUser, showStage: stage }) {
-          const newest = await newestOf(agent, expectSameUser);
-          const { id, declaredAuthMode: authMode } = newest;
-          const { isConnected, isHosted: upgradeExisting, hosting } = placeOf(newest, computer());
-          // Nobody has tried the model since the interruption, though its owner may have connected it again.
-          const testModel = !isConnected || hosting === 'interrupted';
-          await openCommercialHosting(id, signal, expectSameUser, { authMode, userId, testModel, upgradeExisting, stage });
-          return true;
+          return whileInWork(agent, expectSameUser, async (newest) => {
+            const { id, declaredAuthMode: authMode } = newest;
+            const { isConnected, isHosted: upgradeExisting, hosting } = placeOf(newest, computer());
+            // Nobody has tried the model since the interruption, though its owner may have connected it again.
+            const testModel = !isConnected || hosting === 'interrupted';
+            await openCommercialHosting(id, signal, expectSameUser, { authMode, userId, testModel, upgradeExisting, stage });
+            return true;
+          });
         },
         /** The service gives it paid work though its answer was lost, and the connector would go on refusing that. */
         async find() {

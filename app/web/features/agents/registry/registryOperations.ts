@@ -1,19 +1,9 @@
-import { disconnectHostedSession, disconnectLocalSession } from '#web/shared/connector/localSessions.ts';
 import { agentStatus, type OwnAgent, ownAgentsApi } from './ownAgents.ts';
 import type { RegistryDesk } from './registryDesk.ts';
 import { agentDeleteBlock, disableQuestion } from './registryRules.ts';
 
 /** What the owner does with an agent's record and with its listing. */
-export function registryOperations({ userId, computer, perform, object }: RegistryDesk) {
-  /** The service does not reach the connector, which would go on running the agent. */
-  async function letGoHere({ id, isLocal }: OwnAgent): Promise<true> {
-    if (isLocal) {
-      await disconnectLocalSession(userId, id).catch(ignore);
-      await disconnectHostedSession(id, userId).catch(ignore);
-    }
-    return true;
-  }
-
+export function registryOperations({ computer, perform, object, letGoHere }: RegistryDesk) {
   /** Whether the agent's record shows what was sent, for a lost answer. */
   const shows = (agent: OwnAgent, isIn: (now: OwnAgent | undefined) => boolean) => async () =>
     isIn((await ownAgentsApi.all()).find(({ id }) => id === agent.id)) || undefined;
@@ -73,5 +63,3 @@ export function registryOperations({ userId, computer, perform, object }: Regist
     },
   };
 }
-
-const ignore = () => undefined;
