@@ -87,7 +87,7 @@ const kinds: Readonly<Record<string, (service: Service) => Page | Promise<Page>>
       storedAs: 'tried',
       send: () => send().then(() => '1'),
       readNewest: async () => Array.from({ length: count() }, () => ({ id: '1' })),
-      isOf: () => true,
+      toldBy: (_, wanted) => wanted,
       refused: (reason) => reason,
       done,
     });

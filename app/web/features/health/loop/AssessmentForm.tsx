@@ -16,8 +16,8 @@ const track = 'pages/HealthAssessmentPage';
 interface AssessmentFormProps {
   /** There is one of today already, so that its plan comes next. */
   readonly isAgain: boolean;
-  /** Gives what is said then. */
-  readonly onSubmit: (answers: HealthAssessmentAnswers) => Promise<string>;
+  /** Gives what is said then, and whether it is certain that the service has just these answers. */
+  readonly onSubmit: (answers: HealthAssessmentAnswers) => Promise<{ readonly said: string; readonly isCertain: boolean }>;
 }
 
 /** Five questions about how the user is. What was sent stays for that day: it may be sent again as another assessment. */
@@ -36,9 +36,9 @@ export function AssessmentForm({ isAgain, onSubmit }: AssessmentFormProps) {
   }
 
   async function send(answers: HealthAssessmentAnswers) {
-    const said = await onSubmit(answers);
+    const { said, isCertain } = await onSubmit(answers);
     setSentOn(shanghaiDayKey());
-    forget();
+    if (isCertain) forget();
     return said;
   }
 

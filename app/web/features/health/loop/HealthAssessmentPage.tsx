@@ -18,7 +18,7 @@ export default function HealthAssessmentPage() {
   const [notice, setNotice] = useState('');
   const isDone = read.isOfToday && read.data?.todayCompleted === true;
 
-  async function submit(answers: HealthAssessmentAnswers): Promise<string> {
+  async function submit(answers: HealthAssessmentAnswers) {
     setNotice('');
     const known = read.data;
     let isAnswered = false;
@@ -34,7 +34,8 @@ export default function HealthAssessmentPage() {
     });
     const said = isAnswered ? '自评已提交，今日计划已生成。' : '提交回执未收到，但已读到今日新的自评结果，请核对。';
     setNotice(said);
-    return said;
+    // An assessment does not tell what was answered: another window may have sent it.
+    return { said, isCertain: isAnswered };
   }
 
   return (
