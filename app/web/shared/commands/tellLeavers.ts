@@ -2,6 +2,9 @@ import { translate } from '#web/shared/i18n/displayLanguage.ts';
 import { showToast } from '#web/shared/ui/toasts.ts';
 import type { ControllerFrame } from './controllerFrame.ts';
 
+/** For what its own page shows without a word. */
+export const doneText = '操作已完成';
+
 export type Tell = (text: string, isError: boolean) => void;
 
 /**
