@@ -8,16 +8,22 @@ import { IntegrationConnectionEditor } from '#web/features/agents/integrations/I
 import { AgentConfiguration } from '#web/features/agents/registration/AgentConfiguration.tsx';
 import { AgentListingEditor } from '#web/features/agents/registration/AgentListingEditor.tsx';
 import BillingPage from '#web/features/billing/BillingPage.tsx';
+import CapabilityPublishWorkspace from '#web/features/capability-publish/CapabilityPublishWorkspace.tsx';
+import { blankCapabilityDraft } from '#web/features/capability-publish/capabilityForm.ts';
 import { CommunityComposer } from '#web/features/community-publish/CommunityComposer.tsx';
 import HealthEmergencyContactsPage from '#web/features/health/contacts/HealthEmergencyContactsPage.tsx';
 import { ProfileForm } from '#web/features/profile/edit/ProfileForm.tsx';
 import { SettingsForm } from '#web/features/profile/settings/SettingsForm.tsx';
 import { ApprovedTaskEditDialog } from '#web/features/task-lifecycle/publisher/ApprovedTaskEditDialog.tsx';
+import { saveTaskPublishDraft } from '#web/features/task-publish/draftStore.ts';
+import { createBlankTaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { type Row, readList, recordOrEmpty, rowsOf } from '#web/shared/api/answerReaders.ts';
+import { idOrEmpty } from '#web/shared/api/businessId.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { type LocalService, playedBy, storiesTimeout, withLinMu } from '#web/testLocalService.ts';
 import TaskDetailPage from './taskDetail/TaskDetailPage.tsx';
+import { PublishBody } from './taskPublish/PublishBody.tsx';
 
 type Ask = Awaited<ReturnType<typeof playedBy>>;
 
@@ -241,6 +247,48 @@ const forms: Readonly<Record<string, (ask: Ask, service: LocalService) => Promis
       ],
       save: ['保存草稿'],
       keep: ['保留本机修改', '保留并继续'],
+      asksAlways: true,
+      read,
+      write,
+    };
+  },
+  'capability card': async (ask) => {
+    const talk = 'user/capability/conversation';
+    await ask(`POST ${talk}/start`, {});
+    const read = async () => recordOrEmpty((await readRow(ask, `${talk}/active`)).snapshot);
+    const write = async (change: Row) => {
+      const { sessionId, publishRevision: expectedRevision } = await readRow(ask, `${talk}/active`);
+      return ask(`PUT ${talk}/${sessionId}/draft`, { snapshot: { ...(await read()), ...change }, expectedRevision });
+    };
+    await write(blankCapabilityDraft);
+    return {
+      page: <CapabilityPublishWorkspace mode="form" />,
+      fields: [
+        [/能力名称/, 'capabilityName', ...texts],
+        [/Skill 调用说明/, 'skillCallInstructions', '逐页核对', '逐句核对'],
+      ],
+      save: ['保存草稿'],
+      keep: ['保留我的修改'],
+      asksAlways: true,
+      read,
+      write,
+    };
+  },
+  'task draft': async (ask) => {
+    const flow = 'task/publish-flow/session';
+    const { sessionId, taskId } = recordOrEmpty((await ask(`POST ${flow}/ensure`, { reset: false })).data);
+    const read = async () => recordOrEmpty((await readRow(ask, 'task/publish-flow/active')).createForm);
+    const write = async (change: Row) => ask(`PUT ${flow}/${sessionId}/create`, { ...(await read()), ...change });
+    await write({ title: '官网改版' });
+    saveTaskPublishDraft({ ...createBlankTaskPublishDraft(), serverSessionId: String(sessionId), serverTaskId: idOrEmpty(taskId) });
+    return {
+      page: <PublishBody view="regular" />,
+      fields: [
+        ['任务名称', 'title', ...texts],
+        ['验收标准', 'criteria', '抽检 60 条', '抽检 90 条'],
+      ],
+      save: ['保存草稿'],
+      keep: ['恢复本机副本'],
       asksAlways: true,
       read,
       write,
