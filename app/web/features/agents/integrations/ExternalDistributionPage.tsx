@@ -37,7 +37,7 @@ export function ExternalDistributionPage({ agentId }: { readonly agentId: Busine
   });
   const action = useIntegrationAction();
   const saved = read.data && formOf(read.data);
-  const { form, edits, edit, forget } = useKeptEdits(`agent-distribution:${agentId}`, blank, saved);
+  const { form, edits, edit } = useKeptEdits(`agent-distribution:${agentId}`, blank, saved);
   const { isShownAt, isConfirmed } = form;
   const { blockedChannels = [] } = read.data ?? {};
   const isClosed = action.busy || read.loading || read.error !== '';
@@ -50,10 +50,7 @@ export function ExternalDistributionPage({ agentId }: { readonly agentId: Busine
           read: () => outsideAgentApi.distribution(agentId).then(formOf),
           write: (wanted) => outsideAgentApi.distribute(agentId, channelsIn(wanted), wanted.isConfirmed, wanted.reviewRevision),
         }),
-      () => {
-        forget();
-        read.reload();
-      },
+      read.reload,
       read.reload,
     );
   return (

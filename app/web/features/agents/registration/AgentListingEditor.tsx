@@ -84,9 +84,9 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
         confirms: isInReview,
         mismatchText: '服务端尚未确认进入审核，请返回刷新核对',
       }).then(() => submitted.write(wanted));
-    const read = () => readListing(agentId).then(formOf);
+    const readNewest = () => readListing(agentId).then(formOf);
     void action.run(
-      () => writeOverNewest({ name: `telvaro-agent-listing:${agentId}`, edits, read, write: send }),
+      () => writeOverNewest({ name: `telvaro-agent-listing:${agentId}`, edits, read: readNewest, write: send }),
       () => {
         forget();
         leave('服务已提交上架审核，通过后可在智能体卡片上直接上架到市场。');
