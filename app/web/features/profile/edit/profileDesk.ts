@@ -56,7 +56,7 @@ export function createProfileDesk() {
         await writeOverNewest({
           name: 'telvaro-profile',
           edits: { before: edits.before, typed },
-          read: async () => (await readProfile()).profile,
+          read: async () => trimmed((await readProfile()).profile),
           write: (profile) =>
             confirmWrite({
               send: () => userApi.updateProfile({ ...profile }),
