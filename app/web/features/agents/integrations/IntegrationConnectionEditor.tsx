@@ -67,12 +67,12 @@ export function IntegrationConnectionEditor({ id }: { readonly id: BusinessId })
       if (!made) return connectionApi.save(settings, requestId);
       return connectionApi.save({ ...settings, id: made.id, expectedRevision: made.revision }, newRequestId());
     }
-    const change = (requestId: string) =>
+    const change = () =>
       writeOverNewest({
         name: `telvaro-agent-connection:${id}`,
         edits,
         read: () => connectionApi.read(id).then(formOf),
-        write: ({ revision, ...wanted }) => connectionApi.save({ ...wanted, credential, id, expectedRevision: revision }, requestId),
+        write: ({ revision, ...wanted }) => connectionApi.save({ ...wanted, credential, id, expectedRevision: revision }, newRequestId()),
       });
     void action.run(isNew ? make : change, leave, read.reload, settings);
   }

@@ -60,7 +60,7 @@ export function bindingFault({ inputs }: BindingForm): string {
   return names.size < inputs.length ? '外部字段名不能重复' : '';
 }
 
-export const bindingBody = ({ inputs, agentRevision: _, ...settings }: BindingForm): BindingSettings => ({
+export const bindingBody = ({ inputs, agentRevision, ...settings }: BindingForm): BindingSettings => ({
   ...settings,
   inputs: inputs.map(({ key, ...field }) => field),
 });
