@@ -40,13 +40,14 @@ export function createApp(core: Core, traffic: Traffic, families: readonly Endpo
     c.set('seen', seen);
     seen.body = await readBody(c.req);
 
-    const { lose, status, code = status, msg = '', answerMayGo } = await traffic.meet(seen);
+    const { lose, says, status, code = status, msg = '', answerMayGo } = await traffic.meet(seen);
     if (lose === 'request') return cut(c);
     if (code) refuse(code, msg, status);
     await next();
     seen.code ??= c.res.status;
     await answerMayGo;
     if (lose === 'answer') c.res = cut(c);
+    if (says !== undefined) c.res = new Response(says);
   });
 
   for (const [name, endpoint] of families.flatMap((endpoints) => Object.entries(endpoints))) {

@@ -25,6 +25,8 @@ export interface Fault {
   readonly hold?: 'request' | 'answer';
   readonly delay?: number;
   readonly lose?: 'request' | 'answer';
+  /** What the client hears in place of the answer, with a success status. */
+  readonly says?: string;
   readonly status?: number;
   readonly code?: number;
   readonly msg?: string;
