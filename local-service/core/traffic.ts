@@ -25,7 +25,7 @@ export interface Fault {
   readonly hold?: 'request' | 'answer';
   readonly delay?: number;
   readonly lose?: 'request' | 'answer';
-  /** What the client hears in place of the answer, with a success status. */
+  /** What a proxy answers in place of what is lost, with a success status. Without it the connection breaks. */
   readonly says?: string;
   readonly status?: number;
   readonly code?: number;
