@@ -76,9 +76,10 @@ async function leave(logout: AuthState['logout'], atWork: LocalConnectorSnapshot
   const lost = [
     hasTyping() && '填写的内容还没有全部提交成功，退出账号后会从这台电脑删除。',
     isRunning && '你的智能体正在这台电脑上运行任务，退出账号会立即中止运行。',
-    takesOrders && '你的智能体正在这台电脑上承接商业订单，退出账号后将停止接单。',
   ].filter(Boolean);
-  if (lost.length === 0 || (await businessDialog.confirm(`${lost.join('')}确认退出吗？`, '退出账号'))) await logout();
+  const ended = takesOrders ? '你的智能体正在这台电脑上承接商业订单，退出账号后将停止接单。' : '';
+  const question = lost.join('') + ended;
+  if (!question || (await businessDialog.confirm(`${question}确认退出吗？`, lost.length > 0 ? '退出账号' : ''))) await logout();
 }
 
 function figuresOf(overview: AccountOverview | undefined) {
