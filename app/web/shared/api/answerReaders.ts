@@ -77,8 +77,8 @@ export const readNumber = (row: Row, ...names: string[]): number => names.map((n
 
 /** Reads the answer to a write that has to name what was written. One that names nothing proves nothing: it fails like a lost one. */
 export const readReceipt =
-  <Receipt>(read: (answer: unknown) => Receipt, nameIn: (receipt: Receipt) => unknown) =>
-  (answer: unknown): Receipt => {
+  <Answer, Receipt>(read: (answer: Answer) => Receipt, nameIn: (receipt: Receipt) => unknown) =>
+  (answer: Answer): Receipt => {
     const receipt = read(answer);
     if (!nameIn(receipt)) throw new RequestError('回执不完整，请核对');
     return receipt;
