@@ -1,3 +1,4 @@
+import { dropRequest } from '#web/shared/desktop/desktopBridge.ts';
 import { parseJsonKeepingLongIds } from './longIds.ts';
 import { hearServiceTime } from './serviceClock.ts';
 
@@ -64,6 +65,7 @@ export async function transmit(request: WireRequest): Promise<WireAnswer> {
     if (answer.ok && typeof body === 'string') throw new TransportError('network');
     return { status: answer.status, ok: answer.ok, body };
   } catch {
+    dropRequest(request.headers);
     // A page that is left loses what is on its way. Nothing may take that for a failure: the next page goes on from here.
     if (isLeft) await new Promise(() => undefined);
     throw new TransportError(request.signal?.aborted ? 'cancelled' : clock.signal.aborted ? 'timeout' : 'network');
