@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { type TriedWrite, tryLookAlikes } from '#web/testLookAlikes.ts';
+import { saveSetup } from './local/saveSetup.ts';
 import { AgentListingEditor } from './registration/AgentListingEditor.tsx';
 import { createConfigDesk, draftOf } from './registration/configDesk.ts';
 import { createOutsideRegistration, createRegistrationCommand } from './registration/registrationCommand.ts';
@@ -74,6 +75,16 @@ const writes: Readonly<Record<string, TriedWrite<object>>> = {
   'an agent of another platform': registration(createOutsideRegistration, outside, {
     ...{ id: 42, agentCode: 'copy-helper', displayName: '文案助手', publicDesc: '写标题', executionType: 'dify' },
   }),
+  'an agent that is set up in one go': {
+    made: agent,
+    isSingle: true,
+    answer: (one) => pageOf(one),
+    write: () =>
+      saveSetup({ config, seen: config, revision: 0 }, () => {}).then(
+        () => true,
+        () => false,
+      ),
+  },
   'a new configuration': {
     made: { ...agent, displayName: '表格助手', reasoningEffort: 'high', revision: 1 },
     others: [{ ...agent, revision: 1 }],
