@@ -83,9 +83,11 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
         send: () => agentListingApi.create(body),
         readBack: async () => {
           const seen = await agentListingApi.agent(agentId);
-          return { seen, there: await agentListingApi.submitted(idOrEmpty(seen.listingId)).catch(() => undefined) };
+          return isInReview(seen)
+            ? { there: await agentListingApi.submitted(idOrEmpty(seen.listingId)).catch(() => undefined) }
+            : undefined;
         },
-        confirms: ({ seen, there }, isAnswered) => isInReview(seen) && (isAnswered || isSubmitted(body, there)),
+        confirms: (review, isAnswered) => review !== undefined && (isAnswered || isSubmitted(body, review.there)),
         mismatchText: '服务端尚未确认进入审核，请返回刷新核对',
       });
     const finish = () => {
