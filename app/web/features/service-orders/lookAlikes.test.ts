@@ -9,7 +9,14 @@ import { createOrderRecord } from './orderRecord.ts';
 import { delivered, delivery, paidOrder, readOf } from './testOrder.ts';
 
 type Records = typeof paidOrder;
-type Pages = Fulfilment & { readonly desk: OrderDesk };
+type Pages = Omit<Fulfilment, 'record'> & { readonly desk: OrderDesk };
+
+/** Every action of every desk. */
+type WritesOf<Desks> = {
+  readonly [Name in keyof Desks]: Desks[Name] extends { perform(action: infer Action extends string): unknown }
+    ? Readonly<Record<Action, Write>>
+    : never;
+};
 
 /** One write to an order, by user 7. */
 interface Write {
@@ -36,7 +43,7 @@ const week = 7 * 86_400;
 const quote = { quoteVersion: 31, amount: '500.00', validUntil: Date.parse('2030-01-01T08:00:00Z') / 1_000 + week, deliveryDays: 7 };
 const quoted = { quoteVersion: 31, quotes: [{ ...quote, includedRevisions: 1, acceptanceCriteria: '数字可核对' }] };
 const failedRun = { executionId: '301', attempt: 1, status: 'failed' };
-const runs = (...list: object[]) => ({ execution: { ...paidOrder.execution, list: list as Records['execution']['list'] } });
+const runs = (...list: object[]) => ({ execution: { ...paidOrder.execution, list } });
 const revisions = (...list: object[]) => ({
   revisions: { ...paidOrder.revisions, usedRevisions: list.length, remainingRevisions: 2 - list.length, list },
 });
@@ -53,177 +60,200 @@ const dispute = {
 const disputing = { ...delivered.order, disputeStatus: 'pending' };
 const files = [{ index: 0, name: '周报.pdf' }];
 
-const writes: Readonly<Record<string, Write>> = {
-  'a quote': {
-    by: 'seller',
-    before: inState('requested'),
-    press({ desk }) {
-      desk.edit({ amount: '500', acceptanceCriteria: '数字可核对' });
-      return desk.perform('quote');
-    },
-    made: { status: 'quoted', ...quoted },
-    put: orderNow,
-  },
-  'a refusal': {
-    by: 'seller',
-    before: inState('requested'),
-    press({ desk }) {
-      desk.edit({ declineReason: '排期已满' });
-      return desk.perform('decline');
-    },
-    made: { status: 'closed', closeReason: 'declined', closeNote: '排期已满' },
-    put: orderNow,
-    others: [{ status: 'closed', closeReason: 'withdrawn', closeNote: '排期已满' }],
-  },
-  'an agreement to a quote': {
-    by: 'buyer',
-    before: inState('quoted', quoted),
-    press: ({ desk }) => desk.perform('confirm'),
-    made: { status: 'awaiting_payment', quoteVersion: 31, frozenSnapshot: { confirmedAt: 19 } },
-    put: (order) => orderNow({ ...quoted, ...order }),
-    others: [{ status: 'closed', closeReason: 'quote_expired' }],
-  },
-  'an order taken back': {
-    by: 'buyer',
-    before: inState('quoted', quoted),
-    press: ({ desk }) => desk.perform('withdraw'),
-    made: { status: 'closed', closeReason: 'withdrawn' },
-    put: orderNow,
-    others: [{ status: 'closed', closeReason: 'declined' }],
-  },
-  'a first run': {
-    by: 'seller',
-    before: { ...paidOrder, ...runs() },
-    press: ({ execution }) => execution.perform('start'),
-    made: { executionId: '302', attempt: 1, status: 'running' },
-    put: (run) => runs(run),
-    others: [{}],
-  },
-  'another run': {
-    by: 'seller',
-    before: { ...paidOrder, ...runs(failedRun) },
-    press: ({ execution }) => execution.perform('retry'),
-    made: { executionId: '302', attempt: 2, status: 'running' },
-    put: (run) => runs(run, failedRun),
-    others: [failedRun],
-  },
-  'a delivery': {
-    by: 'seller',
-    before: {
-      ...paidOrder,
-      artifacts: {
-        list: [
-          { attachmentId: '61', name: '周报.pdf' },
-          { attachmentId: '62', name: '草稿.pdf' },
-        ] as never,
+const writes: WritesOf<Pages> = {
+  desk: {
+    quote: {
+      by: 'seller',
+      before: inState('requested'),
+      press({ desk }) {
+        desk.edit({ amount: '500', acceptanceCriteria: '数字可核对' });
+        return desk.perform('quote');
       },
+      made: { status: 'quoted', ...quoted },
+      put: orderNow,
     },
-    press({ delivery }) {
-      delivery.edit({ summary: '两版都已核对', artifactIds: ['61'] });
-      return delivery.perform('submit');
+    decline: {
+      by: 'seller',
+      before: inState('requested'),
+      press({ desk }) {
+        desk.edit({ declineReason: '排期已满' });
+        return desk.perform('decline');
+      },
+      made: { status: 'closed', closeReason: 'declined', closeNote: '排期已满' },
+      put: orderNow,
+      others: [{ status: 'closed', closeReason: 'withdrawn', closeNote: '排期已满' }],
     },
-    made: { ...delivery, summary: '两版都已核对', files },
-    put: (one) => ({ deliveries: { latestDeliveryVersion: 1, list: [one] } }),
-    others: [{ ...delivery, summary: '两版都已核对', files: [{ index: 0, name: '草稿.pdf' }] }],
-  },
-  'an acceptance': {
-    by: 'buyer',
-    before: delivered,
-    press: ({ delivery }) => delivery.perform('accept'),
-    made: { ...delivery, status: 'accepted_pending_settlement', acceptanceId: '901' },
-    put: (one) => ({ deliveries: { latestDeliveryVersion: 1, list: [one] } }),
-  },
-  'a wish for a revision': {
-    by: 'buyer',
-    before: delivered,
-    press({ revisions: panel }) {
-      panel.edit({ instruction: '补充图表' });
-      return panel.perform('request');
+    confirm: {
+      by: 'buyer',
+      before: inState('quoted', quoted),
+      press: ({ desk }) => desk.perform('confirm'),
+      made: { status: 'awaiting_payment', quoteVersion: 31, frozenSnapshot: { confirmedAt: 19 } },
+      put: (order) => orderNow({ ...quoted, ...order }),
+      others: [{ status: 'closed', closeReason: 'quote_expired' }],
     },
-    made: revision,
-    put: (one) => revisions(one),
-  },
-  'the beginning of a revision': {
-    by: 'seller',
-    before: { ...delivered, ...revisions(revision) },
-    press: ({ revisions: panel }) => panel.perform('start'),
-    made: { ...revision, status: 'started', executionId: '302' },
-    put: (one) => revisions(one),
-    others: [revision],
-  },
-  'a dispute': {
-    by: 'buyer',
-    before: delivered,
-    press({ cases }) {
-      cases.edit({ reason: '数字对不上' });
-      return cases.perform('open');
+    withdraw: {
+      by: 'buyer',
+      before: inState('quoted', quoted),
+      press: ({ desk }) => desk.perform('withdraw'),
+      made: { status: 'closed', closeReason: 'withdrawn' },
+      put: orderNow,
+      others: [{ status: 'closed', closeReason: 'declined' }],
     },
-    made: dispute,
-    put: (one) => ({ order: disputing, cases: { ...paidOrder.cases, list: [one] } }),
   },
-  'a dispute taken back': {
-    by: 'buyer',
-    before: { ...delivered, order: disputing, cases: { ...paidOrder.cases, list: [dispute] } },
-    press({ cases }) {
-      cases.edit({ withdrawal: '已经谈妥' });
-      return cases.perform('withdraw');
+  execution: {
+    start: {
+      by: 'seller',
+      before: { ...paidOrder, ...runs() },
+      press: ({ execution }) => execution.perform('start'),
+      made: { executionId: '302', attempt: 1, status: 'running' },
+      put: (run) => runs(run),
+      others: [{}],
     },
-    made: { caseId: '801', type: 'withdrawn', reason: '已经谈妥', actorUserId: '7' },
-    put: (event) => ({ cases: { ...paidOrder.cases, list: [{ ...dispute, status: 'withdrawn' }], events: [event] as never } }),
-  },
-  'a refund for a late delivery': {
-    by: 'buyer',
-    before: { ...paidOrder, refund: { canOverdueRefund: true } },
-    press: ({ refund }) => refund.perform('overdue'),
-    made: { kind: 'overdue' },
-    put: (one) => ({ refund: { refund: one } }),
-    others: [{ kind: 'seller_unable' }],
-  },
-  'a seller who cannot deliver': {
-    by: 'seller',
-    before: { ...paidOrder, refund: { canSellerUnable: true } },
-    press({ refund }) {
-      refund.edit({ reason: '电脑坏了' });
-      return refund.perform('unable');
+    invoke: {
+      by: 'buyer',
+      before: { ...paidOrder, ...runs() },
+      press: ({ execution }) => execution.perform('invoke'),
+      made: { executionId: '302', attempt: 1, status: 'running' },
+      put: (run) => runs(run),
+      others: [{}],
     },
-    made: { kind: 'seller_unable' },
-    put: (one) => ({ refund: { refund: one } }),
-    others: [{ kind: 'overdue' }],
-  },
-  evidence: {
-    by: 'buyer',
-    before: { ...delivered, dispute: { exists: true, canSubmitEvidence: true } },
-    press({ dispute: panel }) {
-      panel.edit({ statement: '口径说明第 2 页已写明', fileUrl: 'https://example.com/a.pdf' });
-      return panel.perform('addEvidence');
+    retry: {
+      by: 'seller',
+      before: { ...paidOrder, ...runs(failedRun) },
+      press: ({ execution }) => execution.perform('retry'),
+      made: { executionId: '302', attempt: 2, status: 'running' },
+      put: (run) => runs(run, failedRun),
+      others: [failedRun],
     },
-    made: { evidenceId: '1', side: 'buyer', description: '口径说明第 2 页已写明', fileUrl: 'https://example.com/a.pdf' },
-    put: (one) => ({ dispute: { exists: true, canSubmitEvidence: true, evidence: [one] } }),
-    others: [{ evidenceId: '1', side: 'seller', description: '口径说明第 2 页已写明', fileUrl: 'https://example.com/a.pdf' }],
+  },
+  delivery: {
+    submit: {
+      by: 'seller',
+      before: {
+        ...paidOrder,
+        artifacts: {
+          list: [
+            { attachmentId: '61', name: '周报.pdf' },
+            { attachmentId: '62', name: '草稿.pdf' },
+          ],
+        },
+      },
+      press({ delivery }) {
+        delivery.edit({ summary: '两版都已核对', artifactIds: ['61'] });
+        return delivery.perform('submit');
+      },
+      made: { ...delivery, summary: '两版都已核对', files },
+      put: (one) => ({ deliveries: { latestDeliveryVersion: 1, list: [one] } }),
+      others: [{ ...delivery, summary: '两版都已核对', files: [{ index: 0, name: '草稿.pdf' }] }],
+    },
+    accept: {
+      by: 'buyer',
+      before: delivered,
+      press: ({ delivery }) => delivery.perform('accept'),
+      made: { ...delivery, status: 'accepted_pending_settlement', acceptanceId: '901' },
+      put: (one) => ({ deliveries: { latestDeliveryVersion: 1, list: [one] } }),
+    },
+  },
+  revisions: {
+    request: {
+      by: 'buyer',
+      before: delivered,
+      press({ revisions: panel }) {
+        panel.edit({ instruction: '补充图表' });
+        return panel.perform('request');
+      },
+      made: revision,
+      put: (one) => revisions(one),
+    },
+    start: {
+      by: 'seller',
+      before: { ...delivered, ...revisions(revision) },
+      press: ({ revisions: panel }) => panel.perform('start'),
+      made: { ...revision, status: 'started', executionId: '302' },
+      put: (one) => revisions(one),
+      others: [revision],
+    },
+  },
+  cases: {
+    open: {
+      by: 'buyer',
+      before: delivered,
+      press({ cases }) {
+        cases.edit({ reason: '数字对不上' });
+        return cases.perform('open');
+      },
+      made: dispute,
+      put: (one) => ({ order: disputing, cases: { ...paidOrder.cases, list: [one] } }),
+    },
+    withdraw: {
+      by: 'buyer',
+      before: { ...delivered, order: disputing, cases: { ...paidOrder.cases, list: [dispute] } },
+      press({ cases }) {
+        cases.edit({ withdrawal: '已经谈妥' });
+        return cases.perform('withdraw');
+      },
+      made: { caseId: '801', type: 'withdrawn', reason: '已经谈妥', actorUserId: '7' },
+      put: (event) => ({ cases: { ...paidOrder.cases, list: [{ ...dispute, status: 'withdrawn' }], events: [event] } }),
+    },
+  },
+  refund: {
+    overdue: {
+      by: 'buyer',
+      before: { ...paidOrder, refund: { canOverdueRefund: true } },
+      press: ({ refund }) => refund.perform('overdue'),
+      made: { kind: 'overdue' },
+      put: (one) => ({ refund: { refund: one } }),
+      others: [{ kind: 'seller_unable' }],
+    },
+    unable: {
+      by: 'seller',
+      before: { ...paidOrder, refund: { canSellerUnable: true } },
+      press({ refund }) {
+        refund.edit({ reason: '电脑坏了' });
+        return refund.perform('unable');
+      },
+      made: { kind: 'seller_unable' },
+      put: (one) => ({ refund: { refund: one } }),
+      others: [{ kind: 'overdue' }],
+    },
+  },
+  dispute: {
+    addEvidence: {
+      by: 'buyer',
+      before: { ...delivered, dispute: { exists: true, canSubmitEvidence: true } },
+      press({ dispute: panel }) {
+        panel.edit({ statement: '口径说明第 2 页已写明', fileUrl: 'https://example.com/a.pdf' });
+        return panel.perform('addEvidence');
+      },
+      made: { evidenceId: '1', side: 'buyer', description: '口径说明第 2 页已写明', fileUrl: 'https://example.com/a.pdf' },
+      put: (one) => ({ dispute: { exists: true, canSubmitEvidence: true, evidence: [one] } }),
+      others: [{ evidenceId: '1', side: 'seller', description: '口径说明第 2 页已写明', fileUrl: 'https://example.com/a.pdf' }],
+    },
   },
 };
 
-test.each(Object.entries(writes))(
-  'nothing but what it leaves passes for %s whose answer was lost',
-  (_name, { by, before, press, made, put, others }) => {
-    const ofUser = (records: Records, made?: object) => {
-      const service = { ...records, ...(made && put(made)) };
-      return { ...service, order: { ...service.order, [`${by}UserId`]: '7' } };
-    };
-    return tryLookAlikes({
-      made,
-      isSingle: true,
-      ...(others && { others }),
-      answer: (there, call: Call) => readOf(ofUser(before, there), call),
-      async write() {
-        const record = createOrderRecord('7001', '7');
-        const pages = { ...createFulfilment(record), desk: createOrderDesk(record) };
-        await record.refresh();
-        return press(pages);
-      },
-    });
-  },
+const named = Object.entries(writes).flatMap(([desk, ofDesk]) =>
+  Object.entries<Write>(ofDesk).map(([action, write]) => [`${desk}: ${action}`, write] as const),
 );
+
+test.each(named)('nothing but what it leaves passes for a lost “%s”', (_name, { by, before, press, made, put, others }) => {
+  const ofUser = (records: Records, made?: object) => {
+    const service = { ...records, ...(made && put(made)) };
+    return { ...service, order: { ...service.order, [`${by}UserId`]: '7' } };
+  };
+  return tryLookAlikes({
+    made,
+    isSingle: true,
+    ...(others && { others }),
+    answer: (there, call: Call) => readOf(ofUser(before, there), call),
+    async write() {
+      const record = createOrderRecord('7001', '7');
+      const pages = { ...createFulfilment(record), desk: createOrderDesk(record) };
+      await record.refresh();
+      return press(pages);
+    },
+  });
+});
 
 test('another order of the same service is not the one whose answer was lost', () =>
   tryLookAlikes({
