@@ -27,7 +27,7 @@ import '#web/features/agents/registry/registry.css';
 import { AgentFlowGuide } from './AgentFlowGuide.tsx';
 import type { AgentFlowGuideReply } from './agentFlowApi.ts';
 import { agentListingApi } from './agentListingApi.ts';
-import { type AgentListingForm, agentListingBody, blankAgentListing, shortestSummary } from './agentListingForm.ts';
+import { type AgentListingForm, agentListingBody, blankAgentListing, isSubmitted, shortestSummary } from './agentListingForm.ts';
 
 const code = 'pages/AgentManagement';
 
@@ -77,20 +77,27 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
       return setFault(failure instanceof Error ? failure.message : '');
     }
     setFault('');
-    const send = (wanted: AgentListingForm) =>
-      confirmWrite({
-        send: () => agentListingApi.create(agentListingBody(agentId, wanted)),
-        readBack: () => agentListingApi.agent(agentId),
-        confirms: isInReview,
+    const send = (wanted: AgentListingForm) => {
+      const body = agentListingBody(agentId, wanted);
+      return confirmWrite({
+        send: () => agentListingApi.create(body),
+        readBack: async () => {
+          const seen = await readListing(agentId);
+          return isInReview(seen.agent) ? seen : undefined;
+        },
+        confirms: (review, isAnswered) => review !== undefined && (isAnswered || isSubmitted(body, review.listed)),
         mismatchText: '服务端尚未确认进入审核，请返回刷新核对',
       }).then(() => submitted.write(wanted));
+    };
     const readNewest = () => readListing(agentId).then(formOf);
+    const finish = () => {
+      forget();
+      leave('服务已提交上架审核，通过后可在智能体卡片上直接上架到市场。');
+    };
     void action.run(
       () => writeOverNewest({ name: `telvaro-agent-listing:${agentId}`, edits, read: readNewest, write: send }),
-      () => {
-        forget();
-        leave('服务已提交上架审核，通过后可在智能体卡片上直接上架到市场。');
-      },
+      finish,
+      read.reload,
     );
   };
 
