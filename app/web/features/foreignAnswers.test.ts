@@ -7,6 +7,7 @@ import { communityApi } from '#web/features/community/communityApi.ts';
 import { deleteOwnComment, readOwnComments } from '#web/features/community/ownComments.ts';
 import { createCommunityPublishController } from '#web/features/community-publish/publishController.ts';
 import { createPublisherContact } from '#web/features/contacts/publisherContact.ts';
+import { toAccountSettings } from '#web/features/profile/settings/accountSettings.ts';
 import { createSettingsDesk } from '#web/features/profile/settings/settingsDesk.ts';
 import { createOrderPayment } from '#web/features/service-orders/payment/orderPayment.ts';
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
@@ -32,9 +33,10 @@ const kinds: Readonly<Record<string, Prepare>> = {
   },
   async 'recordDesk.ts'() {
     const desk = createSettingsDesk();
+    const before = toAccountSettings({});
     return async () => {
       await desk.save(
-        { timezone: 'UTC' },
+        { before, typed: { ...before, timezone: 'UTC' } },
         () => {},
         async () => {},
       );
