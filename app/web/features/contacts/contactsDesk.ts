@@ -94,7 +94,6 @@ export function createContactsDesk() {
 
   function enterGroup({ conversationId, pendingApproval }: ContactActionResult): string {
     if (pendingApproval) return settle('入群申请已提交，请等待审核');
-    if (!conversationId) return settle('操作已完成，请刷新群聊列表');
     settle('');
     openChat(conversationId);
     return '已加入群聊';

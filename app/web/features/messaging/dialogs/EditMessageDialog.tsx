@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
 import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import { useKeptEdits } from '#web/shared/commands/useKeptEdits.ts';
-import { changesTo } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import type { Edits } from '#web/shared/publish/mergeEdits.ts';
 import { KeptEdits } from '#web/shared/ui/KeptEdits.tsx';
 import { trackOf } from './ModalFrame.tsx';
 import { type SubmitDialogProps, SubmitFrame } from './SubmitFrame.tsx';
@@ -11,7 +11,7 @@ import { TextCount } from './TextCount.tsx';
 interface EditMessageDialogProps extends SubmitDialogProps {
   readonly message: ChatMessage;
   /** `onSent` is called once the service has the text. */
-  readonly onSubmit: (text: string, onSent: () => void) => void;
+  readonly onSubmit: (edits: Edits<string>, onSent: () => void) => void;
 }
 
 const longestText = 6_000;
@@ -19,12 +19,10 @@ const names = [['content', '消息内容']] as const;
 
 export function EditMessageDialog({ message: { id, content }, onSubmit, ...dialog }: EditMessageDialogProps) {
   const translate = useTranslate();
-  const { form, edit, forget, mayWriteOver } = useKeptEdits(`im-edit:${id}`, { content: '' }, { content });
+  const { form, edits, edit, forget } = useKeptEdits(`im-edit:${id}`, { content: '' }, { content });
   const { content: text } = form;
-  const edits = changesTo({ content }, form);
   const field = useRef<HTMLTextAreaElement>(null);
   const undo = () => {
-    edit({ content });
     forget();
     field.current?.focus();
   };
@@ -39,9 +37,9 @@ export function EditMessageDialog({ message: { id, content }, onSubmit, ...dialo
       first={field}
       holdsText={text !== content}
       canSubmit={text.trim() !== '' && text !== content}
-      onSubmit={async () => (await mayWriteOver()) && onSubmit(text.trim(), forget)}
+      onSubmit={() => onSubmit({ before: edits.before.content, typed: text.trim() }, forget)}
     >
-      <KeptEdits edits={edits} saved={{ content }} names={names} track={trackOf('EditMessageDialog.undo')} onDrop={undo} />
+      <KeptEdits edits={form} saved={{ content }} names={names} track={trackOf('EditMessageDialog.undo')} onDrop={undo} />
       <div className="tv-field">
         <textarea
           ref={field}
@@ -50,7 +48,7 @@ export function EditMessageDialog({ message: { id, content }, onSubmit, ...dialo
           maxLength={longestText}
           value={text}
           data-track={trackOf('EditMessageDialog.textarea')}
-          onChange={({ target }) => (target.value === content ? undo() : edit({ content: target.value }))}
+          onChange={({ target }) => edit({ content: target.value })}
         />
         <TextCount text={text} longest={longestText} />
       </div>

@@ -3,6 +3,7 @@ import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
+import { isAsSent } from '#web/shared/commands/isAsSent.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 
 /** Whether a private project can be completed, or what was kept of it when it was. */
@@ -61,7 +62,7 @@ export function createArchiveDesk(taskId: BusinessId, isArchived: boolean) {
           confirmWrite({
             send: () => internalArchiveApi.complete(taskId, note),
             readBack: () => readCompletion(taskId, false),
-            confirms: ({ archived }) => archived,
+            confirms: (seen, isAnswered) => seen.archived && (isAnswered || isAsSent({ completionNote: note }, seen)),
             mismatchText: '归档结果尚未确认，请重新核对',
           }),
         done: () => '项目已完成归档',
