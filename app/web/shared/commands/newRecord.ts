@@ -54,6 +54,7 @@ export function createNewRecord<Made extends { readonly id: string }>(parts: New
       return id;
     },
     readBack: find,
+    wishOf: ({ wanted }) => wanted,
     tell: (outcome) => toldOf(outcome, refused),
     async reload(outcome) {
       const ended = open;
