@@ -271,6 +271,25 @@ test('friends who are not members yet can be invited', async () => {
   expect(posts()).toEqual([['conversation/5/invite', { memberUserIds: ['21'] }]]);
 });
 
+test('whoever was invited is seen in the conversation, though the answer was lost', async () => {
+  const members: object[] = [{ userId: 10, role: 'admin' }, { userId: 20 }];
+  let isTaken = false;
+  const { run, notify } = await open('5', {
+    'conversation/5': () => data({ viewerUserId: 10, members })(),
+    invite() {
+      if (isTaken) members.push({ userId: 21 });
+      return lost();
+    },
+  });
+  await run((actions) => actions.conversation.onInvite());
+  await userEvent.click(screen.getByRole('checkbox', { name: /赵可/ }));
+  await press('邀请 (1)');
+  await screen.findByRole('alert');
+  isTaken = true;
+  await press('邀请 (1)');
+  await waitFor(() => expect(notify).toHaveBeenLastCalledWith('邀请已提交'));
+});
+
 test('what cannot be undone happens only after a yes', async () => {
   const { run, posts } = await open('5');
   const acts: Readonly<Record<string, (actions: ConversationActions['conversation']) => void>> = {

@@ -32,6 +32,8 @@ export function createOrderRefund({ id, part }: OrderRecord) {
           question: `确认申报无法履约？${moneyText(quotes[0]?.amount)} 会原路全额退回买家，本单计一次主动终止，会影响你的服务信誉，且不可撤销。`,
           send: (requestId) => serviceOrderApi.sellerUnable(id, { expectedVersion, requestId, reason: reasonNow() }).then(shown),
           clears: { reason: '' },
+          // The buyer may have had their money back for a late delivery.
+          isIn: ({ refund: { refund } }) => refund?.kind === 'seller_unable',
         };
       },
     },

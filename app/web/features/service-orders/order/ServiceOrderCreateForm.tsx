@@ -33,7 +33,9 @@ const createOrderRequest = (listingId: string) =>
     send: (wanted, requestId) => serviceOrderApi.create({ ...wanted, requestId }),
     read: serviceOrderApi.detail,
     readNewest: async () => (await serviceOrderApi.page(1)).list,
-    isOf: (order, wanted) => order.listingId === wanted.listingId && order.requirement === wanted.requirement,
+    toldBy: ({ listingId, requirement, externalInputs }, { thirdPartyDisclosureConfirmed }) => ({
+      ...{ listingId, requirement, inputs: externalInputs, thirdPartyDisclosureConfirmed },
+    }),
     refused: (reason) => reason || '请求失败，请重试；编辑内容已保留',
   });
 const orderRequestOf = keptDesks(createOrderRequest);
