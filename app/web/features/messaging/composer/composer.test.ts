@@ -147,7 +147,7 @@ test('what was changed after it had arrived unheard goes out only once its write
   await write(composer, '报价 5000，含税');
   expect(list).toHaveLength(1);
   expect(composer.getState().outgoing).toMatchObject([{ text: '报价 5000，含税' }]);
-  expect(composerError(composer.getState())).toBe('修改前的原消息已送达，修改后的内容未发送；再次发送会另发一条。');
+  expect(composerError(composer.getState())).toBe('原消息已送达，修改后的内容未发送；重新发送会另发一条。');
   await composer.send();
   expect(list).toMatchObject([{ content: '报价 5000' }, { content: '报价 5000，含税' }]);
   expect(composerError(composer.getState())).toBe('');

@@ -174,7 +174,7 @@ export function createComposer(conversationId: string, owner: string | null) {
       keep(({ outgoing }) => ({ outgoing: outgoing.map((other) => (isIt(other) ? { ...other, ...fields } : other)) }));
     try {
       if (await hasArrivedBefore(message)) {
-        change({ insteadOf: undefined, refusal: '修改前的原消息已送达，修改后的内容未发送；再次发送会另发一条。' });
+        change({ insteadOf: undefined, refusal: '原消息已送达，修改后的内容未发送；重新发送会另发一条。' });
         return tellArrival();
       }
       await imApi.sendMessage(conversationId, { ...messageFields(message), clientMessageId: message.clientMessageId });
