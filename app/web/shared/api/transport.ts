@@ -1,3 +1,4 @@
+import { dropRequest } from '#web/shared/desktop/desktopBridge.ts';
 import { parseJsonKeepingLongIds } from './longIds.ts';
 import { hearServiceTime } from './serviceClock.ts';
 
@@ -61,6 +62,7 @@ export async function transmit(request: WireRequest): Promise<WireAnswer> {
     const body = unread ? answer.body : (request.parse ?? parseJsonKeepingLongIds)(await answer.text());
     return { status: answer.status, ok: answer.ok, body };
   } catch {
+    dropRequest(request.headers);
     // A page that is left loses what is on its way. Nothing may take that for a failure: the next page goes on from here.
     if (isLeft) await new Promise(() => undefined);
     throw new TransportError(request.signal?.aborted ? 'cancelled' : clock.signal.aborted ? 'timeout' : 'network');
