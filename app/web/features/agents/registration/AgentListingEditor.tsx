@@ -25,7 +25,7 @@ import '#web/features/agents/registry/registry.css';
 import { AgentFlowGuide } from './AgentFlowGuide.tsx';
 import type { AgentFlowGuideReply } from './agentFlowApi.ts';
 import { agentListingApi } from './agentListingApi.ts';
-import { type AgentListingForm, agentListingBody, blankAgentListing, shortestSummary } from './agentListingForm.ts';
+import { type AgentListingForm, agentListingBody, blankAgentListing, isSubmitted, shortestSummary } from './agentListingForm.ts';
 
 const code = 'pages/AgentManagement';
 
@@ -81,15 +81,21 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
     const send = () =>
       confirmWrite({
         send: () => agentListingApi.create(body),
-        readBack: () => agentListingApi.agent(agentId),
-        confirms: isInReview,
+        readBack: async () => {
+          const seen = await agentListingApi.agent(agentId);
+          return isInReview(seen)
+            ? { there: await agentListingApi.submitted(idOrEmpty(seen.listingId)).catch(() => undefined) }
+            : undefined;
+        },
+        confirms: (review, isAnswered) => review !== undefined && (isAnswered || isSubmitted(body, review.there)),
         mismatchText: '服务端尚未确认进入审核，请返回刷新核对',
       });
-    void action.run(send, () => {
+    const finish = () => {
       forget();
       submitted.write(form);
       leave('服务已提交上架审核，通过后可在智能体卡片上直接上架到市场。');
-    });
+    };
+    void action.run(send, finish, read.reload);
   };
 
   return (
