@@ -14,7 +14,14 @@ const realFetch = globalThis.fetch;
 export const storiesTimeout = 180_000;
 
 /** What can happen to a request on its way. */
-export const requestFaults = [{ lose: 'request' }, { lose: 'answer' }, { status: 500 }, { status: 429 }, { status: 401 }] as const;
+export const requestFaults = [
+  { lose: 'request' },
+  { lose: 'answer' },
+  { lose: 'answer', says: '<html>' },
+  { status: 500 },
+  { status: 429 },
+  { status: 401 },
+] as const;
 
 /** Plays somebody else. */
 export const playedBy = (service: LocalService, name: keyof typeof demoUsers) => signIn(service, demoUsers[name]);
