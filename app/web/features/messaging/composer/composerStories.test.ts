@@ -160,7 +160,7 @@ function openService(fates: string[]) {
   const messages: { readonly messageId: string; readonly clientMessageId: string; readonly content: string }[] = [];
   const asked: (() => void)[] = [];
   const answers: Record<string, () => Response> = {
-    ok: () => json({ code: 0, data: {} }),
+    ok: () => json({ code: 0, data: { messageId: 9 } }),
     failure: () => json({ code: 500, msg: '系统异常' }, 500),
     refusal: () => json({ code: 400, msg: '内容包含违规信息' }),
     'too many requests': () => json({ code: 429, msg: '请求过于频繁' }, 429),
