@@ -47,8 +47,6 @@ export default defineConfig({
           globalSetup: 'journeys/harness/setup.ts',
           // Some stories go through many hands, beside others that do too.
           testTimeout: 480_000,
-          // A race that shows once in hundreds of journeys holds nobody up. The report names what passed only the second time.
-          retry: 1,
           expect: { poll: { timeout: 60_000 } },
           provide: { patience: 60_000 },
           // The journeys of a worker share its browser, and a browser wants a core of its own.
