@@ -14,8 +14,8 @@ export function KeptFocus() {
     let place: FocusPlace = [];
     let isWorking = false;
     const remember = ({ target }: FocusEvent) => {
-      // A heading stands in for what is locked.
-      if (last?.matches(':disabled') && target instanceof HTMLHeadingElement) return;
+      // A heading stands in for what is locked, or will be there again once it was read.
+      if (target instanceof HTMLHeadingElement && (last?.matches(':disabled') || place[0]?.[0].isConnected === false)) return;
       last = target instanceof HTMLElement ? target : undefined;
       isLocked = false;
       place = focusPlaceOf(last ?? null);

@@ -64,6 +64,8 @@ export function focusPlaceOf(element: Element | null): FocusPlace {
 export function focusNear(place: FocusPlace): void {
   focusWhenIdle(() => {
     const [[element] = []] = place;
+    const tab = element && tabInPlaceOf(element);
+    if (tab) return tab;
     if (document.activeElement?.matches(headings)) return undefined;
     // A dialog that locks what has opened it gives the focus back a moment too early.
     if (element?.isConnected && element.checkVisibility() && !element.matches(':disabled')) return element as HTMLElement;
@@ -74,6 +76,13 @@ export function focusNear(place: FocusPlace): void {
     if (near?.matches(headings)) near.tabIndex = -1;
     return near;
   });
+}
+
+/** The page behind a tab may bring the list of tabs anew. */
+function tabInPlaceOf(tab: Element): HTMLElement | undefined {
+  if (tab.isConnected || !tab.matches('[role="tab"]')) return undefined;
+  const chosen = [...document.querySelectorAll<HTMLElement>('[role="tab"][aria-selected="true"]')];
+  return chosen.find(({ parentElement }) => parentElement?.ariaLabel === tab.parentElement?.ariaLabel);
 }
 
 /** Behind a dialog nothing can have the focus. */
