@@ -137,3 +137,23 @@ test('a question is told with what it asks, a form by its fields', () => {
   };
   expect([ask(), ask(<input aria-label="金额" />)]).toEqual([['托管金额 ¥1,800', '此步骤不会扣款。'], []]);
 });
+
+test('what was read out before is not read again when it closes, and what changes is', async () => {
+  const page = (isOpen: boolean, error: string) => (
+    <>
+      <p role="alert">{error}</p>
+      <ModalDialog open={isOpen} label="确认" onCancel={vi.fn()}>
+        <p role="alert">金额有误</p>
+      </ModalDialog>
+    </>
+  );
+  const { rerender } = render(page(false, '提交失败'));
+  const alerts = () => screen.queryAllByRole('alert').map(({ textContent }) => textContent);
+  for (const isOpen of [true, false, true]) rerender(page(isOpen, '提交失败'));
+  expect(alerts()).toEqual(['金额有误']);
+  rerender(page(false, '提交失败'));
+  expect([alerts(), screen.getByText('提交失败').ariaLive]).toEqual([[], 'off']);
+  rerender(page(false, '仍未提交'));
+  await vi.waitFor(() => expect(alerts()).toEqual(['仍未提交']));
+  expect(screen.getByRole('alert').ariaLive).toBeNull();
+});
