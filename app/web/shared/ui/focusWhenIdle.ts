@@ -23,11 +23,22 @@ let writes = false;
 /** Whether the user has turned to a text since they last pressed a button: what they wait for must not call them away from it. */
 export const isWriting = () => writes;
 
-export function watchWriting(signal: AbortSignal): void {
+let choosesTab = false;
+
+/** Whether the user goes through tabs by the arrows: what stands behind one of them must not take the focus on the way. */
+export const isChoosingTab = () => choosesTab;
+
+export function watchActs(signal: AbortSignal): void {
   const note = ({ target }: Event) => {
     writes = target instanceof Element && target.matches(textFields);
   };
   for (const type of ['click', 'input', 'submit']) document.addEventListener(type, note, { signal, capture: true });
+  const noteTab = ({ type, target }: Event) => {
+    // An arrow that came before the next tabs did nothing.
+    if (type === 'keydown' && isFocusIdle()) return;
+    choosesTab = type === 'keydown' && target instanceof Element && target.matches('[role="tab"]');
+  };
+  for (const type of ['keydown', 'pointerdown']) document.addEventListener(type, noteTab, { signal, capture: true });
 }
 
 /** Leads the user to what became of a command, unless they write elsewhere by then. */
@@ -64,8 +75,6 @@ export function focusPlaceOf(element: Element | null): FocusPlace {
 export function focusNear(place: FocusPlace): void {
   focusWhenIdle(() => {
     const [[element] = []] = place;
-    const tab = element && tabInPlaceOf(element);
-    if (tab) return tab;
     if (document.activeElement?.matches(headings)) return undefined;
     // A dialog that locks what has opened it gives the focus back a moment too early.
     if (element?.isConnected && element.checkVisibility() && !element.matches(':disabled')) return element as HTMLElement;
@@ -76,13 +85,6 @@ export function focusNear(place: FocusPlace): void {
     if (near?.matches(headings)) near.tabIndex = -1;
     return near;
   });
-}
-
-/** The page behind a tab may bring the list of tabs anew. */
-function tabInPlaceOf(tab: Element): HTMLElement | undefined {
-  if (tab.isConnected || !tab.matches('[role="tab"]')) return undefined;
-  const chosen = [...document.querySelectorAll<HTMLElement>('[role="tab"][aria-selected="true"]')];
-  return chosen.find(({ parentElement }) => parentElement?.ariaLabel === tab.parentElement?.ariaLabel);
 }
 
 /** Behind a dialog nothing can have the focus. */
