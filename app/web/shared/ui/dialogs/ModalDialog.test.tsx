@@ -2,6 +2,7 @@ import { cleanup, createEvent, fireEvent, render, screen } from '@testing-librar
 import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { KeptFocus } from '#web/shared/ui/KeptFocus.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ModalDialog } from './ModalDialog.tsx';
 
 function open(options: { busy?: boolean; cancelOnBackdrop?: boolean } = {}) {
@@ -156,4 +157,25 @@ test('what was read out before is not read again when it closes, and what change
   rerender(page(false, '仍未提交'));
   await vi.waitFor(() => expect(alerts()).toEqual(['仍未提交']));
   expect(screen.getByRole('alert').ariaLive).toBeNull();
+});
+
+test('what is said while it is open is brought into view, and so is a fault that it opens with', async () => {
+  const shown: (string | null)[] = [];
+  vi.spyOn(Element.prototype, 'scrollIntoView').mockImplementation(async function show(this: Element) {
+    shown.push(this.textContent);
+  });
+  const page = (...notices: readonly (readonly [tone: 'error' | 'info', text: string])[]) => (
+    <ModalDialog open label="申请提现" onCancel={vi.fn()}>
+      {notices.map(([tone, text]) => (
+        <Notice key={tone} tone={tone} text={text} />
+      ))}
+    </ModalDialog>
+  );
+  const { rerender } = render(page(['info', '次日到账'], ['error', '余额不足']));
+  expect(shown).toEqual(['余额不足']);
+  rerender(page(['info', '次日到账'], ['error', '结果未确认']));
+  await vi.waitFor(() => expect(shown).toEqual(['余额不足', '结果未确认']));
+  rerender(page(['info', '次日到账']));
+  rerender(page(['info', '次日到账'], ['error', '已退回']));
+  await vi.waitFor(() => expect(shown).toEqual(['余额不足', '结果未确认', '已退回']));
 });

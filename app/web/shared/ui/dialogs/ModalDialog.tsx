@@ -46,8 +46,12 @@ function OpenDialog({
     if (!element.hasAttribute('aria-describedby')) describeQuestion(element);
     const leave = enterTopDialog(element);
     initialFocus?.current?.focus();
+    bringIntoView(element.querySelector('.tv-notice:is(.is-error, .is-warning)'));
+    const notices = new MutationObserver(showNotice);
+    notices.observe(element, { subtree: true, childList: true, characterData: true });
     return () => {
       leave();
+      notices.disconnect();
       // Closing, unlike removing, gives the focus back. What opened the dialog may be gone by now.
       element.close();
       focusNear(opener);
@@ -106,6 +110,15 @@ function OpenDialog({
     </dialog>
   );
 }
+
+/** In a low window, what is said of money may come below the part that can be seen. */
+function showNotice(changes: readonly MutationRecord[]): void {
+  const said = changes.flatMap(({ type, target, addedNodes }) => (type === 'childList' ? [...addedNodes] : [target]));
+  const notices = said.map((node) => (node instanceof Element ? node : node.parentElement)?.closest('.tv-notice'));
+  bringIntoView(notices.find((notice) => notice));
+}
+
+const bringIntoView = (notice: Element | null | undefined) => notice?.scrollIntoView({ block: 'nearest' });
 
 let lastTextId = 0;
 
