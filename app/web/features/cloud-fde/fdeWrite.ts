@@ -1,9 +1,9 @@
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
-import type { Decision } from '#web/shared/commands/workbench.ts';
+import type { Decision, Proof } from '#web/shared/commands/workbench.ts';
 import { fdeApi } from './fdeApi.ts';
 
-interface FdeWrite<Draft, Data> extends Pick<Decision<Draft, Data>, 'question' | 'clears' | 'isIn'> {
+interface FdeWrite extends Pick<Decision<unknown>, 'question'> {
   /** Below the base. */
   readonly path: string;
   /** What the user has decided on. */
@@ -32,7 +32,7 @@ export const fdeWrite = <Draft, Data>({
   says = '已提交，状态已更新',
   onAnswer,
   ...decision
-}: FdeWrite<Draft, Data>): Decision<Draft, Data> => ({
+}: FdeWrite & Proof<Draft, Data>): Decision<Draft, Data> => ({
   ...decision,
   content: [path, body, occasion],
   found: says,

@@ -140,6 +140,16 @@ test('a submission whose answer was lost is found again by a window that is open
   expect(service.stepsTaken()).toEqual(['submit', 'withdraw']);
 });
 
+test('a submission that was lost is not the one of another window, which has changed the post', async () => {
+  const service = openService('正文');
+  const desk = await openPost();
+  service.fail.submit = { answer: lost };
+  await desk.submit();
+  service.putPost({ status: 'pending_review' }, { snapshot: { ...blank, content: '别的' }, latestReview: { reviewStatus: 'pending' } });
+  await desk.load();
+  expect(desk.getState()).toMatchObject({ notice: '', error: expect.stringContaining('尚未'), form: { content: '别的' } });
+});
+
 test('a save that never arrived locks nothing: the author goes on with either text', async () => {
   const service = openService('正文');
   const desk = await openPost();

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { tryLookAlikes } from '#web/testLookAlikes.ts';
 import { json, serve } from '#web/testService.ts';
 import { toWithdrawal } from './walletApi.ts';
 import { createWalletDesk } from './walletDesk.ts';
+import { createWithdrawal } from './withdrawalCommand.ts';
 
 const refusal = () => json({ code: 409, msg: '提现已进入审核，不能取消' });
 function loss(): Response {
@@ -28,3 +30,10 @@ test.each([
   expect(desk.getState().data?.withdrawals.list[0]?.workflowState).toBe(workflowState);
   expect(desk.getState().outcome !== undefined).toBe(isFault);
 });
+
+test('a withdrawal of another amount, or of an earlier day, is not the one whose answer was lost', () =>
+  tryLookAlikes({
+    made: { id: 31, withdrawAmount: '50.00' },
+    answer: (row) => ({ list: row ? [row] : [] }),
+    write: () => createWithdrawal(async () => undefined).apply({ amount: '50.00' }),
+  }));

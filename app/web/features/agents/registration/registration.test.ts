@@ -37,17 +37,20 @@ const lost = () => {
   throw new TypeError('Failed to fetch');
 };
 
+const outside = { agentCode: 'document-helper', displayName: '资料助手', publicDesc: '', provider: 'dify' };
+
 test.each([
-  ['on this computer', createRegistrationCommand, 'codex_local'],
-  ['with an outside platform', createOutsideRegistration, 'dify'],
-])('whatever happens on the way, an agent %s is registered once, and shown as registered only when read back', (_where, open, provider) => {
+  ['on this computer', createRegistrationCommand, config],
+  ['with an outside platform', createOutsideRegistration, outside],
+])('whatever happens on the way, an agent %s is registered once, and shown as registered only when read back', (_where, open, wanted) => {
   const agentOf = ({ requestId, call }: { readonly requestId: string; readonly call: Call }) => ({
-    ...{ ...registered, ...JSON.parse(call.body), id: recordIdOf(requestId), revision: 0, executionType: provider },
+    ...{ ...registered, ...JSON.parse(call.body), id: recordIdOf(requestId), revision: 0 },
+    executionType: 'provider' in wanted ? wanted.provider : undefined,
   });
   return testCommand(
     {
       open,
-      begin: (command, choice) => command.make({ ...config, provider, agentCode: `helper-${choice}` }),
+      begin: (command, choice) => command.make({ ...wanted, agentCode: `helper-${choice}` }),
       shownDone: ({ getState }) => getState().made?.command.requestId,
       receipt: agentOf,
       records: (effects) => ({ list: effects.map(agentOf), total: effects.length }),

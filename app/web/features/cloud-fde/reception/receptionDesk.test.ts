@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { toReception } from '#web/features/cloud-fde/fdeRecords.ts';
 import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { tryLookAlikes } from '#web/testLookAlikes.ts';
 import { json, serve } from '#web/testService.ts';
 import { customerMessagesOf, receptionDeskOf, suggestProject, withoutRecalled } from './receptionDesk.ts';
 
@@ -63,6 +64,22 @@ test('a project whose saving was lost is made once, and without what the custome
   await desk.refresh();
   expect(await receptionDeskOf('31').organise([say(1, '甲')])).toBe('90');
   expect([bodies[1], bodies[0]?.sourceMessageIds, made.size, desk.getState().draft.title]).toEqual([bodies[0], ['1'], 1, '']);
+});
+
+test('a project of the same title is not the one whose answer was lost', () => {
+  let conversations = 50;
+  return tryLookAlikes({
+    made: { id: 90, title: '周报', goal: '自动汇总' },
+    answer: (made, { path }) =>
+      path.endsWith('/cases/90') ? made : { owner_id: '5', isProvider: true, cases: made ? [{ id: made.id, title: made.title }] : [] },
+    async write() {
+      conversations += 1;
+      const desk = receptionDeskOf(String(conversations));
+      await desk.refresh();
+      desk.edit({ title: '周报', goal: '自动汇总', sourceIds: '1' });
+      return (await desk.organise([say(1, '甲')])) === '90';
+    },
+  });
 });
 
 test.each([

@@ -16,7 +16,8 @@ const track = 'pages/HealthAssessmentPage';
 interface AssessmentFormProps {
   /** There is one of today already, so that its plan comes next. */
   readonly isAgain: boolean;
-  readonly onSubmit: (answers: HealthAssessmentAnswers) => Promise<void>;
+  /** Gives whether it is certain that the service has just these answers. */
+  readonly onSubmit: (answers: HealthAssessmentAnswers) => Promise<boolean>;
 }
 
 /** Five questions about how the user is. What was sent stays for that day: it may be sent again as another assessment. */
@@ -36,9 +37,9 @@ export function AssessmentForm({ isAgain, onSubmit }: AssessmentFormProps) {
   }
 
   async function send(answers: HealthAssessmentAnswers) {
-    await onSubmit(answers);
+    const isCertain = await onSubmit(answers);
     setSentOn(shanghaiDayKey());
-    forget();
+    if (isCertain) forget();
   }
 
   function submit(event: FormEvent) {

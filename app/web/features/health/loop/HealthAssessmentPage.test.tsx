@@ -31,6 +31,8 @@ test.each([
   await answerAll();
   await screen.findByText(outcome);
   await screen.findByRole('heading', { name: heading });
+  // Another window may have sent the one that was read, and then these answers are still to be sent.
+  expect(JSON.stringify(sessionStorage)).toContain('answerSleep');
 });
 
 test('what was answered yesterday is no answer for today', async () => {

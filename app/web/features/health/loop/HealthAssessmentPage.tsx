@@ -33,6 +33,8 @@ export default function HealthAssessmentPage() {
       mismatchText: '健康自评提交失败',
     });
     setNotice(isAnswered ? '自评已提交，今日计划已生成。' : '提交回执未收到，但已读到今日新的自评结果，请核对。');
+    // An assessment does not tell what was answered: another window may have sent it.
+    return isAnswered;
   }
 
   return (

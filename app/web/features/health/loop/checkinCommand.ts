@@ -1,7 +1,7 @@
 import { healthApi } from '#web/features/health/healthApi.ts';
 import { type HealthPlan, type HealthReport, toPlan } from '#web/features/health/healthRecords.ts';
 import { followedNote } from '#web/features/health/healthSupport.ts';
-import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { pickText, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
 import { type CommandState, createDurableCommand, type KeptCommand, tellBy } from '#web/shared/commands/durableCommand.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
@@ -12,6 +12,8 @@ import { blankCheckin, type CheckinForm, checkinBody } from './checkinForm.ts';
 export interface CheckinCommand extends KeptCommand<BusinessId> {
   readonly plan: HealthPlan;
   readonly form: CheckinForm;
+  /** The records that were there before. */
+  readonly earlier: readonly string[];
 }
 
 interface CheckinState extends CommandState<CheckinCommand> {
@@ -48,5 +50,6 @@ const storedCheckin = (actor: string) =>
     const row = recordOrEmpty(value);
     const [requestId, plan, form] = [pickText(row, 'requestId'), toPlan(row.plan), fieldsLike(blankCheckin)(row.form)];
     if (!requestId || !plan.id || !form) return undefined;
-    return { requestId, plan, form: { ...blankCheckin, ...form }, receipt: idOrEmpty(row.receipt) || undefined };
+    const earlier = readList(row.earlier).map(idOrEmpty);
+    return { requestId, plan, form: { ...blankCheckin, ...form }, earlier, receipt: idOrEmpty(row.receipt) || undefined };
   });

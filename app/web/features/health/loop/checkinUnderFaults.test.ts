@@ -13,7 +13,7 @@ test('whatever happens on the way, a check-in is recorded once, and shown only w
       open: () => createCheckinCommand(async () => {}),
       begin: async (checkin, choice) => {
         if (checkin.getState().held) return;
-        await checkin.carryOut({ plan, form: { ...blankCheckin, note: `第 ${choice} 次` }, requestId: newRequestId() });
+        await checkin.carryOut({ plan, form: { ...blankCheckin, note: `第 ${choice} 次` }, earlier: [], requestId: newRequestId() });
       },
       shownDone: (checkin) => checkin.getState().report?.summary,
       receipt: ({ requestId }) => ({ checkinId: 5, reportId: recordIdOf(requestId) }),

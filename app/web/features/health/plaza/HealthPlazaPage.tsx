@@ -6,7 +6,6 @@ import { type HealthWrite, useHealthSlot } from '#web/features/health/healthSupp
 import { ReadFailure } from '#web/features/health/ReadFailure.tsx';
 import { useHealthRead } from '#web/features/health/useHealthRead.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
@@ -18,12 +17,10 @@ import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { OwnSummaries } from './OwnSummaries.tsx';
 import { PlazaForm } from './PlazaForm.tsx';
-import { newPublication, sendPublication } from './plazaPublishing.ts';
+import { newPublication, revokeSummary, sendPublication, unrevoked } from './plazaPublishing.ts';
 import { SummaryFeed } from './SummaryFeed.tsx';
 
 const track = 'pages/HealthPlazaPage';
-
-type Plaza = Awaited<ReturnType<typeof readPlaza>>;
 
 async function readPlaza() {
   const [overview, feed, own] = await Promise.all([healthApi.plazaOverview(), healthApi.plazaFeed(), healthApi.myPlazaSummaries()]);
@@ -49,14 +46,7 @@ export default function HealthPlazaPage() {
   async function revoke(id: BusinessId) {
     if (!(await businessDialog.confirm('撤回后立即从公开动态移除，不能恢复。确认撤回？', '撤回公开摘要'))) return;
     setRevoked(id);
-    const failed = '回执未确认，请刷新公开记录核对';
-    const revocation = {
-      send: () => healthApi.revokePlazaSummary(id),
-      readBack: readAgain,
-      confirms: ({ own }: Plaza) => !own.list.some(({ summaryId, publishStatus }) => summaryId === id && publishStatus === 'published'),
-      mismatchText: failed,
-    };
-    await writes.provenWrite(() => confirmWrite(revocation).then(() => '已撤回，不再公开展示'), failed);
+    await writes.provenWrite(() => revokeSummary(id, async () => (await readAgain()).own), unrevoked);
   }
 
   const outcome = (
