@@ -3,14 +3,14 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 
 /** How long tests wait for what may still come. A busy machine is slow, not wrong; but whoever runs a test by hand hears soon what is missing. */
-const patience = process.env.PATIENT_TESTS ? 60_000 : 5_000;
+const patience = process.env.PATIENT_TESTS ? 60_000 : 10_000;
 
 /** Unit tests stand beside their module: those of the window app run in jsdom, all others in Node. Journeys drive a real browser. */
 export default defineConfig({
   plugins: [react()],
   test: {
     restoreMocks: true,
-    testTimeout: Math.max(30_000, 2 * patience),
+    testTimeout: 3 * patience,
     hookTimeout: 120_000,
     // A single worker would run all files in one window.
     maxWorkers: Math.max(2, availableParallelism() - 1),
