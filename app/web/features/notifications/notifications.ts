@@ -36,7 +36,7 @@ const hints = new Map([
   ['ai_moderation_review', '复核结论已写在通知里，没有对应的详情页。'],
 ]);
 
-/** What is said at once of a friend who calls for help: it begins with their name. Empty for any other notice. */
+/** What is said at once when a friend calls for help: the body names them. Empty for any other notice. */
 export const alarmText = (row: Row): string =>
   pickText(row, 'refBizType', 'bizType') === 'emergency_contact_alert' && row.status === 0
     ? `${pickText(row, 'noticeTitle', 'title')} · ${pickText(row, 'noticeBody', 'body')}`

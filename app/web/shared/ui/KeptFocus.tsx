@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { type FocusPlace, focusNear, focusPlaceOf, focusWhenIdle, isFocusIdle, watchActs } from './focusWhenIdle.ts';
+import { type FocusPlace, focusNear, focusPlaceOf, focusWhenIdle, isChoosingTab, isFocusIdle, watchActs } from './focusWhenIdle.ts';
 
 /**
  * Keeps whoever works by keyboard where they are. What is locked while an action runs loses the focus, and gets it back here once it is
@@ -66,7 +66,7 @@ export function KeptFocus() {
 
 /** The page behind a tab may bring the list of tabs anew. */
 function tabInPlaceOf(gone: Element): HTMLElement | undefined {
-  if (!gone.matches('[role="tab"]')) return undefined;
+  if (!isChoosingTab() || !gone.matches('[role="tab"]')) return undefined;
   const chosen = [...document.querySelectorAll<HTMLElement>('[role="tab"][aria-selected="true"]')];
   return chosen.find(({ parentElement }) => parentElement?.ariaLabel === gone.parentElement?.ariaLabel);
 }

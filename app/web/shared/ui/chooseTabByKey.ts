@@ -1,4 +1,5 @@
 import type { KeyboardEvent } from 'react';
+import { noteTabChosen } from './focusWhenIdle.ts';
 
 /** The `onKeyDown` of the buttons in a tab list: the arrows, Home and End choose another tab and take the focus there. */
 export function chooseTabByKey<Tab>(event: KeyboardEvent<HTMLButtonElement>, tabs: readonly Tab[], choose: (tab: Tab) => void): void {
@@ -11,6 +12,7 @@ export function chooseTabByKey<Tab>(event: KeyboardEvent<HTMLButtonElement>, tab
   const tab = tabs[place];
   if (place === at || tab === undefined) return;
   event.preventDefault();
+  noteTabChosen();
   choose(tab);
   buttons[place]?.focus();
 }

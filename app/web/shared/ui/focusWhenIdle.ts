@@ -28,17 +28,21 @@ let choosesTab = false;
 /** Whether the user goes through tabs by the arrows: what stands behind one of them must not take the focus on the way. */
 export const isChoosingTab = () => choosesTab;
 
+export function noteTabChosen(): void {
+  choosesTab = true;
+}
+
 export function watchActs(signal: AbortSignal): void {
   const note = ({ target }: Event) => {
     writes = target instanceof Element && target.matches(textFields);
   };
   for (const type of ['click', 'input', 'submit']) document.addEventListener(type, note, { signal, capture: true });
-  const noteTab = ({ type, target }: Event) => {
-    // An arrow that came before the next tabs did nothing.
-    if (type === 'keydown' && isFocusIdle()) return;
-    choosesTab = type === 'keydown' && target instanceof Element && target.matches('[role="tab"]');
+  const goOn = (event: Event) => {
+    // An arrow that comes before the next tabs does nothing.
+    const isEarly = event instanceof KeyboardEvent && event.key.startsWith('Arrow') && isFocusIdle();
+    if (!isEarly) choosesTab = false;
   };
-  for (const type of ['keydown', 'pointerdown']) document.addEventListener(type, noteTab, { signal, capture: true });
+  for (const type of ['keydown', 'pointerdown']) document.addEventListener(type, goOn, { signal, capture: true });
 }
 
 /** Leads the user to what became of a command, unless they write elsewhere by then. */

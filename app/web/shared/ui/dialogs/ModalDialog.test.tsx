@@ -173,9 +173,7 @@ test('what is said while it is open is brought into view, and so is a fault that
   );
   const { rerender } = render(page(['info', '次日到账'], ['error', '余额不足']));
   expect(shown).toEqual(['余额不足']);
+  rerender(page(['info', '次日到账']));
   rerender(page(['info', '次日到账'], ['error', '结果未确认']));
   await vi.waitFor(() => expect(shown).toEqual(['余额不足', '结果未确认']));
-  rerender(page(['info', '次日到账']));
-  rerender(page(['info', '次日到账'], ['error', '已退回']));
-  await vi.waitFor(() => expect(shown).toEqual(['余额不足', '结果未确认', '已退回']));
 });

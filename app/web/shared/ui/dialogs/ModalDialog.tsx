@@ -48,7 +48,7 @@ function OpenDialog({
     initialFocus?.current?.focus();
     bringIntoView(element.querySelector('.tv-notice:is(.is-error, .is-warning)'));
     const notices = new MutationObserver(showNotice);
-    notices.observe(element, { subtree: true, childList: true, characterData: true });
+    notices.observe(element, { subtree: true, childList: true });
     return () => {
       leave();
       notices.disconnect();
@@ -113,9 +113,8 @@ function OpenDialog({
 
 /** In a low window, what is said of money may come below the part that can be seen. */
 function showNotice(changes: readonly MutationRecord[]): void {
-  const said = changes.flatMap(({ type, target, addedNodes }) => (type === 'childList' ? [...addedNodes] : [target]));
-  const notices = said.map((node) => (node instanceof Element ? node : node.parentElement)?.closest('.tv-notice'));
-  bringIntoView(notices.find((notice) => notice));
+  const added = changes.flatMap(({ addedNodes }) => [...addedNodes]).filter((node) => node instanceof Element);
+  bringIntoView(added.find((element) => element.matches('.tv-notice')));
 }
 
 const bringIntoView = (notice: Element | null | undefined) => notice?.scrollIntoView({ block: 'nearest' });
