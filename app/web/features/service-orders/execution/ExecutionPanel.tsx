@@ -1,5 +1,5 @@
 import { OrderPanel, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
-import { serviceExecutionStatusLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
+import { runStateOf } from '#web/features/service-orders/orderStates.ts';
 import type { ServiceExecution } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { isUntouched, isUsedUp } from '#web/features/service-orders/serviceOrderRules.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
@@ -11,11 +11,6 @@ import type { OrderExecution, SeenRuns } from './orderExecution.ts';
 const track = 'features/catalog/ServiceOrderExecutionPanel';
 
 const actionLabels = { start: '启动商业执行', invoke: '调用选购智能体', retry: '重试本次执行' };
-const statusLooks = new Map([
-  ['running', 'is-info'],
-  ['failed', 'is-error'],
-  ['result_ready', 'is-success'],
-]);
 
 /** What the seller's agent has done for the order, and the way to have it begin. */
 export const ServiceOrderExecutionPanel = ({ desk }: { readonly desk: OrderExecution }) => (
@@ -33,7 +28,7 @@ function Execution({ desk, data }: ExecutionProps) {
   const state = useController(desk);
   const { order, executions, side } = data;
   if (!order.isPaid) return <p className="tv-hint">{hintOf(data)}</p>;
-  const isRunning = executions.list.some(({ status }) => status === 'queued' || status === 'running');
+  const isRunning = executions.list.some((run) => runStateOf(run).isAtWork);
   return (
     <>
       <Runs runs={executions.list} />
@@ -80,7 +75,7 @@ const Runs = ({ runs }: { readonly runs: readonly ServiceExecution[] }) =>
             <small>{timeText(updateTime || createTime)}</small>
             {result && <p className="tv-lines">{result}</p>}
           </div>
-          <span className={`tv-tag ${statusLooks.get(status) ?? ''}`}>{serviceExecutionStatusLabel(status)}</span>
+          <span className={`tv-tag ${runStateOf({ status }).look}`}>{runStateOf({ status }).label}</span>
         </li>
       ))}
     </ol>

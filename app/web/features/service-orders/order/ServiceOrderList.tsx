@@ -1,8 +1,9 @@
 import { ChevronRight, PackageOpen } from 'lucide-react';
 import { useState } from 'react';
 import { Link } from 'react-router';
+import { serviceOrderPhaseLabel } from '#web/features/service-orders/orderStates.ts';
 import { ordersPerPage, serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
-import { serviceOrderCloseReasonLabel, serviceOrderPhaseLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
+import { serviceOrderCloseReasonLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
