@@ -7,13 +7,6 @@ import { agentStatus, type OwnAgent } from './ownAgents.ts';
 const { draft, enabled, disabled, disabledByPlatform } = agentStatus;
 const approved = 2;
 
-export const agentStatusLabels = new Map([
-  [draft, '草稿'],
-  [enabled, '已启用'],
-  [disabled, '已停用'],
-  [disabledByPlatform, '平台停用'],
-]) as ReadonlyMap<number, string>;
-
 const isListed = ({ listingReviewStatus, listingState }: OwnAgent) => listingReviewStatus === approved && listingState === 'listed';
 const isInReview = ({ listingReviewStatus, listingState }: OwnAgent) =>
   listingReviewStatus === 1 || listingReviewStatus === 4 || listingState === 'reviewing';
