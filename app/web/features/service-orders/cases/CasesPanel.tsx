@@ -63,7 +63,9 @@ function Cases({ orderId, desk, data }: CasesProps) {
       )}
       {shown && <ServiceCaseEvidencePanel key={shown.id} orderId={orderId} ofCase={shown} onClose={() => setShownId('')} />}
       <PanelOutcome state={state} />
-      <CaseForm desk={desk} withdrawn={withdrawn} mayOpen={mayOpen} onEndWithdrawal={() => setWithdrawnId('')} />
+      {(withdrawn || !withdrawable) && (
+        <CaseForm desk={desk} withdrawn={withdrawn} mayOpen={mayOpen} onEndWithdrawal={() => setWithdrawnId('')} />
+      )}
       <CaseEvents events={cases.events} nameOf={data.nameOf} />
     </>
   );
