@@ -165,3 +165,15 @@ test('a dispute can be taken back until its evidence is sealed', async () => {
   await record.refresh();
   await waitFor(() => expect(offer()).toBeNull());
 });
+
+test('a result waits for its delivery only until that has happened', async () => {
+  const { service, record } = await show(sellerId, paidOrder);
+  panel('商业执行').getByText('结果已生成，待正式交付');
+  Object.assign(service, delivered);
+  await record.refresh();
+  await panel('商业执行').findByText('结果已生成');
+  const started = { ...asked, status: 'started', executionId: '301' };
+  service.revisions = { ...revising.revisions, list: [started] };
+  await record.refresh();
+  await panel('商业执行').findByText('结果已生成，待正式交付');
+});

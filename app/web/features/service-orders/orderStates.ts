@@ -99,7 +99,7 @@ const runStates = {
   queued: { label: '等待执行', look: '', isAtWork: true },
   running: { label: '执行中', look: 'is-info', isAtWork: true },
   failed: { label: '执行失败', look: 'is-error', isAtWork: false },
-  result_ready: { label: '结果已生成，待正式交付', look: 'is-success', isAtWork: false },
+  result_ready: { label: '结果已生成', look: 'is-success', isAtWork: false },
 } satisfies Readonly<Record<string, RunState>>;
 
 export const runStateOf = ({ status }: { readonly status: string }): RunState =>

@@ -31,7 +31,7 @@ function Execution({ desk, data }: ExecutionProps) {
   const isRunning = executions.list.some((run) => runStateOf(run).isAtWork);
   return (
     <>
-      <Runs runs={executions.list} />
+      <Runs runs={executions.list} undelivered={data.undelivered} />
       <PanelOutcome state={isRunning ? state : { ...state, notice: '' }} />
       {side && isUntouched(order) && <RunAction desk={desk} data={data} />}
     </>
@@ -65,17 +65,22 @@ function hintOf({ order, executions, side }: SeenRuns): string {
   return newest && isUsedUp(newest) ? '技术重试次数已用完，请联系平台处理后续履约。' : '';
 }
 
-const Runs = ({ runs }: { readonly runs: readonly ServiceExecution[] }) =>
+interface RunsProps {
+  readonly runs: readonly ServiceExecution[];
+  readonly undelivered: ServiceExecution | undefined;
+}
+
+const Runs = ({ runs, undelivered }: RunsProps) =>
   runs.length > 0 && (
     <ol className="tv-rows">
-      {runs.map(({ id, attempt, status, result, updateTime, createTime }) => (
-        <li key={id} className="tv-row">
+      {runs.map((run) => (
+        <li key={run.id} className="tv-row">
           <div className="tv-row-main">
-            <strong>{`第 ${attempt} 次`}</strong>
-            <small>{timeText(updateTime || createTime)}</small>
-            {result && <p className="tv-lines">{result}</p>}
+            <strong>{`第 ${run.attempt} 次`}</strong>
+            <small>{timeText(run.updateTime || run.createTime)}</small>
+            {run.result && <p className="tv-lines">{run.result}</p>}
           </div>
-          <span className={`tv-tag ${runStateOf({ status }).look}`}>{runStateOf({ status }).label}</span>
+          <span className={`tv-tag ${runStateOf(run).look}`}>{`${runStateOf(run).label}${run === undelivered ? '，待正式交付' : ''}`}</span>
         </li>
       ))}
     </ol>
