@@ -118,6 +118,8 @@ function OrderRow({ order, viewerId, waitsFor }: OrderRowProps) {
     <Link className="tv-row is-wrapping" to={`/agents/orders/${order.id}`} data-track={`${track}.order`}>
       <span className="tv-row-main">
         <strong>{order.title || name}</strong>
+        {/* Of several orders of one service it tells which is which. */}
+        {order.requirement && <p className="tv-cut">{order.requirement}</p>}
         <small>{about.filter(Boolean).join(' · ')}</small>
       </span>
       <span className="tv-row-end">
