@@ -5,6 +5,9 @@ import { httpClient } from '#web/shared/api/httpClient.ts';
 import { readHostedDevices } from '#web/shared/connector/agentPlace.ts';
 import { stateInWords } from '#web/shared/format/statusLabels.ts';
 
+/** Where the user finds them. */
+export const ownAgentsPath = '/agents?view=mine&source=local';
+
 export type OwnAgent = Readonly<ReturnType<typeof toOwnAgent>>;
 
 export const agentStatus = { draft: 0, enabled: 1, disabled: 2, disabledByPlatform: 3 } as const;

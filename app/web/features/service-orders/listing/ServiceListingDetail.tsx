@@ -1,5 +1,7 @@
 import { Link, useParams } from 'react-router';
 import { executionTypeLabel, inputTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
+import { ownAgentsPath } from '#web/features/agents/registry/ownAgents.ts';
+import { useOwnListings } from '#web/features/agents/registry/useOwnListings.ts';
 import { contentTypeLabels, reasoningEffortLabels } from '#web/live/catalog/agentServiceCard.ts';
 import { labelOf } from '#web/live/catalog/reading.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
@@ -45,6 +47,7 @@ export function ServiceListingDetail({ listingId }: { readonly listingId: string
 
 function Listing({ listing }: { readonly listing: ServiceListing }) {
   const translate = useTranslate();
+  const isOwn = useOwnListings().includes(listing.id);
   const agentName = listing.agentName || translate('未填写名称');
   return (
     <>
@@ -55,9 +58,15 @@ function Listing({ listing }: { readonly listing: ServiceListing }) {
         price={moneyText(listing.priceFloorAmount, '—')}
         unit={translate('起 / 次或任务')}
         action={
-          <Link className="tv-button is-primary" to={`/agents/services/${pathPart(listing.id)}/order`} data-track={`${track}.order`}>
-            {translate('提交服务需求')}
-          </Link>
+          isOwn ? (
+            <Link className="tv-button" to={ownAgentsPath} data-track={`${track}.manage`}>
+              {translate('管理我的智能体')}
+            </Link>
+          ) : (
+            <Link className="tv-button is-primary" to={`/agents/services/${pathPart(listing.id)}/order`} data-track={`${track}.order`}>
+              {translate('提交服务需求')}
+            </Link>
+          )
         }
       />
       <div className="tv-columns">
