@@ -3,6 +3,7 @@ import { Link } from 'react-router';
 import { IntegrationForm } from '#web/features/agents/integrations/IntegrationForm.tsx';
 import { AgentSetupGuide, AgentSetupSteps } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
 import { IntegrationStatusLine } from '#web/features/agents/integrations/IntegrationStatus.tsx';
+import { outsideAgentApi } from '#web/features/agents/integrations/integrationApi.ts';
 import { useIntegrationAction } from '#web/features/agents/integrations/useIntegrationAction.ts';
 import { agentListingAction, agentListingLabel } from '#web/features/agents/registry/agentListing.ts';
 import { ownAgentsPath } from '#web/features/agents/registry/ownAgents.ts';
@@ -66,7 +67,8 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
   };
   const edit = (fields: Partial<AgentListingForm>) => write({ ...typed, ...fields });
   const mayOffer = agent !== undefined && ['create', 'resubmit'].includes(agentListingAction(agent).kind);
-  const isOpen = mayOffer && !busy;
+  const missing = useMissingStep(agentId, agent);
+  const isOpen = mayOffer && !missing?.isNeeded && !busy;
   const leave = (notice?: string) => action.goOn(ownAgentsPath, { replace: true, state: notice && { notice } });
 
   const apply = ({ title, summary }: AgentFlowGuideReply['fields']) => edit({ ...(title && { title }), ...(summary && { summary }) });
@@ -103,6 +105,17 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
           {agent && !mayOffer && (
             <Notice tone="info" text={`${translate(agentListingLabel(agent))} · ${translate('现在不能修改上架资料')}`} />
           )}
+          {mayOffer && missing && (
+            <Notice tone="warning" text={translate(missing.text)}>
+              <Link
+                className="tv-button is-small"
+                to={`/agents/${encodeURIComponent(agentId)}/${missing.page}`}
+                data-track={`${code}.missing`}
+              >
+                {translate(missing.label)}
+              </Link>
+            </Notice>
+          )}
           <IntegrationForm
             status={<IntegrationStatusLine read={read} action={action} fault={fault} />}
             submitLabel="提交上架审核"
@@ -131,6 +144,26 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
       </div>
     </div>
   );
+}
+
+const missingSteps = {
+  binding: { isNeeded: true, text: '还没有绑定第三方服务，绑定后才能上架。', label: '去绑定服务', page: 'external-service' },
+  test: { isNeeded: false, text: '还没有成功的业务试运行，送审前请先试运行一次。', label: '去试运行', page: 'test' },
+};
+
+/** What an agent of an outside platform lacks before its service can be offered. */
+function useMissingStep(agentId: BusinessId, agent: Row = {}) {
+  const bindingId = pickText(agent, 'bindingId');
+  const isOutside = !['', 'codex_local'].includes(pickText(agent, 'executionType'));
+  const { data: runs } = useLatestRead(
+    async (signal) => (bindingId ? outsideAgentApi.tests(agentId, signal) : undefined),
+    [agentId, bindingId],
+    { fallback: '' },
+  );
+  if (!isOutside) return undefined;
+  if (!bindingId) return missingSteps.binding;
+  const isTried = runs?.some((run) => run.state === 'succeeded' && run.bindingId === bindingId) ?? true;
+  return isTried ? undefined : missingSteps.test;
 }
 
 interface ListingFieldsProps {
