@@ -2,6 +2,7 @@ import { Link, useParams } from 'react-router';
 import { executionTypeLabel, inputTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
 import { ownAgentsPath } from '#web/features/agents/registry/ownAgents.ts';
 import { useOwnListings } from '#web/features/agents/registry/useOwnListings.ts';
+import { readServiceListing, type ServiceListing } from '#web/features/agents/serviceListing.ts';
 import { contentTypeLabels, reasoningEffortLabels } from '#web/live/catalog/agentServiceCard.ts';
 import { labelOf } from '#web/live/catalog/reading.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
@@ -18,7 +19,6 @@ import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { ServiceOffer } from './ServiceOffer.tsx';
 import { ServiceRules } from './ServiceRules.tsx';
-import { readServiceListing, type ServiceListing } from './serviceListing.ts';
 
 const track = 'pages/AgentServiceDetailPage';
 

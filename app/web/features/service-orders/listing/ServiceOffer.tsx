@@ -1,9 +1,9 @@
 import { Link } from 'react-router';
+import type { ServiceListing } from '#web/features/agents/serviceListing.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
-import type { ServiceListing } from './serviceListing.ts';
 
 const track = 'pages/AgentServiceDetailPage';
 
