@@ -68,7 +68,7 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
   const edit = (fields: Partial<AgentListingForm>) => write({ ...typed, ...fields });
   const mayOffer = agent !== undefined && ['create', 'resubmit'].includes(agentListingAction(agent).kind);
   const missing = useMissingStep(agentId, agent);
-  const isOpen = mayOffer && !missing?.isNeeded && !busy;
+  const isOpen = mayOffer && missing !== missingSteps.binding && !busy;
   const leave = (notice?: string) => action.goOn(ownAgentsPath, { replace: true, state: notice && { notice } });
 
   const apply = ({ title, summary }: AgentFlowGuideReply['fields']) => edit({ ...(title && { title }), ...(summary && { summary }) });
@@ -98,7 +98,7 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
   return (
     <div className="tv-stack">
       <PageBack label="返回我的智能体" disabled={busy} onClick={() => leave()} />
-      <AgentSetupSteps current={3} />
+      <AgentSetupSteps current={missing?.step ?? 3} />
       <div className="tv-columns">
         <div className="tv-stack">
           <p className="tv-muted">{translate('填写服务内容，提交人工审核；通过后可上架到市场。')}</p>
@@ -147,9 +147,9 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
 }
 
 const missingSteps = {
-  binding: { isNeeded: true, text: '还没有绑定第三方服务，绑定后才能上架。', label: '去绑定服务', page: 'external-service' },
-  test: { isNeeded: false, text: '还没有成功的业务试运行，送审前请先试运行一次。', label: '去试运行', page: 'test' },
-};
+  binding: { step: 1, text: '还没有绑定第三方服务，绑定后才能上架。', label: '去绑定服务', page: 'external-service' },
+  test: { step: 2, text: '还没有成功的业务试运行，送审前请先试运行一次。', label: '去试运行', page: 'test' },
+} as const;
 
 /** What an agent of an outside platform lacks before its service can be offered. */
 function useMissingStep(agentId: BusinessId, agent: Row = {}) {
