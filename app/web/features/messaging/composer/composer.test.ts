@@ -39,7 +39,7 @@ function write(composer: Composer, ...texts: readonly string[]) {
   return Promise.all(sendings);
 }
 
-const taken = () => json({ code: 0, data: {} });
+const taken = () => json({ code: 0, data: { messageId: 9 } });
 
 test('what is confirmed while a message is on its way goes out on its own, in order', async () => {
   const composer = composerOf(newConversation());
@@ -81,6 +81,7 @@ test('a message that fails holds back those behind it, and all keep their ids', 
 test.each([
   ['that is refused lets the others go', { code: 400, msg: '内容包含违规信息' }, ['在吗', '周五要']],
   ['of which nobody knows holds back the others', { code: 500, msg: '系统异常' }, []],
+  ['whose receipt names none holds back the others', { code: 0, msg: '回执不完整，请核对' }, []],
   ['that comes too soon holds back the others', { code: 429, msg: '请求过于频繁' }, []],
 ])('a message %s', async (_name, answer, arrived) => {
   const composer = composerOf(newConversation());
