@@ -33,13 +33,13 @@ interface ToldInputsProps {
 /** What an outside service was told, in the words in which it had asked. */
 export function ToldInputs({ values, fields }: ToldInputsProps) {
   const translate = useTranslate();
+  const labelOf = (name: string, index: number) =>
+    fields.find((field) => field.name === name)?.label ?? `${translate('资料')} ${index + 1}`;
   const inWords = (value: unknown) => (typeof value === 'boolean' ? translate(value ? '是' : '否') : String(value));
   return (
     <ul>
       {Object.entries(values).map(([name, value], index) => (
-        <li
-          key={name}
-        >{`${fields.find((field) => field.name === name)?.label ?? `${translate('资料')} ${index + 1}`}：${inWords(value)}`}</li>
+        <li key={name}>{`${labelOf(name, index)}：${inWords(value)}`}</li>
       ))}
     </ul>
   );

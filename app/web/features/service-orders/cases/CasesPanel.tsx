@@ -63,7 +63,7 @@ function Cases({ orderId, desk, data }: CasesProps) {
       )}
       {shown && <ServiceCaseEvidencePanel key={shown.id} orderId={orderId} ofCase={shown} onClose={() => setShownId('')} />}
       <PanelOutcome state={state} />
-      {(withdrawn || !withdrawable) && (
+      {(withdrawn || cases.list.every(({ status }) => status !== 'open')) && (
         <CaseForm desk={desk} withdrawn={withdrawn} mayOpen={mayOpen} onEndWithdrawal={() => setWithdrawnId('')} />
       )}
       <CaseEvents events={cases.events} nameOf={data.nameOf} />
