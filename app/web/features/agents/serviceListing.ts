@@ -13,7 +13,7 @@ export function toServiceListing(answer: unknown) {
   return {
     id: idOrEmpty(row.id),
     agentId: idOrEmpty(row.agentId),
-    ...textsOf(row, 'agentName', 'title', 'summary'),
+    ...textsOf(row, 'agentName', 'publisherName', 'title', 'summary'),
     isOnline: isSet(row, 'online'),
     executionType,
     /** It runs with a platform that gets to see what the buyer enters. */

@@ -145,10 +145,12 @@ function IntentFacts({ id, intent: { channel, status, expiresAt, listingId, requ
   );
 }
 
-/** What would be ordered, and who gets to see what was written for it. */
-const serviceFacts = ({ title, agentName, priceFloorAmount, isOutside, executionType }: ServiceListing) => [
-  { label: '服务', value: title },
-  { label: '执行智能体', value: agentName },
-  { label: '参考起价', value: moneyText(priceFloorAmount, '—') },
-  { label: '资料去向', value: isOutside ? `服务卖家及其${executionTypeLabel(executionType)}应用` : '服务卖家及其电脑上的智能体' },
-];
+/** What would be ordered, of whom, and who gets to see what was written for it. */
+const serviceFacts = ({ title, agentName, publisherName, priceFloorAmount, isOutside, executionType }: ServiceListing) =>
+  [
+    { label: '服务', value: title },
+    { label: '服务卖家', value: publisherName },
+    { label: '执行智能体', value: agentName },
+    { label: '参考起价', value: moneyText(priceFloorAmount, '—') },
+    { label: '资料去向', value: isOutside ? `服务卖家及其${executionTypeLabel(executionType)}应用` : '服务卖家及其电脑上的智能体' },
+  ].filter(({ value }) => value);
