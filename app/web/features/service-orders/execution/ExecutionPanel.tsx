@@ -13,11 +13,20 @@ const track = 'features/catalog/ServiceOrderExecutionPanel';
 const actionLabels = { start: '启动商业执行', invoke: '调用选购智能体', retry: '重试本次执行' };
 
 /** What the seller's agent has done for the order, and the way to have it begin. */
-export const ServiceOrderExecutionPanel = ({ desk }: { readonly desk: OrderExecution }) => (
-  <OrderPanel name="商业执行" note="结果生成后仍需正式交付和买家验收，不代表订单完成或结算。" desk={desk} readingText="正在读取执行记录…">
-    {(data) => <Execution desk={desk} data={data} />}
-  </OrderPanel>
-);
+export function ServiceOrderExecutionPanel({ desk }: { readonly desk: OrderExecution }) {
+  const { data } = useController(desk);
+  const isOpen = data && isUntouched(data.order);
+  return (
+    <OrderPanel
+      name="商业执行"
+      note={isOpen ? '结果生成后仍需正式交付和买家验收，不代表订单完成或结算。' : ''}
+      desk={desk}
+      readingText="正在读取执行记录…"
+    >
+      {(runs) => <Execution desk={desk} data={runs} />}
+    </OrderPanel>
+  );
+}
 
 interface ExecutionProps {
   readonly desk: OrderExecution;
