@@ -39,6 +39,25 @@ test('a long notice stays until it can be read', () => {
   expect(shown()).toEqual([]);
 });
 
+test.each([
+  ['closed', (close: HTMLElement) => fireEvent.click(close)],
+  ['over', () => pass(2400)],
+])('whoever has turned to a notice goes on where they were once it is %s', (_, end) => {
+  render(
+    <>
+      <textarea aria-label="消息内容" />
+      <ToastHost />
+    </>,
+  );
+  screen.getByRole('textbox').focus();
+  act(() => showToast('已复制'));
+  const close = screen.getByRole('button', { name: '关闭提示' });
+  close.focus();
+  end(close);
+  expect(shown()).toEqual([]);
+  expect(document.activeElement).toBe(screen.getByRole('textbox'));
+});
+
 const Page = ({ asking }: { readonly asking: boolean }) => (
   <>
     <ModalDialog open={asking} label="协商退款" onCancel={() => undefined}>

@@ -56,7 +56,7 @@ function ToastItem({ toast: { message, tone }, onEnd }: { readonly toast: Toast;
   const translate = useTranslate();
   const { Icon } = looks[tone];
   return (
-    <div className={`tv-toast-item is-${tone}`} role="status">
+    <div ref={giveFocusBack} className={`tv-toast-item is-${tone}`} role="status">
       <Icon className="tv-icon" aria-hidden />
       <span>{message}</span>
       <button type="button" aria-label={translate('关闭提示')} data-track="shared/ui/ToastHost.onEnd" onClick={onEnd}>
@@ -64,4 +64,15 @@ function ToastItem({ toast: { message, tone }, onEnd }: { readonly toast: Toast;
       </button>
     </div>
   );
+}
+
+/** Whoever has turned to a notice is where they were before once it goes. */
+function giveFocusBack(notice: HTMLElement | null) {
+  let before: EventTarget | null = null;
+  notice?.addEventListener('focusin', ({ relatedTarget }) => {
+    before = relatedTarget;
+  });
+  return () => {
+    if (notice?.contains(document.activeElement) && before instanceof HTMLElement) before.focus({ preventScroll: true });
+  };
 }
