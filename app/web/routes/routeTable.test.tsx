@@ -55,6 +55,7 @@ test.each([
   ['/billing', '/billing', '套餐与积分'],
   ['/billing/plans/3', '/billing/plans/3', '套餐与积分'],
   ['/tasks/publish/workflow', '/tasks/publish/workflow', '协作任务'],
+  ['/no/such/page', '/no/such/page', '页面不存在'],
 ])('%s opens %s, titled %s', async (given, opened, title) => {
   signIn('1');
   open(given);

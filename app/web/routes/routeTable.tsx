@@ -19,7 +19,7 @@ import {
 } from './lazyPages.ts';
 import { MainPagesHost } from './MainPagesHost.tsx';
 import { LegacyRedirect, LegacyTaskDetailRedirect, PublishModeRedirect } from './redirects.tsx';
-import { BesidePage, GuardedRoute, InnerRoute, ShellLazyPage } from './wrappers.tsx';
+import { BesidePage, GuardedRoute, InnerRoute, NowhereRoute, ShellLazyPage } from './wrappers.tsx';
 
 export default function GuardedRoutes() {
   const { status } = useAuth();
@@ -156,5 +156,5 @@ export const routeTable: RouteObject[] = [
   { path: '/me/edit', element: <LegacyRedirect /> },
   { path: '/me/notifications', element: <LegacyRedirect /> },
 
-  { path: '*', element: <ShellLazyPage name="notFound" /> },
+  { path: '*', element: <NowhereRoute /> },
 ];
