@@ -41,10 +41,19 @@ export function createPostDesk(postId: BusinessId | '') {
       // The service may have dropped it. Then the account goes on without.
       if (judgeCommunityFailure(failure) !== 'refused') throw failure;
     }
-    const session = await (wanted ? api.ensure({ postId: wanted }, signal) : api.getActive(signal));
+    const session = await (wanted ? openWanted(signal) : api.getActive(signal));
     if (left && session && session.sessionId !== left) change({ form: getState().stored, prompt: '' });
     left = undefined;
     return session;
+  }
+
+  async function openWanted(signal: AbortSignal): Promise<CommunityPublishSession> {
+    try {
+      return await api.ensure({ postId: wanted }, signal);
+    } catch (failure) {
+      change({ isClosed: judgeCommunityFailure(failure) === 'refused' });
+      throw failure;
+    }
   }
 
   const author = currentUserId() ?? '';

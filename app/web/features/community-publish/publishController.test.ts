@@ -323,6 +323,14 @@ test('another post is opened over unsaved text only when its author says so', as
   expect(other.getState()).toMatchObject({ askedPostId: '', form: { content: '另一篇' }, session: { postId: '88' } });
 });
 
+test.each([
+  ['was deleted elsewhere', () => json({ code: 403, msg: '帖子不存在或无权操作' }), true],
+  ['cannot be read just now', lost, false],
+])('a post that %s', async (_name, answer, isClosed) => {
+  openService().fail.ensure = { answer };
+  expect((await openPost('88')).getState()).toMatchObject({ phase: 'unread', isClosed });
+});
+
 test('a post whose fault was mended and saved can be submitted', async () => {
   const service = openService('加微信');
   const desk = await openPost();
