@@ -2,8 +2,7 @@ import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, use
 import { useLocation, useNavigate } from 'react-router';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { isListPage } from '#web/shared/navigation/listPages.ts';
-import { restoredUiKind } from '#web/shared/navigation/restoredUiKind.ts';
+import { isListPage, restoredUiKind } from '#web/shared/navigation/pages.ts';
 import { keepReturnPoint, returnPointOf, useReturnPoint } from '#web/shared/navigation/returnPoint.ts';
 import { type NavSection, navItems, navigateToSection } from '#web/shared/navigation/sections.ts';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
