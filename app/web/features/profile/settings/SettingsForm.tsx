@@ -9,12 +9,12 @@ import { ButtonOutcome } from '#web/shared/ui/ButtonOutcome.tsx';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { KeptEdits } from '#web/shared/ui/KeptEdits.tsx';
-import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { type AccountSettings, changesOf, timezones, toAccountSettings } from './accountSettings.ts';
 import { settingsDeskOf } from './settingsDesk.ts';
+import './settings.css';
 
 interface SettingsFormProps {
   /** The profile names the time zone too. */
@@ -64,7 +64,7 @@ export function SettingsForm({ onTimezoneChange, children }: SettingsFormProps) 
             />
           }
         >
-          {isReading && !saved && <LoadingSkeleton variant="rows" text="正在读取设置" />}
+          {isReading && !saved && <AwaitedPreferences />}
           {saved && edited && (
             <>
               <KeptEdits edits={busy ? {} : edits} saved={saved} names={names} track={`${track}.dropEdits`} onDrop={setEdits} />
@@ -83,6 +83,22 @@ export function SettingsForm({ onTimezoneChange, children }: SettingsFormProps) 
       </div>
       <p className="tv-hint">{translate('保存后会重新读取账号设置，确认改动已经生效。')}</p>
     </div>
+  );
+}
+
+/** What can be set is known before it is read how it is set. So nothing moves then. */
+function AwaitedPreferences() {
+  const translate = useTranslate();
+  return (
+    <>
+      <p className="tv-hidden-text" role="status">
+        {translate('正在读取设置')}
+      </p>
+      <div className="settings-awaited" inert aria-hidden>
+        <Preferences settings={toAccountSettings({})} isLocked onChange={() => undefined} />
+        <SaveButtons isChanged={false} isSaving={false} outcome={undefined} onSave={() => undefined} onDiscard={() => undefined} />
+      </div>
+    </>
   );
 }
 
