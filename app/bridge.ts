@@ -26,6 +26,8 @@ export function createDesktopBridge({ call, listen }: BridgeTransport, ownTitleB
     chooseCodex: () => call('telvaro:choose-codex'),
     getConnectorInfo: () => call('telvaro:connector-info'),
     setThemeMode: (dark) => call('telvaro:theme-mode', Boolean(dark)),
+    setInCall: (isInCall) => call('telvaro:in-call', isInCall),
+    dropRequest: (requestId) => call('telvaro:drop-request', requestId),
     onConnectorStatus: (callback) => listen('telvaro:connector-status', callback),
     onWindowHidden: (callback) => listen('telvaro:window-hidden', callback),
     onOpenPage: (callback) => listen('telvaro:open-page', callback),
@@ -79,6 +81,8 @@ export interface HostCalls {
   'telvaro:choose-codex'(): ConnectorStartResult;
   'telvaro:connector-info'(): ConnectorInfo;
   'telvaro:theme-mode'(dark: boolean): void;
+  'telvaro:in-call'(isInCall: boolean): void;
+  'telvaro:drop-request'(requestId: string): void;
   'telvaro:window-control'(action: WindowAction): boolean | undefined;
 }
 
@@ -104,6 +108,10 @@ export interface DesktopBridge {
   chooseCodex(): Promise<ConnectorStartResult>;
   getConnectorInfo(): Promise<ConnectorInfo>;
   setThemeMode(dark: boolean): Promise<void>;
+  /** A quit waits until the page has left its call. */
+  setInCall(isInCall: boolean): Promise<void>;
+  /** The page no longer waits for what it has asked the service under this id. */
+  dropRequest(requestId: string): Promise<void>;
   onConnectorStatus(callback: (status: ConnectorStatus) => void): () => void;
   /** The user has closed the window, whose page runs on unseen. */
   onWindowHidden(callback: () => void): () => void;

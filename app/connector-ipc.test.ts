@@ -15,10 +15,10 @@ function answerTestCalls() {
     stop: vi.fn(),
     kill: vi.fn(),
   };
-  const setDark = vi.fn();
-  answerHostCalls(host, { origin: ORIGIN, connector, window: () => window, setDark });
+  const [setDark, setInCall] = [vi.fn(), vi.fn()];
+  answerHostCalls(host, { origin: ORIGIN, connector, window: () => window, setDark, setInCall });
   const sender: CallSender = { window, isMainFrame: true, url: `${ORIGIN}/messages` };
-  return { window, connector, setDark, sender, call };
+  return { window, connector, setDark, setInCall, sender, call };
 }
 
 test('the page of the main window gets its answers', async () => {
@@ -49,15 +49,17 @@ test.each<[who: string, change: Partial<CallSender>]>([
   ['a page of another origin', { url: 'https://elsewhere.example/' }],
   ['a page without an address', { url: '' }],
 ])('%s moves nothing', async (_who, change) => {
-  const { window, connector, setDark, sender, call } = answerTestCalls();
+  const { window, connector, setDark, setInCall, sender, call } = answerTestCalls();
   const stranger = { ...sender, ...change };
   const refusal = { ok: false, error: '请在Telvaro客户端主窗口中连接智能体。' };
   expect(await call('telvaro:ensure-connector', stranger)).toEqual(refusal);
   expect(await call('telvaro:choose-codex', stranger)).toEqual(refusal);
   expect(await call('telvaro:connector-info', stranger)).toEqual(refusal);
   await call('telvaro:theme-mode', stranger, true);
+  await call('telvaro:in-call', stranger, true);
   expect(await call('telvaro:window-control', stranger, 'close')).toBeUndefined();
-  for (const act of [connector.ensure, connector.choose, connector.info, setDark, window.close]) expect(act).not.toHaveBeenCalled();
+  for (const act of [connector.ensure, connector.choose, connector.info, setDark, setInCall, window.close])
+    expect(act).not.toHaveBeenCalled();
 });
 
 test.each([

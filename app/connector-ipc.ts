@@ -13,9 +13,10 @@ export interface HostCallTargets {
   readonly connector: ConnectorSupervisor;
   window(): HostWindow | undefined;
   setDark(dark: boolean): void;
+  setInCall(isInCall: boolean): void;
 }
 
-export function answerHostCalls(host: WindowHost, { origin, connector, window, setDark }: HostCallTargets): void {
+export function answerHostCalls(host: WindowHost, { origin, connector, window, setDark, setInCall }: HostCallTargets): void {
   host.handleCall('telvaro:ensure-connector', (sender) =>
     ensureConnectorForSender(sender, window(), () => connector.ensure({ interactive: true }), origin),
   );
@@ -23,6 +24,13 @@ export function answerHostCalls(host: WindowHost, { origin, connector, window, s
   host.handleCall('telvaro:connector-info', (sender) => connectorInfoForSender(sender, window(), () => connector.info(), origin));
   host.handleCall('telvaro:theme-mode', (sender, dark) => {
     if (isMainWindowSender(sender, window(), origin)) setDark(dark);
+  });
+  host.handleCall('telvaro:in-call', (sender, isInCall) => {
+    if (isMainWindowSender(sender, window(), origin)) setInCall(isInCall);
+  });
+  host.handleCall('telvaro:drop-request', (sender, requestId) => {
+    // A page that is left tells it on its way out, when its address may be gone.
+    if (sender.window) host.dropRequest(requestId);
   });
   if (host.system !== 'windows') return;
   host.handleCall('telvaro:window-control', (sender, action) => {

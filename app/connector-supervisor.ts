@@ -39,8 +39,8 @@ export interface ConnectorSupervisor {
   choose(): Promise<StartedConnector | undefined>;
   /** Asks the connector in use how it is. */
   info(): Promise<ConnectorDetails>;
-  /** For good, because the host quits: gracefully first. Nothing starts after this. */
-  stop(): Promise<void>;
+  /** For good, because the host quits: gracefully first. Nothing starts after this. Gives nothing when none of the host's own runs. */
+  stop(): Promise<void> | undefined;
   /** Ends the child at once: the process itself is ending. */
   kill(): void;
 }
@@ -278,11 +278,10 @@ export function createConnectorSupervisor(
       return { ...address(), running, deviceId: status.deviceId, machineName: status.machineName };
     },
 
-    async stop() {
+    stop() {
       quitting = true;
       clearTimeout(restart);
-      if (own) await stopGracefully(own);
-      await log.close();
+      return own && stopGracefully(own).then(log.close);
     },
 
     kill: () => own?.process.kill('SIGKILL'),

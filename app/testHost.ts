@@ -35,6 +35,7 @@ export function createTestHost(settings: Partial<WindowHost> = {}) {
     registerScheme: vi.fn(),
     changeUserAgent: vi.fn(),
     serveOrigin: vi.fn(),
+    dropRequest: vi.fn(),
     setPermissionRule: vi.fn(),
     handleCall: (channel, answer) => void answers.set(channel, answer),
     resolveProxy: vi.fn(async () => 'DIRECT'),

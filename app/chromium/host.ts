@@ -74,6 +74,8 @@ export function createChromiumHost(settings: ChromiumSettings): WindowHost {
     serveOrigin(origin, answer) {
       served = { origin, answer };
     },
+    // Chromium ends its requests by itself.
+    dropRequest() {},
     setPermissionRule(rule) {
       isPermitted = rule;
     },

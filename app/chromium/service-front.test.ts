@@ -51,6 +51,17 @@ test('an event stream arrives piece by piece, and ends at the service when the p
   await vi.waitFor(() => expect(left).toHaveBeenCalled());
 });
 
+test('an upload that its user cancels ends at the service', async () => {
+  const [begun, left] = [vi.fn(), vi.fn()];
+  const { ask } = await openFrontOf((asked) => void asked.once('data', begun).on('close', left));
+  const asked = ask('/app-api/vizid/app/file/upload', 'POST').on('error', () => {});
+  asked.write('half a file');
+  await vi.waitFor(() => expect(begun).toHaveBeenCalled());
+  expect(left).not.toHaveBeenCalled();
+  asked.destroy();
+  await vi.waitFor(() => expect(left).toHaveBeenCalled());
+});
+
 test('a socket is passed on', async () => {
   const { server, options } = await openFrontOf(() => {});
   const sockets = new WebSocketServer({ server });

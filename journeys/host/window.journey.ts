@@ -205,7 +205,7 @@ hostJourney('the page has what it needs of the system, and no more', async ({ st
     refusedSocket: false,
     frame: [],
     bridge: [
-      ...['ensureConnector', 'chooseCodex', 'getConnectorInfo', 'setThemeMode', 'onConnectorStatus'],
+      ...['ensureConnector', 'chooseCodex', 'getConnectorInfo', 'setThemeMode', 'setInCall', 'dropRequest', 'onConnectorStatus'],
       ...['onWindowHidden', 'onOpenPage', 'windowControls'],
     ],
   });

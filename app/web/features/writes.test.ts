@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 
 const root = join(import.meta.dirname);
@@ -22,4 +22,49 @@ test('a feature that writes stands on a shared kind of write, or the list of kin
   });
   expect(byHand.filter((feature) => !named.includes(`${feature}/`))).toEqual([]);
   expect([kinds.length > 5, byHand.length > 0, named.filter((path) => !existsSync(join(root, path)))]).toEqual([true, true, []]);
+});
+
+const web = join(root, '..');
+const sources = new Map(
+  readdirSync(web, { recursive: true, encoding: 'utf8' })
+    .filter((file) => /\.tsx?$/.test(file))
+    .map((file) => [file, readFileSync(join(web, file), 'utf8')]),
+);
+
+/** Finds in the service's records what became of a write without an answer. */
+const looks = /\b(confirmWrite|unlessDone|createNewRecord)\(|\bisIn: |\basync find\(\)|\bfind: /;
+
+/** What these look for is a switch, a deletion or a step that is taken once, and tells nothing of what else was sent. */
+const mereStates = [
+  'agents/local/localOperations.ts',
+  'cloud-fde/reception/FdeReceptionQueue.tsx',
+  'cloud-fde/workspace/workspaceDesk.ts',
+  'community/postActions.ts',
+  'contacts/contactSafety.ts',
+  'contacts/contactsDesk.ts',
+  'health/loop/HealthAssessmentPage.tsx',
+  'health/loop/HealthScoreVisibilityCard.tsx',
+  'health/plaza/plazaPublishing.ts',
+  'messaging/AiConsentSection.tsx',
+  'messaging/details/useRoleEditing.ts',
+  'messaging/messages/PinBanner.tsx',
+  'notifications/notificationDesk.ts',
+  'profile/practice/practiceDesk.ts',
+  'profile/settings/settingsDesk.ts',
+];
+
+test('where a lost write is looked for in the records, a test has offered what only resembles it', () => {
+  const tried = new Set<string>();
+  function addWithImports(file: string) {
+    const text = sources.get(file);
+    if (text === undefined || tried.has(file)) return;
+    tried.add(file);
+    for (const [, path = ''] of text.matchAll(/from '#web\/([^']+)'/g)) addWithImports(path);
+    for (const [, path = ''] of text.matchAll(/from '(\.[^']+)'/g)) addWithImports(join(dirname(file), path));
+  }
+  for (const [file, text] of sources) if (/\.test\.tsx?$/.test(file) && text.includes('tryLookAlikes')) addWithImports(file);
+
+  const looking = [...sources].flatMap(([file, text]) => (/^features.*(?<!\.test)\.tsx?$/.test(file) && looks.test(text) ? file : []));
+  const untried = looking.filter((file) => !tried.has(file)).map((file) => file.slice('features/'.length));
+  expect([looking.length > 50, untried.toSorted()]).toEqual([true, mereStates]);
 });

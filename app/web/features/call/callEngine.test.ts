@@ -39,8 +39,8 @@ function openWindow({
   };
   const session = { whipUrl: 'https://media.test/rtc/v1/whip', whepUrl: 'https://media.test/rtc/v1/whep', refreshAfterSeconds: 60 };
   const requests = serve(async (call) => (call.path.startsWith('/rtc/') ? json('answer') : json({ code: 0, data: await answer(call) })));
-  const hide = vi.fn();
-  vi.stubGlobal('telvaroDesktop', { onWindowHidden: (leave: () => void) => hide.mockImplementation(leave) });
+  const [hide, setInCall] = [vi.fn(), vi.fn()];
+  vi.stubGlobal('telvaroDesktop', { onWindowHidden: (leave: () => void) => hide.mockImplementation(leave), setInCall });
   const engine = createCallEngine();
 
   let signals = 0;
@@ -61,7 +61,7 @@ function openWindow({
     await hear(gateway ? 'accept' : 'answer', { sdp: 'their answer' });
     await connect();
   }
-  return { engine, media, hide, sent, requests, pending, hear, connect, callOut, sentTypes: () => sent.map(({ type }) => type) };
+  return { engine, media, hide, setInCall, sent, requests, pending, hear, connect, callOut, sentTypes: () => sent.map(({ type }) => type) };
 }
 
 const settle = () => new Promise((end) => setTimeout(end));
@@ -141,14 +141,17 @@ function delayed<T>() {
 
 test('the camera goes off before anybody hears of the end, and a late answer does not end the next call', async () => {
   const lost = delayed<object>();
-  const { engine, media, hear, callOut } = openWindow({
+  const { engine, media, hear, callOut, setInCall } = openWindow({
     answerSignal: ({ type }) => (type === 'hangup' ? lost.answer : Promise.resolve({})),
   });
   await callOut();
   const leaving = engine.hangup();
   expect([engine.getInfo().state, media.running()]).toEqual(['ending', []]);
+  // The client does not quit before the other side has heard of it.
+  expect(setInCall).toHaveBeenLastCalledWith(true);
 
   await hear('hangup');
+  expect(setInCall).toHaveBeenLastCalledWith(false);
   await hear('offer', ring);
   lost.give({});
   await leaving;

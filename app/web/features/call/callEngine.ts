@@ -236,6 +236,7 @@ export function createCallEngine() {
   window.addEventListener('pagehide', leave);
   // The page runs on in the tray, where nobody sees that the camera does, too.
   desktopBridge()?.onWindowHidden?.(leave);
+  info.subscribe(({ state }) => void desktopBridge()?.setInCall?.(state !== 'idle' && state !== 'incoming'));
 
   return {
     getInfo: info.get,

@@ -47,7 +47,8 @@ export const capabilityWrites = {
       if (fault) throw new Error(fault);
       return work;
     },
-    shows: (_sent, session) => standingOf(session).inReview,
+    // Another window may have submitted something else.
+    shows: ({ form }, session) => standingOf(session).inReview && isSameCapability(form, snapshotOf(session)),
     unshown: '提交人工审核失败',
     landed: '已提交人工审核。',
   },

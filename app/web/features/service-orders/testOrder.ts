@@ -8,11 +8,14 @@ const untouched = { settlementStatus: 'none', refundStatus: 'none', disputeStatu
 /** A paid order with all its records, as a test wants them. */
 export const paidOrder = {
   order: { id: '7001', version: 12, buyerUserId: buyerId, sellerUserId: sellerId, paymentVerified: true, status: 'paid', ...untouched },
-  execution: { serviceOrderId: '7001', executionAvailable: true, list: [{ executionId: '301', attempt: 1, status: 'result_ready' }] },
-  artifacts: { list: [{ attachmentId: '61' }, { attachmentId: '62' }] },
+  execution: {
+    ...{ serviceOrderId: '7001', executionAvailable: true },
+    list: [{ executionId: '301', attempt: 1, status: 'result_ready' }] as readonly object[],
+  },
+  artifacts: { list: [{ attachmentId: '61' }, { attachmentId: '62' }] as readonly object[] },
   deliveries: { latestDeliveryVersion: 0, list: [] as readonly object[] },
   revisions: { revisionAvailable: true, includedRevisions: 2, usedRevisions: 0, remainingRevisions: 2, list: [] as readonly object[] },
-  cases: { caseAvailable: true, stalledRevisionDispute: false, list: [] as readonly object[], events: [] },
+  cases: { caseAvailable: true, stalledRevisionDispute: false, list: [] as readonly object[], events: [] as readonly object[] },
   refund: {} as object,
   dispute: { exists: false } as object,
   settlement: { settled: false, settlementAvailable: true, settlement: null } as object,

@@ -1,3 +1,4 @@
+import { isAsSent } from '#web/shared/commands/isAsSent.ts';
 import { centsText, parseCents, parseMoneyToCents } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import type { FundingNode, FundingPatch, FundingReadiness, NodePatch } from './escrowApi.ts';
@@ -33,12 +34,18 @@ const amountAsRead = (amount: string) => {
 export const fundingFillRows = ({ nodes }: FundingReadiness): readonly FundingFillRow[] =>
   nodes.flatMap((node, index) => {
     if (!node.nodeId) return [];
+    const textOf = (name: NodeText) => (isMissing(name, node[name]) ? '' : node[name]);
     return {
       node,
       seq: node.seq ?? index + 1,
-      title: isMissing('nodeTitle', node.nodeTitle) ? '' : node.nodeTitle.slice(0, 40),
+      title: textOf('nodeTitle').slice(0, 40),
       missing: nodeTexts.filter((name) => isMissing(name, node[name])),
-      typed: { nodeTitle: '', expectedOutput: '', timeRequirement: '', amount: amountAsRead(node.allocatedAmount) },
+      typed: {
+        nodeTitle: textOf('nodeTitle'),
+        expectedOutput: textOf('expectedOutput'),
+        timeRequirement: textOf('timeRequirement'),
+        amount: amountAsRead(node.allocatedAmount),
+      },
     };
   });
 
@@ -75,18 +82,15 @@ export function nodesTotal(rows: readonly FundingFillRow[]): string {
 }
 
 /** Whether what was read shows what was to be saved. */
-export function isSaved(patch: FundingPatch, funding: FundingReadiness | undefined): boolean {
-  if (!funding) return false;
-  if (patch.kind === 'budget') return parseCents(funding.budgetAmount) === parseCents(patch.budgetAmount);
-  return patch.nodes.every(({ nodeId, allocatedAmount, ...texts }) => {
-    const node = funding.nodes.find((known) => known.nodeId === nodeId);
-    return (
-      node !== undefined &&
-      nodeTexts.every((name) => texts[name] === undefined || node[name] === texts[name]) &&
-      (allocatedAmount === undefined || parseCents(node.allocatedAmount) === parseCents(allocatedAmount))
-    );
-  });
-}
+export const isSaved = (patch: FundingPatch, funding: FundingReadiness | undefined): boolean =>
+  patch.kind === 'budget'
+    ? isAsSent({ budgetAmount: patch.budgetAmount }, funding)
+    : patch.nodes.every((node) =>
+        isAsSent(
+          node,
+          funding?.nodes.find(({ nodeId }) => nodeId === node.nodeId),
+        ),
+      );
 
 function positiveCents(typed: string): number | undefined {
   const cents = parseMoneyToCents(typed);

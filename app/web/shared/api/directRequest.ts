@@ -1,4 +1,5 @@
 import { apiBaseUrl, appClientType, clientSource } from '#web/buildSettings.ts';
+import { dropRequest } from '#web/shared/desktop/desktopBridge.ts';
 import { captureSession, imDeviceId, newRequestId, readAccessToken, readRefreshToken } from '#web/shared/session/sessionStore.ts';
 import { envelopeCode } from './envelope.ts';
 import { staleSessionError } from './requestError.ts';
@@ -22,10 +23,15 @@ function directHeaders(): Record<string, string> {
 
 /** Sends a request with the right of whoever is signed in. When that has expired it is renewed, and the request sent once more. */
 export async function sendDirect<Answer>(
-  send: (headers: Record<string, string>) => Promise<Answer>,
+  transmit: (headers: Record<string, string>) => Promise<Answer>,
   hasExpired: (answer: Answer) => boolean | Promise<boolean>,
 ): Promise<Answer> {
   const isCurrent = captureSession();
+  const send = (headers: Record<string, string>) =>
+    transmit(headers).catch((failure: unknown) => {
+      dropRequest(headers);
+      throw failure;
+    });
   const headers = directHeaders();
   const answer = await send(headers);
   if (!readRefreshToken() || !(await hasExpired(answer))) return answer;

@@ -1,5 +1,6 @@
 import { apiBaseUrl, appClientType, clientSource } from '#web/buildSettings.ts';
 import { analyticsHeaders, trackEvent } from '#web/shared/analytics/analytics.ts';
+import { untilUserLeaves } from '#web/shared/session/accountWatch.ts';
 import {
   clearSession,
   currentSessionContext,
@@ -154,19 +155,21 @@ function assertSessionContext(request: Request): void {
 async function deliver(sent: SentRequest): Promise<WireAnswer> {
   const form = sent.body instanceof FormData ? sent.body : undefined;
   const json = form || sent.body === undefined ? undefined : JSON.stringify(sent.body);
-  try {
-    return await transmit({
+  const send = (signal: AbortSignal | undefined) =>
+    transmit({
       method: sent.method,
       url: `${apiBaseUrl}${sent.path}${sent.path.includes('?') ? '&' : '?'}${queryOf(sent.params)}`,
       // A form brings its own content type, with the boundary in it.
       headers: json === undefined ? sent.headers : { 'Content-Type': 'application/json', ...sent.headers },
       body: form ?? json,
       timeout: sent.timeout ?? 30_000,
-      signal: sent.signal,
+      signal,
       keepalive: sent.keepalive,
       stream: sent.stream,
       parse: sent.parse,
     });
+  try {
+    return await (form ? untilUserLeaves(sent.signal, send) : send(sent.signal));
   } catch (failure) {
     if (!(failure instanceof TransportError)) throw failure;
     if (failure.fault !== 'cancelled')

@@ -17,7 +17,7 @@ interface Upload {
   readonly body: string;
 }
 
-/** A file service on this machine that gives the same answer to every upload. */
+/** A file service on this machine that gives the same answer to every upload, and none with the status 0. */
 async function serveUploads(answer: string | object, status = 200, accepted = /./): Promise<readonly Upload[]> {
   const uploads: Upload[] = [];
   const server = createServer(async (request, response) => {
@@ -28,7 +28,7 @@ async function serveUploads(answer: string | object, status = 200, accepted = /.
     if (request.method === 'OPTIONS') return response.writeHead(204, open).end();
     uploads.push({ request, body: await text(request) });
     if (!accepted.test(request.headers.authorization ?? 'nobody')) return response.writeHead(200, open).end('{"code":401}');
-    response.writeHead(status, open).end(typeof answer === 'string' ? answer : JSON.stringify(answer));
+    if (status > 0) response.writeHead(status, open).end(typeof answer === 'string' ? answer : JSON.stringify(answer));
   });
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
   address.current = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
@@ -110,16 +110,30 @@ test('what cannot be taken is not sent', async () => {
   expect(uploads).toHaveLength(1);
 });
 
-test('an upload ends with its cancel, with the network and with the account', async () => {
-  await serveUploads({ code: 0, data: receipt });
+test('an upload ends with its cancel, with the network, the account and the page, and the desktop host hears of it', async () => {
+  const uploads = await serveUploads('', 0);
+  const dropRequest = vi.fn();
+  vi.stubGlobal('telvaroDesktop', { dropRequest });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const start = async (options?: Partial<UploadOptions>) => {
+    const before = uploads.length;
+    const uploading = upload(file, options).catch(({ message }: Error) => message);
+    await vi.waitFor(() => expect(uploads.length).toBeGreaterThan(before));
+    return { uploading };
+  };
   const cancel = new AbortController();
-  const cancelled = upload(file, { signal: cancel.signal });
+  const cancelled = await start({ signal: cancel.signal });
   cancel.abort();
-  await expect(cancelled).rejects.toThrow('上传已取消');
+  expect(await cancelled.uploading).toBe('上传已取消');
 
-  const ofAnother = upload(file);
+  const ofAnother = await start();
   saveSignInSession({ accessToken: 'a2', refreshToken: 'r2', userId: '8' });
-  await expect(ofAnother).rejects.toThrow('登录状态已变化，请重新登录后上传');
+  expect(await ofAnother.uploading).toBe('登录状态已变化，请重新登录后上传');
+
+  const ofLeftPage = await start();
+  window.dispatchEvent(new Event('pagehide'));
+  expect(await ofLeftPage.uploading).toBe('上传已取消');
+  expect(dropRequest.mock.calls.flat()).toEqual(uploads.map(({ request }) => request.headers['x-request-id']));
 
   address.current = 'http://127.0.0.1:1';
   await expect(upload(file)).rejects.toThrow('网络中断，上传失败');

@@ -3,6 +3,7 @@ import { asRecord, pickText, readNumber, recordOrEmpty } from '#web/shared/api/a
 import { sendDirect, serviceAddress } from '#web/shared/api/directRequest.ts';
 import { envelopeCode, envelopeMessage } from '#web/shared/api/envelope.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
+import { untilUserLeaves } from '#web/shared/session/accountWatch.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { shownFileName } from './attachments.ts';
 
@@ -55,12 +56,13 @@ export async function uploadFile(file: File, options: UploadOptions) {
   if (file.size === 0) throw new Error(empty);
   const isCurrent = captureSession();
   const form = uploadForm(file, options);
-  const { status, text } = await sendDirect(
-    (headers) => postForm(form, headers, options),
-    (answer) => answer.status === 401 || envelopeCode(parseJsonKeepingLongIds(answer.text)) === 401,
-  );
-  // What one account uploaded is not for the next one to send.
-  if (!isCurrent()) throw new Error(uploadErrorText(401));
+  const hasExpired = ({ status, text }: WireText) => status === 401 || envelopeCode(parseJsonKeepingLongIds(text)) === 401;
+  const { status, text } = await untilUserLeaves(options.signal, (signal) =>
+    sendDirect((headers) => postForm(form, headers, { ...options, signal }), hasExpired),
+  ).finally(() => {
+    // What one account uploaded is not for the next one to send.
+    if (!isCurrent()) throw new Error(uploadErrorText(401));
+  });
 
   const body = asRecord(parseJsonKeepingLongIds(text));
   if (!body) throw new Error(uploadErrorText(status));
@@ -77,12 +79,13 @@ function uploadForm(file: File, { directory, mediaDurationMs = 0 }: UploadOption
   return form;
 }
 
+interface WireText {
+  readonly status: number;
+  readonly text: string;
+}
+
 /** By the older request interface: `fetch` tells nothing of how far an upload is. */
-function postForm(
-  form: FormData,
-  headers: Readonly<Record<string, string>>,
-  { onProgress, signal }: UploadOptions,
-): Promise<{ status: number; text: string }> {
+function postForm(form: FormData, headers: Readonly<Record<string, string>>, { onProgress, signal }: UploadOptions): Promise<WireText> {
   return new Promise((resolve, reject) => {
     const request = new XMLHttpRequest();
     request.open('POST', serviceAddress(`/app-api/vizid/app/file/upload?clientType=${appClientType}`));

@@ -28,3 +28,20 @@ export function onAccountChange(listener: () => void, { everyClear = false, toke
     listener();
   });
 }
+
+/** Runs what may take minutes and is of no use to the next account or page. Its signal ends with its user's stay, or earlier with `signal`. */
+export async function untilUserLeaves<Answer>(
+  signal: AbortSignal | undefined,
+  run: (signal: AbortSignal) => Promise<Answer>,
+): Promise<Answer> {
+  const leaving = new AbortController();
+  const leave = () => leaving.abort();
+  const stopWatching = onAccountChange(leave, { everyClear: true });
+  window.addEventListener('pagehide', leave);
+  try {
+    return await run(signal ? AbortSignal.any([signal, leaving.signal]) : leaving.signal);
+  } finally {
+    stopWatching();
+    window.removeEventListener('pagehide', leave);
+  }
+}

@@ -135,8 +135,9 @@ test('a connection that takes too long is cancelled by its user', async () => {
 });
 
 test('an agent is connected as it is now, whatever this window has seen of it', async () => {
+  const changed = pageOf({ ...row, codexModel: 'm2' });
   const calls = serveConnector({
-    [`${agents}/page`]: [pageOf({ ...row, codexModel: 'm2' }), pageOf({ ...row, agentStatus: 2 }), pageOf()],
+    [`${agents}/page`]: [changed, changed, pageOf({ ...row, agentStatus: 2 }), pageOf()],
     '/local/connect': [{ connected: true, model: 'm2' }],
     '/local/state': [{ userId: '7', hostedSessions: [{ agentId: '11' }] }],
   });
@@ -175,6 +176,39 @@ test('the connector takes paid work for an agent as soon as the service gives it
   expect(calls.filter(({ path }) => path === '/hosted/scope').map(({ body }) => JSON.parse(body))).toMatchObject([
     { allowCommercial: true },
   ]);
+});
+
+test('paid work that was interrupted is taken up again with a model that was tried', async () => {
+  const interrupted = { ...row, hostedDevices: [{ deviceId: 'pc-1', allowCommercial: true }] };
+  const calls = serveConnector({
+    '/local/state': [{ userId: '7', deviceId: 'pc-1', localSessions: [{ agentId: '11' }] }],
+    [`${agents}/page`]: [pageOf(interrupted)],
+    [`${agents}/11/runner-ticket`]: [{ code: 0, data: { ticket: 't' } }],
+    '/hosted/connect': [{ connected: true, agentId: '11' }],
+  });
+  const registry = openRegistry();
+  await registry.openHosting(agent);
+  expect(registry.getState().outcome).toMatchObject({ isError: false });
+  const hosted = calls.findLast(({ path }) => path === '/hosted/connect');
+  expect(JSON.parse(hosted?.body ?? '')).toMatchObject({ testModel: true, allowCommercial: true });
+});
+
+test.each([
+  ['connecting', (registry: AgentRegistry) => registry.connect(agent)],
+  ['hosting', (registry: AgentRegistry) => registry.openHosting(agent)],
+])('%s that ends after another window has disabled the agent is no success, and lets it go', async (_what, act) => {
+  const hostedSessions = [{ agentId: '11', allowCommercial: false }];
+  const calls = serveConnector({
+    [`${agents}/page`]: [pageOf(row), pageOf({ ...row, agentStatus: 2 })],
+    [`${agents}/11/runner-scope`]: [ok],
+    '/local/connect': [{ connected: true }],
+    '/local/state': [{ userId: '7', deviceId: 'pc-1', hostedSessions }],
+    '/hosted/scope': [{ ok: true }],
+  });
+  const registry = openRegistry();
+  await act(registry);
+  expect(registry.getState().outcome).toMatchObject({ isError: true, text: '「写手」已停用或删除，请核对后重试。' });
+  expect(calls.map(({ path }) => path).filter((path) => path.endsWith('/disconnect'))).toEqual(['/local/disconnect', '/hosted/disconnect']);
 });
 
 test('an agent is let go here though the answer to its disabling was lost', async () => {
@@ -260,6 +294,9 @@ test('what was typed for an agent stays, though it is changed elsewhere before t
   setup.close();
   setup.open(toOwnAgent({ ...row, revision: 3, codexModel: 'm2' }));
   expect(setup.getState()).toMatchObject({ revision: 3, config: { displayName: '写手二号', codexModel: 'm2' } });
+  // The same field was: the save has to find that out, and not to write over it.
+  setup.open(toOwnAgent({ ...row, displayName: '在别处改的' }));
+  expect(setup.getState()).toMatchObject({ seen: { displayName: row.displayName }, config: { displayName: '写手二号' } });
 });
 
 test('somebody else’s use of a code does not lead to their agent', async () => {

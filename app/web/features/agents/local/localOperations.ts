@@ -1,9 +1,9 @@
-import { placeOf } from '#web/features/agents/registry/agentPlace.ts';
 import { agentStatus, type OwnAgent, ownAgentsApi } from '#web/features/agents/registry/ownAgents.ts';
 import type { RegistryDesk } from '#web/features/agents/registry/registryDesk.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import type { CommandScope } from '#web/shared/commands/recordDesk.ts';
 import { connectLocalAgent, type LocalConnectResult, openCommercialHosting, testLocalModel } from '#web/shared/connector/agentFlows.ts';
+import { placeOf } from '#web/shared/connector/agentPlace.ts';
 import { disconnectHostedSession, disconnectLocalSession, setHostedScope } from '#web/shared/connector/localSessions.ts';
 import { saveSetup } from './saveSetup.ts';
 import { createSetupForm } from './setupForm.ts';
@@ -14,27 +14,36 @@ const isKnown = (agent: OwnAgent): agent is KnownAgent => agent.id !== '';
 const recordOf = ({ raw, id, declaredAuthMode }: KnownAgent) => ({ ...raw, id, declaredAuthMode });
 
 /** What binds an agent to this computer. What may take minutes bears the agent's id: its card says what is waited for, and why it has failed. */
-export function localOperations({ userId, getState, computer, refresh, perform, clearOutcome, cancel }: RegistryDesk) {
+export function localOperations({ userId, getState, computer, refresh, perform, letGoHere, clearOutcome, cancel }: RegistryDesk) {
   const setup = createSetupForm();
 
   const connect = (agent: KnownAgent) =>
     perform({
       name: agent.id,
       async send(_requestId, { signal, expectSameUser, showStage: stage }) {
-        const newest = await newestOf(agent, expectSameUser);
-        return connectLocalAgent(recordOf(newest), userId, signal, expectSameUser, { stage });
+        return whileInWork(agent, expectSameUser, (newest) =>
+          connectLocalAgent(recordOf(newest), userId, signal, expectSameUser, { stage }),
+        );
       },
       done: (result) => connectedText(agent, result),
       refused: '本机连接失败',
     });
+
+  /** What takes minutes may end after another window has taken the agent out of work. */
+  async function whileInWork<Answer>(agent: KnownAgent, expectSameUser: () => void, work: (newest: KnownAgent) => Promise<Answer>) {
+    const answer = await work(await newestOf(agent, expectSameUser));
+    await newestOf(agent, expectSameUser);
+    return answer;
+  }
 
   /** Another window may have changed the agent, disabled or deleted it. Without the service it is taken as it was seen last. */
   async function newestOf(agent: KnownAgent, expectSameUser: () => void): Promise<KnownAgent> {
     expectSameUser();
     const agents = await refresh();
     const newest = agents ? agents.filter(isKnown).find(({ id }) => id === agent.id) : agent;
-    if (!newest || newest.agentStatus >= agentStatus.disabled) throw new Error(`「${agent.displayName}」已停用或删除，请核对后重试。`);
-    return newest;
+    if (newest && newest.agentStatus < agentStatus.disabled) return newest;
+    await letGoHere(agent);
+    throw new Error(`「${agent.displayName}」已停用或删除，请核对后重试。`);
   }
 
   /** The phone's way to the agent ends with the agent's session here. */
@@ -50,8 +59,8 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
     const agents = await refresh();
     if (!agents) throw new Error('断开请求已发出，但没有读到最新状态，请刷新后核对。');
     const bound = agents.filter((agent) => {
-      const { isConnected, isHosted } = placeOf(agent, { ...computer(), deviceId });
-      return (isConnected || isHosted) && gone.some(({ id }) => id === agent.id);
+      const { isConnected, hosting } = placeOf(agent, { ...computer(), deviceId });
+      return (isConnected || hosting !== 'off') && gone.some(({ id }) => id === agent.id);
     });
     const names = bound.map(({ displayName }) => `「${displayName}」`);
     if (names.length > 0) throw new Error(`${names.join('、')}与当前电脑的连接还没有全部断开。请重新连接本机，再断开一次。`);
@@ -71,7 +80,7 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
       const question = '当前电脑正在运行该智能体任务，断开本机将立即中止运行。不会影响其他电脑。确认断开？';
       return perform({
         name: `disconnect ${agent.id}`,
-        asks: () => (computer().localRunningIds.has(agent.id) ? [question, '断开本机'] : ['']),
+        asks: () => (placeOf(agent, computer()).isRunning ? [question, '断开本机'] : ['']),
         async send(_requestId, scope) {
           await disconnect(agent, scope, deviceId);
           await expectGone([agent], deviceId);
@@ -89,7 +98,7 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
       await perform({
         name: 'disconnect',
         asks() {
-          const running = known.filter(({ id }) => computer().localRunningIds.has(id)).length;
+          const running = known.filter((agent) => placeOf(agent, computer()).isRunning).length;
           const warning = running > 0 ? `其中 ${running} 个正在运行任务，断开将立即中止运行。` : '';
           return [`断开当前电脑的 ${known.length} 个本地智能体连接？${warning}不会影响其他电脑上的连接。`];
         },
@@ -107,8 +116,9 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
       perform({
         name: agent.id,
         async send(_requestId, { signal, expectSameUser, showStage: stage }) {
-          const newest = await newestOf(agent, expectSameUser);
-          return testLocalModel(recordOf(newest), userId, signal, expectSameUser, { stage });
+          return whileInWork(agent, expectSameUser, (newest) =>
+            testLocalModel(recordOf(newest), userId, signal, expectSameUser, { stage }),
+          );
         },
         done: ({ model, latencyMs }) => `模型连通性测试通过（${model}，耗时 ${(latencyMs / 1000).toFixed(1)}s）。`,
         refused: '模型测试失败',
@@ -120,18 +130,20 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
       perform({
         name: agent.id,
         async send(_requestId, { signal, expectSameUser, showStage: stage }) {
-          const { id, declaredAuthMode: authMode } = await newestOf(agent, expectSameUser);
-          const { localConnectedIds, hostedConnectedIds } = computer();
-          const [testModel, upgradeExisting] = [!localConnectedIds.has(id), hostedConnectedIds.has(id)];
-          await openCommercialHosting(id, signal, expectSameUser, { authMode, userId, testModel, upgradeExisting, stage });
-          return true;
+          return whileInWork(agent, expectSameUser, async (newest) => {
+            const { id, declaredAuthMode: authMode } = newest;
+            const { isConnected, isHosted: upgradeExisting, hosting } = placeOf(newest, computer());
+            // Nobody has tried the model since the interruption, though its owner may have connected it again.
+            const testModel = !isConnected || hosting === 'interrupted';
+            await openCommercialHosting(id, signal, expectSameUser, { authMode, userId, testModel, upgradeExisting, stage });
+            return true;
+          });
         },
         /** The service gives it paid work though its answer was lost, and the connector would go on refusing that. */
         async find() {
-          const { deviceId, hostedConnectedIds } = computer();
           const now = (await ownAgentsApi.all()).find(({ id }) => id === agent.id);
-          const isOpen = now?.hostedDevices.some((device) => device.deviceId === deviceId && device.allowCommercial);
-          if (!isOpen || !hostedConnectedIds.has(agent.id)) return undefined;
+          const place = now && placeOf(now, computer());
+          if (!place?.isCountedOn || !place.isHosted) return undefined;
           await setHostedScope(agent.id, true, userId);
           return true;
         },
@@ -140,9 +152,10 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
       }),
     ),
 
-    closeHosting: ifKnown(({ id, displayName }) => {
-      const { deviceId, localConnectedIds } = computer();
-      const staysWithinReach = localConnectedIds.has(id) && deviceId !== '';
+    closeHosting: ifKnown((agent) => {
+      const { id, displayName } = agent;
+      const { deviceId } = computer();
+      const staysWithinReach = placeOf(agent, computer()).isConnected && deviceId !== '';
       return perform({
         name: `closeHosting ${id}`,
         asks: () => ['关闭当前电脑的商业接单托管？若本机仍保持连接，手机 App 远程控制将继续保持在线，仅停止承接对外商业单。'],
@@ -156,7 +169,7 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
             await ownAgentsApi.release(id, deviceId);
           }
           await refresh();
-          if (computer().commercialHostedIds.has(id)) throw new Error('平台已停止向本机派单，但本机还没有关闭托管，请重试。');
+          if (placeOf(agent, computer()).hosting === 'anybody') throw new Error('平台已停止向本机派单，但本机还没有关闭托管，请重试。');
         },
         done: () =>
           staysWithinReach
@@ -191,9 +204,8 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
       });
       if (saved && isKnown(saved) && (await connect(saved))) setup.close();
       if (saved || !form.id) return;
-      // Another window may have changed the agent. What was typed stays, over what it has become.
       const newest = (await refresh())?.find(({ id }) => id === form.id);
-      if (newest && setup.getState()?.id === newest.id) setup.open(newest);
+      if (newest && setup.getState()?.id === newest.id) setup.goOnOver(newest);
     },
   };
 }

@@ -1,10 +1,11 @@
 import { useState } from 'react';
 import { Link } from 'react-router';
+import type { AgentPlace } from '#web/shared/connector/agentPlace.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { AgentCardActions } from './AgentCardActions.tsx';
-import { type AgentPlace, agentHostingText, agentPlaceText } from './agentPlace.ts';
+import { agentHostingText, agentPlaceText } from './agentPlaceTexts.ts';
 import type { OwnAgent } from './ownAgents.ts';
 import { agentStatusLabels, registryListingLabel } from './registryRules.ts';
 import type { AgentRegistry } from './useAgentRegistry.ts';

@@ -6,6 +6,7 @@ import { LocalConnectorSetup } from '#web/features/agents/local/LocalConnectorSe
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { ToldOutcome } from '#web/shared/commands/recordDesk.ts';
+import { placeOf } from '#web/shared/connector/agentPlace.ts';
 import { useLocalConnectorState } from '#web/shared/connector/useLocalConnectorState.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useLeftView } from '#web/shared/navigation/useLeftPage.ts';
@@ -15,7 +16,6 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { AgentRegistryCard } from './AgentRegistryCard.tsx';
-import { placeOf } from './agentPlace.ts';
 import { type AgentStatusFilter, agentFilterCounts, agentFilterNames, agentFilters, filterAgents } from './registryRules.ts';
 import { type AgentRegistry, useAgentRegistry } from './useAgentRegistry.ts';
 import './registry.css';
@@ -78,8 +78,8 @@ function OwnAgents({ registry, filter, onFilter }: OwnAgentsProps) {
   const computer = useLocalConnectorState();
   const { isReading } = registry;
   const { data: agents, readError } = registry.state;
-  const counts = agentFilterCounts(agents ?? [], computer.localConnectedIds);
-  const shown = filterAgents(agents ?? [], filter, computer.localConnectedIds);
+  const counts = agentFilterCounts(agents ?? [], computer);
+  const shown = filterAgents(agents ?? [], filter, computer);
   return (
     <>
       <div className="agents-toolbar">

@@ -1,19 +1,9 @@
-import { disconnectHostedSession, disconnectLocalSession } from '#web/shared/connector/localSessions.ts';
 import { agentStatus, type OwnAgent, ownAgentsApi } from './ownAgents.ts';
 import type { RegistryDesk } from './registryDesk.ts';
 import { agentDeleteBlock, disableQuestion } from './registryRules.ts';
 
 /** What the owner does with an agent's record and with its listing. */
-export function registryOperations({ userId, computer, perform, object }: RegistryDesk) {
-  /** The service does not reach the connector, which would go on running the agent. */
-  async function letGoHere({ id, isLocal }: OwnAgent): Promise<true> {
-    if (isLocal) {
-      await disconnectLocalSession(userId, id).catch(ignore);
-      await disconnectHostedSession(id, userId).catch(ignore);
-    }
-    return true;
-  }
-
+export function registryOperations({ computer, perform, object, letGoHere }: RegistryDesk) {
   /** Whether the agent's record shows what was sent, for a lost answer. */
   const shows = (agent: OwnAgent, isIn: (now: OwnAgent | undefined) => boolean) => async () =>
     isIn((await ownAgentsApi.all()).find(({ id }) => id === agent.id)) || undefined;
@@ -36,7 +26,7 @@ export function registryOperations({ userId, computer, perform, object }: Regist
       const disable = () => ownAgentsApi.disable(id);
       await perform({
         ...command,
-        asks: () => disableQuestion(agent, computer().localRunningIds),
+        asks: () => disableQuestion(agent, computer()),
         ...takeOut(agent, disable, (now) => now?.agentStatus !== agentStatus.enabled),
       });
     },
@@ -56,7 +46,7 @@ export function registryOperations({ userId, computer, perform, object }: Regist
     async remove(agent: OwnAgent) {
       const { id, displayName } = agent;
       const name = `remove ${id}`;
-      const block = () => agentDeleteBlock(agent, computer().localRunningIds);
+      const block = () => agentDeleteBlock(agent, computer());
       if (block() || !id) return object(name, block());
       // It may have begun to work while the question stood there.
       const removeIdle = async () => {
@@ -73,5 +63,3 @@ export function registryOperations({ userId, computer, perform, object }: Regist
     },
   };
 }
-
-const ignore = () => undefined;

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { tryLookAlikes } from '#web/testLookAlikes.ts';
 import { json, serve } from '#web/testService.ts';
 import { createAppointmentDispute, isComplete, isDisputeAddress } from './appointmentDispute.ts';
 
@@ -70,3 +71,16 @@ test.each([
   await dispute.create(draft);
   expect(dispute.getState().outcome?.text).toBe(text);
 });
+
+test('a dispute of the other side is not the one whose answer was lost', () =>
+  tryLookAlikes({
+    made: { disputeId: 12, ownerUserId: 7, reason: '交付缺少约定的一半内容', remark: '谈过两次' },
+    isSingle: true,
+    answer: (opened, { path }) =>
+      path.endsWith('/dispute/12') ? opened : { allowedActions: opened ? [] : ['open_dispute'], activeDisputeId: opened && 12 },
+    async write() {
+      const dispute = createAppointmentDispute('5');
+      await dispute.refresh();
+      return (await dispute.create({ ...draft, remark: '谈过两次' })) !== '';
+    },
+  }));

@@ -4,6 +4,7 @@ import type { CaseKind, OrderWriteReceipt, ServiceCase } from '#web/features/ser
 import { caseActionAllowed, serviceCaseFormBase, serviceCaseReceiptMatches } from '#web/features/service-orders/serviceOrderRules.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
+import { isAsSent } from '#web/shared/commands/isAsSent.ts';
 import { createWorkbench } from '#web/shared/commands/workbench.ts';
 
 export type OrderCases = ReturnType<typeof createOrderCases>;
@@ -23,20 +24,22 @@ export const createOrderCases = ({ id, part }: OrderRecord) =>
     actions: {
       open({ base }, draft) {
         const type: CaseKind = 'dispute';
-        const body = { ...base, type, reason: reasonOf(draft.reason) };
+        const { expectedVersion, ...delivered } = base;
+        const asked = { ...delivered, type, reason: reasonOf(draft.reason) };
+        const body = { expectedVersion, ...asked };
         return {
           content: body,
           async send(requestId) {
-            expectReceipt(await serviceOrderCaseApi.create(id, { ...body, requestId }), base.expectedVersion, type);
+            expectReceipt(await serviceOrderCaseApi.create(id, { ...body, requestId }), expectedVersion, type);
             return '申请已登记，等待后续处理。本次未退款或完成裁决。';
           },
           clears: { reason: '' },
-          isIn: ({ withdrawable }) => withdrawable?.type === type && withdrawable.reason === body.reason,
+          isIn: ({ withdrawable }) => isAsSent(asked, withdrawable),
         };
       },
       withdraw({ base: { expectedVersion }, withdrawable }, draft) {
         if (!withdrawable) throw new Error('当前账号或订单状态不满足此操作条件。');
-        const { id: caseId, type } = withdrawable;
+        const { id: caseId, type, actorUserId } = withdrawable;
         const body = { expectedVersion, reason: reasonOf(draft.withdrawal) };
         return {
           content: { caseId, body },
@@ -45,7 +48,7 @@ export const createOrderCases = ({ id, part }: OrderRecord) =>
             return '申请已撤回，事件记录已保留。本次未退款。';
           },
           clears: { withdrawal: '' },
-          isIn: ({ cases }) => cases.list.some((seen) => seen.id === caseId && seen.status === 'withdrawn'),
+          isIn: ({ cases }) => cases.events.some((seen) => isAsSent({ caseId, type: 'withdrawn', actorUserId, reason: body.reason }, seen)),
         };
       },
     },

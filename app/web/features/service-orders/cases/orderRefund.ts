@@ -21,6 +21,7 @@ export function createOrderRefund({ id, part }: OrderRecord) {
           content: expectedVersion,
           question: `确认申请逾期退款？${moneyText(quotes[0]?.amount)} 将原路全额退回，这张订单随即结束。`,
           send: (requestId) => serviceOrderApi.overdueRefund(id, { expectedVersion, requestId }).then(shown),
+          isIn: isOfKind('overdue'),
         };
       },
       unable({ order: { version: expectedVersion, quotes } }, draft) {
@@ -32,8 +33,7 @@ export function createOrderRefund({ id, part }: OrderRecord) {
           question: `确认申报无法履约？${moneyText(quotes[0]?.amount)} 会原路全额退回买家，本单计一次主动终止，会影响你的服务信誉，且不可撤销。`,
           send: (requestId) => serviceOrderApi.sellerUnable(id, { expectedVersion, requestId, reason: reasonNow() }).then(shown),
           clears: { reason: '' },
-          // The buyer may have had their money back for a late delivery.
-          isIn: ({ refund: { refund } }) => refund?.kind === 'seller_unable',
+          isIn: isOfKind('seller_unable'),
         };
       },
     },
@@ -49,6 +49,12 @@ const refundOf = ({ viewerId, order, refund }: OrderReading) => ({
   refund: readValue(refund),
   isBuyer: viewerId === order.buyerUserId,
 });
+
+/** The other side may have been faster, and ended the order in the other way. */
+const isOfKind =
+  (kind: string) =>
+  ({ refund: { refund } }: SeenRefund): boolean =>
+    refund?.kind === kind;
 
 /** The refund itself says what has happened. */
 const shown = () => '';

@@ -3,13 +3,10 @@ import { useNavigate } from 'react-router';
 import { executionTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
 import { StructuredInputs, toInputValues } from '#web/features/agents/integrations/StructuredInputs.tsx';
 import { readServiceListing } from '#web/features/service-orders/listing/serviceListing.ts';
-import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
 import type { Row } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { keptDesks } from '#web/shared/commands/keptDesks.ts';
-import { createNewRecord } from '#web/shared/commands/newRecord.ts';
 import { useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -22,23 +19,10 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
+import { orderRequestOf } from './orderRequest.ts';
 
 const track = 'pages/AgentServiceOrdersPage';
 const longestRequirement = 6000;
-
-/** Asks a service for work, once for each decision. */
-const createOrderRequest = (listingId: string) =>
-  createNewRecord({
-    storedAs: `service-order:${listingId}`,
-    send: (wanted, requestId) => serviceOrderApi.create({ ...wanted, requestId }),
-    read: serviceOrderApi.detail,
-    readNewest: async () => (await serviceOrderApi.page(1)).list,
-    toldBy: ({ listingId, requirement, externalInputs }, { thirdPartyDisclosureConfirmed }) => ({
-      ...{ listingId, requirement, inputs: externalInputs, thirdPartyDisclosureConfirmed },
-    }),
-    refused: (reason) => reason || '请求失败，请重试；编辑内容已保留',
-  });
-const orderRequestOf = keptDesks(createOrderRequest);
 
 /** Where a buyer says what an agent should do. The seller then names a price. */
 export function ServiceOrderCreateForm({ listingId }: { readonly listingId: string }) {

@@ -1,5 +1,6 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { disputeApi } from '#web/shared/api/disputeApi.ts';
+import { isAsSent } from '#web/shared/commands/isAsSent.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { type TextRule, textByRules } from '#web/shared/format/textByRules.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
@@ -37,8 +38,8 @@ export function createEvidenceRoom(disputeId: BusinessId) {
       const body = { fileUrl: address.trim(), description: description.trim() || undefined, evidenceType: type };
       const earlier = new Set(data?.evidence.map(({ id }) => id));
       // The other side may bring the same file, and say something else of it.
-      const isOwn = ({ id, address, title }: DisputeEvidence) =>
-        !earlier.has(id) && address === body.fileUrl && title === (body.description ?? '');
+      const isOwn = ({ id, address: fileUrl, title: description, type: evidenceType }: DisputeEvidence) =>
+        !earlier.has(id) && isAsSent(body, { fileUrl, description, evidenceType });
       await desk.perform({
         name: 'evidence',
         content: body,

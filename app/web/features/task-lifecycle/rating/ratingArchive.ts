@@ -1,5 +1,6 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
+import { isAsSent } from '#web/shared/commands/isAsSent.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { ratingArchiveApi, type TaskArchive, type TaskCompletion } from './ratingArchiveApi.ts';
 
@@ -54,18 +55,22 @@ export function createRatingArchive(taskId: BusinessId) {
       const name = ratingCommand(targetKey);
       const content = draft.content.trim();
       if (content.length < shortestRating) return desk.object(name, `评价内容至少填写 ${shortestRating} 个字符。`);
-      const body = { targetKey, rating: draft.rating, content, tags: draft.tags };
+      const said = { rating: draft.rating, content, tags: draft.tags };
+      const body = { targetKey, ...said };
       await desk.perform({
         name,
         content: body,
         send: (requestId) => ratingArchiveApi.submitRating(taskId, body, requestId),
         async find() {
           const { targets } = await ratingArchiveApi.getCompletion(taskId);
-          return targets.some(({ key, review }) => key === targetKey && review?.content === content) ? { isReplay: false } : undefined;
+          const review = targets.find(({ key }) => key === targetKey)?.review;
+          return isAsSent(said, review && { ...review, rating: review.stars }) ? { isReplay: false } : undefined;
         },
         done: ({ isReplay }) => (isReplay ? '服务端已回放同一评价回执，没有写入重复评价。' : '评价已写入不可变事实，后续不可修改或覆盖。'),
         refused: '评价提交失败',
         unknown: () => '评价响应暂不确定；再次提交会复用同一请求键。',
+        // Another window may have rated them. That stands, and the page shows it.
+        rereads: ['done', 'refused', 'unknown'],
       });
     },
 

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { type TriedWrite, tryLookAlikes } from '#web/testLookAlikes.ts';
 import { type Call, json, serve } from '#web/testService.ts';
 import { createPublishCommandJournal } from './publishCommands.ts';
 
@@ -75,3 +76,26 @@ test('a session that is active already is gone on with, and any other one gives 
   expect(JSON.parse(resume?.body ?? '')).toEqual({ expectedActiveSessionId: '5', expectedRevision: '3' });
   expect(others).toEqual([]);
 });
+
+test.each<[string, TriedWrite<object>]>([
+  [
+    'a new generation',
+    {
+      made: { state: 'queued', updatedAt: '11:00' },
+      others: [failed],
+      isSingle: true,
+      answer: (generation, { path }) => (path.endsWith('/solution-plan') ? { sessionId: 5 } : underReview(generation ?? failed)),
+      write: async () => (await createPublishCommandJournal(taskId).retryGeneration())?.status === 'done',
+    },
+  ],
+  [
+    'the session of a task',
+    {
+      made: { sessionId: 6, taskId: 20, publishRevision: 1 },
+      others: [{ sessionId: 6, taskId: 21, publishRevision: 1 }],
+      isSingle: true,
+      answer: (active) => active ?? { sessionId: 5, taskId: 22, publishRevision: 3 },
+      write: async () => (await createPublishCommandJournal(taskId).resumeSession())?.status === 'done',
+    },
+  ],
+])('nothing but what it leaves passes for %s whose answer was lost', (_name, write) => tryLookAlikes(write));

@@ -1,0 +1,141 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { MemoryRouter } from 'react-router';
+import { expect, test, vi } from 'vitest';
+import { storedRecord } from '#web/shared/commands/storedRecord.ts';
+import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { type TriedWrite, tryLookAlikes } from '#web/testLookAlikes.ts';
+import { saveSetup } from './local/saveSetup.ts';
+import { AgentListingEditor } from './registration/AgentListingEditor.tsx';
+import { blankAgentListing } from './registration/agentListingForm.ts';
+import { createConfigDesk, draftOf } from './registration/configDesk.ts';
+import { createOutsideRegistration, createRegistrationCommand } from './registration/registrationCommand.ts';
+import { toOwnAgent } from './registry/ownAgents.ts';
+import { createRegistryDesk } from './registry/registryDesk.ts';
+import { registryOperations } from './registry/registryOperations.ts';
+
+const config = {
+  agentCode: 'document-helper',
+  displayName: '资料助手',
+  codexModel: 'gpt-5-codex',
+  publicDesc: '整理表格',
+  sandboxMode: 'read-only',
+  declaredAuthMode: 'chatgpt',
+  reasoningEffort: 'low',
+};
+const agent = { ...config, id: 41, revision: 0, agentStatus: 1 };
+const outside = { agentCode: 'copy-helper', displayName: '文案助手', publicDesc: '写标题', provider: 'dify' };
+const pageOf = (...list: readonly (object | undefined)[]) => ({ list: list.filter(Boolean), total: list.filter(Boolean).length });
+
+const registration = (open: typeof createRegistrationCommand | typeof createOutsideRegistration, wanted: object, made: object) => ({
+  made,
+  isSingle: true,
+  answer: (one: object | undefined) => pageOf(one),
+  async write() {
+    const command = open();
+    await command.make(wanted);
+    return command.take() !== undefined;
+  },
+});
+
+type Operations = ReturnType<typeof registryOperations>;
+const hosted = { id: 42, displayName: '文案助手', executionType: 'dify', listingId: 8 };
+
+/** What its owner does with an agent that runs elsewhere. */
+const inRegistry = (
+  before: object,
+  press: (operations: Operations, agent: ReturnType<typeof toOwnAgent>) => Promise<unknown>,
+  made: object,
+  others: readonly object[],
+): TriedWrite<object> => ({
+  made,
+  others,
+  isSingle: true,
+  answer: (after) => pageOf(after && 'id' in after ? after : after ? undefined : { ...hosted, ...before }),
+  async write() {
+    const desk = createRegistryDesk();
+    await press(registryOperations(desk), toOwnAgent({ ...hosted, ...before }));
+    return desk.getState().outcome?.isError !== true;
+  },
+});
+
+const listing = {
+  title: '商品文案',
+  summary: '按商品名称写出标题'.repeat(5),
+  price: '60',
+  tags: '文案，电商，家居',
+  taskTypes: '文案撰写',
+};
+const listed = {
+  ...{ title: listing.title, summary: listing.summary, priceFloorAmount: '60.00' },
+  ...{ tagsJson: ['文案', '电商', '家居'], taskTypes: ['文案撰写'], contentTypes: ['text'] },
+};
+const keptListing = () => storedRecord('session', 'telvaro-fields-v1:7:agent-listing:41', (value) => value);
+
+const writes: Readonly<Record<string, TriedWrite<object>>> = {
+  'an agent on this computer': registration(createRegistrationCommand, config, agent),
+  'an agent of another platform': registration(createOutsideRegistration, outside, {
+    ...{ id: 42, agentCode: 'copy-helper', displayName: '文案助手', publicDesc: '写标题', executionType: 'dify' },
+  }),
+  'an agent that is set up in one go': {
+    made: agent,
+    isSingle: true,
+    answer: (one) => pageOf(one),
+    write: () =>
+      saveSetup({ config, seen: config, revision: 0 }, () => {}).then(
+        () => true,
+        () => false,
+      ),
+  },
+  'a new configuration': {
+    made: { ...agent, displayName: '表格助手', reasoningEffort: 'high', revision: 1 },
+    others: [{ ...agent, revision: 1 }],
+    isSingle: true,
+    answer: (after) => after ?? agent,
+    async write() {
+      const desk = createConfigDesk('41');
+      const seen = await desk.refresh();
+      const onSaved = vi.fn();
+      const draft = seen && draftOf(seen);
+      if (draft) await desk.save({ ...draft, config: { ...draft.config, displayName: '表格助手', reasoningEffort: 'high' } }, onSaved);
+      return onSaved.mock.calls.length > 0;
+    },
+  },
+  'a service that is submitted': {
+    made: listed,
+    isSingle: true,
+    answer: (there, { path }) =>
+      path.endsWith('/market/8') ? there : { ...agent, ...(there && { listingId: 8, listingReviewStatus: 1 }) },
+    async write() {
+      const before = { ...blankAgentListing, title: agent.displayName, summary: agent.publicDesc };
+      keptListing().write({ before, typed: { ...listing, contentTypes: ['text'] } });
+      render(<AgentListingEditor agentId="41" />, { wrapper: MemoryRouter });
+      const submit = screen.getByRole('button', { name: '提交上架审核' });
+      await waitFor(() => expect(submit).toHaveProperty('disabled', false));
+      fireEvent.click(submit);
+      const isDone = () => keptListing().read() === undefined;
+      await waitFor(() => expect(isDone() || screen.queryByText(/网络连接失败/) !== null).toBe(true));
+      cleanup();
+      return isDone();
+    },
+  },
+  'an agent that is enabled': inRegistry({ agentStatus: 2 }, (operations, one) => operations.toggle(one), { ...hosted, agentStatus: 1 }, [
+    { ...hosted, agentStatus: 3 },
+  ]),
+  'an agent that is disabled': inRegistry({ agentStatus: 1 }, (operations, one) => operations.toggle(one), { ...hosted, agentStatus: 2 }, [
+    { ...hosted, agentStatus: 1 },
+  ]),
+  'a service in the market': inRegistry(
+    { agentStatus: 1, listingState: 'delisted' },
+    (operations, one) => operations.setListed(one, 'publish'),
+    { ...hosted, agentStatus: 1, listingState: 'listed' },
+    [{ ...hosted, agentStatus: 1, listingState: 'suspended' }],
+  ),
+  'an agent that is deleted': inRegistry({ agentStatus: 2, listingId: '' }, (operations, one) => operations.remove(one), { isGone: true }, [
+    { ...hosted, agentStatus: 2 },
+  ]),
+};
+
+test.each(Object.entries(writes))('nothing but what it leaves passes for %s whose answer was lost', (_name, write) => {
+  vi.spyOn(businessDialog, 'confirm').mockResolvedValue(true);
+  return tryLookAlikes(write);
+});

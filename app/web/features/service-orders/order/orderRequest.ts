@@ -1,0 +1,17 @@
+import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
+import { keptDesks } from '#web/shared/commands/keptDesks.ts';
+import { createNewRecord } from '#web/shared/commands/newRecord.ts';
+
+/** Asks a service for work, once for each decision. */
+export const createOrderRequest = (listingId: string) =>
+  createNewRecord({
+    storedAs: `service-order:${listingId}`,
+    send: (wanted, requestId) => serviceOrderApi.create({ ...wanted, requestId }),
+    read: serviceOrderApi.detail,
+    readNewest: async () => (await serviceOrderApi.page(1)).list,
+    toldBy: ({ listingId, requirement, externalInputs }, { thirdPartyDisclosureConfirmed }) => ({
+      ...{ listingId, requirement, inputs: externalInputs, thirdPartyDisclosureConfirmed },
+    }),
+    refused: (reason) => reason || '请求失败，请重试；编辑内容已保留',
+  });
+export const orderRequestOf = keptDesks(createOrderRequest);

@@ -1,0 +1,71 @@
+import { pickText, type Row, rowsOf } from '#web/shared/api/answerReaders.ts';
+import type { BusinessId } from '#web/shared/api/businessId.ts';
+
+/** What an agent does on this computer. One that runs with an outside platform does nothing here. */
+export interface AgentPlace {
+  /** For its owner's own use. */
+  readonly isConnected: boolean;
+  readonly isRunning: boolean;
+  /** The connector takes work for it that comes from elsewhere. */
+  readonly isHosted: boolean;
+  /** The service gives it anybody's work here, whatever the connector knows of that. */
+  readonly isCountedOn: boolean;
+  readonly hosting: Hosting;
+}
+
+/**
+ * Whose work an agent takes here from elsewhere: nobody's, its owner's, anybody's. Where the service counts on the last one, the connector
+ * may be out of reach (`awaited`), or was started again and knows nothing of it (`interrupted`).
+ */
+export type Hosting = 'off' | 'owner' | 'anybody' | 'awaited' | 'interrupted';
+
+/** What the connector tells of this computer. */
+export interface ThisComputer {
+  readonly connectorAvailable: boolean;
+  readonly deviceId: string;
+  readonly localConnectedIds: ReadonlySet<BusinessId>;
+  readonly localRunningIds: ReadonlySet<BusinessId>;
+  readonly hostedConnectedIds: ReadonlySet<BusinessId>;
+  readonly commercialHostedIds: ReadonlySet<BusinessId>;
+}
+
+/** What the service tells of an agent. */
+interface PlacedAgent {
+  readonly id: BusinessId | '';
+  readonly isLocal: boolean;
+  readonly hostedDevices: readonly HostedDevice[];
+}
+
+/** A computer on which an agent takes work: anybody's, or only its owner's from elsewhere. */
+export type HostedDevice = ReturnType<typeof readHostedDevices>[number];
+
+export const readHostedDevices = (agent: Row) =>
+  rowsOf(agent.hostedDevices).map((row) => ({
+    deviceId: pickText(row, 'deviceId'),
+    machineName: pickText(row, 'machineName'),
+    allowCommercial: row.allowCommercial !== false,
+  }));
+
+export function placeOf({ id, isLocal, hostedDevices }: PlacedAgent, computer: ThisComputer): AgentPlace {
+  const isIn = (ids: ReadonlySet<string>) => isLocal && ids.has(id);
+  const device = isLocal ? deviceIn(hostedDevices, computer.deviceId) : undefined;
+  const isHosted = isIn(computer.hostedConnectedIds);
+  const hosted = isIn(computer.commercialHostedIds) ? 'anybody' : 'owner';
+  return {
+    isConnected: isIn(computer.localConnectedIds),
+    isRunning: isIn(computer.localRunningIds),
+    isHosted,
+    isCountedOn: device?.allowCommercial === true,
+    hosting: isHosted ? hosted : hostingExpectedOf(device, computer),
+  };
+}
+
+/** What the service still believes of an agent that the connector does not host. */
+function hostingExpectedOf(device: HostedDevice | undefined, { connectorAvailable }: ThisComputer): Hosting {
+  if (!device?.allowCommercial) return device ? 'owner' : 'off';
+  return connectorAvailable ? 'interrupted' : 'awaited';
+}
+
+/** This computer, as the service knows it. */
+export const deviceIn = (hostedDevices: readonly HostedDevice[], deviceId: string): HostedDevice | undefined =>
+  hostedDevices.find((device) => deviceId !== '' && device.deviceId === deviceId);
