@@ -81,17 +81,13 @@ export function CommunityComposer({ postId, mode, onMode, onOtherPost }: Communi
   };
   const question = opened?.kind === 'question' ? opened.question : askedPostId && phase !== 'unread' ? goOnWith(askedPostId) : undefined;
   const hasText = session !== undefined || desk.isEdited() || prompt !== '';
-  if (phase === 'unread' && !hasText && error && isClosed)
-    return (
-      <NotThere
-        title="这篇帖子现在不能编辑"
-        detail={error}
-        list="/community?view=mine"
-        label="查看我的帖子"
-        track="features/community-publish/CommunityComposer.Link"
-      />
+  if (phase === 'unread' && !hasText) {
+    return isClosed && error ? (
+      <NotThere title="这篇帖子现在不能编辑" detail={error} list="/community?view=mine" label="查看我的帖子" track={`${track}.Link`} />
+    ) : (
+      <UnreadDraft error={error} track={`${track}.reload`} onRead={desk.reload} />
     );
-  if (phase === 'unread' && !hasText) return <UnreadDraft error={error} track={`${track}.reload`} onRead={desk.reload} />;
+  }
   return (
     <>
       {mode === 'ai' ? <AssistantMode {...tools} /> : <PlainMode {...tools} onAssistant={() => onMode('ai')} />}

@@ -3,8 +3,8 @@
  * how it is turned stay. Any other file stays as it is.
  */
 export async function withoutCameraNotes(file: File): Promise<File> {
-  const start = new Uint8Array(await file.slice(0, 12).arrayBuffer());
-  const partsOf = formats.find(([marks]) => marks.every(([at, mark]) => wordAt(start, at, mark.length) === mark))?.[1];
+  const start = wordAt(new Uint8Array(await file.slice(0, 12).arrayBuffer()), 0, 12);
+  const partsOf = formats.find(([mark]) => mark.test(start))?.[1];
   if (!partsOf) return file;
   const parts = partsOf(new Uint8Array(await file.arrayBuffer()));
   return new File(parts, file.name, { type: file.type, lastModified: file.lastModified });
@@ -12,16 +12,10 @@ export async function withoutCameraNotes(file: File): Promise<File> {
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
-const formats: readonly (readonly [marks: readonly (readonly [at: number, mark: string])[], partsOf: (picture: Bytes) => Bytes[]])[] = [
-  [[[0, '\xff\xd8']], jpegParts],
-  [[[0, '\x89PNG']], pngParts],
-  [
-    [
-      [0, 'RIFF'],
-      [8, 'WEBP'],
-    ],
-    webpParts,
-  ],
+const formats: readonly (readonly [start: RegExp, partsOf: (picture: Bytes) => Bytes[]])[] = [
+  [/^\xff\xd8/, jpegParts],
+  [/^\x89PNG/, pngParts],
+  [/^RIFF.{4}WEBP/s, webpParts],
 ];
 
 const wordAt = (bytes: Bytes, at: number, length: number) => String.fromCharCode(...bytes.subarray(at, at + length));
