@@ -94,15 +94,20 @@ export function SettingsForm({ onTimezoneChange, children }: SettingsFormProps) 
 /** What can be set is known before it is read how it is set. So nothing moves then. */
 function AwaitedPreferences() {
   const translate = useTranslate();
+  const control = <span className="tv-button" />;
   return (
     <>
       <p className="tv-hidden-text" role="status">
         {translate('正在读取设置')}
       </p>
-      <div className="settings-awaited" inert aria-hidden>
-        <Preferences settings={toAccountSettings({})} isLocked onChange={() => undefined} />
-        <SaveButtons isChanged={false} isSaving={false} outcome={undefined} onSave={() => undefined} onDiscard={() => undefined} />
-      </div>
+      <ul className="tv-rows settings-awaited">
+        {[themeRow, ...switches, timezoneRow].map(({ title, hint }) => (
+          <SettingRow key={title} title={title} hint={hint}>
+            {control}
+          </SettingRow>
+        ))}
+      </ul>
+      <div className="tv-buttons settings-awaited">{control}</div>
     </>
   );
 }
@@ -123,6 +128,9 @@ const switches = [
   { name: 'phoneDiscoverable', title: '允许通过手机号找到我', hint: '关闭后，别人用你的手机号精确搜索将搜不到你。' },
 ] as const;
 
+const themeRow = { title: '界面主题', hint: '当前作用范围：立即改变整个界面配色，并保存到账号，换设备登录后自动跟随。' };
+const timezoneRow = { title: '时区', hint: '当前作用范围：个人中心资料卡展示的时区，与服务端存储的账号时区一致。' };
+
 const names = [...switches.map(({ name, title }) => [name, title] as const), ['timezone', '时区'] as const];
 
 function Preferences({ settings, isLocked, onChange }: PreferencesProps) {
@@ -131,7 +139,7 @@ function Preferences({ settings, isLocked, onChange }: PreferencesProps) {
   const { timezone } = settings;
   return (
     <ul className="tv-rows">
-      <SettingRow title="界面主题" hint="当前作用范围：立即改变整个界面配色，并保存到账号，换设备登录后自动跟随。">
+      <SettingRow {...themeRow}>
         <Link className="tv-button is-link" to="/profile/themes" state={opener} data-track={`${track}.Link`}>
           {translate('选择界面主题')}
         </Link>
@@ -149,7 +157,7 @@ function Preferences({ settings, isLocked, onChange }: PreferencesProps) {
           />
         </SettingRow>
       ))}
-      <SettingRow title="时区" hint="当前作用范围：个人中心资料卡展示的时区，与服务端存储的账号时区一致。">
+      <SettingRow {...timezoneRow}>
         <select
           className="tv-select tv-input"
           aria-label={translate('时区')}
