@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'rea
 import { viewerRoleLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { standingText } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { appointmentStateOf } from '#web/features/capability-appointment/appointmentStates.ts';
 import { AppointmentLifecycleStepper } from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
 import { outcomeOfPayment } from '#web/features/capability-appointment/payment/useCapabilityNativePay.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -83,7 +84,7 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
           <Outcome
             bench={bench}
             isCovered={isDeciding}
-            paidText={hasJustPaid && unansweredStates.includes(appointment.state) ? paidText : ''}
+            paidText={hasJustPaid && appointmentStateOf(appointment.state)?.phase === 'unanswered' ? paidText : ''}
           />
           {!isDeciding && <MovedNotice view={view} />}
         </AppointmentRecord>
@@ -217,8 +218,7 @@ interface OutcomeProps {
   readonly paidText: string;
 }
 
-/** As long as nobody has answered the booking. */
-const unansweredStates = ['awaiting_provider', 'pending'];
+/** Said as long as nobody has answered the booking. */
 const paidText = '服务端已确认收款，本单进入「待服务者确认」；服务者接单后会自动建预约群。';
 
 /** What became of the last command. Invitations and the tools for local development tell it where they stand. */

@@ -1,7 +1,7 @@
 import { remainingText, useAppointmentCountdown } from '#web/features/capability-appointment/appointmentDeadline.ts';
-import { isTerminalAppointmentState } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { nextResponsibilityText, ownStepOf } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { isTerminalAppointmentState } from '#web/features/capability-appointment/appointmentStates.ts';
 import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
 
 /** Who has to act next on an appointment, and until when. Nothing once it is over. */

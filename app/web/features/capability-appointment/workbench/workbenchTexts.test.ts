@@ -29,7 +29,8 @@ test.each([
   [{ refund: { refunded: true }, refundStatus: 'processing' }, '退款完成'],
   [{ refund: { status: 'channel-processing' } }, '支付渠道处理中'],
   [{ refundStatus: 'Queued' }, '退款申请已提交'],
-  [{ refundStatus: 'paused' }, 'paused'],
+  [{ refundStatus: 'paused' }, '等待读取'],
+  [{ refundStatus: '银行处理中' }, '银行处理中'],
   [{}, '等待读取'],
 ])('the refund of %j reads %s', (row, text) => {
   expect(refundStatusText(appointmentRefundWord(toAppointment(row)))).toBe(text);
