@@ -55,7 +55,15 @@ export function refundProposalHint(paidAmount: string, typed: string): string {
   }
 }
 
-export const negotiationStatusLabel = labelIn(
+/** How a proposal stands, in the words for the side that reads them. */
+export const negotiationStatusLabel = ({ status, isMine }: Pick<RefundNegotiation, 'status' | 'isMine'>): string =>
+  (isMine ? undefined : answererLabels.get(status)) ?? statusLabel(status);
+
+const answererLabels = new Map([
+  ['pending', '待我方答复'],
+  ['rejected', '我方不同意'],
+]);
+const statusLabel = labelIn(
   {
     pending: '待对方答复',
     accepted: '已达成',
