@@ -71,8 +71,10 @@ export function AppointmentLifecycleStepper(course: AppointmentCourse) {
   const steps = appointmentProgressSteps(course);
   if (steps.length === 0) return null;
   return (
-    <nav className="tv-panel" aria-label={translate('能力预约生命周期')}>
-      <StepList steps={steps} />
-    </nav>
+    <div className="tv-panels">
+      <nav className="tv-panel" aria-label={translate('能力预约生命周期')}>
+        <StepList steps={steps} />
+      </nav>
+    </div>
   );
 }

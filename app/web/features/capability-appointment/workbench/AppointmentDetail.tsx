@@ -133,9 +133,7 @@ function AppointmentRecord({ view, readFriends, requestId, children }: Appointme
       <DisputeBanner view={view} />
       <RescheduleBanner view={view} />
       <TerminationBanner view={view} />
-      <div className="tv-panels">
-        <AppointmentLifecycleStepper {...appointment} />
-      </div>
+      <AppointmentLifecycleStepper {...appointment} />
       <div className="tv-columns">
         <div className="tv-panels">
           <SeparateParts>
