@@ -6,6 +6,8 @@ import { signIn } from '#local-service/testClient.ts';
 // biome-ignore-end lint/style/noRestrictedImports: what follows is the client's own.
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 
+export type { LocalService };
+
 type Task = LocalService['state']['tasks']['tasks'][number];
 
 const realFetch = globalThis.fetch;
@@ -14,7 +16,14 @@ const realFetch = globalThis.fetch;
 export const storiesTimeout = 180_000;
 
 /** What can happen to a request on its way. */
-export const requestFaults = [{ lose: 'request' }, { lose: 'answer' }, { status: 500 }, { status: 429 }, { status: 401 }] as const;
+export const requestFaults = [
+  { lose: 'request' },
+  { lose: 'answer' },
+  { lose: 'answer', says: '<html>' },
+  { status: 500 },
+  { status: 429 },
+  { status: 401 },
+] as const;
 
 /** Plays somebody else. */
 export const playedBy = (service: LocalService, name: keyof typeof demoUsers) => signIn(service, demoUsers[name]);

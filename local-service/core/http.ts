@@ -40,13 +40,14 @@ export function createApp(core: Core, traffic: Traffic, families: readonly Endpo
     c.set('seen', seen);
     seen.body = await readBody(c.req);
 
-    const { lose, status, code = status, msg = '', answerMayGo } = await traffic.meet(seen);
-    if (lose === 'request') return cut(c);
+    const { lose, says, status, code = status, msg = '', answerMayGo } = await traffic.meet(seen);
+    const lost = () => (says === undefined ? cut(c) : new Response(says));
+    if (lose === 'request') return lost();
     if (code) refuse(code, msg, status);
     await next();
     seen.code ??= c.res.status;
     await answerMayGo;
-    if (lose === 'answer') c.res = cut(c);
+    if (lose === 'answer') c.res = lost();
   });
 
   for (const [name, endpoint] of families.flatMap((endpoints) => Object.entries(endpoints))) {

@@ -25,6 +25,8 @@ export interface Fault {
   readonly hold?: 'request' | 'answer';
   readonly delay?: number;
   readonly lose?: 'request' | 'answer';
+  /** What a proxy answers in place of what is lost, with a success status. Without it the connection breaks. */
+  readonly says?: string;
   readonly status?: number;
   readonly code?: number;
   readonly msg?: string;

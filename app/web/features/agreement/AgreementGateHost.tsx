@@ -5,7 +5,7 @@ import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
-import { clearSession, currentUserId, sessionKeys } from '#web/shared/session/sessionStore.ts';
+import { currentUserId, sessionKeys } from '#web/shared/session/sessionStore.ts';
 import { pageUnit } from '#web/shared/ui/loading/pageUnit.tsx';
 import { createAgreementGate } from './agreementGate.ts';
 import { agreementGateOwner } from './agreementGateOwner.ts';
@@ -34,10 +34,7 @@ function OwnGate() {
   const [gate] = useState(() =>
     createAgreementGate({
       actor: currentUserId() ?? (pickText(recordOrEmpty(profile), 'userId', 'id') || null),
-      onSignedOut() {
-        clearSession();
-        navigate('/login', { replace: true });
-      },
+      onSignedOut: () => navigate('/login', { replace: true }),
     }),
   );
   const state = useController(gate);

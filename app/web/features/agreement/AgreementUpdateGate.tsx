@@ -69,7 +69,7 @@ export default function AgreementUpdateGate({ gate, state }: AgreementUpdateGate
           </>
         )}
         <Action name="onDecline" className="tv-button" disabled={Boolean(busy)} onClick={gate.decline}>
-          {translate(busy === 'decline' ? '正在退出' : '不同意并退出登录')}
+          {translate('不同意并退出登录')}
         </Action>
         <Action name="onAccept" className="tv-button is-primary" disabled={waiting || versionBlocked} onClick={gate.accept}>
           {busy === 'accept' && <span className="tv-spinner" aria-hidden="true" />}

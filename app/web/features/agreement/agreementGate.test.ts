@@ -126,12 +126,12 @@ test('without an account nobody accepts', async () => {
 
 test('whoever declines is signed out, though the service cannot be reached, but never from another account', async () => {
   vi.mocked(httpClient.post).mockRejectedValue(new Error('lost'));
-  await (await openGate()).decline();
+  (await openGate()).decline();
   expect(onSignedOut).toHaveBeenCalledTimes(1);
 
+  saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '42' });
   const gate = await openGate();
-  const declined = gate.decline();
   saveSignInSession({ accessToken: 'b', refreshToken: 'r', userId: '43' });
-  await declined;
+  gate.decline();
   expect(onSignedOut).toHaveBeenCalledTimes(1);
 });

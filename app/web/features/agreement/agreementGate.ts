@@ -13,7 +13,7 @@ export interface AgreementGateState {
   /** By type; the whole agreements that the user has asked for. */
   readonly fullTexts: Readonly<Record<string, FullText>>;
   readonly expanded: Readonly<Record<string, boolean>>;
-  readonly busy: 'accept' | 'decline' | '';
+  readonly busy: 'accept' | '';
   readonly reading: boolean;
   /** A status has been read. */
   readonly ready: boolean;
@@ -158,18 +158,10 @@ export function createAgreementGate({ actor, onSignedOut }: AgreementGateOptions
     }
   }
 
-  async function decline(): Promise<void> {
-    if (frame.getState().busy) return;
-    stopFullTexts();
-    await frame.run(
-      async (_signal, alive) => {
-        set({ busy: 'decline', error: '', reading: false });
-        // Whoever declines is signed out, whether or not the service hears of it.
-        await endSignIn();
-        if (alive()) onSignedOut();
-      },
-      { whileRunning: 'replace' },
-    );
+  function decline(): void {
+    if (frame.getState().busy || !isCurrent()) return;
+    void endSignIn();
+    onSignedOut();
   }
 
   function defer(): void {

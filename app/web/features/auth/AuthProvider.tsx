@@ -77,7 +77,7 @@ export function AuthProvider({ children }: { readonly children: ReactNode }) {
         profileChange.write(newRequestId());
         setRead(await readAnew());
       },
-      logout,
+      logout: endSignIn,
     };
   }, []);
 
@@ -153,11 +153,4 @@ async function pullServerAppearance(): Promise<void> {
   } catch {
     // The window keeps the colours it has.
   }
-}
-
-/** Holds here at once, though the service may be slow to hear of it: the next one who opens the window is somebody else. */
-async function logout(): Promise<void> {
-  const ended = endSignIn();
-  clearSession();
-  await ended;
 }

@@ -1,5 +1,5 @@
 import { findInviteToken } from '#web/features/messaging/inviteToken.ts';
-import { pickText, type Row, recordOrEmpty, rowsOf } from '#web/shared/api/answerReaders.ts';
+import { pickText, type Row, readReceipt, recordOrEmpty, rowsOf } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { toBusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient, type RequestOptions } from '#web/shared/api/httpClient.ts';
@@ -149,14 +149,14 @@ export const contactsApi = {
     const memberUserIds = [...new Set(group.memberUserIds.map(toBusinessId))];
     const title = group.title.trim();
     if (!title || memberUserIds.length === 0) throw new Error('请输入群名称并选择至少一位好友');
-    return write(`${app}/im/group/create`, { title, memberUserIds }, options);
+    return enter(`${app}/im/group/create`, { title, memberUserIds }, options);
   },
 
   /** Takes the token itself, a link with it, or a text around it. */
   async joinGroupByToken(text: string, options?: ContactCallOptions) {
     const token = findInviteToken(text);
     if (!token) throw new Error('请输入有效的群邀请码或邀请链接');
-    return write(`${app}/im/conversation/join-by-token`, { token }, options);
+    return enter(`${app}/im/conversation/join-by-token`, { token }, options);
   },
 
   async invitations(kind: ContactInvitationKind, status?: string, options?: ContactCallOptions): Promise<readonly ContactInvitation[]> {
@@ -207,6 +207,11 @@ const requestOptions = ({ signal, requestId }: ContactCallOptions = {}): Request
 
 const write = async (path: string, body: object, options?: ContactCallOptions): Promise<ContactActionResult> =>
   toContactActionResult(await httpClient.post(path, body, requestOptions(options)));
+
+/** Whoever makes or joins a group is led into it, or waits to be let in. */
+const enter = async (path: string, body: object, options?: ContactCallOptions): Promise<ContactActionResult> =>
+  toEntry(await httpClient.post(path, body, requestOptions(options)));
+const toEntry = readReceipt(toContactActionResult, ({ conversationId, pendingApproval }) => conversationId || pendingApproval);
 
 const readRows = (answer: unknown): readonly Row[] => rowsOf(answer, 'items');
 

@@ -99,8 +99,8 @@ export function createContactsDesk() {
 
   function enterGroup({ conversationId, pendingApproval }: ContactActionResult) {
     if (pendingApproval) return settle('入群申请已提交，请等待审核');
-    settle(conversationId ? '' : '操作已完成，请刷新群聊列表');
-    if (conversationId) openChat(conversationId);
+    settle('');
+    openChat(conversationId);
   }
 
   return {

@@ -25,7 +25,7 @@ test('another failure of the sync is passed on', async () => {
 });
 
 test('an id that no number can hold goes out as text', async () => {
-  const calls = serve(() => ok());
+  const calls = serve(() => ok({ messageId: 9 }));
   const [small, long] = ['42', '9007199254740993'];
   for (const id of [small, long]) {
     await imApi.blockUser(id);

@@ -1,4 +1,4 @@
-import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { pickText, readReceipt, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
@@ -99,7 +99,7 @@ export const imApi = {
         mentionUserIds: mentionUserIds?.length ? mentionUserIds : undefined,
         ...(attachment && { ...attachment, attachmentId: numericId(attachment.attachmentId) }),
       })
-      .then(toSendReceipt),
+      .then(readReceipt(toSendReceipt, ({ messageId }) => messageId)),
   sendBusinessCard: (id: string, card: BusinessCardMessage) => httpClient.post(`${conversation(id)}/business-card`, card),
   markRead: (id: string, seq: MessageSeq, signal?: AbortSignal) =>
     httpClient.post(`${conversation(id)}/read`, { seq, deviceId: imDeviceId() }, { signal }),

@@ -31,10 +31,24 @@ describe('an answer', () => {
     ['an envelope', '{"code":0,"data":{"id":9007199254740993001}}', { id: '9007199254740993001' }],
     ['an empty envelope', { code: 200, data: null }, null],
     ['a bare list', [1, 2], [1, 2]],
-    ['plain text', 'pong', 'pong'],
   ])('%s gives its data', async (_name, body, expected) => {
     serve(() => json(body));
     expect(await httpClient.get(`${base}/thing`)).toEqual(expected);
+  });
+
+  test('that has nothing to say says so by its status', async () => {
+    serve(() => new Response(null, { status: 204 }));
+    expect(await httpClient.delete(`${base}/thing`)).toBeNull();
+  });
+
+  test.each([
+    ['a web page', '<!doctype html><title>维护中</title>'],
+    ['nothing', ''],
+    ['half an answer', '{"code":0,"data":{"id":'],
+  ])('%s with a success status is none of the service', async (_name, body) => {
+    serve(() => json(body));
+    const failure = await failureOf(httpClient.post(`${base}/thing`, {}));
+    expect(failure).toMatchObject({ message: '网络连接失败，请检查网络后重试', code: undefined });
   });
 
   test.each([
@@ -132,7 +146,7 @@ describe('an expired token', () => {
     ['the service fails', () => json({ code: 500, msg: '系统异常' }), '系统异常', true],
     ['the service is down', () => json('<html>', 503), '登录刷新失败', true],
     ['a gateway answers for it', () => json({ code: 'TIMEOUT' }, 504), '登录刷新失败', true],
-    ['another page answers', () => json('<html>'), '登录刷新失败', true],
+    ['another page answers', () => json('<html>'), '网络连接失败，请检查网络后重试', true],
     ['a firewall answers', () => json('<html>', 403), '登录刷新失败', true],
     ['it is refused without a word', () => json('', 401), '登录刷新失败', false],
     ['nothing answers', () => Promise.reject(new TypeError('Failed to fetch')), '网络连接失败，请检查网络后重试', true],

@@ -58,8 +58,11 @@ export async function transmit(request: WireRequest): Promise<WireAnswer> {
     const cache = 'no-store';
     const answer = await fetch(url, { method, headers, body: sent, keepalive, signal, cache });
     hearServiceTime(answer);
-    const unread = request.stream && answer.ok && !answer.headers.get('content-type')?.includes('json');
-    const body = unread ? answer.body : (request.parse ?? parseJsonKeepingLongIds)(await answer.text());
+    const isStream = request.stream && answer.ok && !answer.headers.get('content-type')?.includes('json');
+    const isUnread = isStream || answer.status === 204;
+    const body = isUnread ? answer.body : (request.parse ?? parseJsonKeepingLongIds)(await answer.text());
+    // The service says what it has done in JSON. A web page, nothing or half an answer comes from a proxy or a hotel's sign-in.
+    if (answer.ok && typeof body === 'string') throw new TransportError('network');
     return { status: answer.status, ok: answer.ok, body };
   } catch {
     dropRequest(request.headers);

@@ -2,7 +2,7 @@ import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
 import { caseIdIn, type FdeCaseRow, type FdeReception } from '#web/features/cloud-fde/fdeRecords.ts';
 import { explainFdeFailure, fdeWrite } from '#web/features/cloud-fde/fdeWrite.ts';
 import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
-import { parsedRecord } from '#web/shared/api/answerReaders.ts';
+import { parsedRecord, readReceipt } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { unlessDone } from '#web/shared/commands/confirmWrite.ts';
@@ -65,6 +65,8 @@ export function withoutRecalled(form: ProjectForm, messages: readonly ChatMessag
   };
 }
 
+const toNewCaseId = readReceipt((answer: unknown) => caseIdIn(answer, 'caseId'), Boolean);
+
 /** The reception of a customer in a conversation: the provider makes projects of what the customer writes there. */
 function createReceptionDesk(conversationId: BusinessId) {
   let customerMessages: readonly ChatMessage[] = [];
@@ -89,7 +91,7 @@ function createReceptionDesk(conversationId: BusinessId) {
           // The conversation names its projects by their titles alone, and another window may make one of the same title.
           isIn: () => false,
           onAnswer(answer) {
-            answeredId = caseIdIn(answer, 'caseId');
+            answeredId = toNewCaseId(answer);
           },
         });
         const findMade = async () => {

@@ -32,7 +32,7 @@ function openCase(fields: object) {
     }
     service.isDown = fate === 'lost line';
     if (fate) throw new TypeError('Failed to fetch');
-    return json({ code: 0, data: {} });
+    return json({ code: 0, data: { id: 31 } });
   });
   return { service, written, done, desk: caseDeskOf(id) };
 }

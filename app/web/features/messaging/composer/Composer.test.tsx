@@ -70,7 +70,7 @@ function open(agentRuns: Partial<PrivateAgentRuns> = {}) {
 
 let calls: ReturnType<typeof serve>;
 beforeEach(() => {
-  calls = serve(() => json({ code: 0, data: {} }));
+  calls = serve(() => json({ code: 0, data: { messageId: 9 } }));
 });
 const contents = () => calls.map(({ body }) => JSON.parse(body).content);
 const alertText = () => screen.queryAllByRole('alert').map(({ textContent }) => textContent);

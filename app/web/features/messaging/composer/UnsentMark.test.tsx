@@ -14,7 +14,7 @@ test('what failed without a network goes out once it is back, and what is being 
   await act(composer.send);
   screen.getByText('[未发送]');
 
-  const calls = serve(() => json({ code: 0, data: {} }));
+  const calls = serve(() => json({ code: 0, data: { messageId: 9 } }));
   composer.edit({ text: '还有' });
   fireEvent(window, new Event('online'));
   await expect.poll(() => composer.getState().outgoing).toEqual([]);

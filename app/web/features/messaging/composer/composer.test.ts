@@ -39,7 +39,7 @@ function write(composer: Composer, ...texts: readonly string[]) {
   return Promise.all(sendings);
 }
 
-const taken = () => json({ code: 0, data: {} });
+const taken = () => json({ code: 0, data: { messageId: 9 } });
 
 test('what is confirmed while a message is on its way goes out on its own, in order', async () => {
   const composer = composerOf(newConversation());
@@ -81,6 +81,7 @@ test('a message that fails holds back those behind it, and all keep their ids', 
 test.each([
   ['that is refused lets the others go', { code: 400, msg: '内容包含违规信息' }, ['在吗', '周五要']],
   ['of which nobody knows holds back the others', { code: 500, msg: '系统异常' }, []],
+  ['whose receipt names none holds back the others', { code: 0, msg: '回执不完整，请核对' }, []],
   ['that comes too soon holds back the others', { code: 429, msg: '请求过于频繁' }, []],
 ])('a message %s', async (_name, answer, arrived) => {
   const composer = composerOf(newConversation());
@@ -123,18 +124,34 @@ test('what is answered is quoted as it stands now, and no longer once it is with
   expect(quotes()).toEqual([undefined, undefined]);
 });
 
-test.each([
-  ['as it was', '收到', true],
-  ['changed', '收到！', false],
-])('a message that is put back into the field and sent %s', async (_name, text, keepsId) => {
+test('a message that is put back into the field keeps its id while it stays as it was', async () => {
   const composer = composerOf(newConversation());
   const calls = serve((_call, count) => (count === 1 ? lost() : taken()));
   await write(composer, '收到');
   composer.takeBack(composer.getState().outgoing[0]!);
   expect(composer.getState()).toMatchObject({ draft: { text: '收到' }, outgoing: [] });
-  await write(composer, text);
+  await write(composer, '收到');
   const [first, second] = sent(calls).map(({ clientMessageId }) => clientMessageId);
-  expect(first === second).toBe(keepsId);
+  expect(second).toBe(first);
+});
+
+test('what was changed after it had arrived unheard goes out only once its writer knows', async () => {
+  const composer = composerOf(newConversation());
+  const list: unknown[] = [];
+  serve(({ method, body }) => {
+    if (method === 'GET') return json({ code: 0, data: { list } });
+    list.push({ ...JSON.parse(body), messageId: String(list.length + 1) });
+    return list.length === 1 ? lost() : taken();
+  });
+  await write(composer, '报价 5000');
+  await composer.takeBack(composer.getState().outgoing[0]!);
+  await write(composer, '报价 5000，含税');
+  expect(list).toHaveLength(1);
+  expect(composer.getState().outgoing).toMatchObject([{ text: '报价 5000，含税' }]);
+  expect(composerError(composer.getState())).toBe('原消息已送达，修改后的内容未发送；重新发送会另发一条。');
+  await composer.send();
+  expect(list).toMatchObject([{ content: '报价 5000' }, { content: '报价 5000，含税' }]);
+  expect(composerError(composer.getState())).toBe('');
 });
 
 test('a message that is put back stands before what was written since', async () => {

@@ -1,5 +1,5 @@
 import { userApi } from '#web/shared/account/userApi.ts';
-import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { pickText, readReceipt, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { copyText } from '#web/shared/ui/copyText.ts';
 import { type PracticeRecord, toPracticePage } from './practiceRecords.ts';
@@ -34,7 +34,7 @@ export function createPracticeDesk() {
         name: certifying(record),
         content: id,
         send: async () =>
-          copied(verifyUrl || pickText(recordOrEmpty(await userApi.applyPracticeCertificate(id)), 'verifyUrl', 'exportFileUrl')),
+          copied(verifyUrl || pickText(toCertificate(await userApi.applyPracticeCertificate(id)), 'verifyUrl', 'exportFileUrl')),
         async find() {
           const made = (await desk.refresh())?.list.find((seen) => seen.id === id)?.verifyUrl;
           return made ? copied(made) : undefined;
@@ -46,6 +46,9 @@ export function createPracticeDesk() {
     },
   };
 }
+
+/** It may be there without a link. */
+const toCertificate = readReceipt(recordOrEmpty, (row) => Object.keys(row).length);
 
 interface CopiedLink {
   readonly link: string;

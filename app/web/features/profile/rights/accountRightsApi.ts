@@ -1,4 +1,4 @@
-import { isSet, pickText, type Row, readEach, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
+import { isSet, pickText, type Row, readEach, readReceipt, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 
@@ -17,6 +17,8 @@ export interface AppealBody {
 const rights = '/app-api/vizid/app/im/data-rights';
 const appeals = '/app-api/vizid/app/im/appeals';
 
+const toMadeExport = readReceipt(toExport, ({ requestId }) => requestId);
+
 /** What users can ask of the data that the platform holds about them, and say against what it did to them. */
 export const accountRightsApi = {
   requests: (signal?: AbortSignal) => httpClient.get(`${rights}/requests`, { params: { limit: 50 }, signal }).then(readEach(toRequest)),
@@ -28,9 +30,10 @@ export const accountRightsApi = {
   cancelDelete: (id: string) => httpClient.post(`${rights}/delete-requests/${pathPart(id)}/cancel`, {}),
   /** `download`: for a file. */
   deliver: (id: string, download: boolean) =>
-    httpClient.post(`${rights}/export-requests/${pathPart(id)}/deliver`, { download }).then(toExport),
+    httpClient.post(`${rights}/export-requests/${pathPart(id)}/deliver`, { download }).then(toMadeExport),
   /** Makes the list again, with the same scope. */
-  renew: (id: string, download: boolean) => httpClient.post(`${rights}/export-requests/${pathPart(id)}/renew`, { download }).then(toExport),
+  renew: (id: string, download: boolean) =>
+    httpClient.post(`${rights}/export-requests/${pathPart(id)}/renew`, { download }).then(toMadeExport),
 
   appealActions: (signal?: AbortSignal) => httpClient.get(`${appeals}/actions`, { signal }).then(readEach(toAction)),
   myAppeals: (signal?: AbortSignal) => httpClient.get(`${appeals}/mine`, { signal }).then(readEach(toAppeal)),

@@ -1,5 +1,5 @@
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
-import { isSet, pickText, readList, recordOrEmpty, rowsOf } from '#web/shared/api/answerReaders.ts';
+import { isSet, pickText, readList, readReceipt, recordOrEmpty, rowsOf } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
 import type { CommandCheck, CommandSpec } from './publisherJournal.ts';
 
@@ -39,7 +39,7 @@ const isCancelled = (state: string) => state.toLowerCase() === 'cancelled';
 
 /** What the service answers to a cancellation. */
 function answeredReceipt(answer: unknown): CancelReceipt {
-  const row = recordOrEmpty(answer);
+  const row = readReceipt(recordOrEmpty, ({ refunded }) => refunded !== undefined)(answer);
   return { refunded: isSet(row, 'refunded'), voidedPaymentOrderIds: readList(row.voidedPaymentOrderIds).map(idOrEmpty).filter(Boolean) };
 }
 

@@ -1,6 +1,7 @@
 import { isFinalConfirmable, isOwnTask } from '#web/features/task-lifecycle/closure.ts';
 import { readTaskDetail } from '#web/features/task-lifecycle/readTaskDetail.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
+import { readReceipt } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { moneyText } from '#web/shared/format/text.ts';
@@ -31,7 +32,7 @@ export function createFinalConfirmation(taskId: BusinessId) {
       return desk.perform({
         name: 'accept',
         content: body,
-        send: (requestId) => taskApi.acceptTask(taskId, body, requestId).then(toAcceptanceReceipt),
+        send: (requestId) => taskApi.acceptTask(taskId, body, requestId).then(readReceipt(toAcceptanceReceipt, ({ id }) => id)),
         find: async () => ((await readConfirmedTask(taskId)).state === 'accepted' ? toAcceptanceReceipt({}) : undefined),
         done: ({ isReplay }) => (isReplay ? replayText : doneText),
         refused: '整单确认请求失败',
