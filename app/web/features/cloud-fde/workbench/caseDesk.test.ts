@@ -136,7 +136,7 @@ test.each([
   expect(desk.missing('progress') === '').toBe(isReady);
 });
 
-test('who may do what depends on the side and on what is reserved', async () => {
+test('who may do what depends on the side, on what is reserved, and on a refund under review', async () => {
   const may = async (fields: object) => {
     const seen = await openCase(fields).desk.refresh();
     if (!seen) throw new Error('nothing was read');
@@ -149,6 +149,9 @@ test('who may do what depends on the side and on what is reserved', async () => 
   expect(await may({ state: 'revision', isProvider: true })).toEqual(['quote', 'run', 'progress', 'handoff', 'dispute']);
   expect(await may({ state: 'acceptance' })).toEqual(['handoff', 'dispute']);
   expect(await may({ state: 'completed', isOwner: true, isProvider: true })).toEqual([]);
+  const refunding = { state: 'acceptance', refund_pending_id: '9' };
+  expect(await may({ ...refunding, isOwner: true })).toEqual(['progress', 'dispute']);
+  expect(await may({ ...refunding, isProvider: true })).toEqual(['progress', 'dispute']);
 });
 
 test.each([

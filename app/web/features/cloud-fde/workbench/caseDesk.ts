@@ -35,14 +35,14 @@ interface CaseWrite extends Pick<Parameters<typeof fdeWrite>[0], 'question' | 'o
   readonly shows?: (now: FdeCase) => boolean;
 }
 
-/** Who may do what, and when. */
+/** Who may do what, and when. While a refund is under review, the price stays as it is, and so does who earns it. */
 const offers = {
-  quote: (seen: FdeCase) => seen.isProvider && !isOver(seen) && seen.state !== 'disputed',
-  confirm: (seen: FdeCase) => seen.isOwner && seen.state === 'quoted',
+  quote: (seen: FdeCase) => seen.isProvider && !isOver(seen) && seen.state !== 'disputed' && !seen.isRefundPending,
+  confirm: (seen: FdeCase) => seen.isOwner && seen.state === 'quoted' && !seen.isRefundPending,
   run: (seen: FdeCase) => seen.isProvider && isAnyOf(seen, 'active', 'revision'),
   progress: (seen: FdeCase) => progressChoiceOf(seen, blankDraft).offered.length > 0,
-  accept: (seen: FdeCase) => seen.isOwner && seen.state === 'acceptance',
-  handoff: (seen: FdeCase) => !isOver(seen),
+  accept: (seen: FdeCase) => seen.isOwner && seen.state === 'acceptance' && !seen.isRefundPending,
+  handoff: (seen: FdeCase) => !isOver(seen) && !seen.isRefundPending,
   dispute: (seen: FdeCase) => !isOver(seen) && !isAnyOf(seen, 'matching', 'disputed'),
   cancel: (seen: FdeCase) => seen.isOwner && isAnyOf(seen, 'matching', 'clarifying', 'quoted') && seen.reservedPoints === 0,
 };
