@@ -110,6 +110,18 @@ test('a plan that changes while its client is asked is not confirmed unseen', as
   expect(written[1]).toMatchObject({ expectedVersion: 6, requestId: expect.not.stringMatching(String(written[0]?.requestId)) });
 });
 
+test.each([
+  ['', '已核实实际使用效果，确认事情办成。'],
+  ['第三列还缺', '第三列还缺'],
+])('an acceptance says before it is sent what it takes along: "%s"', async (progress, content) => {
+  const { written, desk } = openCase({ state: 'acceptance', isOwner: true });
+  await desk.refresh();
+  desk.edit({ progress, progressAction: 'revise' });
+  const ask = vi.spyOn(businessDialog, 'confirm').mockResolvedValue(true);
+  await desk.perform('accept');
+  expect([written[0]?.content, ask.mock.calls[0]?.[0].includes(`「${progress}」`)]).toEqual([content, progress !== '']);
+});
+
 test('what is written for a step does not go out as another one when the case moves on', async () => {
   const { service, desk } = openCase({ state: 'trial', isOwner: true });
   const trial = await desk.refresh();
