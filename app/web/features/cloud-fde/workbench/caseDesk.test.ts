@@ -27,7 +27,8 @@ function openCase(fields: object) {
     if (!done.has(write.requestId)) {
       if (write.expectedVersion !== service.row.version) return json({ code: 409, msg: '服务已更新' });
       const after = { trial: 'followup', confirm: 'active', deliver: 'trial' }[path.split('/').at(-1) ?? ''];
-      service.row = { ...service.row, version: service.row.version + 1, ...(after && { state: after }) };
+      const agreed = after === 'active' && { agreed_json: service.row.quote_json };
+      service.row = { ...service.row, version: service.row.version + 1, ...(after && { state: after }), ...agreed };
       done.set(write.requestId, {});
     }
     service.isDown = fate === 'lost line';
@@ -146,6 +147,25 @@ test.each([
   await desk.refresh();
   desk.edit({ progressAction, progress: ` ${'字'.repeat(length)} ` });
   expect(desk.missing('progress') === '').toBe(isReady);
+});
+
+test.each([
+  ['quote', { state: 'clarifying', isProvider: true }, { plan: '先统一列名 ' }, { state: 'quoted', quote_json: { plan: '先统一列名' } }],
+  ['confirm', { state: 'quoted', isOwner: true }, {}, { state: 'active', agreed_json: quote }],
+  ['accept', { state: 'acceptance', isOwner: true }, {}, { state: 'completed' }],
+  ['dispute', { state: 'active', isOwner: true }, { reason: '表格缺了一半' }, { state: 'disputed' }],
+] as const)('%s: an answer that says nothing is believed once the case shows it', async (name, fields, draft, after) => {
+  vi.spyOn(businessDialog, 'confirm').mockResolvedValue(true);
+  for (const hasArrived of [false, true]) {
+    const { service, desk } = openCase(fields);
+    await desk.refresh();
+    desk.edit(draft);
+    serve(({ method }) => {
+      if (method === 'POST' && hasArrived) service.row = { ...service.row, ...after, version: 6 };
+      return json({ code: 0, data: method === 'GET' ? service.row : undefined });
+    });
+    expect([await desk.perform(name), desk.getState().error === '']).toEqual([hasArrived, hasArrived]);
+  }
 });
 
 test('who may do what depends on the side, on what is reserved, and on a refund under review', async () => {
