@@ -6,6 +6,8 @@ import { signIn } from '#local-service/testClient.ts';
 // biome-ignore-end lint/style/noRestrictedImports: what follows is the client's own.
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 
+export type { LocalService };
+
 type Task = LocalService['state']['tasks']['tasks'][number];
 
 const realFetch = globalThis.fetch;

@@ -6,6 +6,7 @@ import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { type TriedWrite, tryLookAlikes } from '#web/testLookAlikes.ts';
 import { saveSetup } from './local/saveSetup.ts';
 import { AgentListingEditor } from './registration/AgentListingEditor.tsx';
+import { blankAgentListing } from './registration/agentListingForm.ts';
 import { createConfigDesk, draftOf } from './registration/configDesk.ts';
 import { createOutsideRegistration, createRegistrationCommand } from './registration/registrationCommand.ts';
 import { toOwnAgent } from './registry/ownAgents.ts';
@@ -105,7 +106,8 @@ const writes: Readonly<Record<string, TriedWrite<object>>> = {
     answer: (there, { path }) =>
       path.endsWith('/market/8') ? there : { ...agent, ...(there && { listingId: 8, listingReviewStatus: 1 }) },
     async write() {
-      keptListing().write({ ...listing, contentTypes: ['text'] });
+      const before = { ...blankAgentListing, title: agent.displayName, summary: agent.publicDesc };
+      keptListing().write({ before, typed: { ...listing, contentTypes: ['text'] } });
       render(<AgentListingEditor agentId="41" />, { wrapper: MemoryRouter });
       const submit = screen.getByRole('button', { name: '提交上架审核' });
       await waitFor(() => expect(submit).toHaveProperty('disabled', false));

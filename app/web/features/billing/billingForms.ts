@@ -1,4 +1,4 @@
-import { mergeEdits } from '#web/shared/publish/mergeEdits.ts';
+import { isEqual, rebaseEdits } from '#web/shared/publish/mergeEdits.ts';
 import type { BillingData, BillingJob } from './billingRecords.ts';
 
 const blankJob = {
@@ -24,7 +24,11 @@ type JobForm = Readonly<typeof blankJob>;
 export type BillingForms = Readonly<typeof blankForms> & {
   /** What was written for a new job, while the form is for one that goes on. */
   readonly setAside?: JobForm | undefined;
+  /** The service's settings on which those in the form rest. */
+  readonly seenSettings?: Settings | undefined;
 };
+
+type Settings = Readonly<typeof blankForms.settings>;
 
 /** The form takes on a job that stopped at its budget. */
 export const continueJob = (forms: BillingForms, { id, instruction, tier }: BillingJob): BillingForms => ({
@@ -45,10 +49,12 @@ export function followRecords(forms: BillingForms, before: BillingData | undefin
   const isOther = before?.home.selectedAccount.id !== home.selectedAccount.id;
   const ticksPurchased = now && (isOther || old?.autoPurchased !== now.autoPurchased);
   const tiers = catalog.rateCards.filter(({ isClosed }) => !isClosed).map(({ tier }) => tier);
-  const { job } = forms;
+  const { job, settings, seenSettings = old } = forms;
+  const edits = isOther || !seenSettings || !now ? undefined : rebaseEdits({ before: seenSettings, typed: settings }, now);
   return {
     ...forms,
-    settings: isOther || !old || !now ? (now ?? forms.settings) : mergeEdits(old, forms.settings, now),
+    settings: edits?.typed ?? now ?? settings,
+    seenSettings: edits?.before ?? now,
     job: {
       ...job,
       allowPurchased: ticksPurchased ? now.autoPurchased : job.allowPurchased,
@@ -56,6 +62,10 @@ export function followRecords(forms: BillingForms, before: BillingData | undefin
     },
   };
 }
+
+/** Whether somebody else has changed the same setting as the user. */
+export const areSettingsDisputed = ({ seenSettings }: BillingForms, { home }: BillingData): boolean =>
+  !isEqual(seenSettings, home.settings);
 
 /** An empty field is a 0. */
 const isWithin = (typed: string, least: number, most = Number.POSITIVE_INFINITY) => Number(typed) >= least && Number(typed) <= most;

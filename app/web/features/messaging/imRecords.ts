@@ -2,7 +2,14 @@ import { isSet, pickText, type Row, readNumber, readRows, recordOrEmpty, toStrin
 import { type BusinessId, readBusinessId } from '#web/shared/api/businessId.ts';
 import { shownFileName } from '#web/shared/files/attachments.ts';
 
-export type PushChoice = Pick<PushPreference, 'notifyLevel' | 'previewPolicy'>;
+/** What is saved of them together. */
+export type PushChoice = Pick<PushPreference, 'notifyLevel' | 'previewPolicy' | 'mentionQuietPolicy'>;
+
+export const pushChoiceOf = ({ notifyLevel, previewPolicy, mentionQuietPolicy }: PushPreference): PushChoice => ({
+  notifyLevel,
+  previewPolicy,
+  mentionQuietPolicy,
+});
 
 /** The smaller records of the messenger: pins, saved messages, reports, hits, blocks, preferences and counts. */
 

@@ -34,12 +34,18 @@ const amountAsRead = (amount: string) => {
 export const fundingFillRows = ({ nodes }: FundingReadiness): readonly FundingFillRow[] =>
   nodes.flatMap((node, index) => {
     if (!node.nodeId) return [];
+    const textOf = (name: NodeText) => (isMissing(name, node[name]) ? '' : node[name]);
     return {
       node,
       seq: node.seq ?? index + 1,
-      title: isMissing('nodeTitle', node.nodeTitle) ? '' : node.nodeTitle.slice(0, 40),
+      title: textOf('nodeTitle').slice(0, 40),
       missing: nodeTexts.filter((name) => isMissing(name, node[name])),
-      typed: { nodeTitle: '', expectedOutput: '', timeRequirement: '', amount: amountAsRead(node.allocatedAmount) },
+      typed: {
+        nodeTitle: textOf('nodeTitle'),
+        expectedOutput: textOf('expectedOutput'),
+        timeRequirement: textOf('timeRequirement'),
+        amount: amountAsRead(node.allocatedAmount),
+      },
     };
   });
 

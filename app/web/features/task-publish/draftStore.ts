@@ -20,7 +20,7 @@ export function loadTaskPublishDraft(): TaskPublishDraft {
   const key = taskPublishDraftKey();
   const latest = draftRecord(key).read() ?? createBlankTaskPublishDraft();
   const shown = shownSession(key).read() ?? sessionOf(latest);
-  return (shown !== sessionOf(latest) && loadDraftAside(shown, key)) || latest;
+  return asWrittenHere((shown !== sessionOf(latest) && loadDraftAside(shown, key)) || latest, key);
 }
 
 /** Gives the draft as it was stored. The text of another task that stands in its place is put aside. */
@@ -31,6 +31,7 @@ export function saveTaskPublishDraft(draft: TaskPublishDraft, key = taskPublishD
     write(key, asideRecord(key), [there, ...others].slice(0, mostAside));
   }
   shownSession(key).write(sessionOf(draft));
+  ownMethod(key).write(draft.publishMethod);
   return write(key, draftRecord(key), { ...draft, savedAt: new Date().toISOString() });
 }
 
@@ -43,7 +44,7 @@ export function watchTaskPublishDraft(key: string, follow: (draft: TaskPublishDr
   const stored = draftRecord(key);
   return stored.watch(() => {
     const draft = stored.read();
-    if (draft) follow(draft);
+    if (draft) follow(asWrittenHere(draft, key));
   });
 }
 
@@ -78,6 +79,14 @@ const draftsAside = (key: string) => asideRecord(key).read() ?? [];
 const sessionOf = ({ serverSessionId = '' }: TaskPublishDraft): string => serverSessionId;
 /** The session on whose draft this window has written last. */
 const shownSession = (key: string) => storedText(`${key}.shown`);
+
+/** Whoever fills in the form here stays in it, though the same task is talked over in another window. */
+const ownMethod = (key: string) =>
+  storedRecord('session', `${key}.method`, (value) => (['regular', 'chat'] as const).find((method) => method === value));
+const asWrittenHere = (draft: TaskPublishDraft, key: string): TaskPublishDraft => ({
+  ...draft,
+  publishMethod: ownMethod(key).read() ?? draft.publishMethod,
+});
 
 /** An earlier release may have stored fewer fields. */
 function readDraft(value: unknown): TaskPublishDraft | undefined {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { parseMoneyToCents } from '#web/shared/format/money.ts';
 import { clearSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { createTestWindows } from '#web/testWindows.ts';
 import { draftFromPublishSession } from './draftFromSession.ts';
 import {
   loadTaskPublishDraft,
@@ -48,6 +49,18 @@ test.each([
 ])('a draft that was stored by %s', (_name, stored, expected) => {
   localStorage.setItem(taskPublishDraftKey(), JSON.stringify(stored));
   expect(loadTaskPublishDraft()).toMatchObject(expected);
+});
+
+test('whoever fills in the form stays in it, though the same task is talked over in another window', () => {
+  saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '7' });
+  const inWindow = createTestWindows();
+  saveTaskPublishDraft({ ...filledDraft, serverSessionId: '5', publishMethod: 'regular' });
+  inWindow('second');
+  saveTaskPublishDraft({ ...filledDraft, serverSessionId: '5', publishMethod: 'chat', title: '在对话里写的' });
+  inWindow('first');
+  expect(loadTaskPublishDraft()).toMatchObject({ title: '在对话里写的', publishMethod: 'regular' });
+  inWindow('a new one');
+  expect(loadTaskPublishDraft().publishMethod).toBe('chat');
 });
 
 test('a full storage is told, and the draft stays with who has it', () => {

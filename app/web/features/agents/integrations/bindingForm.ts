@@ -6,6 +6,8 @@ import type { ServiceInputField } from './StructuredInputs.tsx';
 /** What an agent is to call on its platform, as it is typed. */
 export interface BindingForm extends Omit<BindingSettings, 'inputs'> {
   readonly inputs: readonly TypedField[];
+  /** On which the service takes a change. */
+  readonly agentRevision: number;
 }
 
 /** A field keeps its key while others come and go. */
@@ -35,6 +37,7 @@ export function startBinding(binding: ExternalBinding | undefined): BindingForm 
   return {
     ...{ connectionId, resourceType, resourceId, externalVersion, versionPolicy, outputField },
     inputs: inputs.map((field, key) => ({ ...field, key })),
+    agentRevision: binding?.agentRevision ?? 0,
   };
 }
 
@@ -57,7 +60,7 @@ export function bindingFault({ inputs }: BindingForm): string {
   return names.size < inputs.length ? '外部字段名不能重复' : '';
 }
 
-export const bindingBody = ({ inputs, ...settings }: BindingForm): BindingSettings => ({
+export const bindingBody = ({ inputs, agentRevision, ...settings }: BindingForm): BindingSettings => ({
   ...settings,
-  inputs: inputs.map(({ key: _, ...field }) => field),
+  inputs: inputs.map(({ key, ...field }) => field),
 });

@@ -294,6 +294,9 @@ test('what was typed for an agent stays, though it is changed elsewhere before t
   setup.close();
   setup.open(toOwnAgent({ ...row, revision: 3, codexModel: 'm2' }));
   expect(setup.getState()).toMatchObject({ revision: 3, config: { displayName: '写手二号', codexModel: 'm2' } });
+  // The same field was: the save has to find that out, and not to write over it.
+  setup.open(toOwnAgent({ ...row, displayName: '在别处改的' }));
+  expect(setup.getState()).toMatchObject({ seen: { displayName: row.displayName }, config: { displayName: '写手二号' } });
 });
 
 test('somebody else’s use of a code does not lead to their agent', async () => {

@@ -204,9 +204,8 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
       });
       if (saved && isKnown(saved) && (await connect(saved))) setup.close();
       if (saved || !form.id) return;
-      // Another window may have changed the agent. What was typed stays, over what it has become.
       const newest = (await refresh())?.find(({ id }) => id === form.id);
-      if (newest && setup.getState()?.id === newest.id) setup.open(newest);
+      if (newest && setup.getState()?.id === newest.id) setup.goOnOver(newest);
     },
   };
 }

@@ -1,5 +1,6 @@
-import { highestBudget, settingsFault } from '#web/features/billing/billingForms.ts';
+import { areSettingsDisputed, highestBudget, settingsFault } from '#web/features/billing/billingForms.ts';
 import { type BillingViewProps, CommandResult, code, isLocked } from '#web/features/billing/billingParts.tsx';
+import { mayWriteOver } from '#web/shared/commands/mayWriteOver.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
@@ -14,6 +15,12 @@ export function ConsumptionSettings({ desk, state, data }: BillingViewProps) {
   const fault = settingsFault(state.forms.settings);
 
   async function save() {
+    // All is sent, but what was changed elsewhere meanwhile must not be undone unasked.
+    await desk.refresh();
+    const { forms, data: newest = data, readError } = desk.getState();
+    if (readError) return desk.object(readError, 'saveSettings');
+    if (settingsFault(forms.settings) || !(await mayWriteOver(areSettingsDisputed(forms, newest)))) return;
+    const { autoPurchased, jobLimit, dailyLimit } = forms.settings;
     const question = `确认${autoPurchased ? '开启' : '关闭'}购买积分自动续用？单任务最高${jobLimit}点，每日最高${dailyLimit}点。这些上限约束自动请求；本页单次明确确认的新预算可以更高。本次任务取消勾选仍禁止动用购买余额。`;
     if (!(await businessDialog.confirm(question))) return;
     await desk.perform({

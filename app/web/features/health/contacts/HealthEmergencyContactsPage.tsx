@@ -76,7 +76,7 @@ export default function HealthEmergencyContactsPage() {
               isLocked={isBusy || isOpen}
               isReading={isReading}
               refusal={isOfForm && !isOpen ? error : ''}
-              onSave={(typed) => closeFormAfter(list.save(typed, form))}
+              onSave={(edits) => closeFormAfter(list.save(edits))}
               onClose={() => {
                 setForm(undefined);
                 focusWhenIdle(opener.current);

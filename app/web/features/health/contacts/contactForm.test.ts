@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { toEmergencyContact } from '#web/features/health/healthRecords.ts';
-import { contactBody, contactFault, newContact, typedBefore } from './contactForm.ts';
+import { contactBody, contactFault, isListed, newContact } from './contactForm.ts';
 
 const listed = toEmergencyContact({ id: 1, contactName: '陈屿', contactPhone: '13800138001' });
 const sound = { ...newContact([listed]), contactName: ' 周以宁 ', contactPhone: '+8613800138000' };
@@ -25,6 +25,6 @@ test('what is sent is without blanks, and without what is empty', () => {
 });
 
 test('what was typed comes back, unless it stands in the list already', () => {
-  expect(typedBefore([listed])(sound)).toEqual(sound);
-  expect(typedBefore([listed])({ ...sound, contactPhone: listed.contactPhone })).toBeUndefined();
+  expect(isListed([listed], sound)).toBe(false);
+  expect(isListed([listed], { ...sound, contactPhone: listed.contactPhone })).toBe(true);
 });

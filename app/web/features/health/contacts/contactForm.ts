@@ -1,7 +1,6 @@
 import type { EmergencyContactBody } from '#web/features/health/healthApi.ts';
 import type { EmergencyContact } from '#web/features/health/healthRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { fieldsLike } from '#web/shared/commands/useKeptFields.ts';
 
 /** As it is typed. */
 export interface ContactForm {
@@ -14,10 +13,13 @@ export interface ContactForm {
   readonly isEnabled: boolean;
 }
 
-const blankForm: ContactForm = { id: '', contactName: '', contactPhone: '', relationship: '', priority: '', isEnabled: true };
+export const blankContact: ContactForm = { id: '', contactName: '', contactPhone: '', relationship: '', priority: '', isEnabled: true };
 
 /** Whoever is added comes after all others. */
-export const newContact = (contacts: readonly EmergencyContact[]): ContactForm => ({ ...blankForm, priority: String(contacts.length + 1) });
+export const newContact = (contacts: readonly EmergencyContact[]): ContactForm => ({
+  ...blankContact,
+  priority: String(contacts.length + 1),
+});
 
 export const formOf = ({ id, contactName, contactPhone, relationship, priority, status }: EmergencyContact): ContactForm => ({
   ...{ id, contactName, contactPhone, relationship },
@@ -25,12 +27,9 @@ export const formOf = ({ id, contactName, contactPhone, relationship, priority, 
   isEnabled: status === 1,
 });
 
-/** Reads what was typed before, unless it has become a contact although no answer said so. */
-export const typedBefore = (contacts: readonly EmergencyContact[]) => (value: unknown) => {
-  const typed = fieldsLike(blankForm)(value);
-  const isListed = contacts.some(({ id, contactPhone }) => !typed?.id && id && contactPhone === typed?.contactPhone?.trim());
-  return isListed ? undefined : typed;
-};
+/** Whether somebody new has become a contact although no answer said so. */
+export const isListed = (contacts: readonly EmergencyContact[], typed: ContactForm): boolean =>
+  !typed.id && contacts.some(({ id, contactPhone }) => id && contactPhone === typed.contactPhone.trim());
 
 export interface ContactFault {
   readonly field: keyof ContactForm;

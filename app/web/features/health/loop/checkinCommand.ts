@@ -36,6 +36,7 @@ export const createCheckinCommand = (reload: () => Promise<unknown>) =>
       const report = receipt ? await healthApi.reportDetail(receipt) : undefined;
       return report?.exists ? report : undefined;
     },
+    wishOf: ({ plan, form }) => [plan.id, form],
     tell: tellBy({
       done: (_sent, report) => ({ report }),
       refused: '健康打卡提交失败',

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createChats } from '#web/features/messaging/chat/chat.ts';
 import { toMessageSyncPage } from '#web/features/messaging/chatMessages.ts';
+import { pushChoiceOf, toPushPreference } from '#web/features/messaging/imRecords.ts';
 import { createInbox } from '#web/features/messaging/list/inbox.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { tryLookAlikes } from '#web/testLookAlikes.ts';
@@ -50,6 +51,8 @@ interface Tried {
   readonly others?: readonly object[];
 }
 
+const usualPush = pushChoiceOf(toPushPreference({}));
+
 test.each<[string, Tried]>([
   [
     'a saved message',
@@ -90,7 +93,8 @@ test.each<[string, Tried]>([
   [
     'a quiet conversation',
     {
-      act: ({ onSavePushPreference }) => onSavePushPreference({ notifyLevel: 'none', previewPolicy: 'hidden' }),
+      act: ({ onSavePushPreference }) =>
+        onSavePushPreference({ before: usualPush, typed: { ...usualPush, notifyLevel: 'none', previewPolicy: 'hidden' } }),
       at: ['push-preference', (preference) => preference],
       made: { notifyLevel: 'none', previewPolicy: 'hidden' },
     },

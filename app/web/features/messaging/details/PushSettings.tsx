@@ -1,21 +1,25 @@
 import { useState } from 'react';
 import { notifyLevelLabel, notifyLevels, previewPolicies, previewPolicyLabel } from '#web/features/messaging/imLabels.ts';
-import type { PushChoice, PushPreference } from '#web/features/messaging/imRecords.ts';
+import { type PushChoice, type PushPreference, pushChoiceOf, toPushPreference } from '#web/features/messaging/imRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { type Edits, isEqual, rebaseEdits } from '#web/shared/publish/mergeEdits.ts';
 import { PanelSection, trackOf } from './PanelSection.tsx';
 
 interface PushSettingsProps {
   readonly saved: PushPreference | undefined;
   readonly saving: boolean;
-  readonly onSave: (choice: PushChoice) => void;
+  readonly onSave: (edits: Edits<PushChoice>) => void;
 }
 
 /** When this conversation may disturb, and with what. */
 export function PushSettings({ saved, saving, onSave }: PushSettingsProps) {
   const translate = useTranslate();
-  const [chosen, setChosen] = useState<Partial<PushChoice>>({});
-  const notifyLevel = chosen.notifyLevel ?? saved?.notifyLevel ?? 'all';
-  const previewPolicy = chosen.previewPolicy ?? saved?.previewPolicy ?? 'sender_only';
+  const newest = pushChoiceOf(saved ?? toPushPreference({}));
+  const [chosen, setChosen] = useState<Edits<PushChoice>>();
+  const { before, typed } = rebaseEdits(chosen ?? { before: newest, typed: newest }, newest);
+  // Once it is saved, what is chosen elsewhere counts again.
+  if (chosen && isEqual(typed, newest)) setChosen(undefined);
+  const choose = (fields: Partial<PushChoice>) => setChosen({ before, typed: { ...typed, ...fields } });
   return (
     <PanelSection heading={translate('消息推送')}>
       <p className="tv-hint">{translate('覆盖全局设置；消息免打扰仍优先。完全隐藏时不显示发送者和正文。')}</p>
@@ -23,18 +27,18 @@ export function PushSettings({ saved, saving, onSave }: PushSettingsProps) {
         name={translate('消息推送')}
         options={notifyLevels}
         labelOf={notifyLevelLabel}
-        value={notifyLevel}
+        value={typed.notifyLevel}
         track="setNotifyLevel"
-        onChoose={(level) => setChosen({ ...chosen, notifyLevel: level })}
+        onChoose={(notifyLevel) => choose({ notifyLevel })}
       />
       <h4 className="tv-label">{translate('消息预览')}</h4>
       <Segments
         name={translate('消息预览')}
         options={previewPolicies}
         labelOf={previewPolicyLabel}
-        value={previewPolicy}
+        value={typed.previewPolicy}
         track="setPreviewPolicy"
-        onChoose={(policy) => setChosen({ ...chosen, previewPolicy: policy })}
+        onChoose={(previewPolicy) => choose({ previewPolicy })}
       />
       <button
         className="tv-button is-small"
@@ -42,7 +46,7 @@ export function PushSettings({ saved, saving, onSave }: PushSettingsProps) {
         disabled={saving}
         aria-busy={saving}
         data-track={trackOf('onSavePushPreference')}
-        onClick={() => onSave({ notifyLevel, previewPolicy })}
+        onClick={() => onSave({ before, typed })}
       >
         {translate('保存本会话设置')}
       </button>

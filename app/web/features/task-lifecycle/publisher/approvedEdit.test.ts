@@ -145,7 +145,10 @@ test('what was typed for an older version stays until the user takes the newer o
   await desk.refresh();
   const form = desk.getState().draft?.form;
   if (form) desk.edit({ form: { ...form, title: '我的标题' } });
-  task = approved({ title: '别处改的标题' }, { version: hashOf(2) });
+  task = approved({ description: '别处改的说明' }, { version: hashOf(2) });
+  await desk.refresh();
+  expect(desk.getState().draft).toMatchObject({ base: { version: hashOf(2) }, form: { title: '我的标题', description: '别处改的说明' } });
+  task = approved({ title: '别处改的标题' }, { version: hashOf(3) });
   await desk.submit();
   expect(desk.getState()).toMatchObject({ error: '任务状态或版本已变化，本机修改保留。', draft: { form: { title: '我的标题' } } });
   expect(await desk.adoptLatest()).toBe(true);

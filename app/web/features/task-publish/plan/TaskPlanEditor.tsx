@@ -1,11 +1,13 @@
 import { isPlanConfirmedIn, planTextOf } from '#web/features/task-publish/publishRecords.ts';
 import { TaskProof } from '#web/features/task-publish/TaskProof.tsx';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import { mayWriteOver } from '#web/shared/commands/mayWriteOver.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Fold } from '#web/shared/ui/Fold.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import { AccountComparison } from './AccountComparison.tsx';
+import { hasNewPlan } from './planDraft.ts';
 import type { PlanEditor } from './planEditor.ts';
 
 interface TaskPlanEditorProps {
@@ -30,6 +32,7 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
   const { active, phase, busy } = plan;
   const accountText = planTextOf(active);
   const isUnsaved = active !== undefined && draft.planMarkdown !== accountText;
+  const isDisputed = isUnsaved && hasNewPlan(draft, active);
   const standing = isPlanConfirmedIn(active) ? '服务端方案已确认' : '账号方案待人工确认';
   const isOpen = phase === 'ready' && !busy;
 
@@ -95,7 +98,7 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
               text="保存方案到账号"
               disabled={!isOpen || !draft.planMarkdown.trim()}
               track={`${track}.button.3`}
-              onPress={() => void plan.save(draft.planMarkdown)}
+              onPress={async () => (await mayWriteOver(isDisputed)) && plan.save(draft.planMarkdown)}
             />
             <CommandButton look="is-quiet" text="收起方案说明" track={`${track}.onClose`} onPress={onClose} />
           </div>

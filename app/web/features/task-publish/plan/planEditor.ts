@@ -19,6 +19,8 @@ interface PlanWrite {
 interface PlanEditorOptions extends SessionPanelLink {
   /** The account's text is about to take the place of the local one. */
   readonly beforeAdopt: () => void;
+  /** The account was read, and may hold another plan than before. */
+  readonly seen?: (session: PublishSession) => void;
   /** The account shows the change. */
   readonly accepted: (session: PublishSession, change: PlanChange) => void;
 }
@@ -83,7 +85,10 @@ export function createPlanEditorController({ sessionId, taskId }: SessionPanelLi
       const isRead = await run(async ({ still, signal }) => {
         const session = await still(read(signal));
         const write = pending.read();
-        if (!write) return { active: session };
+        if (!write) {
+          callbacks()?.seen?.(session);
+          return { active: session };
+        }
         const isNewer = session.publishRevision !== write.revision;
         if (isNewer && shows(session, write)) return accept(session, write.kind);
         // Each save and each confirmation names its revision: what has not landed by now changes nothing any more unseen.

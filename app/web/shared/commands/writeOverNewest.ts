@@ -1,0 +1,36 @@
+import { RequestError, staleSessionError } from '#web/shared/api/requestError.ts';
+import { inWindowTurn } from '#web/shared/async/windowLock.ts';
+import { type Edits, mergeEdits, rebaseEdits } from '#web/shared/publish/mergeEdits.ts';
+import { captureUser } from '#web/shared/session/sessionStore.ts';
+import { mayWriteOver } from './mayWriteOver.ts';
+
+interface WriteOverNewest<Form> {
+  /** The same for all windows that may write the record. */
+  readonly name: string;
+  readonly edits: Edits<Form>;
+  readonly read: () => Promise<Form>;
+  /** `newest`: the record until now. */
+  readonly write: (form: Form, newest: Form) => Promise<unknown>;
+}
+
+/**
+ * Saves a record that the service takes as a whole: what the user has changed, over what it is by now. Windows that save at once would undo
+ * each other's changes, so each has its turn. Nobody waits for a user who is being asked, and the record may change once more meanwhile.
+ */
+export async function writeOverNewest<Form>({ name, edits, read, write }: WriteOverNewest<Form>): Promise<void> {
+  const isCurrent = captureUser();
+  const writeUnlessDisputed = async ({ before, typed }: Edits<Form>): Promise<void> => {
+    const rival = await inWindowTurn(name, async () => {
+      const newest = await read();
+      if (!isCurrent()) throw staleSessionError();
+      const merged = rebaseEdits({ before, typed }, newest);
+      if (merged.isDisputed) return { newest };
+      await write(merged.typed, newest);
+      return undefined;
+    });
+    if (!rival) return;
+    if (!(await mayWriteOver(true))) throw new RequestError('尚未保存，你的填写已保留。', { code: 409, httpStatus: 409 });
+    await writeUnlessDisputed({ before: rival.newest, typed: mergeEdits(before, typed, rival.newest) });
+  };
+  await writeUnlessDisputed(edits);
+}
