@@ -100,6 +100,17 @@ test.each([
   await waitFor(() => expect(address()).toBe(path));
 });
 
+test('whoever comes after somebody else is not asked for the team account of that one', async () => {
+  signIn('1');
+  open('/billing?view=team&accountId=512');
+  const asked = () => vi.mocked(httpClient.get).mock.calls.filter(([path]) => path.endsWith('/billing/home'));
+  await waitFor(() => expect(asked()).toHaveLength(1));
+  act(() => signIn('2'));
+  await waitFor(() => expect(address()).toBe('/billing?view=team'));
+  await waitFor(() => expect(asked()).toHaveLength(2));
+  expect(asked().map(([, options]) => options?.params?.accountId)).toEqual(['512', undefined]);
+});
+
 test('analytics knows every page, and no other', () => {
   const redirects: unknown[] = [Navigate, Redirect, LegacyRedirect, LegacyTaskDetailRedirect, PublishModeRedirect];
   const isPage = ({ path, element }: RouteObject) => path && path !== '*' && isValidElement(element) && !redirects.includes(element.type);
