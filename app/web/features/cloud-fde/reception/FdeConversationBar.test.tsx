@@ -49,10 +49,11 @@ test('the bar names the plan that waits for its reader, and leads there', async 
   ];
   serve(({ path }) => {
     const one = cases.find(({ id }) => path.endsWith(`/cases/${id}`));
-    return json({ code: 0, data: one ? { ...one, version: 1 } : { owner_id: '7', provider_id: '8', cases } });
+    const plan = { isOwner: true, version: 1, quote_json: { servicePoints: 2_400 } };
+    return json({ code: 0, data: one ? { ...one, ...plan } : { owner_id: '7', provider_id: '8', cases } });
   });
   open('43');
-  await screen.findByText(/「周报」请核对方案并确认预算。/);
+  await screen.findByText(/「周报」请核对方案并确认预算（2,400 积分）。/);
   fireEvent.click(screen.getByRole('button', { name: '办理进度' }));
   await screen.findByRole('heading', { name: '周报' });
 });

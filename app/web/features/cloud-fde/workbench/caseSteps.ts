@@ -28,8 +28,4 @@ export function caseStepOf(seen: FdeCase): RecordStep | undefined {
   return title ? { title } : undefined;
 }
 
-/** What the viewer has to do; empty while the other side is at it. */
-export function ownStepIn(state: string, viewer: Pick<FdeCase, 'isProvider'>): string {
-  const [step, side] = [steps[state], sideOf(viewer)];
-  return step?.by === side ? step[side] : '';
-}
+export const isTurnOf = (viewer: Pick<FdeCase, 'isProvider'>, state: string): boolean => steps[state]?.by === sideOf(viewer);
