@@ -1,5 +1,6 @@
 import { PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
-import { epochSecondsText, serviceOrderPhaseLabel, serviceRefundKindLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
+import { serviceOrderPhaseLabel } from '#web/features/service-orders/orderStates.ts';
+import { epochSecondsText, serviceRefundKindLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrderRefund } from '#web/features/service-orders/serviceOrderSideRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { keptText } from '#web/shared/commands/useKeptText.ts';
