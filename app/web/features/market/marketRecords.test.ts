@@ -57,7 +57,7 @@ test.each([
     { key: 'whole-5', title: '任务 #5', price: '¥1,234.50', deadlineText: '2025-01-02 03:04', isLate: true, nextAction: '重新提交整…' },
     '/tasks/5/whole-delivery',
   ],
-  [{ taskId: 5, nodeId: '0' }, { nodeText: '未命名节点', price: '金额待定', statusText: '进行中', group: 'progress' }, '/tasks/5'],
+  [{ taskId: 5, nodeId: '0' }, { nodeText: '未命名节点', price: '不涉及资金', statusText: '进行中', group: 'progress' }, '/tasks/5'],
   [{ taskId: '../x', group: 'toString' }, { group: 'progress', nextAction: '查看' }, ''],
 ])('the undertaken %j', (answer, shown, link) => {
   const row = toUndertakenTaskRow(answer);

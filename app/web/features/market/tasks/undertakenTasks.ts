@@ -21,7 +21,8 @@ export function toUndertakenTaskRow(row: Row) {
     key: pickText(row, 'key') || `${kind}-${kind === 'whole' ? taskId : nodeId}`,
     title: cut(row.taskTitle, 48) || (taskId ? `任务 #${taskId}` : '未命名任务'),
     nodeText: kind === 'whole' ? '整单交付：不拆节点，由你整体完成' : nodeTextOf(row),
-    price: moneyText(pickNumber(row, 'amount')),
+    // Only in an internal project does work pay nothing.
+    price: moneyText(pickNumber(row, 'amount') || '不涉及资金'),
     statusText: cut(row.statusText, 8) || '进行中',
     deadlineText: kind === 'whole' ? timeText(row.deadlineText, '未约定') : cut(row.deadlineText, 20) || '未约定',
     isLate: group === 'progress' && dueAt > 0 && dueAt < serviceNow(),

@@ -28,7 +28,7 @@ export function NodeCard({ node, index, view, busy, onClaim, onChanged }: NodeCa
       title={node.title}
       subtitle={`${translate(node.nodeType || '人工')} · ${translate(nodeStateLabel(node.workflowState))}`}
       output={node.expectedOutput || translate('服务端未返回预期产出。')}
-      amount={node.allocatedAmount}
+      amount={view.isPrivate ? undefined : node.allocatedAmount}
       timeRequirement={node.timeRequirement}
       dependsOn={node.dependsOn.join('、')}
       actions={

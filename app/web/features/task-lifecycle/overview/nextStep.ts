@@ -36,9 +36,9 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
     text: '提交后由发布方验收；被退回时可按意见重新提交。',
     status: toDeliver.length > 0 ? `有 ${toDeliver.length} 个节点等待执行或重新提交` : detail.wholeDelivery.stateText,
   }),
-  review: ({ toReview }) => ({
+  review: ({ toReview, isPrivate }) => ({
     title: '发布方验收',
-    text: '可以通过并结算，也可以要求补证、退回返工或发起争议。',
+    text: isPrivate ? '可以通过，也可以要求补证或退回返工。' : '可以通过并结算，也可以要求补证、退回返工或发起争议。',
     status: toReview.length > 0 ? `有 ${toReview.length} 个节点等待验收` : '',
   }),
   waiting: waitingTexts,

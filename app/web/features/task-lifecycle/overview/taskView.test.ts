@@ -122,6 +122,7 @@ describe('the next step', () => {
   });
 });
 
+const internal = { taskMode: 'private_project' };
 const disputable = expect.stringContaining(`/tasks/7/nodes/${nodeId}/dispute`);
 test.each<[string, Story, object | undefined]>([
   ['can be claimed', { node: { nodeClaimable: true } }, { kind: 'claim', text: '确认领取此节点', isClaimable: true }],
@@ -158,6 +159,12 @@ test.each<[string, Story, object | undefined]>([
     'was paid, as the market tells and the own list leaves open',
     { own: { workflowState: 'completed', settlement: null, settled: null }, node: { settled: true } },
     { kind: 'notice', text: '节点已结算' },
+  ],
+  ['was accepted in an internal project', { task: internal, own: { workflowState: 'completed' } }, { kind: 'notice', text: '节点已完成' }],
+  [
+    'was delivered in an internal project',
+    { task: internal, own: { workflowState: 'submitted' } },
+    { text: '已提交，等待发布方验收', disputeTo: undefined },
   ],
   ['could not be paid', { own: { workflowState: 'completed', settlementState: 'failed' } }, { text: '查看结算异常', isDanger: true }],
   ['waits for its pay', { own: { workflowState: 'completed', settlementState: 'queued' } }, { text: '查看等待结算', isDanger: false }],
