@@ -258,7 +258,8 @@ export function gatesOf({ stage, mode, funded, reviewStatus = stages[stage].revi
 
 export const moneyIn = ({ mode }: Task, amount: number) => (mode === 'market' ? amount : undefined);
 
-/** All but what came later and is not paid for yet. */
+/** What came later and is not paid for yet. */
+export const unpaidPiecesOf = ({ pieces }: Task) => pieces.filter(({ addition }) => addition?.paid === false);
 const paidPiecesOf = ({ pieces }: Task) => pieces.filter(({ addition }) => addition?.paid !== false);
 /** What has to be done for a task to be finished. */
 export const workOf = (task: Task) => paidPiecesOf(task).filter(({ withdrawal }) => !withdrawal);

@@ -73,6 +73,10 @@ export const isFirstEscrowConfirmed = ({ paymentStatus, publishReviewStatus, rev
 export const canSupplementEscrow = (task: TaskDetail): boolean =>
   !isPrivate(task) && task.paymentStatus === 1 && openStates.includes(workflowStateOf(task));
 
+/** Nodes came to it after its reward was paid. Until theirs is paid too, they have no number under which anybody could take them. */
+export const isSupplementDue = (task: TaskDetail): boolean =>
+  canSupplementEscrow(task) && task.decomposeDraftNodes.some(({ appNodeId }) => !appNodeId);
+
 // Its nodes.
 
 /** In these states a node waits for its owner. */

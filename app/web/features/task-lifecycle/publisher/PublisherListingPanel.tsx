@@ -53,7 +53,7 @@ export function PublisherListingPanel({ detail, publisher }: PublisherListingPan
       />
       <FollowedNotice tone="success" text={translate(publisher.notice)} />
       {/* What concerns the words that are being changed stands in their form. */}
-      <Notice tone="error" text={publisher.words ? '' : translate(publisher.error)} />
+      <FollowedNotice tone="error" text={publisher.words ? '' : translate(publisher.error)} />
       {actions.length > 0 && (
         <div className="tv-rows">
           {actions.map(({ title, text, track, act }) => (
