@@ -127,6 +127,10 @@ export function canReviewWholeDelivery({ task }: WholeTask, actor: string): bool
   return isWholePublisher(task, actor) && isWaiting && isOpen(task, isPrivate(task) ? ['in_progress', 'reviewing'] : ['reviewing']);
 }
 
+/** A dispute brought it to its end: nobody has accepted it. */
+export const isWholeDecided = ({ state, disputeState }: TaskDetail['wholeDelivery']): boolean =>
+  state === 'accepted' && disputeState === 'resolved';
+
 export const submissionOf = ({ wholeDelivery }: TaskDetail, version: number) =>
   wholeDelivery.submissions.find(({ submitNo }) => Number(submitNo) === version);
 

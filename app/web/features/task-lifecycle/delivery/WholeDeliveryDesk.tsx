@@ -1,7 +1,7 @@
 import { useParams } from 'react-router';
 import { DeskFrame } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { deliveryStep } from '#web/features/task-lifecycle/overview/nextStep.ts';
-import { canSubmitWholeDelivery } from '#web/features/task-lifecycle/taskRules.ts';
+import { canSubmitWholeDelivery, isWholeDecided } from '#web/features/task-lifecycle/taskRules.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
@@ -74,7 +74,7 @@ export default function TaskWholeDelivery() {
                 <ClosedDelivery
                   label="整单交付编辑"
                   title="交付说明只读"
-                  state={data.whole.state}
+                  state={isWholeDecided(data.whole) ? 'decided' : data.whole.state}
                   reason={data.whole.viewerRole === 'publisher' && '发布方可查看交付记录，不能代替承接方提交。'}
                 />
               )}

@@ -26,7 +26,10 @@ export function NodeCard({ node, index, view, busy, onClaim, onChanged }: NodeCa
     <NodeSheet
       position={position}
       title={node.title}
-      subtitle={`${translate(node.nodeType || '人工')} · ${translate(nodeStateLabel(node.workflowState))}`}
+      subtitle={[node.nodeType || '人工', node.workflowState && nodeStateLabel(node.workflowState)]
+        .filter(Boolean)
+        .map(translate)
+        .join(' · ')}
       output={node.expectedOutput || translate('服务端未返回预期产出。')}
       amount={view.isPrivate ? undefined : node.allocatedAmount}
       timeRequirement={node.timeRequirement}

@@ -61,7 +61,9 @@ export function nodeUnclaimableText(node: TaskDetailNode, strategy: ClaimStrateg
   if (strategy === 'whole_task' && !node.singleNodeClaimable) return '随整单领取';
   if (!node.appNodeId) return '尚未生成正式节点';
   const isForAgents = node.requiresAgent || nodeTypeOf(node.nodeType, 'human') === 'ai';
-  return `${isForAgents ? 'AI 节点（需绑定在线智能体）· ' : ''}${nodeStateLabel(node.workflowState)} · 不可领`;
+  // Outside the market nobody learns how the nodes of others stand.
+  const state = node.workflowState && `${nodeStateLabel(node.workflowState)} · `;
+  return `${isForAgents ? 'AI 节点（需绑定在线智能体）· ' : ''}${state}不可领`;
 }
 
 const disputedText = '争议处理中，验收与结算已暂停';

@@ -132,6 +132,11 @@ test.each<[string, Story, object | undefined]>([
     { node: { workflowState: 'running', nodeType: 'AI' } },
     { kind: 'claim', text: 'AI 节点（需绑定在线智能体）· 执行中 · 不可领', isClaimable: false },
   ],
+  [
+    'is with somebody else, of whom nothing is told',
+    { node: { workflowState: '' } },
+    { kind: 'claim', text: '不可领', isClaimable: false },
+  ],
   ['is claimed with the whole task', { task: { claimStrategy: 'whole_task' }, node: { nodeClaimable: true } }, undefined],
   [
     'is to be delivered',
