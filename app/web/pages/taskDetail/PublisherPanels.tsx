@@ -53,7 +53,7 @@ export function PublisherPanels({ view, task, claim, publisher }: PublisherPanel
         isArchived && <ArchivedNotice />
       )}
       {runsAsProject(view) && <ProjectInvitePanel taskId={taskId} />}
-      {isPublisher && !isPrivate && <PublisherListingPanel detail={detail} publisher={publisher} />}
+      {isPublisher && !isPrivate && !view.hasEnded && <PublisherListingPanel detail={detail} publisher={publisher} />}
       {isPublisher && !isPrivate && (isDue || hasSupplementReceipt(taskId)) && (
         <TaskEscrowPanel taskId={taskId} kind="supplement" cancelOnly={!isDue} onPaid={task.reload} />
       )}
