@@ -167,7 +167,7 @@ function progressOf(deed: Deed, now: number) {
   return {
     deliveryDays: piece.days,
     revisionLimit: limit,
-    ...(due && { dueAt: timeText(due), overdue: isOverdue(piece, now), revisionUsed: used, revisionRemaining: left }),
+    ...(piece.owner && { dueAt: due && timeText(due), overdue: isOverdue(piece, now), revisionUsed: used, revisionRemaining: left }),
     autoAcceptAt: delivery && timeText(delivery.at + autoAcceptHours * hour),
     reclaim: reclaim && {
       id: reclaim.id,

@@ -272,9 +272,12 @@ export function workerOf({ pieces: [first, ...others] }: Task): Piece['worker'] 
   return first && others.every(({ worker }) => worker === first.worker) ? first.worker : 'hybrid';
 }
 
-/** The time for a piece begins when its owner can. */
-export const dueAt = ({ owner, days, after }: Piece) =>
-  owner && Math.max(owner.since, after?.deliveries.at(-1)?.review?.at ?? 0) + days * day;
+/** The time for a piece begins when its owner can: not before the one that comes first is done. */
+export function dueAt(piece: Piece): number | undefined {
+  const { owner, days, after } = piece;
+  if (!owner || stateOfPiece(piece) === 'pending') return undefined;
+  return Math.max(owner.since, after?.deliveries.at(-1)?.review?.at ?? 0) + days * day;
+}
 
 /** Somebody can take it. */
 export const isOpen = ({ owner, withdrawal }: Piece) => !owner && !withdrawal;

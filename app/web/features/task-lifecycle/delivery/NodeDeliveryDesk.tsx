@@ -60,7 +60,7 @@ export default function TaskNodeDelivery() {
           task={data.task}
           node={data.node}
           text={data.node.expectedOutput}
-          next={isOpen ? deliveryStep(data.node.workflowState === 'revision_requested', data.terms.data?.dueAt) : undefined}
+          next={isOpen ? deliveryStep(data.node.workflowState === 'revision_requested', data.terms.data) : undefined}
           track={track}
         >
           {notice && <ConfirmedNotice text={notice} />}

@@ -41,7 +41,7 @@ export default function TaskWholeDelivery() {
           eyebrow={data.whole.viewerRole === 'provider' ? '整单承接方工作台' : '发布方只读交付记录'}
           data={data}
           fallback="按任务要求交付并等待发布方验收。"
-          next={isOpen ? deliveryStep(data.whole.rejectReason !== '', data.terms.data?.whole?.dueAt) : undefined}
+          next={isOpen ? deliveryStep(data.whole.rejectReason !== '', data.terms.data?.whole) : undefined}
           track={track}
         >
           {notice && <ConfirmedNotice text={notice} />}

@@ -74,11 +74,12 @@ describe('the next step', () => {
   });
 
   test.each([
-    ['money is on its way back', { paymentStatus: 1 }, { title: '已托管的报酬原路退回你的付款账户' }],
-    ['nothing was paid', {}, undefined],
-  ])('after a cancellation when %s', (_name, task, step) => {
-    const view = viewOf({ viewer: publisher, task: { taskWorkflowState: 'cancelled', ...task } });
-    expect(taskStepOf(view, 0)?.title).toBe(step?.title);
+    ['cancelled and its money is on the way back', 'cancelled', 1, '已托管的报酬原路退回你的付款账户'],
+    ['cancelled and nothing was paid', 'cancelled', 0, undefined],
+    ['closed because nothing was paid', 'expired', 0, '报酬没有按时托管，任务已自动关闭'],
+  ])('of a task that was %s', (_name, taskWorkflowState, paymentStatus, title) => {
+    const view = viewOf({ viewer: publisher, task: { taskWorkflowState, paymentStatus } });
+    expect(taskStepOf(view, 0)?.title).toBe(title);
   });
 
   test.each([
@@ -109,6 +110,17 @@ describe('the next step', () => {
     const waitingOwner = deadlineOf(viewOf({ own: { workflowState: 'submitted' }, terms }), now);
     expect([waitingPublisher?.text, waitingOwner?.text]).toEqual([owner?.text, reviewer?.text]);
     expect(deadlineOf(viewOf({ terms }), now)).toBeUndefined();
+  });
+
+  test('of whoever is late is to deliver before the work is taken back', () => {
+    const now = Date.parse('2025-09-19T12:00:00+08:00');
+    const reclaim = { status: 'requested', effectiveAt: '2025-09-20 10:00:00' };
+    const terms = { nodes: [{ nodeId, dueAt: '2025-09-18 13:00:00', overdue: true, reclaim }] };
+    expect(taskStepOf(viewOf({ own: { workflowState: 'running' }, terms }), now)).toMatchObject({
+      text: expect.stringContaining('发布方已申请收回，2025-09-20 10:00 前未交付就会收回'),
+      left: { text: '剩余 22 小时 0 分钟', isOver: false },
+      isLate: true,
+    });
   });
 
   test('says which node it is about, and what that pays', () => {
