@@ -143,12 +143,11 @@ const deadlineAt = (time: string | undefined, says: (minute: string) => string, 
 
 /** The next step in the head of a page. */
 function stepUntil(title: string, text: string, deadline: Deadline | undefined): RecordStep {
-  const isOver = deadline !== undefined && deadline.leftMs < 0;
   return {
     title,
     text: [text, deadline?.text].filter(Boolean).join(' · '),
-    left: deadline && { text: timeLeftText(deadline.leftMs), isOver },
-    isLate: isOver || deadline?.isLast === true,
+    left: deadline && { text: timeLeftText(deadline.leftMs), ms: deadline.leftMs },
+    isLate: deadline?.isLast === true,
   };
 }
 
