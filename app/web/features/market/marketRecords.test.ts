@@ -65,6 +65,16 @@ test.each([
   expect(deliveryLink(row)).toBe(link);
 });
 
+test.each([
+  ['progress', '待返工', 'is-warning'],
+  ['progress', '待开始', 'is-info'],
+  ['review', '待验收', 'is-info'],
+  ['done', '已完成', 'is-success'],
+  ['done', '已关闭', ''],
+])('undertaken work of the group "%s" that is "%s" has the tone "%s"', (group, statusText, tone) => {
+  expect(toUndertakenTaskRow({ group, statusText })).toMatchObject({ tone });
+});
+
 const approved = { taskMode: 'market', publishReviewStatus: 2, reviewVerified: 1 };
 
 test.each([
