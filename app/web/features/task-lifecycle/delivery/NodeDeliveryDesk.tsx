@@ -19,7 +19,7 @@ import { createDeliveryFiles } from './deliveryFiles.ts';
 import { ClosedDelivery, ReworkNotice } from './deliveryNotices.tsx';
 import { FormalDelivery } from './FormalDelivery.tsx';
 import { NodeAgentActions } from './NodeAgentActions.tsx';
-import { NodeDeliveryForm } from './NodeDeliveryForm.tsx';
+import { NodeDeliveryBar, NodeDeliveryForm } from './NodeDeliveryForm.tsx';
 import { createNodeDeliveryController } from './nodeDelivery.ts';
 
 const track = 'features/task-lifecycle/TaskNodeDelivery';
@@ -105,6 +105,7 @@ export default function TaskNodeDelivery() {
           </div>
         </NodeRecord>
       )}
+      {isOpen && <NodeDeliveryBar desk={desk} files={files} />}
     </DeskFrame>
   );
 }

@@ -8,7 +8,7 @@ import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { ConfirmedNotice, OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { ClosedDelivery, ReworkNotice } from './deliveryNotices.tsx';
-import { WholeDeliveryForm } from './WholeDeliveryForm.tsx';
+import { WholeDeliveryBar, WholeDeliveryForm } from './WholeDeliveryForm.tsx';
 import { WholeContent, WholeRecord } from './WholeRecord.tsx';
 import { WholeTerms } from './WholeTerms.tsx';
 import { WholeVersions } from './WholeVersions.tsx';
@@ -87,6 +87,7 @@ export default function TaskWholeDelivery() {
           </div>
         </WholeRecord>
       )}
+      {isOpen && draft && <WholeDeliveryBar desk={desk} data={data} draft={draft} />}
     </DeskFrame>
   );
 }
