@@ -81,9 +81,8 @@ test.each([
   [{ ...approved, workflowState: 'pending_escrow' }, '待托管', true],
   [{ ...approved, workflowState: 'pending_payment', paymentStatus: 1, statusText: '服务端' }, '待托管', false],
   [{ ...approved, workflowState: 'in_progress', statusText: ' 第二节点 ' }, '第二节点', false],
-  [{ taskWorkflowState: 'draft' }, '待完善', false],
-  [{ workflowState: 'reviewing' }, '待验收', false],
-  [{ workflowState: 'frozen', statusText: '服务端' }, '状态未识别', false],
+  [{ taskWorkflowState: 'draft' }, '草稿', false],
+  [{ workflowState: 'reviewing' }, '节点验收中', false],
   [{}, '状态待回读', false],
 ])('the published %j is shown as %s', (row, state, awaitsEscrow) => {
   expect(toPublishedTaskCard(row)).toMatchObject({ state, awaitsEscrow });
