@@ -4,7 +4,7 @@ import type { NodeState } from './taskStates.ts';
 
 /**
  * What a task and its nodes allow as they stand: when the reward is paid, when work is delivered, reviewed and disputed, and when it is all
- * over. `taskStates.ts` has the names that these states have on the screen.
+ * over. A state that has no name yet, in `statusLabels.ts` or in `taskStates.ts`, fails the type check here.
  */
 
 /** How a task stands for those who work on it. While it is reviewed once more, `workflowState` alone tells so. */
