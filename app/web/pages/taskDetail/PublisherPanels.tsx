@@ -11,9 +11,10 @@ import { ProjectClosePanel } from '#web/features/task-lifecycle/publisher/Projec
 import { PublisherListingPanel } from '#web/features/task-lifecycle/publisher/PublisherListingPanel.tsx';
 import type { PublisherCommands } from '#web/features/task-lifecycle/publisher/publisherCommands.ts';
 import { TaskPrepayCancelPanel } from '#web/features/task-lifecycle/publisher/TaskPrepayCancelPanel.tsx';
-import { canSupplementEscrow, ownerDraftStage } from '#web/features/task-lifecycle/taskRules.ts';
+import { isSupplementDue, ownerDraftStage } from '#web/features/task-lifecycle/taskRules.ts';
 import { OwnerDraftPanel } from '#web/features/task-publish/submit/OwnerDraftPanel.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Fold } from '#web/shared/ui/Fold.tsx';
 
 interface PublisherPanelsProps {
   readonly view: TaskView;
@@ -24,16 +25,9 @@ interface PublisherPanelsProps {
 
 /** What its publisher can do with the task as it stands. */
 export function PublisherPanels({ view, task, claim, publisher }: PublisherPanelsProps) {
-  const { taskId, detail, state, isPrivate, isArchived, isPrePublish } = view;
+  const { taskId, detail, isPrivate, isArchived, isPrePublish } = view;
   const isPublisher = detail.viewerIsPublisher;
-  const runsAsProject = isPublisher && isPrivate && !isPrePublish && !isArchived;
-  const canCancel =
-    isPublisher &&
-    !isPrivate &&
-    (!isPrePublish || detail.cancelRefunds) &&
-    !endStates.has(state) &&
-    (detail.canCancelTask || detail.cancelBlockHint !== '');
-  const canSupplement = canSupplementEscrow(detail);
+  const isDue = isSupplementDue(detail);
 
   async function closeProject() {
     claim.closeDialog();
@@ -52,23 +46,49 @@ export function PublisherPanels({ view, task, claim, publisher }: PublisherPanel
           rejectReason={detail.rejectReason}
         />
       )}
-      {isPublisher && isPrePublish && !isPrivate && !canCancel && <TaskPrepayCancelPanel taskId={taskId} />}
+      {isPublisher && isPrePublish && !isPrivate && !hasMarketCancel(view) && <TaskPrepayCancelPanel taskId={taskId} />}
       {isPublisher && isPrivate && detail.taskId === taskId ? (
         <InternalProjectArchivePanel taskId={taskId} archived={isArchived} onArchived={closeProject} />
       ) : (
         isArchived && <ArchivedNotice />
       )}
-      {runsAsProject && <ProjectInvitePanel taskId={taskId} />}
-      {runsAsProject && <ProjectClosePanel detail={detail} publisher={publisher} />}
-      {isPublisher && !isPrivate && <PublisherListingPanel detail={detail} publisher={publisher} />}
-      {isPublisher && !isPrivate && (canSupplement || hasSupplementReceipt(taskId)) && (
-        <TaskEscrowPanel taskId={taskId} kind="supplement" cancelOnly={!canSupplement} onPaid={task.reload} />
+      {runsAsProject(view) && <ProjectInvitePanel taskId={taskId} />}
+      {isPublisher && !isPrivate && !view.hasEnded && <PublisherListingPanel detail={detail} publisher={publisher} />}
+      {isPublisher && !isPrivate && (isDue || hasSupplementReceipt(taskId)) && (
+        <TaskEscrowPanel taskId={taskId} kind="supplement" cancelOnly={!isDue} onPaid={task.reload} />
       )}
-      {canCancel && <MarketCancelPanel detail={detail} publisher={publisher} />}
       {publisher.words && <ApprovedTaskEditForm detail={detail} words={publisher.words} publisher={publisher} />}
     </div>
   );
 }
+
+/** How its publisher brings the task to an early end. */
+export function EndTaskFold({ view, publisher }: Pick<PublisherPanelsProps, 'view' | 'publisher'>) {
+  const { detail } = view;
+  if (runsAsProject(view))
+    return (
+      <Fold title="关闭项目">
+        <ProjectClosePanel detail={detail} publisher={publisher} />
+      </Fold>
+    );
+  if (hasMarketCancel(view))
+    return (
+      <Fold title="取消任务">
+        <MarketCancelPanel detail={detail} publisher={publisher} />
+      </Fold>
+    );
+  return null;
+}
+
+const runsAsProject = ({ detail, isPrivate, isPrePublish, isArchived }: TaskView) =>
+  detail.viewerIsPublisher && isPrivate && !isPrePublish && !isArchived;
+
+const hasMarketCancel = ({ detail, state, isPrivate, isPrePublish }: TaskView) =>
+  detail.viewerIsPublisher &&
+  !isPrivate &&
+  (!isPrePublish || detail.cancelRefunds) &&
+  !endStates.has(state) &&
+  (detail.canCancelTask || detail.cancelBlockHint !== '');
 
 const endStates = new Set(['accepted', 'completed_with_dispute', 'cancelled']);
 

@@ -15,7 +15,7 @@ import { TaskTermsPanel } from '#web/features/task-lifecycle/publisher/TaskTerms
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { PublisherPanels } from './PublisherPanels.tsx';
+import { EndTaskFold, PublisherPanels } from './PublisherPanels.tsx';
 import { TaskDetailFrame } from './TaskDetailFrame.tsx';
 
 interface TaskMarketViewProps {
@@ -88,6 +88,7 @@ export function TaskMarketView({
           </aside>
         )
       }
+      rare={<EndTaskFold view={view} publisher={publisher} />}
       overlays={!isArchived && <ClaimOverlays claim={claim} plainClaims={plainClaims} view={view} />}
     >
       {next && !view.hasEnded && (
