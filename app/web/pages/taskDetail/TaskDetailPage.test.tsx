@@ -69,6 +69,10 @@ test.each([
   const paid = { ...market, publisherUserId: publisher, viewerIsPublisher: true, taskMode: 'market', paymentStatus: 1 };
   await openPage({ '/task-detail': { ...paid, decomposeDraftNodes: [{ appNodeId: 8 }, { title: '补充校对', ...later }] } });
   expect(screen.queryAllByRole('heading', { name: '补充任务托管' })).toHaveLength(count);
+  if (count > 0) return;
+  // A service that numbers later nodes before their payment must not keep it from its publisher.
+  await userEvent.click(screen.getByText('补充任务托管'));
+  await screen.findByRole('heading', { name: '补充任务托管' });
 });
 
 test('a claim that cannot be settled leaves the task on screen, and says which claim is open', async () => {
