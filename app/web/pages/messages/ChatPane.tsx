@@ -52,7 +52,7 @@ export function ChatPane({ inbox, chat, composer, runs, actions, timeline, ...pa
   useEffect(() => {
     return composer.onArrival(() => {
       timeline.current?.scrollToEnd();
-      chat.noteAnswer();
+      chat.finishReading();
       void chat.fetchNewer();
     });
   }, [composer, timeline, chat]);
