@@ -12,7 +12,7 @@ import {
 } from '#web/features/messaging/chatMessages.ts';
 import type { ConversationDetail } from '#web/features/messaging/conversations.ts';
 import { deliveryStatusLabel, reactionLabels } from '#web/features/messaging/imLabels.ts';
-import { groupRoleLabel } from '#web/features/messaging/memberRoles.ts';
+import { groupRoleLabel, mayPin } from '#web/features/messaging/memberRoles.ts';
 import { formatConversationTime, formatMessageTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
@@ -236,9 +236,6 @@ const messageActions: readonly MessageAction[] = [
   { text: '设为公告', code: 'button.11', needsPinRight: true, changes: true, run: (actions, message) => actions.onPin(message, true) },
   { text: '举报', code: 'button.12', on: 'others', danger: true, run: (actions, message) => actions.onReport(message) },
 ];
-
-const mayPin = ({ canManageMembers, viewerRole }: ConversationDetail) =>
-  canManageMembers || ['owner', 'admin', 'manager'].includes(viewerRole.toLowerCase());
 
 function ActionRow({ message, detail, pending, actions }: MessageBubbleProps) {
   const translate = useTranslate();
