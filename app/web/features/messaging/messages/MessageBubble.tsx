@@ -11,7 +11,7 @@ import {
   saysMoreThanItsParts,
 } from '#web/features/messaging/chatMessages.ts';
 import type { ConversationDetail } from '#web/features/messaging/conversations.ts';
-import { deliveryStatusLabel, reactionLabels } from '#web/features/messaging/imLabels.ts';
+import { businessTypeLabel, deliveryStatusLabel, reactionLabels } from '#web/features/messaging/imLabels.ts';
 import { groupRoleLabel, mayPin } from '#web/features/messaging/memberRoles.ts';
 import { formatConversationTime, formatMessageTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -114,7 +114,7 @@ function LinkedBusiness({ card: { title, summary, type, route }, conversationId 
         <BriefcaseBusiness className="tv-icon is-small" aria-hidden />
         {title}
       </strong>
-      <small>{summary || type}</small>
+      <small>{summary || translate(businessTypeLabel(type))}</small>
       {route ? (
         <Link to={route} state={opener} data-track="features/messaging/MessageBubble.Link">
           {translate('查看业务卡片')}
