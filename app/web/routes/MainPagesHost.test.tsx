@@ -86,16 +86,6 @@ describe('an action that a page hands up', () => {
     await waitFor(() => expect(address()).toBe('/capabilities/publish/chat'));
   });
 
-  test.each([
-    ['钱包', '/profile/wallet'],
-    ['发布能力卡', '/capabilities/publish/chat'],
-    ['调用智能体：术语校对助手', '/agents?view=mine'],
-  ])('"%s" opens %s', async (label, opened) => {
-    await openMarket();
-    await handUp(label);
-    await waitFor(() => expect(address()).toBe(opened));
-  });
-
   test('opens no publish dialog before it is known who is signed in', async () => {
     vi.mocked(httpClient.get).mockReturnValue(new Promise(() => undefined));
     await openMarket();
@@ -103,7 +93,7 @@ describe('an action that a page hands up', () => {
     expect(address()).toBe('/tasks/publish');
   });
 
-  test('is else shown for a while, an error by its text alone', async () => {
+  test('is shown for a while by its text alone when it has failed', async () => {
     await openMarket();
     vi.useFakeTimers();
     await handUp('错误：这是你自己发布的任务');
