@@ -36,7 +36,6 @@ export interface ConversationSummary {
 /** The business object that a conversation is about. */
 export interface BusinessContext {
   readonly type: string;
-  readonly id: string;
   readonly title: string;
   readonly status: string;
   readonly route: string | undefined;
@@ -52,18 +51,10 @@ export interface ConversationDetail extends ConversationSummary {
   readonly viewerRole: string;
   readonly memberCount: number;
   readonly readOnly: boolean;
-  readonly outboxStatus: string;
-  readonly externalMessageId: string;
   readonly members: readonly ConversationMember[];
   readonly allowedReactionCodes: readonly string[];
-  readonly allowedContentTypes: readonly string[];
   readonly canManageMembers: boolean;
-  readonly canManageCollaborations: boolean;
   readonly slowModeSeconds: number;
-  readonly memberLimit: number;
-  readonly draftVersion: number;
-  readonly draftText: string;
-  readonly aiFeaturesEnabled: boolean;
 }
 
 export interface ConversationMember {
@@ -79,7 +70,6 @@ export interface Friend {
   readonly name: string;
   readonly avatarUrl: string;
   readonly conversationId: string | undefined;
-  readonly since: string;
 }
 
 export const toConversationList = (answer: unknown): readonly ConversationSummary[] =>
@@ -140,7 +130,6 @@ function toBusinessContext(row: Row): BusinessContext | undefined {
   if (!type || !id) return undefined;
   return {
     type,
-    id,
     title: pickText(source, 'businessTitle', 'objectTitle', 'taskTitle', 'title') || '关联业务',
     status: pickText(source, 'businessStatus', 'objectStatus', 'workflowState', 'status'),
     route: businessContextRoute(type.toLowerCase(), id, source),
@@ -192,18 +181,10 @@ export function toConversationDetail(answer: unknown, summary: ConversationSumma
     viewerRole: pickText(row, 'viewerRole', 'memberRole') || '成员',
     memberCount: Math.max(members.length, readNumber(row, 'memberCount')),
     readOnly: isSet(row, 'readOnly') || !summary.canChat,
-    outboxStatus: pickText(row, 'outboxStatus', 'deliveryStatus'),
-    externalMessageId: pickText(row, 'externalMessageId', 'externalMsgId', 'serverMsgId'),
     members,
     allowedReactionCodes: reactions.length > 0 ? reactions : ['like', 'heart', 'laugh', 'thanks'],
-    allowedContentTypes: toStringList(row.allowedContentTypes),
     canManageMembers: isSet(row, 'canManageMembers'),
-    canManageCollaborations: isSet(row, 'canManageCollaborations'),
     slowModeSeconds: readNumber(row, 'slowModeSeconds'),
-    memberLimit: readNumber(row, 'memberLimit'),
-    draftVersion: readNumber(row, 'draftVersion'),
-    draftText: pickText(row, 'draftText'),
-    aiFeaturesEnabled: isSet(row, 'aiFeaturesEnabled'),
     pinned: flagOr('pinned'),
     muted: flagOr('muted'),
     archived: flagOr('archived'),
@@ -248,7 +229,6 @@ export function toFriendList(answer: unknown): readonly Friend[] {
       name: pickText(row, 'nickname', 'nickName', 'name', 'displayName') || `联系人 ${position + 1}`,
       avatarUrl: pickText(row, 'avatarUrl', 'avatar'),
       conversationId: pickText(row, 'conversationId', 'convId') || undefined,
-      since: pickText(row, 'since', 'createTime', 'updateTime'),
     }))
     .filter(({ id }) => id);
 }

@@ -1,4 +1,4 @@
-import { isSet, pickText, type Row, readNumber, readRows, recordOrEmpty, toStringList, wholeCount } from '#web/shared/api/answerReaders.ts';
+import { isSet, pickText, type Row, readNumber, readRows, recordOrEmpty, wholeCount } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, readBusinessId } from '#web/shared/api/businessId.ts';
 import { shownFileName } from '#web/shared/files/attachments.ts';
 
@@ -22,23 +22,17 @@ export interface MessagePin {
   readonly acknowledged: boolean;
   readonly acknowledgedCount: number;
   readonly requiredAcknowledgementCount: number;
-  readonly createdBy: string;
-  readonly createdAt: string;
-  readonly expiresAt: string;
   readonly messageStatus: string;
   readonly summary: string;
 }
 
 export interface SavedMessage {
-  readonly id: string;
   readonly conversationId: string;
   readonly messageId: string;
   readonly conversationTitle: string;
   readonly content: string;
   /** Marked for later handling. */
   readonly later: boolean;
-  readonly tags: readonly string[];
-  readonly createdAt: string;
   readonly seq: string;
 }
 
@@ -46,17 +40,13 @@ export interface MessageReport {
   readonly id: string;
   readonly reportNo: string;
   readonly targetType: string;
-  readonly targetId: string;
   readonly conversationId: string;
   readonly reasonCode: string;
-  readonly description: string;
   readonly status: string;
-  readonly priority: string;
   readonly createdAt: string;
 }
 
 export interface MessageSearchHit {
-  readonly conversationId: string;
   readonly conversationTitle: string;
   readonly messageId: string;
   readonly seq: string;
@@ -67,8 +57,6 @@ export interface MessageSearchHit {
 
 export interface BlockedUser {
   readonly userId: string;
-  readonly nickname: string;
-  readonly since: string;
 }
 
 export interface PushPreference {
@@ -76,13 +64,11 @@ export interface PushPreference {
   readonly notifyLevel: string;
   readonly previewPolicy: string;
   readonly mentionQuietPolicy: string;
-  readonly muteUntil: string;
 }
 
 export interface UnreadSummary {
   readonly total: number;
   readonly im: number;
-  readonly notification: number;
 }
 
 export interface TaskConversationRef {
@@ -106,9 +92,6 @@ export const toMessagePins = (answer: unknown): readonly MessagePin[] =>
       acknowledged: isSet(row, 'viewerAcknowledgedCurrentVersion', 'acknowledged', 'acked', 'viewerAcked'),
       acknowledgedCount: readNumber(row, 'currentVersionAcknowledgedCount', 'acknowledgedCount'),
       requiredAcknowledgementCount: readNumber(row, 'requiredAcknowledgementCount'),
-      createdBy: pickText(row, 'pinnedBy', 'createdBy', 'operatorUserId'),
-      createdAt: pickText(row, 'createdAt', 'createTime'),
-      expiresAt: pickText(row, 'expiresAt'),
       messageStatus: pickText(row, 'messageStatus'),
       summary: shownFileName(pickText(row, 'summary', 'content')),
     }))
@@ -120,14 +103,11 @@ const titleOf = (row: Row) => pickText(row, 'conversationTitle', 'conversation_t
 export const toSavedMessages = (answer: unknown): readonly SavedMessage[] =>
   readRows(answer)
     .map((row) => ({
-      id: pickText(row, 'id', 'savedId', 'messageId', 'message_id'),
       conversationId: pickText(row, ...conversationIdNames),
       messageId: pickText(row, 'messageId', 'message_id'),
       conversationTitle: titleOf(row),
       content: pickText(row, 'content', 'summary') || '收藏内容',
       later: isSet(row, 'later') || pickText(row, 'saveMode', 'save_mode').toLowerCase() === 'later',
-      tags: toStringList(row.tags),
-      createdAt: pickText(row, 'savedAt', 'saved_at', 'createTime', 'create_time', 'createdAt'),
       seq: pickText(row, 'seq'),
     }))
     .filter(({ messageId }) => messageId);
@@ -138,12 +118,9 @@ export const toMessageReports = (answer: unknown): readonly MessageReport[] =>
       id: pickText(row, 'id'),
       reportNo: pickText(row, 'reportNo'),
       targetType: pickText(row, 'targetType'),
-      targetId: pickText(row, 'targetId'),
       conversationId: pickText(row, 'conversationId'),
       reasonCode: pickText(row, 'reasonCode'),
-      description: pickText(row, 'description'),
       status: pickText(row, 'reportStatus', 'status') || 'submitted',
-      priority: pickText(row, 'priority') || 'normal',
       createdAt: pickText(row, 'createTime', 'createdAt'),
     }))
     .filter(({ id }) => id);
@@ -151,7 +128,6 @@ export const toMessageReports = (answer: unknown): readonly MessageReport[] =>
 export const toMessageSearchHits = (answer: unknown): readonly MessageSearchHit[] =>
   readRows(answer)
     .map((row) => ({
-      conversationId: pickText(row, ...conversationIdNames),
       conversationTitle: titleOf(row),
       messageId: pickText(row, 'messageId', 'message_id', 'id'),
       seq: pickText(row, 'seq'),
@@ -165,8 +141,6 @@ export const toBlockedUsers = (answer: unknown): readonly BlockedUser[] =>
   readRows(answer)
     .map((row) => ({
       userId: pickText(row, 'blockedUserId', 'blocked_user_id', 'targetUserId', 'friendUserId', 'userId', 'user_id', 'id'),
-      nickname: pickText(row, 'nickname', 'nickName', 'name'),
-      since: pickText(row, 'createTime', 'create_time', 'blockedAt', 'since'),
     }))
     .filter(({ userId }) => userId);
 
@@ -177,7 +151,6 @@ export function toPushPreference(answer: unknown): PushPreference {
     notifyLevel: pickText(row, 'notifyLevel') || 'all',
     previewPolicy: pickText(row, 'previewPolicy') || 'sender_only',
     mentionQuietPolicy: pickText(row, 'mentionQuietPolicy') || 'respect',
-    muteUntil: pickText(row, 'muteUntil'),
   };
 }
 
@@ -186,7 +159,6 @@ export function toUnreadSummary(answer: unknown): UnreadSummary {
   return {
     total: wholeCount(readNumber(row, 'totalUnread', 'unreadCount', 'total')),
     im: wholeCount(readNumber(row, 'imUnread')),
-    notification: wholeCount(readNumber(row, 'notificationUnread')),
   };
 }
 

@@ -28,7 +28,7 @@ export function createInbox(wantedId = '') {
   const frame = createControllerFrame<InboxState>({
     initial: {
       conversations: [],
-      unread: { total: 0, im: 0, notification: 0 },
+      unread: { total: 0, im: 0 },
       loading: true,
       error: '',
       selectedId: wantedId || (lastOpen.read() ?? ''),

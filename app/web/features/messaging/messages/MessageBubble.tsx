@@ -51,7 +51,7 @@ export const MessageBubble = memo((props: MessageBubbleProps) => {
         {senderRole && senderRole !== 'member' && <em>{translate(groupRoleLabel(senderRole))}</em>}
       </span>
       <div className="tv-bubble">
-        {message.forwardedFrom && (
+        {message.forwarded && (
           <small className="message-mark">
             <Forward className="tv-icon is-small" aria-hidden />
             {translate('转发消息')}
