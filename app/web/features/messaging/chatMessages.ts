@@ -40,53 +40,17 @@ export interface ChatMessage {
   readonly businessCard: BusinessCard | undefined;
 }
 
-export interface ReplyRef {
-  readonly messageId: string;
-  readonly senderUserId: string;
-  readonly summary: string;
-  readonly unavailable: boolean;
-}
-
-export interface CollaborationCard {
-  /** "checklist" or "poll". */
-  readonly collaborationType: string;
-  readonly title: string;
-  readonly status: string;
-  readonly itemCount: number;
-  readonly completedCount: number;
-}
-
-export interface MessageAttachment {
-  readonly attachmentId: string;
-  readonly name: string;
-  readonly mimeType: string;
-  readonly byteSize: number;
-  readonly scanStatus: string;
-  readonly transcodeStatus: string;
-  readonly moderationStatus: string;
-}
-
-export interface BusinessCard {
-  readonly type: string;
-  readonly title: string;
-  readonly summary: string;
-  /** Only a verified card leads anywhere. */
-  readonly route: string | undefined;
-}
+export type ReplyRef = Readonly<NonNullable<ReturnType<typeof toReplyRef>>>;
+export type CollaborationCard = Readonly<NonNullable<ReturnType<typeof toCollaborationCard>>>;
+export type MessageAttachment = Readonly<NonNullable<ReturnType<typeof toMessageAttachment>>>;
+export type BusinessCard = Readonly<NonNullable<ReturnType<typeof toBusinessCard>>>;
 
 /** A page of messages with the viewer's cursors. Positions are empty where the service gives none. */
-export interface MessageSyncPage {
-  readonly messages: readonly ChatMessage[];
-  readonly lastReadSeq: string;
-  readonly lastDeliveredSeq: string;
-  readonly unreadCount: number;
-  readonly hasMore: boolean;
-  readonly nextAfterSeq: string;
-}
+export type MessageSyncPage = Readonly<ReturnType<typeof toMessageSyncPage>>;
 
 type MemberNames = ReadonlyMap<string, string>;
 
-export function toMessageSyncPage(answer: unknown, viewerUserId = '', names: MemberNames = new Map()): MessageSyncPage {
+export function toMessageSyncPage(answer: unknown, viewerUserId = '', names: MemberNames = new Map()) {
   const page = recordOrEmpty(answer);
   return {
     messages: toChatMessages(answer, viewerUserId, names),
@@ -166,7 +130,7 @@ const toReactionSummary = (value: unknown): ChatMessage['reactionSummary'] =>
       .map(([code, count]) => [code, wholeCount(Number(count))]),
   );
 
-function toReplyRef(row: Row): ReplyRef | undefined {
+function toReplyRef(row: Row) {
   const messageId = pickText(row, 'replyToMessageId', 'replyMessageId');
   if (!messageId) return undefined;
   return {
@@ -177,10 +141,11 @@ function toReplyRef(row: Row): ReplyRef | undefined {
   };
 }
 
-function toCollaborationCard(card: Row): CollaborationCard | undefined {
+function toCollaborationCard(card: Row) {
   const collaborationId = pickText(card, 'collaborationId', 'id');
   if (!collaborationId) return undefined;
   return {
+    /** "checklist" or "poll". */
     collaborationType: pickText(card, 'collaborationType', 'type') || 'checklist',
     title: pickText(card, 'title') || '协作事项',
     status: pickText(card, 'status', 'effectiveStatus'),
@@ -189,7 +154,7 @@ function toCollaborationCard(card: Row): CollaborationCard | undefined {
   };
 }
 
-function toMessageAttachment(row: Row): MessageAttachment | undefined {
+function toMessageAttachment(row: Row) {
   const attachmentId = pickText(row, 'attachmentId');
   const downloadUrl = pickText(row, 'attachmentDownloadUrl', 'attachmentUrl');
   if (!attachmentId && !downloadUrl) return undefined;
@@ -204,7 +169,7 @@ function toMessageAttachment(row: Row): MessageAttachment | undefined {
   };
 }
 
-function toBusinessCard(card: Row): BusinessCard | undefined {
+function toBusinessCard(card: Row) {
   const type = pickText(card, 'cardType', 'businessType');
   const entityId = pickText(card, 'entityId', 'businessId', 'objectId');
   if (!type || !entityId) return undefined;
@@ -212,6 +177,7 @@ function toBusinessCard(card: Row): BusinessCard | undefined {
     type,
     title: pickText(card, 'title', 'cardTitle', 'businessTitle') || '业务卡片',
     summary: pickText(card, 'summary', 'description', 'statusText'),
+    /** Only a verified card leads anywhere. */
     route: businessCardRoute(card),
   };
 }

@@ -14,32 +14,10 @@ import { shownFileName } from '#web/shared/files/attachments.ts';
 export type ConversationKind = 'health' | 'group' | 'task' | 'service' | 'system' | 'direct';
 
 /** One row of the inbox. */
-export interface ConversationSummary {
-  readonly id: string;
-  readonly cloudFde: boolean;
-  readonly customerName: string;
-  readonly title: string;
-  readonly summary: string;
-  readonly updatedAt: string;
-  readonly unreadCount: number;
-  readonly kind: ConversationKind;
-  readonly avatarUrl: string;
-  readonly canChat: boolean;
-  readonly pinned: boolean;
-  readonly pinnedOrder: number;
-  readonly muted: boolean;
-  readonly archived: boolean;
-  readonly mentionedMe: boolean;
-  readonly businessContext: BusinessContext | undefined;
-}
+export type ConversationSummary = Readonly<ReturnType<typeof toSummary>>;
 
 /** The business object that a conversation is about. */
-export interface BusinessContext {
-  readonly type: string;
-  readonly title: string;
-  readonly status: string;
-  readonly route: string | undefined;
-}
+export type BusinessContext = Readonly<NonNullable<ReturnType<typeof toBusinessContext>>>;
 
 export interface ConversationDetail extends ConversationSummary {
   readonly bridgeType: string;
@@ -57,27 +35,14 @@ export interface ConversationDetail extends ConversationSummary {
   readonly slowModeSeconds: number;
 }
 
-export interface ConversationMember {
-  readonly userId: string;
-  readonly role: string;
-  readonly nickname: string;
-  readonly avatarUrl: string;
-  readonly muteUntil: string;
-}
-
-export interface Friend {
-  readonly id: string;
-  readonly name: string;
-  readonly avatarUrl: string;
-  readonly conversationId: string | undefined;
-}
+export type ConversationMember = Readonly<ReturnType<typeof toConversationMembers>[number]>;
 
 export const toConversationList = (answer: unknown): readonly ConversationSummary[] =>
   readRows(answer)
     .map(toSummary)
     .filter(({ id }) => id);
 
-function toSummary(row: Row): ConversationSummary {
+function toSummary(row: Row) {
   const id = pickText(row, 'conversationId', 'convId', 'id');
   const cloudFde = isSet(row, 'cloudFde');
   const kind = conversationKindOf(row);
@@ -123,7 +88,7 @@ function conversationKindOf(row: Row): ConversationKind {
   return kindPatterns.find(([pattern]) => pattern.test(types.join(' ').toLowerCase()))?.[1] ?? 'direct';
 }
 
-function toBusinessContext(row: Row): BusinessContext | undefined {
+function toBusinessContext(row: Row) {
   const source = partOrRow(row, 'businessContext', 'businessLink', 'context', 'bizContext', 'taskContext');
   const type = pickText(source, 'businessType', 'bizType', 'objectType', 'contextType') || (pickText(source, 'taskId') && 'task');
   const id = pickText(source, ...businessIdNames);
@@ -192,7 +157,7 @@ export function toConversationDetail(answer: unknown, summary: ConversationSumma
   };
 }
 
-const toConversationMembers = (members: unknown): readonly ConversationMember[] =>
+const toConversationMembers = (members: unknown) =>
   readRows(members)
     .map((row) => ({
       userId: pickText(row, 'userId', 'memberUserId', 'id'),
@@ -221,7 +186,7 @@ export const peerIn = (detail: ConversationDetail): ConversationMember | undefin
 export const memberNameMap = (members: readonly ConversationMember[]): ReadonlyMap<string, string> =>
   new Map(members.filter(({ nickname }) => nickname).map(({ userId, nickname }) => [userId, nickname]));
 
-export function toFriendList(answer: unknown): readonly Friend[] {
+export function toFriendList(answer: unknown) {
   const { friends, list } = recordOrEmpty(answer);
   return readRows(friends ?? list ?? answer)
     .map((row, position) => ({

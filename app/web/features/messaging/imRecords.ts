@@ -13,58 +13,16 @@ export const pushChoiceOf = ({ notifyLevel, previewPolicy, mentionQuietPolicy }:
 
 /** The smaller records of the messenger: pins, saved messages, reports, hits, blocks, preferences and counts. */
 
-export interface MessagePin {
-  readonly id: string;
-  readonly messageId: string;
-  readonly announcement: boolean;
-  readonly readRequired: boolean;
-  /** The viewer has acknowledged it as it stands now. */
-  readonly acknowledged: boolean;
-  readonly acknowledgedCount: number;
-  readonly requiredAcknowledgementCount: number;
-  readonly messageStatus: string;
-  readonly summary: string;
-}
-
-export interface SavedMessage {
-  readonly conversationId: string;
-  readonly messageId: string;
-  readonly conversationTitle: string;
-  readonly content: string;
-  /** Marked for later handling. */
-  readonly later: boolean;
-  readonly seq: string;
-}
-
-export interface MessageReport {
-  readonly id: string;
-  readonly reportNo: string;
-  readonly targetType: string;
-  readonly conversationId: string;
-  readonly reasonCode: string;
-  readonly status: string;
-  readonly createdAt: string;
-}
-
-export interface MessageSearchHit {
-  readonly conversationTitle: string;
-  readonly messageId: string;
-  readonly seq: string;
-  readonly content: string;
-  readonly senderUserId: string;
-  readonly createdAt: string;
-}
+export type MessagePin = Readonly<ReturnType<typeof toMessagePins>[number]>;
+export type SavedMessage = Readonly<ReturnType<typeof toSavedMessages>[number]>;
+export type MessageReport = Readonly<ReturnType<typeof toMessageReports>[number]>;
+export type MessageSearchHit = Readonly<ReturnType<typeof toMessageSearchHits>[number]>;
 
 export interface BlockedUser {
   readonly userId: string;
 }
 
-export interface PushPreference {
-  readonly conversationId: string;
-  readonly notifyLevel: string;
-  readonly previewPolicy: string;
-  readonly mentionQuietPolicy: string;
-}
+export type PushPreference = Readonly<ReturnType<typeof toPushPreference>>;
 
 export interface UnreadSummary {
   readonly total: number;
@@ -82,13 +40,14 @@ export interface JoinedGroup {
   readonly alreadyMember: boolean;
 }
 
-export const toMessagePins = (answer: unknown): readonly MessagePin[] =>
+export const toMessagePins = (answer: unknown) =>
   readRows(answer)
     .map((row) => ({
       id: pickText(row, 'pinId', 'id'),
       messageId: pickText(row, 'messageId'),
       announcement: isSet(row, 'announcement'),
       readRequired: isSet(row, 'readRequired'),
+      /** The viewer has acknowledged it as it stands now. */
       acknowledged: isSet(row, 'viewerAcknowledgedCurrentVersion', 'acknowledged', 'acked', 'viewerAcked'),
       acknowledgedCount: readNumber(row, 'currentVersionAcknowledgedCount', 'acknowledgedCount'),
       requiredAcknowledgementCount: readNumber(row, 'requiredAcknowledgementCount'),
@@ -100,19 +59,20 @@ export const toMessagePins = (answer: unknown): readonly MessagePin[] =>
 const conversationIdNames = ['conversationId', 'conversation_id', 'convId'];
 const titleOf = (row: Row) => pickText(row, 'conversationTitle', 'conversation_title', 'title') || '会话';
 
-export const toSavedMessages = (answer: unknown): readonly SavedMessage[] =>
+export const toSavedMessages = (answer: unknown) =>
   readRows(answer)
     .map((row) => ({
       conversationId: pickText(row, ...conversationIdNames),
       messageId: pickText(row, 'messageId', 'message_id'),
       conversationTitle: titleOf(row),
       content: pickText(row, 'content', 'summary') || '收藏内容',
+      /** Marked for later handling. */
       later: isSet(row, 'later') || pickText(row, 'saveMode', 'save_mode').toLowerCase() === 'later',
       seq: pickText(row, 'seq'),
     }))
     .filter(({ messageId }) => messageId);
 
-export const toMessageReports = (answer: unknown): readonly MessageReport[] =>
+export const toMessageReports = (answer: unknown) =>
   readRows(answer)
     .map((row) => ({
       id: pickText(row, 'id'),
@@ -125,7 +85,7 @@ export const toMessageReports = (answer: unknown): readonly MessageReport[] =>
     }))
     .filter(({ id }) => id);
 
-export const toMessageSearchHits = (answer: unknown): readonly MessageSearchHit[] =>
+export const toMessageSearchHits = (answer: unknown) =>
   readRows(answer)
     .map((row) => ({
       conversationTitle: titleOf(row),
@@ -144,7 +104,7 @@ export const toBlockedUsers = (answer: unknown): readonly BlockedUser[] =>
     }))
     .filter(({ userId }) => userId);
 
-export function toPushPreference(answer: unknown): PushPreference {
+export function toPushPreference(answer: unknown) {
   const row = recordOrEmpty(answer);
   return {
     conversationId: pickText(row, 'conversationId'),
