@@ -63,14 +63,18 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
     else if (!typed?.amount) write(readForm(before.wanted) ?? {});
   });
   useEffect(() => follow(held), [held]);
+  const carryOn = async ({ requestId }: NonNullable<typeof held>) => {
+    await withdrawal.resume();
+    return withdrawal.getState().made?.command.requestId === requestId;
+  };
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (isWaiting) return;
-    if (held) await withdrawal.resume();
-    else if (request && (await withdrawal.make(request))) {
-      finish();
-      showToast(`已申请提现 ${moneyText(request.amount)}，等待审核。`, 'success');
-    }
+    const asked = held?.wanted ?? request;
+    if (isWaiting || !asked) return;
+    const isMade = await (held ? carryOn(held) : withdrawal.make(asked));
+    if (!isMade) return;
+    finish();
+    showToast(`已申请提现 ${moneyText(asked.amount)}，等待审核。`, 'success');
   };
   const edit = (change: Partial<WithdrawalForm>) => {
     write({ ...form, ...change });

@@ -12,5 +12,7 @@ export const createWithdrawal = (reload: () => Promise<unknown>) =>
     // No withdrawal tells the payee's name.
     toldBy: ({ amount }, { realName }) => ({ amount, realName }),
     refused: (reason) => reason || '提现申请提交失败',
+    // The dialog says it by a toast, wherever its user is by then.
+    done: '',
     reload,
   });

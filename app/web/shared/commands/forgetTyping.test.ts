@@ -37,6 +37,7 @@ test('a withdrawal that was let go of on its way leaves neither name nor amount 
     readNewest: async () => [],
     toldBy: (_record, wanted) => wanted,
     refused: String,
+    done: '',
   });
   await withdrawal.make({ amount: '5000.00', realName: '林沐' });
   await withdrawal.discard(withdrawal.getState().held!);
