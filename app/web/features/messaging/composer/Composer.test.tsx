@@ -129,6 +129,12 @@ test('a member gets what is meant for them, though an agent is called the same',
   expect([contents().length, alertText()]).toEqual([1, heldBack]);
 });
 
+test('Enter chooses no member whose name an agent has that is not connected', async () => {
+  const { field } = open({ agentNames: ['周以宁'], connectedNames: [], mentionAgents: [] });
+  await userEvent.type(field, '@周{Enter}');
+  expect([contents(), alertText(), field.value]).toEqual([[], ['请先从 @ 列表选择成员或智能体。'], '@周']);
+});
+
 test('a change of what is answered calls nobody back to the field', async () => {
   const { composer, field } = open();
   const [question] = toMessageSyncPage({ list: [{ messageId: 1, seq: 1, content: '几点？' }] }).messages;

@@ -10,14 +10,8 @@ export const typedMention = (text: string): string | undefined => openMention.ex
 export function withMention(text: string, name: string): string {
   const typed = typedMention(text);
   // Whoever was asked whom they mean has written the name already.
-  if (
-    typed === undefined &&
-    text
-      .split(at)
-      .slice(1)
-      .some((words) => words.startsWith(`${name} `))
-  )
-    return text;
+  const [, ...spokenTo] = text.split(at);
+  if (typed === undefined && spokenTo.some((words) => words.startsWith(`${name} `))) return text;
   return `${text.replace(openMention, '')}@${name} ${restBehind(name, typed)}`;
 }
 
