@@ -41,8 +41,6 @@ const initial = {
   readiness: undefined as PublishReadiness | undefined,
   /** For what the plan was confirmed, while words may be changing that. The account does not notice. */
   planTerms: undefined as PlanTerms | undefined,
-  /** The session that a save or the first words have opened from here. */
-  begunId: '',
 };
 
 export type TaskDeskState = typeof initial;
@@ -71,9 +69,7 @@ export function createTaskDesk(draft: TaskPublishDraft) {
     },
     open: async (signal) => {
       const { sessionId } = await taskPublishApi.ensureSession(false, { expectedActiveSessionId: null, signal });
-      const session = await readBack(sessionId, signal);
-      change({ begunId: sessionId });
-      return session;
+      return readBack(sessionId, signal);
     },
     formOf: (session) => formOfSession(session, assumedForm()),
     // Two sessions may have come equally far.

@@ -119,6 +119,17 @@ test('the form stays open while its first save begins a session, and what is typ
   expect(service.sessions.get(1)?.createForm).toMatchObject({ title: '翻译', goal: '一边保存一边写' });
 });
 
+test('a session whose opening had no answer is gone on with, by the form and by the talk', async () => {
+  const service = openService();
+  service.lose.ensure = { lands: true };
+  const { session, shown } = await openView();
+  session.edit({ title: '翻译' });
+  expect([await session.save(), shown().phase]).toEqual([false, 'ready']);
+  expect(await session.save()).toBe(true);
+  expect(shown().draft.serverSessionId).toBe('1');
+  expect((await openView('chat')).shown().phase).toBe('ready');
+});
+
 test('a draft of the account comes into the page when the user says so, and takes nothing away', async () => {
   openService(3, { 3: { title: '官网', goal: '做一个官网' } });
   saveTaskPublishDraft(filledDraft);

@@ -79,9 +79,10 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
   });
 
   function isAdopted(session: PublishSession | undefined): boolean {
-    // Nobody is asked about one that was opened from here, and what is typed meanwhile goes on in it.
-    const ownId = page.getState().draft.serverSessionId || (session && desk.getState().begunId);
-    return (ownId || undefined) === session?.sessionId;
+    const { serverSessionId: ownId } = page.getState().draft;
+    if (ownId) return ownId === session?.sessionId;
+    // Nobody is asked about one in which nobody has written: whoever has opened it, what is typed here goes on in it.
+    return !session || !hasPublishSessionContent(session);
   }
 
   function isInStep(): boolean {
@@ -229,8 +230,6 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
           if (!editablePublishStates.has(target.state)) throw new PublishBundleError('blocked', taskTexts.closed);
         } else if (session) {
           await readTaskOf(operation, session);
-          const isNew = !page.getState().draft.serverSessionId && !hasPublishSessionContent(session);
-          if (isNew) page.takeIn({ serverSessionId: session.sessionId, serverTaskId: session.taskId });
         }
         return { ...outcome };
       }),
