@@ -76,7 +76,8 @@ export function SessionMessages({ session }: Pick<AccountDraftProps, 'session'>)
 export const closedTaskOf = ({ phase, target, session }: DraftSessionState) =>
   phase === 'blocked' ? (target?.taskId ?? session?.taskId) : undefined;
 
-function DraftSummary({ session }: Pick<AccountDraftProps, 'session'>) {
+/** What the account holds to go on with. */
+export function DraftSummary({ session }: Pick<AccountDraftProps, 'session'>) {
   const translate = useTranslate();
   const { phase, session: active, target } = useController(session);
   const begun = active?.createForm?.title || active?.launch?.inputBody;
