@@ -177,11 +177,11 @@ test('what was changed of a node and not saved is named on the plan, and keeps t
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-test('once a task is decided, the history beside its submission says the same at once', async () => {
+test('once a task is rejected, its submission and the history beside it say so at once', async () => {
   const account = openAccount({ createForm: { title: filledDraft.title } });
   saveTaskPublishDraft({ ...filledDraft, serverSessionId: '5', serverTaskId: '20' });
   const review = (reviewStatus: number) => {
-    const latestReview = { id: 3, taskId: 20, submitNo: 1, reviewStatus };
+    const latestReview = { id: 3, taskId: 20, submitNo: 1, reviewStatus, ...(reviewStatus === 3 && { rejectReason: '请写明交付格式' }) };
     Object.assign(account.task, { publishReviewStatus: reviewStatus, latestReview, reviewHistory: [latestReview] });
     account.faults['GET history'] = Array.from({ length: 9 }, () => ({ answer: () => json({ code: 0, data: [latestReview] }) }));
   };
@@ -193,5 +193,6 @@ test('once a task is decided, the history beside its submission says the same at
   review(3);
   fireEvent.click(await screen.findByRole('button', { name: '重新读取生成进度' }));
   await screen.findByRole('button', { name: '提交审核并后台生成' });
+  await screen.findByText('退回原因：请写明交付格式');
   await screen.findByText('第 1 次提交 · 已驳回');
 });
