@@ -94,6 +94,7 @@ test('what was typed before there was a session goes into the one that its save 
   expect(next.shown()).toMatchObject({
     phase: 'ready',
     isUnsaved: true,
+    recoveryCopy: undefined,
     draft: { serverSessionId: '1', title: '改过的名称', goal: filledDraft.goal, materialsNote: '术语表' },
   });
   expect(await next.session.save()).toBe(true);
