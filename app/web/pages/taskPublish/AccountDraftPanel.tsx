@@ -7,6 +7,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Fold } from '#web/shared/ui/Fold.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { RichText } from '#web/shared/ui/RichText.tsx';
 import { type SessionAction, SessionActionDialog } from './SessionActionDialog.tsx';
 import { SmallButton } from './SmallButton.tsx';
 
@@ -184,7 +185,7 @@ function RecoveryCopy({ page, session }: AccountDraftProps) {
       <div className="tv-stack">
         <h3>{copy.title || translate('未命名草稿')}</h3>
         {copy.goal && <p className="tv-lines">{copy.goal}</p>}
-        {copy.planMarkdown && <p className="tv-lines">{copy.planMarkdown}</p>}
+        {copy.planMarkdown && <RichText text={copy.planMarkdown} />}
         {copy.nodes.length > 0 && (
           <ul>
             {copy.nodes.map(({ id, seq, nodeTitle, expectedOutput }) => (
