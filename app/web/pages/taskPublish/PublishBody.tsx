@@ -180,7 +180,7 @@ function PageNotes({ page, hasStatus }: { readonly page: PublishPage; readonly h
           <div>
             <strong>{translate('请检查以下内容')}</strong>
             <ul>
-              {errors.map((text) => (
+              {errors.map(({ text }) => (
                 <li key={text}>{translate(text)}</li>
               ))}
             </ul>

@@ -79,7 +79,7 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
       page.keepRecoveryCopy();
       return true;
     } catch (failure) {
-      page.setErrors([failureText(failure, '本机草稿保存失败，请检查浏览器存储设置。')]);
+      page.setErrors([{ text: failureText(failure, '本机草稿保存失败，请检查浏览器存储设置。') }]);
       setDialog(undefined);
       return false;
     }
@@ -135,7 +135,7 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
       const { sessionId, taskId, publishRevision } = active ?? {};
       const isSame = sessionId === draft.serverSessionId && taskId === draft.serverTaskId;
       if (!active || !isSame || publishRevision !== plan.getState().active?.publishRevision) {
-        page.setErrors(['账号草稿已变化，请重新读取账号草稿和方案后再选择交付方式。']);
+        page.setErrors([{ text: '账号草稿已变化，请重新读取账号草稿和方案后再选择交付方式。' }]);
         void session.read();
         void plan.read();
         return;
@@ -152,13 +152,13 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
     removeNode(node: TaskPublishDraftNode) {
       const left = withoutNode(draft.nodes, node);
       if (left) edit({ nodes: left });
-      else page.setErrors(['此节点被其他节点依赖，请先修改前置关系。']);
+      else page.setErrors([{ text: '此节点被其他节点依赖，请先修改前置关系。' }]);
     },
 
     askToConfirm() {
       const isSaved = draft.planMarkdown.trim() !== '' && draft.planMarkdown === planTextOf(plan.active);
       if (isSaved) return ask('confirm');
-      page.setErrors(['请先展开并保存方案正文到账号，再人工确认。']);
+      page.setErrors([{ text: '请先展开并保存方案正文到账号，再人工确认。' }]);
       setExpanded(true);
     },
 
