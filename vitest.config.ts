@@ -2,17 +2,20 @@ import { availableParallelism } from 'node:os';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 
+/** How long tests wait for what may still come. A busy machine is slow, not wrong; but whoever runs a test by hand hears soon what is missing. */
+const patience = process.env.PATIENT_TESTS ? 60_000 : 10_000;
+
 /** Unit tests stand beside their module: those of the window app run in jsdom, all others in Node. Journeys drive a real browser. */
 export default defineConfig({
   plugins: [react()],
   test: {
     restoreMocks: true,
-    // A busy machine is slow, not wrong.
-    testTimeout: 120_000,
+    testTimeout: 3 * patience,
     hookTimeout: 120_000,
     // A single worker would run all files in one window.
     maxWorkers: Math.max(2, availableParallelism() - 1),
-    expect: { poll: { timeout: 60_000 } },
+    expect: { poll: { timeout: patience } },
+    provide: { patience },
     setupFiles: ['scripts/testPatience.ts'],
     projects: [
       {
@@ -44,8 +47,8 @@ export default defineConfig({
           globalSetup: 'journeys/harness/setup.ts',
           // Some stories go through many hands, beside others that do too.
           testTimeout: 480_000,
-          // A race that shows once in hundreds of journeys holds nobody up. The report names what passed only the second time.
-          retry: 1,
+          expect: { poll: { timeout: 60_000 } },
+          provide: { patience: 60_000 },
           // The journeys of a worker share its browser, and a browser wants a core of its own.
           isolate: false,
           maxWorkers: '75%',

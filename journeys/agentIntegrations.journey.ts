@@ -108,7 +108,10 @@ journey('an outside assistant prepares an order, which its user places', async (
   await page.reload();
   await page.getByRole('link', { name: '委托 1' }).waitFor();
   await checkScreen(page, 'assistant');
-  await page.getByRole('link', { name: '委托 1' }).click();
+  await page.getByRole('link', { name: '服务订单' }).click();
+  await page.getByRole('link', { name: /^为新品写三篇文案/ }).waitFor();
+  await checkScreen(page, 'assistant-prepared');
+  await page.getByRole('link', { name: /^为新品写三篇文案/ }).click();
   await page.getByRole('checkbox', { name: /我确认账号和需求正确/ }).check();
   await checkScreen(page, 'assistant-intent');
   const intent = page.url();
@@ -119,6 +122,7 @@ journey('an outside assistant prepares an order, which its user places', async (
   await page.getByRole('checkbox', { name: /我确认账号和需求正确/ }).check();
   await page.getByRole('button', { name: '确认委托并等待报价' }).click();
   await page.waitForURL('**/agents/orders/*');
+  await page.getByText('商品名称：藤编收纳篮').waitFor();
   expect(service.state.serviceOrders.orders.at(-1)).toMatchObject({
     buyerId: zhaoKe.id,
     requirement: '为新品写三篇文案',

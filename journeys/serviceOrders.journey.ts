@@ -11,7 +11,10 @@ journey('a service is ordered, quoted, confirmed and paid', async ({ service, op
   const buyer = await openProfile(linMu).openWindow(`/agents/services/${listing?.id}`);
   await buyer.getByText('服务规则').waitFor();
   await checkScreen(buyer, 'service-listing');
-  await buyer.getByRole('link', { name: '提交服务需求' }).click();
+  const takeUp = buyer.getByRole('link', { name: '提交服务需求' });
+  await buyer.setViewportSize({ width: 640, height: 400 });
+  expect((await takeUp.boundingBox())?.y).toBeLessThan(350);
+  await takeUp.click();
   await buyer
     .getByRole('textbox', { name: '工作需求' })
     .fill('整理六段用户访谈，每段约 40 分钟。\n希望收到带时间点的纪要，并列出结论与待办。');

@@ -1,5 +1,5 @@
 import { cleanup, configure } from '@testing-library/react';
-import { afterEach } from 'vitest';
+import { afterEach, inject } from 'vitest';
 
 // jsdom lays nothing out, so nothing ever comes into view.
 globalThis.IntersectionObserver = class {
@@ -32,8 +32,7 @@ globalThis.matchMedia = (media) =>
     removeListener: () => undefined,
   });
 
-// A busy machine is slow, not wrong.
-configure({ asyncUtilTimeout: 60_000 });
+configure({ asyncUtilTimeout: inject('patience') });
 
 afterEach(() => {
   cleanup();

@@ -49,13 +49,15 @@ export function watchFocus(): void {
     const before = actions;
     // What is locked waits for its outcome, and gets the focus back with it.
     const isBusy = () => document.querySelector('[aria-busy="true"]') !== null || (pressed?.isConnected && pressed.matches(':disabled'));
-    // What takes the place of a thing that is gone may itself be drawn anew, and the focus follows with the next picture.
-    for (let calm = 0; calm < 3; calm = isBusy() ? 0 : calm + 1) {
+    // What takes the place of a thing that is gone may itself be drawn anew, or go because somebody else has done the next step. The focus
+    // follows with the next picture, and only where it stays is looked at.
+    let focused: Element | null = null;
+    for (let calm = 0; calm < 3; calm = isBusy() || focused !== document.activeElement ? 0 : calm + 1) {
+      focused = document.activeElement;
       for (let frame = 0; frame < 3; frame += 1) await new Promise(requestAnimationFrame);
       await new Promise<unknown>((idle) => requestIdleCallback(idle));
       if (actions > before) return;
     }
-    const focused = document.activeElement;
     if (!focused || focused === document.body) console.error(`After ${occasion} nothing has the focus.`);
     else if (!nameOf(focused)) console.error(`After ${occasion} the focus is on ${placeOf(focused)}, which has no name.`);
     else if (opener?.checkVisibility() && !opener.matches(':disabled') && focused !== opener)

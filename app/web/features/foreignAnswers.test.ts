@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createBookingCommand } from '#web/features/capability-appointment/booking/bookingDesk.ts';
 import { createAppointmentWorkbench } from '#web/features/capability-appointment/workbench/appointmentWorkbench.ts';
+import { createPointsPayment } from '#web/features/cloud-fde/money/pointsPayment.ts';
 import { communityApi } from '#web/features/community/communityApi.ts';
 import { deleteOwnComment, readOwnComments } from '#web/features/community/ownComments.ts';
 import { createCommunityPublishController } from '#web/features/community-publish/publishController.ts';
@@ -13,7 +14,6 @@ import { createOrderPayment } from '#web/features/service-orders/payment/orderPa
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
 import { publisherCommandJournalFor } from '#web/features/task-lifecycle/publisher/publisherJournal.ts';
 import { listingCommandSpec } from '#web/features/task-lifecycle/publisher/publisherSpecs.ts';
-import { createWithdrawal } from '#web/features/wallet/withdrawalCommand.ts';
 import { playedBy, storiesTimeout, withLinMu } from '#web/testLocalService.ts';
 
 const linMu = 10_086n;
@@ -51,9 +51,11 @@ const kinds: Readonly<Record<string, Prepare>> = {
   },
   async 'durableCommand.ts'({ control }) {
     control.books.give(linMu, 10_000n);
-    control.identity.bindWechat(linMu);
-    const withdrawal = createWithdrawal(async () => {});
-    return () => withdrawal.apply({ amount: '50.00', realName: '林沐' });
+    const payment = createPointsPayment(async () => {});
+    return async () => {
+      await payment.pay('purchase', { points: 100, policyVersion: '2026-10' });
+      return payment.getState().confirmed !== undefined;
+    };
   },
   async 'newRecord.ts'({ state }) {
     const capability = state.capabilities.capabilities.find(({ owner, pack }) => owner.id !== linMu && pack.isActive);

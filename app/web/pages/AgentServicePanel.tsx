@@ -2,7 +2,7 @@ import { PackageOpen } from 'lucide-react';
 import { useState } from 'react';
 import { Link } from 'react-router';
 import { appointmentStateLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
-import { serviceOrderPhaseLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
+import { serviceOrderPhaseLabel } from '#web/features/service-orders/orderStates.ts';
 import { pickText, type Row, readPage, textsOf } from '#web/shared/api/answerReaders.ts';
 import { idOrEmpty } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
+import { PreparedOrders } from '#web/features/agents/integrations/PreparedOrders.tsx';
 import { AgentRegistryPanel } from '#web/features/agents/registry/AgentRegistryPanel.tsx';
 import { ServiceOrderList } from '#web/features/service-orders/order/ServiceOrderList.tsx';
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
@@ -59,7 +60,10 @@ export default function AgentsPage() {
       </div>
       <div className="tv-stack" role="tabpanel" id="agents-view" aria-labelledby="agents-view-tab">
         {tab === tabs.orders ? (
-          <ServiceOrderList viewerId={viewerId} onRefresh={reload} />
+          <>
+            <PreparedOrders />
+            <ServiceOrderList viewerId={viewerId} onRefresh={reload} />
+          </>
         ) : (
           <>
             <CatalogTabs

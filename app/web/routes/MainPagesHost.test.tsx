@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { BrowserRouter, useLocation } from 'react-router';
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
 import { userApi } from '#web/shared/account/userApi.ts';
 import type { Row } from '#web/shared/api/answerReaders.ts';
@@ -17,13 +17,6 @@ vi.mock('./PublishEntry.tsx', async (importOriginal) => {
   await publishEntry.arrival;
   return importOriginal();
 });
-
-/** Hands up whatever is typed into it. */
-vi.mock('#web/pages/MarketPageSwitch.tsx', () => ({
-  default: ({ page, onPreview }: { page: string; onPreview: (label: string) => void }) => (
-    <input aria-label={`market of ${page}`} onChange={(event) => onPreview(event.target.value)} />
-  ),
-}));
 
 const session = (userId: string) => ({ accessToken: `a-${userId}`, refreshToken: `r-${userId}`, userId });
 
@@ -48,78 +41,74 @@ async function open(path: string) {
   );
 }
 
+/** The page has a status of its own. */
+const toast = () => screen.queryByRole('button', { name: '关闭提示' })?.parentElement?.textContent;
+const press = (name: string) => act(async () => fireEvent.click(await screen.findByRole('button', { name })));
+
 beforeEach(() => {
-  vi.spyOn(httpClient, 'get').mockResolvedValue({ userId: '7', nickname: '林沐' });
+  const tasks = [{ taskId: '1', title: '整理访谈', publisherUserId: '9', publisherName: '王岚' }];
+  vi.spyOn(httpClient, 'get').mockResolvedValue({ userId: '7', nickname: '林沐', list: tasks });
   saveSignInSession(session('7'));
 });
 
 test.each([
-  ['/tasks?view=mine', 'market of tasks'],
-  ['/capabilities?view=market', 'market of capabilities'],
+  ['/tasks?view=mine', '任务市场页面'],
+  ['/capabilities?view=market', '能力市场页面'],
   ['/capabilities?view=appointments', '能力范围'],
-  ['/agents', 'market of agents'],
+  ['/agents', '智能市场页面'],
   ['/agents?view=listings', '我的智能体来源'],
 ])('%s shows %s', async (path, label) => {
   await open(path);
   await screen.findByLabelText(label);
-  expect(screen.queryAllByLabelText(/^market of/)).toHaveLength(label.startsWith('market') ? 1 : 0);
+  expect(screen.queryAllByLabelText(/市场页面$/)).toHaveLength(label.endsWith('市场页面') ? 1 : 0);
 });
 
 describe('an action that a page hands up', () => {
-  const openMarket = async () => {
-    await open('/tasks');
-    await screen.findByLabelText('market of tasks');
-  };
-  const handUp = (label: string) =>
-    act(async () => fireEvent.change(screen.getByLabelText('market of tasks'), { target: { value: label } }));
-
   // The first one to ask for a publish dialog, which is fetched once.
   test('is answered at once while its dialog is still being fetched', async () => {
     let arrive = () => {};
     publishEntry.arrival = new Promise((resolve) => {
       arrive = resolve;
     });
-    await openMarket();
-    await handUp('发布能力卡');
+    await open('/capabilities');
+    await press('发布能力卡');
     expect((await screen.findByText('正在读取…')).role).toBe('status');
     arrive();
     await waitFor(() => expect(address()).toBe('/capabilities/publish/chat'));
   });
 
   test.each([
-    ['钱包', '/profile/wallet'],
-    ['发布能力卡', '/capabilities/publish/chat'],
-    ['调用智能体：术语校对助手', '/agents?view=mine'],
-  ])('"%s" opens %s', async (label, opened) => {
-    await openMarket();
-    await handUp(label);
+    ['/capabilities', '发布能力卡', '/capabilities/publish/chat'],
+    ['/tasks', '通知', '/notifications'],
+  ])('on %s "%s" opens %s', async (path, name, opened) => {
+    await open(path);
+    await press(name);
     await waitFor(() => expect(address()).toBe(opened));
   });
 
   test('opens no publish dialog before it is known who is signed in', async () => {
     vi.mocked(httpClient.get).mockReturnValue(new Promise(() => undefined));
-    await openMarket();
-    await handUp('发布任务');
+    await open('/tasks');
+    await press('发布任务');
     expect(address()).toBe('/tasks/publish');
   });
 
   test('is else shown for a while, an error by its text alone', async () => {
-    await openMarket();
+    await open('/tasks');
+    const talk = await screen.findByRole('button', { name: '与王岚沟通' });
+    vi.mocked(httpClient.get).mockRejectedValue(new Error('好友暂时无法读取'));
     vi.useFakeTimers();
-    await handUp('错误：这是你自己发布的任务');
-    expect(screen.getByRole('status').textContent).toBe('这是你自己发布的任务');
+    onTestFinished(() => void vi.useRealTimers());
+    await act(async () => fireEvent.click(talk));
+    expect(toast()).toBe('好友暂时无法读取');
     act(() => vi.advanceTimersByTime(3800));
-    expect(screen.queryByRole('status')).toBeNull();
-    vi.useRealTimers();
+    expect(toast()).toBeUndefined();
   });
 });
 
 describe('a theme', () => {
   let settings: Row = {};
-  const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
   const colours = () => ({ ...document.documentElement.dataset });
-  /** A page that is still loading has a status of its own. */
-  const toast = () => screen.queryByRole('button', { name: '关闭提示' })?.parentElement?.textContent;
 
   beforeEach(async () => {
     settings = {};

@@ -106,7 +106,7 @@ const offers: readonly (readonly [owner: { readonly id: bigint }, code: string, 
 ];
 
 /** What agents offer in the market, each after a review. */
-export function listings({ newId, clock, inHistory, family }: Core) {
+export function listings({ newId, clock, inHistory, family, users }: Core) {
   const { agentOf, add, tellBy, whenChanged } = family(agents);
   const desk = family(reviews);
   const all: Listing[] = [];
@@ -178,6 +178,7 @@ export function listings({ newId, clock, inHistory, family }: Core) {
       id,
       agentId: agent.id,
       agentName: agent.displayName,
+      publisherName: users.get(agent.ownerUserId)?.profile.nickname,
       agentStatus: agent.agentStatus,
       executionType: agent.executionType,
       title,

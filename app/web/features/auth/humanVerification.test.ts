@@ -20,13 +20,13 @@ vi.mock('altcha/external', () => {
 });
 
 // The first test would else pay for building the widget's module.
-beforeAll(() => import('./VerificationDialog.tsx'), 30_000);
+beforeAll(() => import('./VerificationDialog.tsx'));
 
 const config = { captchaRequired: true, captchaReady: true, provider: 'altcha', challenge: { parameters: { salt: 's' }, signature: 'x' } };
 
 async function open(signal?: AbortSignal) {
   const outcome = runHumanVerification(config, signal).catch((failure: Error) => failure.message);
-  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByRole('checkbox')), { timeout: 5_000 });
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByRole('checkbox')));
   return { outcome };
 }
 

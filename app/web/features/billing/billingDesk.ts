@@ -69,6 +69,8 @@ export function createBillingDesk() {
       if (outcome.kind !== 'done') return { error: faultOf(outcome) };
       const { command: confirmed } = outcome;
       const { forms } = getState();
+      const parentJobId = confirmed.fields?.parentJobId;
+      if (parentJobId) jobDraft(confirmed.accountId, String(parentJobId)).remove();
       return {
         confirmed,
         of: confirmed.name,
@@ -110,8 +112,9 @@ export function createBillingDesk() {
     show: (seen) => change({ reviews: { ...getState().reviews, ...seen } }),
   });
 
-  /** Each account has its own draft of a job, which outlives the page. */
-  const jobDraft = (accountId: string) => storedText(`telvaro-text-v1:${actor}:billing-job:${accountId}`);
+  /** Each account has its own draft of a job, and of each one that goes on, which outlives the page. */
+  const jobDraft = (accountId: string, parentJobId = '') =>
+    storedText(`telvaro-text-v1:${actor}:billing-job:${[accountId, parentJobId].filter(Boolean).join(':')}`);
 
   function formsWith({ data: before, forms }: BillingState, data: BillingData): BillingForms {
     const followed = followRecords(forms, before, data);
@@ -222,19 +225,18 @@ export function createBillingDesk() {
     editJob(fields: Partial<BillingForms['job']>) {
       const { data, forms } = getState();
       editForms({ job: { ...forms.job, ...fields } });
-      // What is written for the continuation of a job must not take the place of what was written before.
-      if (data && fields.instruction !== undefined && !forms.job.parentJobId) {
-        jobDraft(data.home.selectedAccount.id).write(fields.instruction);
+      if (data && fields.instruction !== undefined) {
+        jobDraft(data.home.selectedAccount.id, forms.job.parentJobId).write(fields.instruction);
       }
     },
     continueJob(job: BillingJob) {
       const notice = '已准备继续原任务，请在上方核对需求和新预算，再预览确认。';
-      change({ error: '', notice, of: undefined, forms: continueJob(getState().forms, job) });
+      const instruction = jobDraft(selectedId(), job.id).read() ?? job.instruction;
+      change({ error: '', notice, of: undefined, forms: continueJob(getState().forms, { ...job, instruction }) });
     },
     startNewJob: () => change({ forms: startNewJob(getState().forms) }),
     editSettings: (fields: Partial<BillingForms['settings']>) => editForms({ settings: { ...getState().forms.settings, ...fields } }),
     editTeam: (fields: Partial<BillingForms['team']>) => editForms({ team: { ...getState().forms.team, ...fields } }),
-    keepReviewReason: (reviewReason: string) => editForms({ reviewReason }),
   };
 }
 

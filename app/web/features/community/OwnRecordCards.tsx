@@ -24,15 +24,8 @@ export function MyCommentCard({ comment, onRemoved }: MyCommentCardProps) {
   const { id } = comment;
   async function remove() {
     if (!(await confirmDeletion())) return;
-    await actions.perform(
-      'delete',
-      async (alive) => {
-        await deleteOwnComment(id);
-        if (alive()) onRemoved(id);
-        return '';
-      },
-      '删除评论失败，请稍后重试',
-    );
+    const isDone = await actions.perform('delete', () => deleteOwnComment(id).then(() => '评论已删除'), '删除评论失败，请稍后重试');
+    if (isDone) onRemoved(id);
   }
   return (
     <article className="tv-panel tv-post">

@@ -1,34 +1,35 @@
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { createWrites } from '#web/shared/commands/runOperation.ts';
 
 export interface CommunityActionState {
   /** The name of the action that runs; empty when none does. */
   readonly busy: string;
   /** What became of the last one. */
-  readonly feedback?: { readonly text: string; readonly isError: boolean };
+  readonly feedback?: { readonly text: string; readonly isError: boolean } | undefined;
 }
 
 /** What the user does with one thing of the community: one action at a time, and what became of it. */
 export function createCommunityActions() {
-  const { getState, subscribe, update, run } = createControllerFrame<CommunityActionState>({
-    initial: { busy: '' },
+  const frame = createControllerFrame<CommunityActionState>({ initial: { busy: '' } });
+  const say = (text: string, isError: boolean) => frame.set({ feedback: text ? { text, isError } : undefined });
+  const write = createWrites(frame, {
+    setRunning: (isRunning) => !isRunning && frame.set({ busy: '' }),
+    setError: (text) => say(text, true),
   });
-  const end = (text: string, isError: boolean) => update(() => ({ busy: '', ...(text && { feedback: { text, isError } }) }));
 
   return {
-    getState,
-    subscribe,
-    forget: () => end('', false),
-    /** `act` gives what is said once it is done. `alive` tells whether the window is still that of the same account. */
+    getState: frame.getState,
+    subscribe: frame.subscribe,
+    forget: () => say('', false),
+    /**
+     * `act` gives what is said once it is done. `alive` tells whether the window is still that of the same account. Gives whether it is done.
+     */
     perform: (name: string, act: (alive: () => boolean) => Promise<string>, fallback: string) =>
-      run(async (_signal, alive) => {
-        update(() => ({ busy: name }));
-        try {
-          const text = await act(alive);
-          if (alive()) end(text, false);
-        } catch (failure) {
-          if (alive()) end(failureText(failure, fallback), true);
-        }
-      }),
+      write(async (_signal, alive) => {
+        frame.set({ busy: name });
+        const text = await act(alive);
+        if (alive()) say(text, false);
+        return text;
+      }, fallback),
   };
 }

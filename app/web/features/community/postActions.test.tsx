@@ -66,15 +66,15 @@ test.each([
 
 const gone = { code: 404, msg: '帖子不存在或无权操作' };
 test.each([
-  ['gone', gone, [], undefined],
-  ['gone, though the answer was lost', gone, [lost], undefined],
+  ['gone', gone, [], '帖子已删除'],
+  ['gone, though the answer was lost', gone, [lost], '帖子已删除'],
   ['still there', {}, [], '删除状态尚未确认，请刷新核对'],
   ['out of reach', { code: 500, msg: '服务繁忙' }, [], '删除结果尚未确认，请刷新核对'],
   ['refused', gone, [() => json({ code: 409, msg: '帖子版本已变化' })], '帖子版本已变化'],
-])('a deleted post is %s', async (_name, read, writes, text) => {
+])('a deleted post is %s', async (name, read, writes, text) => {
   const { actions, feedback, onRemoved } = openPost([read], writes);
   await actions.remove(post);
-  expect([feedback(), onRemoved.mock.calls]).toEqual([text, text ? [] : [['5']]]);
+  expect([feedback(), onRemoved.mock.calls]).toEqual([text, name.startsWith('gone') ? [['5']] : []]);
 });
 
 test.each([

@@ -80,20 +80,20 @@ export function createPostActions({ onChanged, onRemoved }: PostActionParts) {
     async remove(post: CommunityPost) {
       const question = '删除后不能恢复，审核中的帖子会先撤回再删除。确认删除这篇帖子吗？';
       if (!(await businessDialog.confirm(question, '删除帖子'))) return;
-      await perform(
+      const isDone = await perform(
         'delete',
-        async (alive) => {
+        async () => {
           await confirmWrite({
             send: () => communityApi.deleteCommunityPost(post.id, post.version),
             readBack: () => readWhetherGone(post.id),
             confirms: (isGone) => isGone,
             mismatchText: '删除状态尚未确认，请刷新核对',
           });
-          if (alive()) onRemoved(post.id);
-          return '';
+          return '帖子已删除';
         },
         '删除帖子失败，请稍后重试',
       );
+      if (isDone) onRemoved(post.id);
     },
   };
 }

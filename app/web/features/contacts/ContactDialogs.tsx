@@ -96,7 +96,7 @@ interface TextDialogProps {
   readonly keptAs: string;
   readonly track: string;
   readonly submitText: string;
-  readonly onSubmit: (text: string) => Promise<void>;
+  readonly onSubmit: (text: string) => Promise<unknown>;
 }
 
 function TextDialog({ desk, title, label, placeholder, longest, optional = false, keptAs, track, submitText, onSubmit }: TextDialogProps) {

@@ -10,7 +10,7 @@ import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import type { ContactPerson } from './contactRecords.ts';
-import { createContactSafety } from './contactSafety.ts';
+import { blockedText, createContactSafety, reportedText } from './contactSafety.ts';
 import { contactsApi } from './contactsApi.ts';
 
 interface ContactSafetyDialogProps {
@@ -38,18 +38,19 @@ export function ContactSafetyDialog({ person, onClose, onChanged }: ContactSafet
   // Who leaves while a report has no answer finds its text here again, and files it under the same id.
   const mayLeave = !busy || heldReport !== undefined;
 
-  const toggleBlocked = () =>
-    safety.setBlocked(!blocked, () => {
-      setConfirming(false);
-      onChanged(blocked ? '已解除屏蔽' : '已加入黑名单');
-    });
-  const report = (event: FormEvent) => {
+  // Whoever has closed the dialog was told already.
+  const tell = (text: string) => onChanged(isShown.current ? text : '');
+  const toggleBlocked = async () => {
+    if (!(await safety.setBlocked(!blocked))) return;
+    setConfirming(false);
+    tell(blockedText(!blocked));
+  };
+  const report = async (event: FormEvent) => {
     event.preventDefault();
-    void safety.report(description, () => {
-      forget();
-      onChanged('举报已提交，可在举报记录查看处理状态');
-      if (isShown.current) onClose();
-    });
+    if (!(await safety.report(description))) return;
+    forget();
+    tell(reportedText);
+    if (isShown.current) onClose();
   };
 
   const title = `${translate('管理')} ${person.name}`;

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { type Call, json, serve } from '#web/testService.ts';
 import { toContactPerson } from './contactRecords.ts';
@@ -24,10 +24,8 @@ describe('a person counts as blocked', () => {
   ])('%s', async (_name, write, blocks, state) => {
     answering({ 'friend/block': write, 'friend/blocks': data(blocks) });
     const safety = createContactSafety(person);
-    const onDone = vi.fn();
-    await safety.setBlocked(true, onDone);
+    expect(await safety.setBlocked(true)).toBe(state.blocked === true);
     expect(safety.getState()).toMatchObject({ ...state, busy: false });
-    expect(onDone).toHaveBeenCalledTimes(state.blocked ? 1 : 0);
   });
 });
 
@@ -46,14 +44,12 @@ describe('a report', () => {
       'im/reports': data([{ reportNo: 'R1' }]),
     });
     const safety = createContactSafety(person);
-    const onDone = vi.fn();
     for (const text of [' 广告 ', '新的话']) {
-      await safety.report(text, onDone);
+      expect(await safety.report(text)).toBe(false);
       expect(safety.getState().error).toBe('举报回执未确认，请重试原举报，不会重复新建');
     }
-    await safety.report('别的话', onDone);
+    expect(await safety.report('别的话')).toBe(true);
     expect(safety.getState()).toMatchObject({ heldReport: undefined, error: '' });
-    expect(onDone).toHaveBeenCalledOnce();
     const [first, ...repeats] = reportsIn(calls);
     expect(first).toMatchObject({ targetId: '5', conversationId: '30', description: '广告' });
     expect(repeats).toEqual([first, first]);
@@ -61,7 +57,7 @@ describe('a report', () => {
 
   test('is the same one in a window that was reloaded after a lost answer', async () => {
     const calls = answering({ ...inConversation, 'im/report': lost });
-    for (const safety of [createContactSafety(person), createContactSafety(person)]) await safety.report('广告', vi.fn());
+    for (const safety of [createContactSafety(person), createContactSafety(person)]) await safety.report('广告');
     const [first, second] = reportsIn(calls);
     expect(second).toEqual(first);
   });
@@ -69,9 +65,9 @@ describe('a report', () => {
   test('that was refused can be written anew, as another one', async () => {
     const calls = answering({ ...inConversation, 'im/report': () => json({ code: 400, msg: '说明过于简单' }) });
     const safety = createContactSafety(person);
-    await safety.report('广告', vi.fn());
+    await safety.report('广告');
     expect(safety.getState()).toMatchObject({ heldReport: undefined, error: '说明过于简单' });
-    await safety.report('每天都发广告', vi.fn());
+    await safety.report('每天都发广告');
     const [first, second] = reportsIn(calls);
     expect(second.description).toBe('每天都发广告');
     expect(second.requestKey).not.toBe(first.requestKey);
@@ -80,14 +76,14 @@ describe('a report', () => {
   test('that the list does not show stays to be confirmed', async () => {
     answering({ ...inConversation, 'im/report': data({ reportNo: 'R1' }), 'im/reports': data([]) });
     const safety = createContactSafety(person);
-    await safety.report('广告', vi.fn());
+    await safety.report('广告');
     expect(safety.getState().heldReport).toMatchObject({ description: '广告' });
   });
 
   test('needs both in one conversation', async () => {
     const calls = answering({ ...inConversation, 'conversation/30': data({ members: [{ userId: 7 }] }) });
     const safety = createContactSafety(person);
-    await safety.report('广告', vi.fn());
+    await safety.report('广告');
     expect(safety.getState().error).toBe('无法确认举报双方的会话关系，请重新读取');
     expect(reportsIn(calls)).toEqual([]);
   });
@@ -100,7 +96,7 @@ describe('a report', () => {
         return json({ code: 0, data: { members: [{ userId: 7 }, { userId: 5 }] } });
       },
     });
-    await createContactSafety(person).report('广告', vi.fn());
+    await createContactSafety(person).report('广告');
     expect(reportsIn(calls)).toEqual([]);
   });
 });

@@ -5,7 +5,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { toBusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { createOperations } from '#web/shared/commands/runOperation.ts';
+import { createOperations, createWrites } from '#web/shared/commands/runOperation.ts';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
 import { contactsApi } from './contactsApi.ts';
 import { contactTaskPublisher } from './contactTaskPublisher.ts';
@@ -21,13 +21,14 @@ export interface PublisherContactState {
 
 /** The way to a conversation with the publisher of a task, whose friend the user has to be. */
 export function createPublisherContact(publisherId: string, taskId: string) {
-  const { getState, subscribe, set, run } = createControllerFrame<PublisherContactState>({
+  const frame = createControllerFrame<PublisherContactState>({
     initial: { isFriend: false, task: undefined, requestSent: false, loading: true, submitting: false, error: '' },
   });
+  const { getState, subscribe, set, run } = frame;
 
   const setError = (error: string) => set({ error });
   const reading = createOperations(run, { setRunning: (loading) => set({ loading }), setError });
-  const submitting = createOperations(run, { setRunning: (isSubmitting) => set({ submitting: isSubmitting }), setError });
+  const submitting = createWrites(frame, { setRunning: (isSubmitting) => set({ submitting: isSubmitting }), setError });
 
   async function readFriendship(): Promise<boolean> {
     const publisher = toBusinessId(publisherId);
@@ -52,12 +53,16 @@ export function createPublisherContact(publisherId: string, taskId: string) {
     submit: (message: string) =>
       submitting(async (_signal, alive) => {
         const isFriend = await readFriendship();
-        if (!alive()) return;
+        if (!alive()) return '';
         set({ isFriend });
-        if (isFriend) return contactTaskPublisher(publisherId, taskId || undefined);
+        if (isFriend) {
+          await contactTaskPublisher(publisherId, taskId || undefined);
+          return '';
+        }
         const request = { friendUserId: publisherId, message };
         await sendOnce(request, (requestId) => contactsApi.sendFriendRequest(request, { requestId }));
         if (alive()) set({ requestSent: true });
+        return '好友申请已发送';
       }, '操作失败'),
   };
 }

@@ -11,6 +11,7 @@ import {
 import { failureText, outcomeOf } from '#web/shared/commands/failure.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
+import { tellLeavers } from '#web/shared/commands/tellLeavers.ts';
 import { useAccountGate } from '#web/shared/session/accountGate.ts';
 import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
@@ -77,12 +78,16 @@ export function createHealthSlot(slot: HealthSupportSlot) {
     /** For a write that a look at the records proves. */
     async provenWrite(send: () => Promise<string>, failed: string): Promise<void> {
       if (getState().busy) return;
+      const isCurrent = () => currentUserId() === actor;
+      const tell = tellLeavers(command);
       await runOperation(async () => change({ notice: await send() }), {
         setRunning: (busy) => change({ busy }),
         setError: (error) => change({ error, notice: '' }),
         fallback: failed,
-        isCurrent: () => currentUserId() === actor,
+        isCurrent,
       });
+      const { error, notice } = getState();
+      if (isCurrent()) tell(error || notice, error !== '');
       tellOfEnd(slot);
     },
     /** Lets go of the open write once the user has seen what the service holds. Nothing is sent again. Gives whether it was let go. */

@@ -2,7 +2,10 @@ import { render, screen } from '@testing-library/react';
 import { MemoryRouter } from 'react-router';
 import { expect, test } from 'vitest';
 import { liveCatalog } from '#web/live/catalog/liveCatalog.ts';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { json, serve } from '#web/testService.ts';
 import { AgentServiceCard } from './agents/AgentServiceCard.tsx';
+import { OfferedAgents } from './agents/OfferedAgents.tsx';
 import { CapabilityColumns } from './capabilities/CapabilityColumns.tsx';
 
 const reason = '服务方案完善后可预约';
@@ -42,4 +45,17 @@ test.each([
   expect(card.textContent).toContain(history);
   expect(card.querySelector('footer')?.textContent).toBe(`卖家离线执行智能体：—${response}`);
   expect(screen.queryByRole('region', { name: '交付样本' }) !== null).toBe(hasSamples);
+});
+
+test('the own service is not offered to its seller', async () => {
+  saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '5' });
+  const list = [
+    { id: 8, title: '走查' },
+    { id: 9, title: '翻译' },
+  ];
+  const own = [{ id: 3, listingId: 9 }];
+  serve(({ path }) => json({ code: 0, data: path.endsWith('agent/page') ? { list: own, total: 1 } : { list, total: 2 } }));
+  render(<OfferedAgents />, { wrapper: MemoryRouter });
+  await screen.findByRole('button', { name: '查看我的服务：翻译' });
+  expect(screen.getAllByRole('button', { name: /^租用/ })).toHaveLength(1);
 });

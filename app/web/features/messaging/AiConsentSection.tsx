@@ -2,7 +2,7 @@ import { Sparkles } from 'lucide-react';
 import { useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
-import { runOperation } from '#web/shared/commands/runOperation.ts';
+import { useWrites } from '#web/shared/commands/runOperation.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -87,34 +87,34 @@ function useConsents() {
   const { data, loading, error, reload } = useLatestRead(imApi.getAiConsent, [], { fallback: 'AI 用途授权读取失败', keepOld: true });
   /** The consent whose revocation waits for a second word, and the one that is being revoked. */
   const [confirming, setConfirming] = useState('');
-  const [revoking, setRevoking] = useState('');
-  const [failure, setFailure] = useState('');
+  const [pressed, setPressed] = useState('');
+  const { busy, error: failure, write, setError } = useWrites();
   const [notice, setNotice] = useState('');
 
   function refresh() {
-    setFailure('');
+    setError('');
     reload();
   }
 
   async function revoke(purpose: AiConsentPurpose) {
     const { purposeCode, label, scopeType, conversationId } = purpose;
     setNotice('');
-    await runOperation(
-      async () => {
-        await confirmWrite({
-          send: () => imApi.revokeAiConsent(purposeCode, scopeType, conversationId),
-          readBack: imApi.getAiConsent,
-          confirms: (held) => !held.some((one) => consentKey(one) === consentKey(purpose)),
-          mismatchText: '撤回失败',
-        });
-        setNotice(`已撤回「${label}」授权`);
-        setConfirming('');
-      },
-      { setRunning: (isRunning) => setRevoking(isRunning ? consentKey(purpose) : ''), setError: setFailure, fallback: '撤回失败' },
-    );
+    setPressed(consentKey(purpose));
+    await write(async () => {
+      await confirmWrite({
+        send: () => imApi.revokeAiConsent(purposeCode, scopeType, conversationId),
+        readBack: imApi.getAiConsent,
+        confirms: (held) => !held.some((one) => consentKey(one) === consentKey(purpose)),
+        mismatchText: '撤回失败',
+      });
+      const said = `已撤回「${label}」授权`;
+      setNotice(said);
+      setConfirming('');
+      return said;
+    }, '撤回失败');
     reload();
   }
 
   const purposes = error ? undefined : data;
-  return { purposes, loading, error: failure || error, notice, confirming, setConfirming, revoking, refresh, revoke };
+  return { purposes, loading, error: failure || error, notice, confirming, setConfirming, revoking: busy ? pressed : '', refresh, revoke };
 }

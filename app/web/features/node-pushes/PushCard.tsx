@@ -12,7 +12,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { ignoringDoubleClicks } from '#web/shared/ui/ignoringDoubleClicks.ts';
 import type { NodePush } from './nodePushApi.ts';
-import type { PushDesk } from './pushDesk.ts';
+import { type PushDesk, reasonOf } from './pushDesk.ts';
 
 interface PushCardProps {
   readonly desk: PushDesk;
@@ -61,7 +61,7 @@ export function PushCard({ desk, push }: PushCardProps) {
         {push.matchReasonText && <p>{push.matchReasonText}</p>}
         {push.nodeDetail && <p className="tv-lines">{push.nodeDetail}</p>}
         {push.tags.length > 0 && (
-          <div className="tv-buttons">
+          <div className="tv-chips">
             {push.tags.map((tag) => (
               <span key={tag} className="tv-tag">
                 {tag}
@@ -160,7 +160,7 @@ interface RejectBoxProps {
 /** A form, so that the Enter which ends a Chinese word does not send half a reason. */
 function RejectBox({ pushId, busy, onReject, onClose }: RejectBoxProps) {
   const translate = useTranslate();
-  const [reason = '', setReason, forget] = useKeptText(`push-reason:${pushId}`);
+  const [reason = '', setReason, forget] = useKeptText(reasonOf(pushId));
   const close = () => {
     forget();
     onClose();

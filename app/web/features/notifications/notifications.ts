@@ -35,3 +35,9 @@ const hints = new Map([
   ['emergency_contact_alert', '这是紧急联系人提醒，请尽快直接联系对方确认安全。'],
   ['ai_moderation_review', '复核结论已写在通知里，没有对应的详情页。'],
 ]);
+
+/** What is said at once when a friend calls for help: the body names them. Empty for any other notice. */
+export const alarmText = (row: Row): string =>
+  pickText(row, 'refBizType', 'bizType') === 'emergency_contact_alert' && row.status === 0
+    ? `${pickText(row, 'noticeTitle', 'title')} · ${pickText(row, 'noticeBody', 'body')}`
+    : '';

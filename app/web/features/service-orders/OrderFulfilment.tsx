@@ -41,7 +41,7 @@ export function OrderFulfilment({ order, fulfilment }: OrderFulfilmentProps) {
         <ExternalExecutionPanel key="outside" order={order} />,
         !isRefundFirst && refunds,
       ]}
-      {isDelivered && isAsked(order, reading.cases) && <ServiceOrderCasesPanel orderId={order.id} desk={cases} />}
+      {(isDelivered ? isAsked(order, reading.cases) : hasCase(reading)) && <ServiceOrderCasesPanel orderId={order.id} desk={cases} />}
     </SeparateParts>
   );
 }
@@ -53,6 +53,8 @@ const hasResult = ({ executions }: OrderReading) =>
 /** What the buyer can ask for while the order is under way, and what they have asked for. */
 const isAsked = (order: ServiceOrder, asked: PromiseSettledResult<{ readonly list: readonly unknown[] }>) =>
   isUnderWay(order) || asked.status === 'rejected' || asked.value.list.length > 0;
+/** A refund may have been asked for before any delivery. */
+const hasCase = ({ cases }: OrderReading) => cases.status === 'fulfilled' && cases.value.list.length > 0;
 const isRefundNext = (reading: OrderReading) =>
   isOverdue(reading) || (reading.refund.status === 'fulfilled' && reading.refund.value.refund !== undefined);
 

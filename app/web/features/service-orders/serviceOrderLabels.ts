@@ -1,34 +1,12 @@
 import { timeText } from '#web/shared/format/serviceTime.ts';
-import type { ServiceOrder } from './serviceOrderRecords.ts';
+import { stateInWords } from '#web/shared/format/statusLabels.ts';
 
-/** The words of the service about an order, as the user reads them. */
+/** The words of the service about an order, as the user reads them. Its states are in `orderStates.ts`. */
 
 const labelIn =
   (labels: Readonly<Record<string, string>>, fallback: string) =>
   (word: string): string =>
-    (Object.hasOwn(labels, word) && labels[word]) || fallback;
-
-export const serviceOrderStatusLabel = labelIn(
-  { requested: '需求待报价', quoted: '已报价', awaiting_payment: '待支付', paid: '已付款', closed: '已关闭' },
-  '状态待确认',
-);
-
-const paidPhases = [
-  [
-    'refundStatus',
-    { refunded: '已全额退款', partially_refunded: '已部分退款', refunding: '退款处理中', refund_failed: '退款异常，平台处理中' },
-  ],
-  ['disputeStatus', { pending: '平台裁决中' }],
-  ['settlementStatus', { settled: '已完成', dispute_settled: '已按裁决结算' }],
-] as const;
-
-type OrderStanding = Pick<ServiceOrder, 'status' | (typeof paidPhases)[number][0]>;
-
-/** Where an order stands as a whole. Of a paid one the money says more than its status. */
-export function serviceOrderPhaseLabel(order: OrderStanding): string {
-  if (order.status !== 'paid') return serviceOrderStatusLabel(order.status);
-  return paidPhases.map(([field, labels]) => labelIn(labels, '')(order[field])).find(Boolean) ?? '履约中';
-}
+    (Object.hasOwn(labels, word) && labels[word]) || stateInWords(word, fallback);
 
 export const serviceOrderCloseReasonLabel = labelIn(
   {
@@ -63,11 +41,6 @@ export const checkoutReadinessLabel = labelIn(
 );
 
 export const serviceDeliveryStatusLabel = labelIn({ submitted: '待买家验收', accepted_pending_settlement: '已验收，待结算' }, '状态待确认');
-
-export const serviceExecutionStatusLabel = labelIn(
-  { queued: '等待执行', running: '执行中', failed: '执行失败', result_ready: '结果已生成，待正式交付' },
-  '状态待确认',
-);
 
 export const serviceCaseKindLabels = { refund: '退款申请', dispute: '争议申请' };
 

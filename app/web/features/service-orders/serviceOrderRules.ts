@@ -1,4 +1,5 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { type OrderSide, runStateOf } from './orderStates.ts';
 import { isSafeIntegerAtLeast } from './serviceOrderIds.ts';
 import type {
   CaseKind,
@@ -25,7 +26,7 @@ const isReadWith = ({ id, version }: ServiceOrder, { serviceOrderId, orderVersio
 export const hasAccepted = ({ list }: ServiceOrderDeliveries) => list.some(({ status }) => status === 'accepted_pending_settlement');
 
 /** Who is both sides of an order acts as its seller. */
-export function sideOf({ sellerUserId, buyerUserId }: ServiceOrder, viewerId: BusinessId): 'seller' | 'buyer' | undefined {
+export function sideOf({ sellerUserId, buyerUserId }: ServiceOrder, viewerId: BusinessId): OrderSide | undefined {
   if (viewerId === sellerUserId) return 'seller';
   return viewerId === buyerUserId ? 'buyer' : undefined;
 }
@@ -100,7 +101,7 @@ export function revisionAction(
     isReadWith(order, deliveries) &&
     executions.serviceOrderId === order.id &&
     !hasAccepted(deliveries) &&
-    executions.list.every(({ status }) => status !== 'queued' && status !== 'running');
+    executions.list.every((run) => !runStateOf(run).isAtWork);
   if (!isQuiet) return undefined;
   const [newest] = revisions.list;
   const latest = latestDelivery(deliveries);
@@ -127,7 +128,7 @@ export function caseActionAllowed(
   toWithdraw?: ServiceCase,
 ): boolean {
   const isIdle =
-    executions.list.every(({ status }) => status === 'failed' || status === 'result_ready') ||
+    executions.list.every((run) => runStateOf(run).isAtWork === false) ||
     (!toWithdraw && stalledRevisionDisputeAllowed(order, cases, viewerId, kind));
   const mayAct =
     (viewerId === order.buyerUserId || viewerId === order.sellerUserId) &&

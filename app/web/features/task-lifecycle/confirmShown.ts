@@ -2,7 +2,7 @@ import { failureText } from '#web/shared/commands/failure.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 
-interface Asked<Seen> {
+export interface Asked<Seen> {
   /** What is on the screen, and how it is read again. */
   readonly seen: Seen;
   readonly read: () => Promise<Seen>;

@@ -54,12 +54,12 @@ export default function WalletOverview() {
       </PageSubject>
       <Notice tone="error" text={readError} />
       <OutcomeNotice outcome={outcome} />
-      {heldBefore && withdrawal.confirmed?.requestId === heldBefore.requestId && <FoundWithdrawal request={heldBefore.request} />}
+      {heldBefore && withdrawal.made?.command.requestId === heldBefore.requestId && <FoundWithdrawal amount={heldBefore.wanted.amount} />}
       {withdrawal.held && !isApplying && (
         <Notice
           tone="warning"
           title="上次提现申请的结果未确认"
-          text={`${moneyText(withdrawal.held.request.amount, '—')} · 微信零钱。不会自动重复提交；刷新可核对提现记录。`}
+          text={`${moneyText(withdrawal.held.wanted.amount, '—')} · 微信零钱。不会自动重复提交；刷新可核对提现记录。`}
         >
           <CommandButton look="is-small" text="继续处理" disabled={isWaiting || !wallet} track={`${track}.resume`} onPress={apply} />
         </Notice>

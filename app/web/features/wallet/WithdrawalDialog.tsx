@@ -1,6 +1,6 @@
 import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { useKeptText } from '#web/shared/commands/useKeptText.ts';
+import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { isSameMoney } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
@@ -10,9 +10,9 @@ import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { showToast } from '#web/shared/ui/toasts.ts';
-import type { WalletSummary, WithdrawRequest } from './walletApi.ts';
+import type { WalletSummary } from './walletApi.ts';
 import type { Withdrawal } from './withdrawalCommand.ts';
-import { amountErrorOf, nameErrorOf, needsName, requestOf } from './withdrawalRules.ts';
+import { amountErrorOf, blankWithdrawal, nameErrorOf, needsName, requestOf, type WithdrawalForm } from './withdrawalRules.ts';
 
 interface WithdrawalDialogProps {
   readonly withdrawal: Withdrawal;
@@ -23,42 +23,32 @@ interface WithdrawalDialogProps {
 
 const track = 'pages/WalletPage';
 
-function useTypedApplication() {
-  const [typedAmount = '', writeAmount, forgetAmount] = useKeptText('withdrawal-amount');
-  const [typedName = '', writeName, forgetName] = useKeptText('withdrawal-name');
-  const forgetTyped = () => {
-    forgetAmount();
-    forgetName();
-  };
-  return { typedAmount, writeAmount, typedName, writeName, forgetTyped };
-}
+const readForm = fieldsLike(blankWithdrawal);
+const useTypedWithdrawal = () => useKeptFields('withdrawal', readForm);
 
 /** Tells of a withdrawal that has turned out to be there after the page was opened anew. What was typed for it is not for the next one. */
-export function FoundWithdrawal({ request }: { readonly request: WithdrawRequest }) {
-  const { forgetTyped } = useTypedApplication();
+export function FoundWithdrawal({ amount }: { readonly amount: unknown }) {
+  const [, , forgetTyped] = useTypedWithdrawal();
   const forget = useEffectEvent(forgetTyped);
-  useEffect(() => forget(), []);
-  return <Notice tone="success" text={`上次申请提现的 ${moneyText(request.amount)} 已在提现记录中，无需再次提交。`} />;
+  useEffect(() => void forget(), []);
+  return <Notice tone="success" text={`上次申请提现的 ${moneyText(amount)} 已在提现记录中，无需再次提交。`} />;
 }
 
 /** Applies for a withdrawal. One whose outcome is open has to be settled first: the form shows it as it was sent. */
 export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: WithdrawalDialogProps) {
-  const { busy, error, held, confirmed } = useController(withdrawal);
-  const { typedAmount, writeAmount, typedName, writeName, forgetTyped } = useTypedApplication();
+  const { busy, error, held, made } = useController(withdrawal);
+  const [typed, write, forgetTyped] = useTypedWithdrawal();
   const amountField = useRef<HTMLInputElement>(null);
-  const { amount, realName = '' } = held?.request ?? { amount: typedAmount, realName: typedName };
+  const form: WithdrawalForm = { ...blankWithdrawal, ...(held ? readForm(held.wanted) : typed) };
+  const { amount, realName } = form;
   const amountError = held ? '' : amountErrorOf(amount, summary);
   const hasName = held ? realName !== '' : needsName(amount, summary);
   const nameError = nameErrorOf(realName);
-  const request = requestOf({ amount, realName }, summary);
+  const request = requestOf(form, summary);
 
   const finish = () => {
     forgetTyped();
     onClose();
-  };
-  const takeBack = (request: WithdrawRequest) => {
-    writeAmount(typedAmount || request.amount);
-    writeName(typedName || request.realName || '');
   };
   // The page reads again while the form is open, and so do other windows. Who found the form as it was would apply a second time.
   const shown = useRef(held);
@@ -66,24 +56,28 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
     const before = shown.current;
     shown.current = now;
     // What was sent waits with the application from here on, which may turn out to be there while the form is closed.
-    if (now && isSameMoney(typedAmount, now.request.amount)) forgetTyped();
+    if (now && isSameMoney(typed?.amount ?? '', String(now.wanted.amount))) forgetTyped();
     if (!before || now) return;
-    if (confirmed?.requestId === before.requestId) finish();
+    if (made?.command.requestId === before.requestId) finish();
     else if (!busy) onClose();
-    else takeBack(before.request);
+    else if (!typed?.amount) write(readForm(before.wanted) ?? {});
   });
   useEffect(() => follow(held), [held]);
+  const carryOn = async ({ requestId }: NonNullable<typeof held>) => {
+    await withdrawal.resume();
+    return withdrawal.getState().made?.command.requestId === requestId;
+  };
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (isWaiting) return;
-    if (held) await withdrawal.resume();
-    else if (request && (await withdrawal.apply(request))) {
-      finish();
-      showToast(`已申请提现 ${moneyText(request.amount)}，等待审核。`, 'success');
-    }
+    const asked = held?.wanted ?? request;
+    if (isWaiting || !asked) return;
+    const isMade = await (held ? carryOn(held) : withdrawal.make(asked));
+    if (!isMade) return;
+    finish();
+    showToast(`已申请提现 ${moneyText(asked.amount)}，等待审核。`, 'success');
   };
-  const edit = (write: (typed: string) => void, typed: string) => {
-    write(typed);
+  const edit = (change: Partial<WithdrawalForm>) => {
+    write({ ...form, ...change });
     withdrawal.forgetError();
   };
   return (
@@ -105,7 +99,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
             error={amountError || undefined}
             value={amount}
             track={`${track}.input`}
-            onChange={(typed) => edit(writeAmount, typed)}
+            onChange={(amount) => edit({ amount })}
           />
           {hasName && (
             <TextField
@@ -118,7 +112,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
               error={nameError || undefined}
               value={realName}
               track={`${track}.input.2`}
-              onChange={(typed) => edit(writeName, typed)}
+              onChange={(realName) => edit({ realName })}
             />
           )}
           <p className="tv-hint">{noteOn(summary)}</p>

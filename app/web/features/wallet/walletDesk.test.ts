@@ -35,5 +35,5 @@ test('a withdrawal of another amount, or of an earlier day, is not the one whose
   tryLookAlikes({
     made: { id: 31, withdrawAmount: '50.00' },
     answer: (row) => ({ list: row ? [row] : [] }),
-    write: () => createWithdrawal(async () => undefined).apply({ amount: '50.00' }),
+    write: () => createWithdrawal(async () => undefined).make({ amount: '50.00' }),
   }));

@@ -5,10 +5,8 @@ import { type Step, stepsUntil } from '#web/shared/ui/StepList.tsx';
 import type { WalletSummary, WalletWithdrawal, WithdrawRequest } from './walletApi.ts';
 
 /** What is typed into the application for a withdrawal. */
-export interface WithdrawalForm {
-  readonly amount: string;
-  readonly realName: string;
-}
+export type WithdrawalForm = typeof blankWithdrawal;
+export const blankWithdrawal = { amount: '', realName: '' };
 
 const centsOf = (yuan: number) => Math.round(yuan * 100);
 

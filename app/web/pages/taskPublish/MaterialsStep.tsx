@@ -1,6 +1,6 @@
-import { useState } from 'react';
 import type { PublishStepProps } from '#web/features/task-publish/entry/publishPage.ts';
 import { AdvancedSettings, BudgetField, DurationField, TaskText } from '#web/features/task-publish/form/fields.tsx';
+import { areMaterialsOpen, materialsOf } from '#web/features/task-publish/form/materials.ts';
 import { TaskMaterials } from '#web/features/task-publish/form/TaskMaterials.tsx';
 import { validateTaskPublishForm } from '#web/features/task-publish/form/validateForm.ts';
 import { StepStatus } from '#web/features/task-publish/StepStatus.tsx';
@@ -14,7 +14,7 @@ import { FormField } from '#web/shared/ui/FormField.tsx';
 export function MaterialsStep({ page, goToView }: PublishStepProps) {
   const translate = useTranslate();
   const { draft, status, errors } = useController(page);
-  const [isBusy, setBusy] = useState(false);
+  const isBusy = areMaterialsOpen(useController(materialsOf(draft.serverSessionId)));
   const form = { draft, errors, edit: page.applyDraftEdit };
   const goOn = () => {
     const found = validateTaskPublishForm(draft);
@@ -30,7 +30,7 @@ export function MaterialsStep({ page, goToView }: PublishStepProps) {
               <h2 id="materials-title">{translate('任务材料')}</h2>
               <p>{translate('添加需求说明、品牌资料或参考文件，方便后续协作。')}</p>
             </header>
-            <TaskMaterials sessionId={draft.serverSessionId ?? ''} onBusy={setBusy} />
+            <TaskMaterials sessionId={draft.serverSessionId ?? ''} />
             {draft.materials.length > 0 && (
               <p className="tv-hint">
                 {translate('另有 ')}

@@ -1,6 +1,7 @@
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
+import { tellLeavers } from '#web/shared/commands/tellLeavers.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 
 export const paymentPollMs = 3_000;
@@ -32,7 +33,7 @@ interface PaymentParts<Outcome> {
  */
 export function createNativePayment<Outcome extends string>(parts: PaymentParts<Outcome>) {
   const isCurrent = captureSession();
-  const { getState, subscribe, set, run } = createControllerFrame<PaymentState<Outcome>>({
+  const { getState, subscribe, isWatched, set, run } = createControllerFrame<PaymentState<Outcome>>({
     initial: { code: '', isAsking: false, error: '' },
     isCurrent,
     watch: () => pollWhileVisible({ everyMs: paymentPollMs, tick: check, mayRun: isOpen }),
@@ -51,6 +52,7 @@ export function createNativePayment<Outcome extends string>(parts: PaymentParts<
 
   const requestCode = () =>
     run(async (_signal, alive) => {
+      const tell = tellLeavers({ isWatched });
       set({ isAsking: true, error: '' });
       try {
         const answer = await parts.requestCode();
@@ -62,6 +64,7 @@ export function createNativePayment<Outcome extends string>(parts: PaymentParts<
         if (alive()) fail(failureText(failure, parts.texts.failed));
       } finally {
         set({ isAsking: false });
+        if (alive()) tell(getState().error, true);
       }
     });
 

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { type FocusPlace, focusNear, focusPlaceOf, focusWhenIdle, isFocusIdle, watchWriting } from './focusWhenIdle.ts';
+import { type FocusPlace, focusNear, focusPlaceOf, focusWhenIdle, isChoosingTab, isFocusIdle, watchActs } from './focusWhenIdle.ts';
 
 /**
  * Keeps whoever works by keyboard where they are. What is locked while an action runs loses the focus, and gets it back here once it is
@@ -14,8 +14,8 @@ export function KeptFocus() {
     let place: FocusPlace = [];
     let isWorking = false;
     const remember = ({ target }: FocusEvent) => {
-      // A heading stands in for what is locked.
-      if (last?.matches(':disabled') && target instanceof HTMLHeadingElement) return;
+      // A heading stands in for what is locked, or will be there again once it was read.
+      if (target instanceof HTMLHeadingElement && (last?.matches(':disabled') || place[0]?.[0].isConnected === false)) return;
       last = target instanceof HTMLElement ? target : undefined;
       isLocked = false;
       place = focusPlaceOf(last ?? null);
@@ -43,14 +43,18 @@ export function KeptFocus() {
       if (wasLocked && !isLocked) requestAnimationFrame(() => last?.isConnected && focusWhenIdle(last));
       // It has done its work, and there is nothing more to press for now.
       if (wasWorking && isLocked && !isWorking) focusNear(place);
+      const [[gone] = []] = place;
+      if (!gone || gone.isConnected || !isFocusIdle()) return;
+      const tab = tabInPlaceOf(gone);
+      if (tab) tab.focus({ preventScroll: true });
       // There may be no place for the focus yet: what comes instead is still being read.
-      if (place[0]?.[0].isConnected === false && isFocusIdle()) focusNear(place);
+      else focusNear(place);
     });
     document.addEventListener('focusin', remember, { signal });
     document.addEventListener('focusout', forget, { signal });
     document.addEventListener('pointerdown', goOn, { signal, capture: true });
     document.addEventListener('keydown', pressOnce, { signal, capture: true });
-    watchWriting(signal);
+    watchActs(signal);
     observer.observe(document, { subtree: true, childList: true, attributeFilter: ['disabled', 'aria-busy'] });
     return () => {
       ending.abort();
@@ -58,4 +62,11 @@ export function KeptFocus() {
     };
   }, []);
   return null;
+}
+
+/** The page behind a tab may bring the list of tabs anew. */
+function tabInPlaceOf(gone: Element): HTMLElement | undefined {
+  if (!isChoosingTab() || !gone.matches('[role="tab"]')) return undefined;
+  const chosen = [...document.querySelectorAll<HTMLElement>('[role="tab"][aria-selected="true"]')];
+  return chosen.find(({ parentElement }) => parentElement?.ariaLabel === gone.parentElement?.ariaLabel);
 }

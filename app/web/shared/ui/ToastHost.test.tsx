@@ -30,6 +30,15 @@ test('four notices fit, each for its own time', () => {
   expect(shown()).toEqual([]);
 });
 
+test('a long notice stays until it can be read', () => {
+  render(<ToastHost />);
+  act(() => showToast('字'.repeat(50), 'success'));
+  pass(4999);
+  expect(shown()).toHaveLength(1);
+  pass(1);
+  expect(shown()).toEqual([]);
+});
+
 const Page = ({ asking }: { readonly asking: boolean }) => (
   <>
     <ModalDialog open={asking} label="协商退款" onCancel={() => undefined}>

@@ -16,6 +16,9 @@ const looks: Record<Toast['tone'], { readonly Icon: LucideIcon; readonly shownMs
   error: { Icon: TriangleAlert, shownMs: 3800 },
 };
 
+/** So long one reads each character. What is told of a command that has ended elsewhere may be a long text. */
+const readingMs = 100;
+
 /** The one stack of `showToast` notices, above everything else on the screen. */
 export function ToastHost() {
   const dialog = useTopDialog();
@@ -25,7 +28,8 @@ export function ToastHost() {
     const stopListening = onToast((toast) => {
       setToasts((shown) => [...shown.slice(1 - mostShown), toast]);
       // Counted here: the items are drawn anew whenever a dialog opens or closes.
-      timers.push(setTimeout(setToasts, looks[toast.tone].shownMs, without(toast)));
+      const shownMs = Math.max(looks[toast.tone].shownMs, toast.message.length * readingMs);
+      timers.push(setTimeout(setToasts, shownMs, without(toast)));
     });
     const stopWatching = onAccountChange(() => setToasts([]));
     return () => {

@@ -23,11 +23,26 @@ let writes = false;
 /** Whether the user has turned to a text since they last pressed a button: what they wait for must not call them away from it. */
 export const isWriting = () => writes;
 
-export function watchWriting(signal: AbortSignal): void {
+let choosesTab = false;
+
+/** Whether the user goes through tabs by the arrows: what stands behind one of them must not take the focus on the way. */
+export const isChoosingTab = () => choosesTab;
+
+export function noteTabChosen(): void {
+  choosesTab = true;
+}
+
+export function watchActs(signal: AbortSignal): void {
   const note = ({ target }: Event) => {
     writes = target instanceof Element && target.matches(textFields);
   };
   for (const type of ['click', 'input', 'submit']) document.addEventListener(type, note, { signal, capture: true });
+  const goOn = (event: Event) => {
+    // An arrow that comes before the next tabs does nothing.
+    const isEarly = event instanceof KeyboardEvent && event.key.startsWith('Arrow') && isFocusIdle();
+    if (!isEarly) choosesTab = false;
+  };
+  for (const type of ['keydown', 'pointerdown']) document.addEventListener(type, goOn, { signal, capture: true });
 }
 
 /** Leads the user to what became of a command, unless they write elsewhere by then. */

@@ -1,14 +1,18 @@
 import { useState } from 'react';
 import { Link } from 'react-router';
+import { readServiceListing, type ServiceListing } from '#web/features/agents/serviceListing.ts';
 import { userApi } from '#web/shared/account/userApi.ts';
 import { pickText } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { Facts } from '#web/shared/ui/Facts.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
@@ -16,6 +20,7 @@ import { IntegrationNotices, IntegrationStateTag, IntegrationStatusLine } from '
 import { assistantApi } from './integrationApi.ts';
 import { executionTypeLabel } from './integrationLabels.ts';
 import type { ExternalIntent } from './integrationRecords.ts';
+import { ToldInputs } from './StructuredInputs.tsx';
 import { useIntegrationAction } from './useIntegrationAction.ts';
 
 const code = 'features/agent-integration/IntegrationPages';
@@ -100,6 +105,7 @@ function IntentFacts({ id, intent: { channel, status, expiresAt, listingId, requ
   const translate = useTranslate();
   const userId = useCurrentUserId() ?? '';
   const { data: profile } = useLatestRead(userApi.getProfile, [userId], { fallback: '' });
+  const service = useLatestRead((signal) => readServiceListing(listingId, signal), [listingId], { fallback: '服务读取失败' });
   // Whoever has several accounts knows them by their names.
   const name = profile ? pickText(profile, 'nickname') || `#${userId}` : '…';
   return (
@@ -111,14 +117,14 @@ function IntentFacts({ id, intent: { channel, status, expiresAt, listingId, requ
         </h3>
         <IntegrationStateTag value={status} />
       </header>
-      <p>
-        {translate('当前账号：')}
-        {name}
-      </p>
-      <p className="tv-muted">
-        {translate('有效至 ')}
-        {timeText(expiresAt)}
-      </p>
+      <Notice tone="error" text={translate(service.error)} />
+      <Facts
+        items={[
+          ...(service.data ? serviceFacts(service.data) : []),
+          { label: '当前账号', value: name },
+          { label: '有效至', value: timeText(expiresAt) },
+        ]}
+      />
       <p>
         <Link to={`/agents/services/${encodeURIComponent(listingId)}`} data-track={`${code}.Link.13`}>
           {translate('查看服务、执行来源与资料要求')}
@@ -126,11 +132,7 @@ function IntentFacts({ id, intent: { channel, status, expiresAt, listingId, requ
       </p>
       <h4>{translate('需求说明')}</h4>
       <p className="tv-well tv-lines">{requirement}</p>
-      {Object.entries(inputs).map(([name, value]) => (
-        <p key={name}>
-          {name}：{String(value)}
-        </p>
-      ))}
+      {!service.loading && <ToldInputs values={inputs} fields={service.data?.inputs ?? []} />}
       <ProofDetails
         items={[
           { label: '委托编号', value: id },
@@ -142,3 +144,13 @@ function IntentFacts({ id, intent: { channel, status, expiresAt, listingId, requ
     </section>
   );
 }
+
+/** What would be ordered, of whom, and who gets to see what was written for it. */
+const serviceFacts = ({ title, agentName, publisherName, priceFloorAmount, isOutside, executionType }: ServiceListing) =>
+  [
+    { label: '服务', value: title },
+    { label: '服务卖家', value: publisherName },
+    { label: '执行智能体', value: agentName },
+    { label: '参考起价', value: moneyText(priceFloorAmount, '—') },
+    { label: '资料去向', value: isOutside ? `服务卖家及其${executionTypeLabel(executionType)}应用` : '服务卖家及其电脑上的智能体' },
+  ].filter(({ value }) => value);

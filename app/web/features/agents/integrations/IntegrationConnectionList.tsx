@@ -1,5 +1,6 @@
 import { Link } from 'react-router';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { unlessDone } from '#web/shared/commands/confirmWrite.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
@@ -24,7 +25,8 @@ export function IntegrationConnectionList() {
   const verify = ({ id }: IntegrationConnection) => action.run(() => connectionApi.verify(id), reload, reload);
   const disable = async ({ id, revision }: IntegrationConnection) => {
     if (!(await businessDialog.confirm('停用后将不能发起新的第三方执行，在途订单需要继续处理。'))) return;
-    await action.run(() => connectionApi.disable(id, revision), reload, reload);
+    const isDisabled = async () => (await connectionApi.read(id)).status === 'disabled';
+    await action.run(() => unlessDone(connectionApi.disable(id, revision), isDisabled), reload, reload);
   };
   return (
     <>

@@ -1,6 +1,7 @@
 import { ArrowRight, Check, Circle, Laptop } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Link, useLocation } from 'react-router';
+import { ownAgentsPath } from '#web/features/agents/registry/ownAgents.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { StepList, stepsUntil } from '#web/shared/ui/StepList.tsx';
@@ -8,7 +9,6 @@ import { agentSetupGuides, type SetupGuideKind } from './setupGuides.ts';
 import './integrationPresentation.css';
 
 const code = 'features/agent-integration/IntegrationPresentation';
-export const ownAgentsPath = '/agents?view=mine&source=local';
 
 /** What stands beside a form of an agent: what is to be done, in three steps. */
 export function AgentSetupGuide({ kind = 'register' }: { readonly kind?: SetupGuideKind }) {

@@ -6,21 +6,15 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { integrationStateLabel } from './integrationLabels.ts';
+import { integrationStateOf } from './integrationLabels.ts';
 import type { IntegrationActionState } from './useIntegrationAction.ts';
-
-const tones = new Map([
-  ...['verified', 'succeeded', 'active', 'confirmed'].map((state) => [state, 'is-success'] as const),
-  ...['prepared', 'submitting', 'running'].map((state) => [state, 'is-info'] as const),
-  ...['unknown', 'waiting_action', 'pending'].map((state) => [state, 'is-warning'] as const),
-  ...['failed', 'expired'].map((state) => [state, 'is-error'] as const),
-]);
 
 export function IntegrationStateTag({ value }: { readonly value: string }) {
   const translate = useTranslate();
+  const { label, tone } = integrationStateOf(value);
   return (
-    <span className={`tv-tag ${tones.get(value) ?? ''}`} data-state={value}>
-      {translate(integrationStateLabel(value))}
+    <span className={`tv-tag ${tone}`} data-state={value}>
+      {translate(label)}
     </span>
   );
 }

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 
@@ -22,6 +22,27 @@ export function toInputValues(value: unknown): InputValues | undefined {
   const isValue = (field: [string, unknown]): field is [string, string | number | boolean] =>
     ['string', 'number', 'boolean'].includes(typeof field[1]);
   return Object.fromEntries(Object.entries(recordOrEmpty(value)).filter(isValue));
+}
+
+interface ToldInputsProps {
+  readonly values: Row;
+  /** Of the service that asked for them, which may have left the market. */
+  readonly fields: readonly ServiceInputField[];
+}
+
+/** What an outside service was told, in the words in which it had asked. */
+export function ToldInputs({ values, fields }: ToldInputsProps) {
+  const translate = useTranslate();
+  const labelOf = (name: string, index: number) =>
+    fields.find((field) => field.name === name)?.label ?? `${translate('资料')} ${index + 1}`;
+  const inWords = (value: unknown) => (typeof value === 'boolean' ? translate(value ? '是' : '否') : String(value));
+  return (
+    <ul>
+      {Object.entries(values).map(([name, value], index) => (
+        <li key={name}>{`${labelOf(name, index)}：${inWords(value)}`}</li>
+      ))}
+    </ul>
+  );
 }
 
 interface StructuredInputsProps {

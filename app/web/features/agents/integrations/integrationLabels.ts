@@ -48,26 +48,34 @@ function parsedOf(value: unknown): unknown {
   }
 }
 
-const states = new Map([
-  ['configured', '已配置'],
-  ['verified', '连接已验证'],
-  ['disabled', '已停用'],
-  ['expired', '授权已失效'],
-  ['prepared', '等待执行'],
-  ['submitting', '正在提交'],
-  ['running', '执行中'],
-  ['waiting_action', '需要上游人工处理'],
-  ['succeeded', '成功'],
-  ['failed', '明确失败'],
-  ['unknown', '结果未知，需核对'],
-  ['active', '有效'],
-  ['revoked', '已撤销'],
-  ['pending', '待本人确认'],
-  ['confirmed', '已确认建单'],
-  ['abandoned', '已放弃'],
-]);
+interface IntegrationState {
+  readonly label: string;
+  readonly tone: '' | 'is-success' | 'is-info' | 'is-warning' | 'is-error';
+}
 
-export const integrationStateLabel = (state: string): string => states.get(state) ?? stateInWords(state);
+/** How connections, runs, authorizations and prepared orders stand. */
+const states: Readonly<Record<string, IntegrationState>> = {
+  configured: { label: '已配置', tone: '' },
+  verified: { label: '连接已验证', tone: 'is-success' },
+  disabled: { label: '已停用', tone: '' },
+  expired: { label: '授权已失效', tone: 'is-error' },
+  prepared: { label: '等待执行', tone: 'is-info' },
+  submitting: { label: '正在提交', tone: 'is-info' },
+  running: { label: '执行中', tone: 'is-info' },
+  waiting_action: { label: '需要上游人工处理', tone: 'is-warning' },
+  succeeded: { label: '成功', tone: 'is-success' },
+  failed: { label: '明确失败', tone: 'is-error' },
+  unknown: { label: '结果未知，需核对', tone: 'is-warning' },
+  active: { label: '有效', tone: 'is-success' },
+  revoked: { label: '已撤销', tone: '' },
+  pending: { label: '待本人确认', tone: 'is-warning' },
+  confirmed: { label: '已确认建单', tone: 'is-success' },
+  abandoned: { label: '已放弃', tone: '' },
+};
+
+export const integrationStateOf = (state: string): IntegrationState =>
+  (Object.hasOwn(states, state) && states[state]) || { label: stateInWords(state), tone: '' };
+export const integrationStateLabel = (state: string): string => integrationStateOf(state).label;
 
 /** What a run has cost with its platform, as far as that says so: a record, or its JSON text. */
 export function providerCostText(cost: unknown): string {

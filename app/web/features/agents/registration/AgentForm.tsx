@@ -1,8 +1,9 @@
 import type { FormEvent, ReactNode } from 'react';
 import { useNavigate } from 'react-router';
-import { AgentSetupGuide, ownAgentsPath } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
+import { AgentSetupGuide } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
 import { AgentConfigFields } from '#web/features/agents/registry/AgentConfigFields.tsx';
 import type { AgentConfig } from '#web/features/agents/registry/agentConfig.ts';
+import { ownAgentsPath } from '#web/features/agents/registry/ownAgents.ts';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';

@@ -12,6 +12,7 @@ const registration = {
     if (there.some((agent) => agent.agentCode === agentCode)) throw new Error('该代号已使用，请换一个');
   },
   refused: (reason: string) => `${reason || '保存失败'}；本机输入已保留。`,
+  done: '智能体已登记',
 };
 
 /** One that runs on the user's own computer counts once the registry shows exactly what was sent. */

@@ -5,7 +5,7 @@ import type { AgentPlace } from '#web/shared/connector/agentPlace.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { agentStatus, type OwnAgent } from './ownAgents.ts';
-import { registryListingAction } from './registryRules.ts';
+import { isUnbound, registryListingAction } from './registryRules.ts';
 import type { AgentRegistry } from './useAgentRegistry.ts';
 
 const code = 'pages/AgentRegistryPanel';
@@ -112,7 +112,12 @@ function actionsOf(agent: OwnAgent, place: AgentPlace, registry: AgentRegistry):
     isAtHand && !isHostingOpen && openHosting,
     isUnlisted && listed,
     !isEnabled && toggle,
-    { label: '配置', track: 'configure', act: () => registry.configure(agent), isOff: isLocked || !agent.id },
+    {
+      label: isUnbound(agent) ? '绑定服务' : '配置',
+      track: 'configure',
+      act: () => registry.configure(agent),
+      isOff: isLocked || !agent.id,
+    },
     !isReviewed && !isUnlisted && listed,
     isAtHand && place.isConnected && { label: '测试模型', track: 'testModel', act: () => registry.testModel(agent) },
     isAtHand && isHostingOpen && { label: '关闭本机托管', track: 'closeHosting', act: () => registry.closeHosting(agent) },

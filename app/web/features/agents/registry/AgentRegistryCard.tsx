@@ -6,8 +6,8 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { AgentCardActions } from './AgentCardActions.tsx';
 import { agentHostingText, agentPlaceText } from './agentPlaceTexts.ts';
-import type { OwnAgent } from './ownAgents.ts';
-import { agentStatusLabels, registryListingLabel } from './registryRules.ts';
+import { agentStatusLabel, type OwnAgent } from './ownAgents.ts';
+import { registryListingLabel } from './registryRules.ts';
 import type { AgentRegistry } from './useAgentRegistry.ts';
 
 const code = 'pages/AgentRegistryPanel';
@@ -24,7 +24,7 @@ export function AgentRegistryCard({ agent, place, thisDeviceId, registry }: Agen
   const translate = useTranslate();
   const { busy, stage, outcome } = registry.state;
   const isConnecting = agent.id !== '' && agent.id === busy;
-  const standing = `${translate(agentStatusLabels.get(agent.agentStatus) ?? '')} · ${translate(agentPlaceText(agent, place, isConnecting))}`;
+  const standing = `${translate(agentStatusLabel(agent.agentStatus))} · ${translate(agentPlaceText(agent, place, isConnecting))}`;
   return (
     <article className="tv-card agent-card">
       <header>

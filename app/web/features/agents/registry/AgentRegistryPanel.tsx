@@ -1,5 +1,6 @@
 import { Bot } from 'lucide-react';
 import { useEffect, useRef } from 'react';
+import { Link } from 'react-router';
 import { AgentSetupDialog } from '#web/features/agents/local/AgentSetupDialog.tsx';
 import { AgentToolCatalog } from '#web/features/agents/local/AgentToolCatalog.tsx';
 import { LocalConnectorSetup } from '#web/features/agents/local/LocalConnectorSetup.tsx';
@@ -141,8 +142,29 @@ function LocalConnections({ registry }: { readonly registry: AgentRegistry }) {
         <div className="tv-panel">
           <LocalConnectorSetup />
         </div>
+        <OutsideConnections />
       </div>
       <AgentToolCatalog registry={registry} />
+    </section>
+  );
+}
+
+function OutsideConnections() {
+  const translate = useTranslate();
+  return (
+    <section className="tv-panel">
+      <header className="tv-panel-head">
+        <h3>{translate('连接外部平台')}</h3>
+        <p>{translate('让扣子或 Dify 上的应用承接订单，或让外部助手替你准备委托。')}</p>
+        <div className="tv-buttons">
+          <Link className="tv-button is-small" to="/agents/connections" data-track={`${code}.connections`}>
+            {translate('第三方连接')}
+          </Link>
+          <Link className="tv-button is-small" to="/agents/integrations" data-track={`${code}.integrations`}>
+            {translate('外部助手连接')}
+          </Link>
+        </div>
+      </header>
     </section>
   );
 }

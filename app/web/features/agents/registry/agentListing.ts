@@ -7,41 +7,41 @@ export interface AgentListingAction {
   readonly disabled: boolean;
 }
 
-const standingOf = (agent: Row) => ({
-  isDisabled: Number(agent.agentStatus) === 3,
-  hasListing: pickText(agent, 'listingId') !== '',
-  review: Number(agent.listingReviewStatus),
-  state: pickText(agent, 'listingState'),
-});
-
-/** What the owner can do next with an agent's listing. */
-export function agentListingAction(agent: Row): AgentListingAction {
-  const { isDisabled, hasListing, review, state } = standingOf(agent);
-  const action = (kind: AgentListingAction['kind'], label: string, disabled = false) => ({ kind, label, disabled });
-  if (isDisabled) return action('suspended', '平台停用', true);
-  if (!hasListing) return action('create', '上架服务');
-  if (state === 'suspended') return action('suspended', '平台已停用', true);
-  if (review === 3) return action('resubmit', '修改并送审');
-  if (review !== 2) return action('reviewing', '审核中', true);
-  return state === 'listed' ? action('delist', '下架') : action('publish', '上架');
+interface ListingState {
+  readonly label: string;
+  /** What the owner can do next. */
+  readonly action: AgentListingAction;
 }
 
-const approvedLabels = new Map([
-  ['listed', '已上架'],
-  ['delisted', '已下架'],
-]);
+/** How the work of an agent stands on its way to the market. */
+const listingStates = {
+  none: { label: '未上架', action: { kind: 'create', label: '上架服务', disabled: false } },
+  suspended: { label: '平台停用', action: { kind: 'suspended', label: '平台已停用', disabled: true } },
+  rejected: { label: '审核未通过', action: { kind: 'resubmit', label: '修改并送审', disabled: false } },
+  unsent: { label: '待提交审核', action: { kind: 'reviewing', label: '审核中', disabled: true } },
+  reviewing: { label: '审核中', action: { kind: 'reviewing', label: '审核中', disabled: true } },
+  approved: { label: '审核通过 · 待上架', action: { kind: 'publish', label: '上架', disabled: false } },
+  delisted: { label: '已下架', action: { kind: 'publish', label: '上架', disabled: false } },
+  listed: { label: '已上架', action: { kind: 'delist', label: '下架', disabled: false } },
+} as const satisfies Readonly<Record<string, ListingState>>;
 
-export function agentListingLabel(agent: Row): string {
-  const { isDisabled, hasListing, state } = standingOf(agent);
-  if (isDisabled) return '平台停用';
-  return hasListing || state === 'suspended' ? listingLabel(agent) : '未上架';
+function listingStateOf(agent: Row): ListingState {
+  const [review, state] = [Number(agent.listingReviewStatus), pickText(agent, 'listingState')];
+  if (state === 'suspended') return listingStates.suspended;
+  if (!pickText(agent, 'listingId')) return listingStates.none;
+  if (review === 3) return listingStates.rejected;
+  if (review === 1 || review === 4) return listingStates.reviewing;
+  if (review !== 2) return listingStates.unsent;
+  return state === 'listed' || state === 'delisted' ? listingStates[state] : listingStates.approved;
 }
+
+/** Whatever became of its listing, an agent that the platform has disabled is offered to nobody. */
+const isDisabled = (agent: Row) => Number(agent.agentStatus) === 3;
+
+export const agentListingAction = (agent: Row): AgentListingAction =>
+  isDisabled(agent) ? { kind: 'suspended', label: '平台停用', disabled: true } : listingStateOf(agent).action;
+
+export const agentListingLabel = (agent: Row): string => (isDisabled(agent) ? '平台停用' : listingLabel(agent));
 
 /** How the listing itself stands, whatever became of its agent. */
-export function listingLabel(agent: Row): string {
-  const { review, state } = standingOf(agent);
-  if (state === 'suspended') return '平台停用';
-  if (review === 3) return '审核未通过';
-  if (review === 1 || review === 4) return '审核中';
-  return review === 2 ? (approvedLabels.get(state) ?? '审核通过 · 待上架') : '待提交审核';
-}
+export const listingLabel = (agent: Row): string => listingStateOf(agent).label;

@@ -39,7 +39,9 @@ test.each([
 
 test.each([
   [{ agentStatus: 3, ...listing(2, 'listed') }, undefined, '已上架', '平台停用的智能体不能删除。'],
-  [{}, 'create', '待提交审核', ''],
+  [{}, 'create', '未上架', ''],
+  [{ executionType: 'coze' }, undefined, '未上架', ''],
+  [{ executionType: 'coze', bindingId: 4 }, 'create', '未上架', ''],
   [listing(2, 'suspended'), 'suspended', '平台停用', '该智能体的上架记录已被平台停用，暂不能删除。'],
   [listing(3, 'reviewing'), 'resubmit', '审核未通过', '该智能体正在上架审核中，暂不能删除。'],
   [listing(2, 'listed'), 'delist', '已上架', '该智能体已上架到市场，请先下架后再删除。'],

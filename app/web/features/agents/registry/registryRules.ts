@@ -7,13 +7,6 @@ import { agentStatus, type OwnAgent } from './ownAgents.ts';
 const { draft, enabled, disabled, disabledByPlatform } = agentStatus;
 const approved = 2;
 
-export const agentStatusLabels = new Map([
-  [draft, '草稿'],
-  [enabled, '已启用'],
-  [disabled, '已停用'],
-  [disabledByPlatform, '平台停用'],
-]) as ReadonlyMap<number, string>;
-
 const isListed = ({ listingReviewStatus, listingState }: OwnAgent) => listingReviewStatus === approved && listingState === 'listed';
 const isInReview = ({ listingReviewStatus, listingState }: OwnAgent) =>
   listingReviewStatus === 1 || listingReviewStatus === 4 || listingState === 'reviewing';
@@ -42,11 +35,15 @@ export const agentFilterCounts = (agents: readonly OwnAgent[], computer: ThisCom
     number
   >;
 
+/** An agent of an outside platform without its service there: it has nothing to offer yet. */
+export const isUnbound = ({ isLocal, bindingId }: OwnAgent) => !isLocal && bindingId === '';
+
 /** What the owner can do here with an agent's listing. Of an agent that the platform has disabled nothing is offered. */
-export function registryListingAction({ agentStatus: status, raw }: OwnAgent): AgentListingAction | undefined {
-  if (status === disabledByPlatform) return undefined;
-  const action = agentListingAction(raw);
-  return action.kind === 'create' ? { ...action, label: '上架到市场' } : action;
+export function registryListingAction(agent: OwnAgent): AgentListingAction | undefined {
+  if (agent.agentStatus === disabledByPlatform) return undefined;
+  const action = agentListingAction(agent.raw);
+  if (action.kind !== 'create') return action;
+  return isUnbound(agent) ? undefined : { ...action, label: '上架到市场' };
 }
 
 export const registryListingLabel = ({ raw }: OwnAgent): string => listingLabel(raw);

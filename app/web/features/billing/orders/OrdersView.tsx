@@ -3,6 +3,7 @@ import { BillingDetail } from '#web/features/billing/BillingDetail.tsx';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
 import { type BillingViewProps, code, inRow, isLocked, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingHome, BillingOrder } from '#web/features/billing/billingRecords.ts';
+import { keptText } from '#web/shared/commands/useKeptText.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText, pointsText } from '#web/shared/format/text.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
@@ -76,17 +77,17 @@ interface OrderActionsProps extends BillingViewProps {
 const longestReason = 1_000;
 
 function OrderActions({ order, desk, state, data, onShow }: OrderActionsProps) {
-  const { isPreviewing, forms } = state;
+  const { isPreviewing } = state;
   const { canManage } = data.home;
   const subject = orderProductTitle(order, data.catalog);
 
   async function askForReview() {
     const question = `说明未履约、扣点争议或其他售后问题（最多${longestReason}字）`;
-    const reason = (await businessDialog.prompt(question, forms.reviewReason, desk.keepReviewReason))?.trim();
+    const keptAs = `billing-review:${order.id}`;
+    const reason = (await businessDialog.prompt(question, keptAs))?.trim();
     if (!reason) return;
-    desk.keepReviewReason(reason);
     if (reason.length > longestReason) return desk.object('售后理由最多1000字，内容已保留，再次点击可继续修改。');
-    if (await desk.perform({ name: 'askOrderReview', of: [order.id], fields: { reason } })) desk.keepReviewReason('');
+    if (await desk.perform({ name: 'askOrderReview', of: [order.id], fields: { reason } })) keptText(keptAs).remove();
   }
 
   const button = { look: inRow, subject };

@@ -36,6 +36,7 @@ export const createBookingCommand = (capabilityId: BusinessId) =>
     readNewest: async () => (await capabilityAppointmentApi.getMine()).list,
     toldBy,
     refused: (reason) => `${(reason || '创建预约失败').replace(/。$/, '')}。若保持表单内容不变再次提交，将复用同一请求键避免重复预约。`,
+    done: '预约已提交，请完成支付',
   });
 const bookingCommandOf = keptDesks(createBookingCommand);
 

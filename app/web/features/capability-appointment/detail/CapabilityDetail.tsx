@@ -14,6 +14,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Figures } from '#web/shared/ui/Figures.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
@@ -35,12 +36,15 @@ export function CapabilityDetail({ capabilityId }: { readonly capabilityId: Busi
   if (loading) return <PageState loading title="正在读取能力详情" detail="正在读取能力说明、服务条款和服务者信息。" />;
   if (!data) {
     return (
-      <PageState
-        error
+      <NotThere
         title="能力详情不可用"
         detail={error || '该能力不存在，或尚未通过人工审核并公开上架。'}
-        action={<CommandButton look="is-primary" text="重新读取" track={`${track}.loadCapabilityDetail`} onPress={reload} />}
-      />
+        list="/capabilities"
+        label="查看能力市场"
+        track={`${track}.Link`}
+      >
+        <CommandButton text="重新读取" track={`${track}.loadCapabilityDetail`} onPress={reload} />
+      </NotThere>
     );
   }
   return (

@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import { HealthErrorLine } from '#web/features/health/HealthUi.tsx';
 import type { HealthAssessmentAnswers } from '#web/features/health/healthApi.ts';
-import { runOperation } from '#web/shared/commands/runOperation.ts';
+import { useWrites } from '#web/shared/commands/runOperation.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
@@ -16,16 +16,15 @@ const track = 'pages/HealthAssessmentPage';
 interface AssessmentFormProps {
   /** There is one of today already, so that its plan comes next. */
   readonly isAgain: boolean;
-  /** Gives whether it is certain that the service has just these answers. */
-  readonly onSubmit: (answers: HealthAssessmentAnswers) => Promise<boolean>;
+  /** Gives what is said then, and whether it is certain that the service has just these answers. */
+  readonly onSubmit: (answers: HealthAssessmentAnswers) => Promise<{ readonly said: string; readonly isCertain: boolean }>;
 }
 
 /** Five questions about how the user is. What was sent stays for that day: it may be sent again as another assessment. */
 export function AssessmentForm({ isAgain, onSubmit }: AssessmentFormProps) {
   const translate = useTranslate();
   const [typed, write, forget] = useKeptFields('health-assessment', fieldsLike(blankAssessment));
-  const [isBusy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { busy: isBusy, error, write: carryOut } = useWrites();
   const [sentOn, setSentOn] = useState('');
   const isOver = sentOn !== '' && sentOn !== shanghaiDayKey();
   const form = isOver ? blankAssessment : { ...blankAssessment, ...typed };
@@ -37,15 +36,16 @@ export function AssessmentForm({ isAgain, onSubmit }: AssessmentFormProps) {
   }
 
   async function send(answers: HealthAssessmentAnswers) {
-    const isCertain = await onSubmit(answers);
+    const { said, isCertain } = await onSubmit(answers);
     setSentOn(shanghaiDayKey());
     if (isCertain) forget();
+    return said;
   }
 
   function submit(event: FormEvent) {
     event.preventDefault();
     if (!isAnswered(form) || isBusy) return;
-    void runOperation(() => send(form), { setRunning: setBusy, setError, fallback: '健康自评提交失败' });
+    void carryOut(() => send(form), '健康自评提交失败');
   }
 
   return (

@@ -4,7 +4,7 @@ import { healthApi } from '#web/features/health/healthApi.ts';
 import { useHealthRead } from '#web/features/health/useHealthRead.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
-import { runOperation } from '#web/shared/commands/runOperation.ts';
+import { useWrites } from '#web/shared/commands/runOperation.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import './healthScoreVisibilityCard.css';
@@ -17,8 +17,7 @@ export function HealthScoreVisibilityCard() {
   const translate = useTranslate();
   const { data, error: readError, reload, readAgain } = useHealthRead(healthApi.scoreVisibility, unreadText);
   const [wanted, setWanted] = useState<boolean>();
-  const [isSaving, setSaving] = useState(false);
-  const [saveError, setSaveError] = useState('');
+  const { busy: isSaving, error: saveError, write } = useWrites();
   const isPublic = readError || isSaving ? undefined : data;
   const position = isSaving ? wanted : isPublic;
   // It may have been changed in another window.
@@ -26,14 +25,15 @@ export function HealthScoreVisibilityCard() {
 
   function save(next: boolean) {
     setWanted(next);
-    const write = () =>
-      confirmWrite({
+    return write(async () => {
+      await confirmWrite({
         send: () => healthApi.saveScoreVisibility(next),
         readBack: readAgain,
         confirms: (seen) => seen === next,
         mismatchText: unsavedText,
       });
-    return runOperation(write, { setRunning: setSaving, setError: setSaveError, fallback: unsavedText });
+      return visibilityText(next);
+    }, unsavedText);
   }
 
   return (

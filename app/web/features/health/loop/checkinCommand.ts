@@ -24,7 +24,7 @@ interface CheckinState extends CommandState<CheckinCommand> {
 /** Records a check-in, once. `reload` reads the latest ones again, among which the user looks for one whose outcome is open. */
 export const createCheckinCommand = (reload: () => Promise<unknown>) =>
   createDurableCommand<CheckinState, CheckinCommand, HealthReport>({
-    initial: { busy: false, error: '' },
+    initial: { busy: false, error: '', notice: '' },
     stored: storedCheckin,
     async send({ plan, form, requestId }) {
       const { reportId } = await healthApi.submitCheckin(checkinBody(plan, form), requestId);
@@ -36,8 +36,9 @@ export const createCheckinCommand = (reload: () => Promise<unknown>) =>
       const report = receipt ? await healthApi.reportDetail(receipt) : undefined;
       return report?.exists ? report : undefined;
     },
+    wishOf: ({ plan, form }) => [plan.id, form],
     tell: tellBy({
-      done: (_sent, report) => ({ report }),
+      done: (_sent, report) => ({ report, notice: '本次打卡已提交' }),
       refused: '健康打卡提交失败',
       open: ({ failure }) => failureText(failure, ''),
       unsaved: '本机无法保存打卡记录，尚未提交，请检查浏览器存储设置',

@@ -9,11 +9,18 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import './AgentServiceCard.css';
 
+interface AgentServiceCardProps {
+  readonly item: AgentServiceCatalogCard;
+  /** The user's own service is not theirs to order. */
+  readonly isOwn?: boolean;
+}
+
 /** What an agent does for others. It is not drawn again while somebody types above it. */
-export const AgentServiceCard = memo(function AgentServiceCard({ item }: { readonly item: AgentServiceCatalogCard }) {
+export const AgentServiceCard = memo(function AgentServiceCard({ item, isOwn }: AgentServiceCardProps) {
   const translate = useTranslate();
   const navigate = useNavigate();
   const { delivered, average } = item;
+  const action = translate(isOwn ? '查看我的服务' : '租用');
   return (
     <article className="tv-card tv-offer agent-offer">
       <header>
@@ -44,12 +51,12 @@ export const AgentServiceCard = memo(function AgentServiceCard({ item }: { reado
       </footer>
       <button
         type="button"
-        className="tv-button is-primary"
-        aria-label={`${translate('租用')}：${item.title}`}
+        className={`tv-button ${isOwn ? '' : 'is-primary'}`}
+        aria-label={`${action}：${item.title}`}
         data-track="MarketPages.rent"
         onClick={() => navigate(`/agents/services/${encodeURIComponent(item.key)}`)}
       >
-        {translate('租用')}
+        {action}
       </button>
     </article>
   );

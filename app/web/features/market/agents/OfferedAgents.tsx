@@ -1,3 +1,4 @@
+import { useOwnListings } from '#web/features/agents/registry/useOwnListings.ts';
 import { MarketListView } from '#web/features/market/MarketListView.tsx';
 import { MarketEmptyState } from '#web/features/market/marketControls.tsx';
 import { agentListQuery, agentSourceOptions } from '#web/features/market/marketQueries.ts';
@@ -12,6 +13,7 @@ import { AgentServiceCard } from './AgentServiceCard.tsx';
 export function OfferedAgents() {
   const search = useMarketSearch({ executionType: '' });
   const list = useMarketList(agentListQuery(search), liveCatalog.agent);
+  const own = useOwnListings();
   return (
     <MarketListView
       list={list}
@@ -30,7 +32,7 @@ export function OfferedAgents() {
     >
       <div className="tv-grid">
         {list.rows.map((item) => (
-          <AgentServiceCard key={item.key} item={item} />
+          <AgentServiceCard key={item.key} item={item} isOwn={own.includes(item.key)} />
         ))}
       </div>
     </MarketListView>

@@ -17,6 +17,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
 import { writeOverNewest } from '#web/shared/commands/writeOverNewest.ts';
+import type { Edits } from '#web/shared/publish/mergeEdits.ts';
 import { type ActionRunners, readMessage, unlessAmong, unlessSeen } from './useActionRunners.ts';
 
 /** A dialog about the open conversation or one of its messages. */
@@ -60,14 +61,14 @@ export function ConversationDialogs({ dialog, inbox, chat, composer, busyKey, pe
   switch (dialog.kind) {
     case 'edit': {
       const { message } = dialog;
-      const send = (typed: string) =>
+      const send = (edits: Edits<string>) =>
         writeOverNewest({
           name: `telvaro-message:${message.id}`,
-          edits: { before: message.content, typed },
+          edits,
           read: async () => (await readMessage(chat, message.id))?.content ?? message.content,
           write: (text) => unlessSeen(imApi.editMessage(chat.id, message.id, text), chat, message.id, (now) => now?.content === text),
         });
-      const edit = (text: string) => submitMessage(message.id, () => send(text), '消息已编辑');
+      const edit = (edits: Edits<string>, onSent: () => void) => submitMessage(message.id, () => send(edits).then(onSent), '消息已编辑');
       return <EditMessageDialog {...common} message={message} submitting={pendingMessageIds.has(message.id)} onSubmit={edit} />;
     }
     case 'forward': {
@@ -96,7 +97,10 @@ export function ConversationDialogs({ dialog, inbox, chat, composer, busyKey, pe
         <ReportDialog
           {...common}
           targetLabel={label}
-          onSubmit={(reason, text) => submit(() => send(reason, text), '举报已提交，处理进度以工单为准', 'conversation')}
+          targetId={targetId}
+          onSubmit={(reason, text, onSent) =>
+            submit(() => send(reason, text).then(onSent), '举报已提交，处理进度以工单为准', 'conversation')
+          }
         />
       );
     }

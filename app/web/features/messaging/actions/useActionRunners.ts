@@ -4,6 +4,7 @@ import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import { type ConversationMember, type ConversationSummary, toConversationDetail } from '#web/features/messaging/conversations.ts';
 import { imApi } from '#web/features/messaging/imApi.ts';
 import type { Inbox } from '#web/features/messaging/list/inbox.ts';
+import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { unlessDone } from '#web/shared/commands/confirmWrite.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 
@@ -26,6 +27,7 @@ interface RunnerContext {
 
 /** The runners stay the same functions while the conversation is open. */
 export function useActionRunners({ inbox, chat, notify }: RunnerContext) {
+  const isShown = useIsShown();
   const [busyKey, setBusyKey] = useState('');
   const [pendingMessageIds, setPendingMessageIds] = useState<ReadonlySet<string>>(new Set());
 
@@ -41,13 +43,13 @@ export function useActionRunners({ inbox, chat, notify }: RunnerContext) {
         await readAgain();
       };
       const setError = (text: string) => {
-        // Who has gone on to another conversation would not see it in this one.
-        if (chat && inbox.getState().selectedId === chat.id) chat.setActionError(text);
+        // Who has gone on to another conversation or page would not see it in this one.
+        if (chat && isShown.current && inbox.getState().selectedId === chat.id) chat.setActionError(text);
         else notify(text);
       };
       return runOperation(perform, { setRunning, setError, fallback: '请求失败' });
     },
-    [inbox, chat, notify],
+    [inbox, chat, notify, isShown],
   );
 
   const runConversationAction: ActionRunners['runConversationAction'] = useCallback(

@@ -124,18 +124,34 @@ test('what is answered is quoted as it stands now, and no longer once it is with
   expect(quotes()).toEqual([undefined, undefined]);
 });
 
-test.each([
-  ['as it was', '收到', true],
-  ['changed', '收到！', false],
-])('a message that is put back into the field and sent %s', async (_name, text, keepsId) => {
+test('a message that is put back into the field keeps its id while it stays as it was', async () => {
   const composer = composerOf(newConversation());
   const calls = serve((_call, count) => (count === 1 ? lost() : taken()));
   await write(composer, '收到');
   composer.takeBack(composer.getState().outgoing[0]!);
   expect(composer.getState()).toMatchObject({ draft: { text: '收到' }, outgoing: [] });
-  await write(composer, text);
+  await write(composer, '收到');
   const [first, second] = sent(calls).map(({ clientMessageId }) => clientMessageId);
-  expect(first === second).toBe(keepsId);
+  expect(second).toBe(first);
+});
+
+test('what was changed after it had arrived unheard goes out only once its writer knows', async () => {
+  const composer = composerOf(newConversation());
+  const list: unknown[] = [];
+  serve(({ method, body }) => {
+    if (method === 'GET') return json({ code: 0, data: { list } });
+    list.push({ ...JSON.parse(body), messageId: String(list.length + 1) });
+    return list.length === 1 ? lost() : taken();
+  });
+  await write(composer, '报价 5000');
+  await composer.takeBack(composer.getState().outgoing[0]!);
+  await write(composer, '报价 5000，含税');
+  expect(list).toHaveLength(1);
+  expect(composer.getState().outgoing).toMatchObject([{ text: '报价 5000，含税' }]);
+  expect(composerError(composer.getState())).toBe('原消息已送达，修改后的内容未发送；重新发送会另发一条。');
+  await composer.send();
+  expect(list).toMatchObject([{ content: '报价 5000' }, { content: '报价 5000，含税' }]);
+  expect(composerError(composer.getState())).toBe('');
 });
 
 test('a message that is put back stands before what was written since', async () => {

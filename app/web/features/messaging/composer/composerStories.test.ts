@@ -19,7 +19,7 @@ const fate = fc.oneof(
   { weight: 6, arbitrary: fc.constant('ok') },
   { weight: 4, arbitrary: fc.constantFrom('lost request', 'lost answer', 'failure', 'refusal', 'too many requests') },
 );
-const kinds = ['write', 'write', 'write', 'send', 'send', 'send', 'wait', 'wait', 'take back', 'resend'];
+const kinds = ['write', 'write', 'write', 'send', 'send', 'send', 'wait', 'wait', 'take back', 'resend', 'read'];
 const eventOf = (windows: number, ...further: readonly string[]) =>
   fc.record({
     kind: fc.constantFrom(...kinds, ...further),
@@ -53,6 +53,8 @@ async function tellStory(events: readonly Event[], fates: string[], storage: Ret
   };
   const windows = [open(), open()];
   let words = 0;
+  /** What its writer knows to have arrived before it was changed, and may send once more. */
+  const told: string[] = [];
 
   /** What goes on by itself, until the service has to answer. */
   async function settle() {
@@ -60,22 +62,29 @@ async function tellStory(events: readonly Event[], fates: string[], storage: Ret
     for (let turns = 0; turns === 0 || (isBusy() && turns < 100); turns += 1) await new Promise(setImmediate);
   }
 
-  /** The windows hear of each other, and of what has arrived in the conversation. */
+  /** The windows hear of each other. */
   async function hear() {
     for (const { window, composer } of [...windows, ...windows]) {
       window.heard = storage.stored;
-      here.run(window, () => {
-        composer.subscribe(() => undefined)();
-        composer.recognise(service.messages);
-      });
+      here.run(window, () => composer.subscribe(() => undefined)());
+      for (const { refusal, text } of composer.getState().outgoing) if (refusal?.includes('已送达')) told.push(...wordsIn([text]));
     }
     await settle();
+  }
+
+  async function answerAll() {
+    while (service.isAsked()) {
+      service.answer();
+      await settle();
+    }
+    await hear();
   }
 
   const acts: Record<string, (composer: ReturnType<typeof createComposer>) => unknown> = {
     write: ({ edit, getState }) => edit({ text: `${getState().draft.text}<${++words}>` }),
     send: ({ send }) => send(),
     resend: ({ resend }) => resend(),
+    read: ({ recognise }) => recognise(service.messages),
     'take back': ({ takeBack, getState }) => getState().outgoing[0] && takeBack(getState().outgoing[0]!),
   };
 
@@ -97,20 +106,28 @@ async function tellStory(events: readonly Event[], fates: string[], storage: Ret
   fates.length = 0;
   storage.isFull = false;
   here.run(windows[0]!.window, () => windows[0]!.composer.edit({}));
-  while (service.isAsked()) {
-    service.answer();
-    await settle();
-  }
-  await hear();
+  await answerAll();
 
-  const wordsIn = (texts: readonly string[]) => texts.flatMap((text) => text.match(/<\d+>/g) ?? []).sort();
   const written = Array.from({ length: words }, (_, index) => `<${index + 1}>`).sort();
-  for (const { composer } of windows) {
+  const arrived = () => wordsIn(service.messages.map(({ content }) => content));
+  for (const { window, composer } of windows) {
+    here.run(window, () => composer.recognise(service.messages));
     const { draft, outgoing, sending } = composer.getState();
-    const texts = [...service.messages.map(({ content }) => content), ...outgoing.map(({ text }) => text), draft.text];
-    expect([wordsIn(texts), sending]).toEqual([written, false]);
+    const waiting = wordsIn([...outgoing.map(({ text }) => text), draft.text]);
+    expect([[...new Set([...arrived(), ...waiting])].sort(), waiting, sending]).toEqual([written, [...new Set(waiting)], false]);
   }
+
+  // Sent, and once more if it was refused, whatever waits arrives once, or its writer is told that its first form had.
+  for (const { window, composer } of [windows[0]!, windows[0]!]) {
+    here.run(window, () => void composer.send());
+    await settle();
+    await answerAll();
+  }
+  const isNews = (word: string) => !told.includes(word);
+  expect(arrived().filter(isNews)).toEqual(written.filter(isNews));
 }
+
+const wordsIn = (texts: readonly string[]) => texts.flatMap((text) => text.match(/<\d+>/g) ?? []).sort();
 
 /** The windows share a record, and each hears late of what the others have made of it. */
 function shareStorage() {
@@ -140,21 +157,23 @@ function shareStorage() {
 
 /** It has each message once, by the id that the client gave it. */
 function openService(fates: string[]) {
-  const messages: { readonly clientMessageId: string; readonly content: string }[] = [];
+  const messages: { readonly messageId: string; readonly clientMessageId: string; readonly content: string }[] = [];
   const asked: (() => void)[] = [];
   const answers: Record<string, () => Response> = {
-    ok: () => json({ code: 0, data: {} }),
+    ok: () => json({ code: 0, data: { messageId: 9 } }),
     failure: () => json({ code: 500, msg: '系统异常' }, 500),
     refusal: () => json({ code: 400, msg: '内容包含违规信息' }),
     'too many requests': () => json({ code: 429, msg: '请求过于频繁' }, 429),
   };
-  serve(async ({ body }) => {
+  serve(async ({ method, body }) => {
     const window = here.getStore();
     await new Promise<void>((resolve) => void asked.push(resolve));
     const next = fates.shift() ?? 'ok';
-    const message = JSON.parse(body);
+    if (method === 'GET' && next === 'ok') return json({ code: 0, data: { list: messages } });
+    const message = JSON.parse(body || '{}');
     const isKnown = messages.some(({ clientMessageId }) => clientMessageId === message.clientMessageId);
-    if (['ok', 'lost answer'].includes(next) && !isKnown) messages.push(message);
+    if (method === 'POST' && ['ok', 'lost answer'].includes(next) && !isKnown)
+      messages.push({ ...message, messageId: String(messages.length + 1) });
     if (window?.isClosed) return new Promise(() => undefined);
     return answers[next]?.() ?? Promise.reject(new TypeError('Failed to fetch'));
   });

@@ -12,8 +12,13 @@ export interface Draft {
   readonly attachments: readonly UploadReceipt[];
   /** An agent of the user's own, which gets the text in place of the conversation. */
   readonly agent?: PrivateAgent | undefined;
-  /** It was taken back from a sending that failed, though the service may have taken the message. */
-  readonly attempt?: { readonly signature: string; readonly clientMessageId: string } | undefined;
+  /** What it was taken back from: messages whose sending failed, though the service may have taken them. */
+  readonly attempts?: readonly Attempt[] | undefined;
+}
+
+interface Attempt {
+  readonly signature: string;
+  readonly clientMessageId: string;
 }
 
 /** A message that its writer has confirmed, and that the service has yet to take. */
@@ -21,6 +26,8 @@ export interface ConfirmedMessage extends Pick<Draft, 'text' | 'replyTo'> {
   readonly attachment?: UploadReceipt | undefined;
   /** The same for every attempt. */
   readonly clientMessageId: string;
+  /** What was taken back and changed into this one. It goes out only when none of these has arrived. */
+  readonly insteadOf?: readonly Attempt[] | undefined;
   /** How often its sending has begun. That tells other windows that it is on its way. */
   readonly attempts?: number;
   /** Why the service does not take it as it is. It waits for its writer, and holds nothing back. */
@@ -32,23 +39,30 @@ export const emptyDraft: Draft = { text: '', attachments: [] };
 export const saysSomething = ({ text, attachments }: Draft): boolean => text.trim() !== '' || attachments.length > 0;
 
 /** A message carries one file. The first goes with the text, and each further one on its own. */
-export function confirmedMessages({ text, replyTo, attachments, attempt }: Draft): readonly ConfirmedMessage[] {
+export function confirmedMessages({ text, replyTo, attachments, attempts = [] }: Draft): readonly ConfirmedMessage[] {
   const [attachment, ...further] = attachments;
-  return [{ text, replyTo, attachment }, ...further.map((file) => ({ text: '', attachment: file }))].map((message) => ({
+  const messages = [{ text, replyTo, attachment }, ...further.map((file) => ({ text: '', attachment: file }))].map((message) => ({
     ...message,
-    clientMessageId: attempt?.signature === signatureOf(message) ? attempt.clientMessageId : newClientMessageId(),
+    clientMessageId: attempts.find(({ signature }) => signature === signatureOf(message))?.clientMessageId ?? newClientMessageId(),
   }));
+  const insteadOf = attempts.filter((attempt) => !messages.some(isCopyOf(attempt)));
+  return messages.map((message, index) => (index === 0 ? { ...message, insteadOf } : message));
 }
+
+export const isCopyOf =
+  ({ clientMessageId }: Pick<ConfirmedMessage, 'clientMessageId'>) =>
+  (other: Pick<ConfirmedMessage, 'clientMessageId'>) =>
+    other.clientMessageId === clientMessageId;
 
 /** The message may be changed again. It stands before what was written since. */
 export function takenBack(draft: Draft, message: ConfirmedMessage): Draft {
-  const { text, replyTo, attachment, clientMessageId } = message;
+  const { text, replyTo, attachment, clientMessageId, insteadOf = [] } = message;
   return {
     ...draft,
     text: [text, draft.text].filter(Boolean).join('\n'),
     replyTo: replyTo ?? draft.replyTo,
     attachments: attachment ? [attachment, ...draft.attachments] : draft.attachments,
-    attempt: { signature: signatureOf(message), clientMessageId },
+    attempts: [{ signature: signatureOf(message), clientMessageId }, ...insteadOf, ...(draft.attempts ?? [])],
   };
 }
 

@@ -81,7 +81,7 @@ function joined(own: Unsent, before: Unsent, now: Unsent): Unsent {
       text: isWrittenTwice ? [now.draft.text, own.draft.text].filter(Boolean).join('\n') : field('text'),
       replyTo: field('replyTo'),
       agent: field('agent'),
-      attempt: field('attempt'),
+      attempts: field('attempts'),
       attachments: joinedList(own.draft.attachments, before.draft.attachments, now.draft.attachments, 'attachmentId'),
     },
     outgoing: joinedList(own.outgoing, before.outgoing, now.outgoing, 'clientMessageId'),

@@ -1,22 +1,32 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
+import { useKeptEdits } from '#web/shared/commands/useKeptEdits.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import type { Edits } from '#web/shared/publish/mergeEdits.ts';
+import { KeptEdits } from '#web/shared/ui/KeptEdits.tsx';
 import { trackOf } from './ModalFrame.tsx';
 import { type SubmitDialogProps, SubmitFrame } from './SubmitFrame.tsx';
 import { TextCount } from './TextCount.tsx';
 
 interface EditMessageDialogProps extends SubmitDialogProps {
   readonly message: ChatMessage;
-  readonly onSubmit: (text: string) => void;
+  /** `onSent` is called once the service has the text. */
+  readonly onSubmit: (edits: Edits<string>, onSent: () => void) => void;
 }
 
 const longestText = 6_000;
+const names = [['content', '消息内容']] as const;
 
-export function EditMessageDialog({ message: { content }, onSubmit, ...dialog }: EditMessageDialogProps) {
+export function EditMessageDialog({ message: { id, content }, onSubmit, ...dialog }: EditMessageDialogProps) {
   const translate = useTranslate();
-  const [text, setText] = useState(content);
+  const { form, edits, edit, forget } = useKeptEdits(`im-edit:${id}`, { content: '' }, { content });
+  const { content: text } = form;
   const field = useRef<HTMLTextAreaElement>(null);
-  useEffect(() => field.current?.setSelectionRange(content.length, content.length), [content]);
+  const undo = () => {
+    forget();
+    field.current?.focus();
+  };
+  useEffect(() => field.current?.setSelectionRange(field.current.value.length, field.current.value.length), []);
   return (
     <SubmitFrame
       {...dialog}
@@ -27,8 +37,9 @@ export function EditMessageDialog({ message: { content }, onSubmit, ...dialog }:
       first={field}
       holdsText={text !== content}
       canSubmit={text.trim() !== '' && text !== content}
-      onSubmit={() => onSubmit(text.trim())}
+      onSubmit={() => onSubmit({ before: edits.before.content, typed: text.trim() }, forget)}
     >
+      <KeptEdits edits={form} saved={{ content }} names={names} track={trackOf('EditMessageDialog.undo')} onDrop={undo} />
       <div className="tv-field">
         <textarea
           ref={field}
@@ -37,7 +48,7 @@ export function EditMessageDialog({ message: { content }, onSubmit, ...dialog }:
           maxLength={longestText}
           value={text}
           data-track={trackOf('EditMessageDialog.textarea')}
-          onChange={({ target }) => setText(target.value)}
+          onChange={({ target }) => edit({ content: target.value })}
         />
         <TextCount text={text} longest={longestText} />
       </div>

@@ -6,7 +6,7 @@ import { extractInviteToken } from '#web/features/messaging/inviteToken.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { unlessDone } from '#web/shared/commands/confirmWrite.ts';
 import { createRequestKeys, payloadSignature } from '#web/shared/commands/requestKeys.ts';
-import { runOperation } from '#web/shared/commands/runOperation.ts';
+import { useWrites } from '#web/shared/commands/runOperation.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
@@ -34,20 +34,20 @@ export function InviteJoinPanel({ onJoined }: InviteJoinPanelProps) {
   const translate = useTranslate();
   const [isOpen, setOpen] = useState(false);
   const [text, setText] = useState('');
-  const [joining, setJoining] = useState(false);
-  const [error, setError] = useState('');
+  const { busy: joining, error, write, setError } = useWrites();
   const token = extractInviteToken(text);
 
   function join(event: FormEvent) {
     event.preventDefault();
-    const enter = async () => {
+    void write(async () => {
       const { conversationId, alreadyMember } = await imApi.joinByInviteToken(token);
       if (!conversationId) throw new Error('入群结果无效，请稍后在群组列表查看');
       setText('');
       setOpen(false);
       onJoined(conversationId, alreadyMember);
-    };
-    void runOperation(enter, { setRunning: setJoining, setError, fallback: '加入群聊失败' });
+      // Its page says it by a toast.
+      return '';
+    }, '加入群聊失败');
   }
 
   function close() {
@@ -115,10 +115,11 @@ export function ScheduleSendDialog({ conversationId, text, replyTo, onScheduled,
   const [{ min, max, initial }] = useState(() => schedulePickerBounds(Date.now()));
   const [time, setTime] = useState(initial);
   const [silent, setSilent] = useState(false);
-  const [submitting, setSubmitting] = useState(false);
-  const [cancellingId, setCancellingId] = useState('');
+  const [cancelledId, setCancelledId] = useState('');
   const [notice, setNotice] = useState('');
-  const [error, setError] = useState('');
+  const { busy, error, write, setError } = useWrites();
+  const cancellingId = busy ? cancelledId : '';
+  const submitting = busy && !cancelledId;
   const [ids] = useState(() => createRequestKeys(() => newClientOperationId('sched')));
   const readWaiting = async () => toScheduledMessageItems(await imApi.getScheduledMessages(), conversationId);
   const waiting = useLatestRead(readWaiting, [conversationId], { fallback: '待发送消息加载失败', keepOld: true });
@@ -127,7 +128,8 @@ export function ScheduleSendDialog({ conversationId, text, replyTo, onScheduled,
     setNotice('');
     const picked = parseScheduleInput(time, Date.now());
     if ('error' in picked) return setError(picked.error);
-    const send = async () => {
+    setCancelledId('');
+    await write(async () => {
       const message = { content, scheduledAt: picked.date, silent, replyToMessageId: answered?.id };
       const clientMessageId = ids.keyFor(payloadSignature(message));
       // Whoever took a lost answer for a failure would send the message by hand, too.
@@ -135,22 +137,25 @@ export function ScheduleSendDialog({ conversationId, text, replyTo, onScheduled,
         isAmong(await readWaiting(), message),
       );
       setContent('');
-      setNotice(`${translate('已设置在')} ${time.replace('T', ' ')} ${translate('发送')}`);
+      const said = `${translate('已设置在')} ${time.replace('T', ' ')} ${translate('发送')}`;
+      setNotice(said);
       onScheduled();
-    };
-    await runOperation(send, { setRunning: setSubmitting, setError, fallback: '定时发送失败' });
+      return said;
+    }, '定时发送失败');
     waiting.reload();
   }
 
   async function cancel(id: string) {
     setNotice('');
-    const callOff = async () => {
+    setCancelledId(id);
+    await write(async () => {
       await imApi.cancelScheduledMessage(id);
       // It may be the one whose answer was lost. Under its id the same message would stay cancelled.
       ids.drop();
-      setNotice(translate('已取消定时发送'));
-    };
-    await runOperation(callOff, { setRunning: (isRunning) => setCancellingId(isRunning ? id : ''), setError, fallback: '取消失败' });
+      const said = translate('已取消定时发送');
+      setNotice(said);
+      return said;
+    }, '取消失败');
     waiting.reload();
   }
 

@@ -1,5 +1,5 @@
-import { useState } from 'react';
 import { reportReasons } from '#web/features/messaging/imLabels.ts';
+import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { trackOf } from './ModalFrame.tsx';
 import { type SubmitDialogProps, SubmitFrame } from './SubmitFrame.tsx';
@@ -8,15 +8,19 @@ import { TextCount } from './TextCount.tsx';
 interface ReportDialogProps extends SubmitDialogProps {
   /** What is reported: "用户", "群聊" or "消息". */
   readonly targetLabel: string;
-  readonly onSubmit: (reasonCode: string, description: string) => void;
+  readonly targetId: string;
+  /** `onSent` is called once the service has the report. */
+  readonly onSubmit: (reasonCode: string, description: string, onSent: () => void) => void;
 }
 
 const longestText = 500;
 
-export function ReportDialog({ targetLabel, onSubmit, ...dialog }: ReportDialogProps) {
+const blank: { readonly reason: string; readonly text: string } = { reason: reportReasons[0].code, text: '' };
+
+export function ReportDialog({ targetLabel, targetId, onSubmit, ...dialog }: ReportDialogProps) {
   const translate = useTranslate();
-  const [reason, setReason] = useState<string>(reportReasons[0].code);
-  const [text, setText] = useState('');
+  const [typed, write, forget] = useKeptFields(`im-report:${targetId}`, fieldsLike(blank));
+  const { reason, text } = { ...blank, ...typed };
   return (
     <SubmitFrame
       {...dialog}
@@ -27,7 +31,7 @@ export function ReportDialog({ targetLabel, onSubmit, ...dialog }: ReportDialogP
       holdsText={text !== ''}
       isDanger
       canSubmit
-      onSubmit={() => onSubmit(reason, text.trim())}
+      onSubmit={() => onSubmit(reason, text.trim(), forget)}
     >
       <div className="tv-choice" role="radiogroup" aria-label={translate('举报')}>
         {reportReasons.map(({ code, label }) => (
@@ -37,7 +41,7 @@ export function ReportDialog({ targetLabel, onSubmit, ...dialog }: ReportDialogP
               name="report-reason"
               checked={code === reason}
               data-track={trackOf('ReportDialog.setReason')}
-              onChange={() => setReason(code)}
+              onChange={() => write({ reason: code, text })}
             />
             {translate(label)}
           </label>
@@ -50,7 +54,7 @@ export function ReportDialog({ targetLabel, onSubmit, ...dialog }: ReportDialogP
           maxLength={longestText}
           value={text}
           data-track={trackOf('ReportDialog.textarea')}
-          onChange={({ target }) => setText(target.value)}
+          onChange={({ target }) => write({ reason, text: target.value })}
         />
         <TextCount text={text} longest={longestText} />
       </label>

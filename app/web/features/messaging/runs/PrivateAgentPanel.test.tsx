@@ -50,6 +50,27 @@ test('a reply is changed and forwarded once, though its row is gone for a while 
   expect(next.requestId).not.toBe(lost.requestId);
 });
 
+test('a reply that has arrived unheard is not joined by its changed form before its writer knows', async () => {
+  const forward = `${base}/94/forward`;
+  const said = { messageId: '1', senderUserId: '7', content: '改成橙色' };
+  const { asked, onForwarded, user } = open(
+    { id: '94', conversationId: '3' },
+    {
+      [forward]: [refusal({ msg: '网关超时' }, 504), { code: 0 }],
+      '/app-api/vizid/app/im/conversation/3/messages/sync': [{ code: 0, data: { list: [said] } }],
+    },
+  );
+  await user.click(press('转发'));
+  await screen.findByText('网关超时');
+  await user.click(press('编辑后转发'));
+  await user.keyboard('已核对：');
+  await user.click(press('确认转发'));
+  await screen.findByText(/^修改前的内容已转发/);
+  expect([asked(forward).length, onForwarded.mock.calls.length]).toEqual([1, 1]);
+  await user.click(press('确认转发'));
+  await waitFor(() => expect(asked(forward).map(({ content }) => content)).toEqual(['改成橙色', '已核对：改成橙色']));
+});
+
 test('what was changed of a reply stays when its button is pressed again, when the reply itself is forwarded, and in a new window', async () => {
   const { onForwarded, user, unmount } = open({ id: '93' }, { [`${base}/93/forward`]: [{ code: 0 }] });
   await user.click(press('编辑后转发'));

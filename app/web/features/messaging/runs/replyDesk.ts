@@ -1,3 +1,5 @@
+import { toMessageSyncPage } from '#web/features/messaging/chatMessages.ts';
+import { imApi } from '#web/features/messaging/imApi.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
@@ -36,6 +38,14 @@ function createReplyDesk(key: string) {
   });
   const operate = createOperations(run, { setRunning: (busy) => set({ busy }), setError: (error) => set({ error }) });
 
+  /** What was forwarded last, while nobody knows whether it has arrived. */
+  let unanswered = '';
+
+  async function isSaidIn(conversationId: string, text: string): Promise<boolean> {
+    const { messages } = toMessageSyncPage(await imApi.syncMessages(conversationId), owner ?? '');
+    return messages.some(({ mine, content }) => mine && content.trim() === text.trim());
+  }
+
   function write(draft: string | undefined): void {
     set({ draft, error: '' });
     if (draft === undefined) stored.remove();
@@ -47,9 +57,17 @@ function createReplyDesk(key: string) {
     subscribe,
     write,
 
-    forward: ({ id }: PrivateRun, content: string, onForwarded: () => void) =>
+    forward: ({ id, conversationId }: PrivateRun, content: string, onForwarded: () => void) =>
       operate(async () => {
+        // The others would read it beside what it was changed into.
+        if (unanswered && unanswered !== content && (await isSaidIn(conversationId, unanswered))) {
+          unanswered = '';
+          onForwarded();
+          throw new Error('修改前的内容已转发，修改后的内容未转发；再次转发会另发一条。');
+        }
+        unanswered = content;
         await sendOnce([id, content], (requestId) => privateRunApi.forwardReply(id, requestId, content));
+        unanswered = '';
         // The reply may have gone out as it was, beside a text that is still being written.
         if (getState().draft === content) write(undefined);
         showToast(translate('已转发到当前会话'), 'success');

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { OrderPanel, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
+import { caseStateLabel } from '#web/features/service-orders/orderStates.ts';
 import { serviceCaseKindLabels } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceCase, ServiceOrderCases } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -62,7 +63,9 @@ function Cases({ orderId, desk, data }: CasesProps) {
       )}
       {shown && <ServiceCaseEvidencePanel key={shown.id} orderId={orderId} ofCase={shown} onClose={() => setShownId('')} />}
       <PanelOutcome state={state} />
-      <CaseForm desk={desk} withdrawn={withdrawn} mayOpen={mayOpen} onEndWithdrawal={() => setWithdrawnId('')} />
+      {(withdrawn || cases.list.every(({ status }) => status !== 'open')) && (
+        <CaseForm desk={desk} withdrawn={withdrawn} mayOpen={mayOpen} onEndWithdrawal={() => setWithdrawnId('')} />
+      )}
       <CaseEvents events={cases.events} nameOf={data.nameOf} />
     </>
   );
@@ -81,7 +84,7 @@ interface CaseRowProps {
 const CaseRow = ({ ofCase, author, isBusy, onShowEvidence, onWithdraw }: CaseRowProps) => (
   <li className="tv-row is-wrapping">
     <div className="tv-row-main">
-      <strong>{`${serviceCaseKindLabels[ofCase.type]} · ${statusOf(ofCase)}`}</strong>
+      <strong>{`${serviceCaseKindLabels[ofCase.type]} · ${caseStateLabel(ofCase)}`}</strong>
       <small>{`${author}发起 · ${timeText(ofCase.createTime, '时间未返回')}`}</small>
       <p className="tv-lines">{ofCase.reason}</p>
     </div>
@@ -93,13 +96,6 @@ const CaseRow = ({ ofCase, author, isBusy, onShowEvidence, onWithdraw }: CaseRow
     </div>
   </li>
 );
-
-const statusLabels = new Map([
-  ['withdrawn', '已撤回'],
-  ['resolved', '已处理'],
-]);
-const openLabels = { refund: '已登记', dispute: '平台处理中' };
-const statusOf = ({ type, status }: ServiceCase) => (status === 'open' ? openLabels[type] : (statusLabels.get(status) ?? '状态待确认'));
 
 const eventLabels = new Map([
   ['opened', '登记申请'],

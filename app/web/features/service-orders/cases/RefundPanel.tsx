@@ -1,7 +1,9 @@
 import { PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
-import { epochSecondsText, serviceOrderPhaseLabel, serviceRefundKindLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
+import { serviceOrderPhaseLabel } from '#web/features/service-orders/orderStates.ts';
+import { epochSecondsText, serviceRefundKindLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrderRefund } from '#web/features/service-orders/serviceOrderSideRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { keptText } from '#web/shared/commands/useKeptText.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
@@ -36,15 +38,14 @@ export function ServiceOrderRefundPanel({ desk }: { readonly desk: OrderRefund }
   );
 }
 
-/** What was written for a request that failed stands there again. */
 async function declareUnable(desk: OrderRefund) {
-  const keep = (reason: string) => desk.edit({ reason });
-  const reason = await businessDialog.prompt('请写明无法履约的原因（4–500 字，买家可见）', desk.getState().draft.reason, keep);
+  const keptAs = `order-unable:${desk.getState().data?.order.id}`;
+  const reason = await businessDialog.prompt('请写明无法履约的原因（4–500 字，买家可见）', keptAs);
   if (reason === null) return;
   // It is about the order as it stands now.
   desk.adopt();
   desk.edit({ reason });
-  await desk.perform('unable');
+  if (await desk.perform('unable')) keptText(keptAs).remove();
 }
 
 const exitTexts = {

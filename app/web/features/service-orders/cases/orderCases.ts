@@ -58,7 +58,10 @@ export const createOrderCases = ({ id, part }: OrderRecord) =>
 function casesOf({ viewerId, order, ...reading }: OrderReading) {
   const records = { order, deliveries: readValue(reading.deliveries), executions: readValue(reading.executions) };
   const cases = readValue(reading.cases);
-  const mayWithdraw = (one: ServiceCase) => caseActionAllowed(records, cases, viewerId, one.type, one);
+  // Once its evidence is sealed a dispute is decided.
+  const isSealed = reading.dispute.status === 'fulfilled' && reading.dispute.value.exists && !reading.dispute.value.canWithdraw;
+  const mayWithdraw = (one: ServiceCase) =>
+    !(one.type === 'dispute' && isSealed) && caseActionAllowed(records, cases, viewerId, one.type, one);
   return {
     cases,
     isBuyer: viewerId === order.buyerUserId,

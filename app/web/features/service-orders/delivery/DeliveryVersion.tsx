@@ -1,12 +1,9 @@
 import { useEffect, useState } from 'react';
 import { createFileSaver, FileRow } from '#web/features/service-orders/FileRow.tsx';
 import { PanelAction } from '#web/features/service-orders/OrderPanel.tsx';
+import { serviceOrderPhaseLabel } from '#web/features/service-orders/orderStates.ts';
 import { downloadOrderDeliveryFile } from '#web/features/service-orders/serviceOrderFiles.ts';
-import {
-  serviceAiContentLabel,
-  serviceDeliveryStatusLabel,
-  serviceOrderPhaseLabel,
-} from '#web/features/service-orders/serviceOrderLabels.ts';
+import { serviceAiContentLabel, serviceDeliveryStatusLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceDelivery } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { isUntouched } from '#web/features/service-orders/serviceOrderRules.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';

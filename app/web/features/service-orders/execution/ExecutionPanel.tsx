@@ -1,5 +1,5 @@
 import { OrderPanel, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
-import { serviceExecutionStatusLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
+import { runStateOf } from '#web/features/service-orders/orderStates.ts';
 import type { ServiceExecution } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { isUntouched, isUsedUp } from '#web/features/service-orders/serviceOrderRules.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
@@ -11,18 +11,22 @@ import type { OrderExecution, SeenRuns } from './orderExecution.ts';
 const track = 'features/catalog/ServiceOrderExecutionPanel';
 
 const actionLabels = { start: '启动商业执行', invoke: '调用选购智能体', retry: '重试本次执行' };
-const statusLooks = new Map([
-  ['running', 'is-info'],
-  ['failed', 'is-error'],
-  ['result_ready', 'is-success'],
-]);
 
 /** What the seller's agent has done for the order, and the way to have it begin. */
-export const ServiceOrderExecutionPanel = ({ desk }: { readonly desk: OrderExecution }) => (
-  <OrderPanel name="商业执行" note="结果生成后仍需正式交付和买家验收，不代表订单完成或结算。" desk={desk} readingText="正在读取执行记录…">
-    {(data) => <Execution desk={desk} data={data} />}
-  </OrderPanel>
-);
+export function ServiceOrderExecutionPanel({ desk }: { readonly desk: OrderExecution }) {
+  const { data } = useController(desk);
+  const isOpen = data && isUntouched(data.order);
+  return (
+    <OrderPanel
+      name="商业执行"
+      note={isOpen ? '结果生成后仍需正式交付和买家验收，不代表订单完成或结算。' : ''}
+      desk={desk}
+      readingText="正在读取执行记录…"
+    >
+      {(runs) => <Execution desk={desk} data={runs} />}
+    </OrderPanel>
+  );
+}
 
 interface ExecutionProps {
   readonly desk: OrderExecution;
@@ -33,10 +37,10 @@ function Execution({ desk, data }: ExecutionProps) {
   const state = useController(desk);
   const { order, executions, side } = data;
   if (!order.isPaid) return <p className="tv-hint">{hintOf(data)}</p>;
-  const isRunning = executions.list.some(({ status }) => status === 'queued' || status === 'running');
+  const isRunning = executions.list.some((run) => runStateOf(run).isAtWork);
   return (
     <>
-      <Runs runs={executions.list} />
+      <Runs runs={executions.list} undelivered={data.undelivered} />
       <PanelOutcome state={isRunning ? state : { ...state, notice: '' }} />
       {side && isUntouched(order) && <RunAction desk={desk} data={data} />}
     </>
@@ -70,17 +74,22 @@ function hintOf({ order, executions, side }: SeenRuns): string {
   return newest && isUsedUp(newest) ? '技术重试次数已用完，请联系平台处理后续履约。' : '';
 }
 
-const Runs = ({ runs }: { readonly runs: readonly ServiceExecution[] }) =>
+interface RunsProps {
+  readonly runs: readonly ServiceExecution[];
+  readonly undelivered: ServiceExecution | undefined;
+}
+
+const Runs = ({ runs, undelivered }: RunsProps) =>
   runs.length > 0 && (
     <ol className="tv-rows">
-      {runs.map(({ id, attempt, status, result, updateTime, createTime }) => (
-        <li key={id} className="tv-row">
+      {runs.map((run) => (
+        <li key={run.id} className="tv-row">
           <div className="tv-row-main">
-            <strong>{`第 ${attempt} 次`}</strong>
-            <small>{timeText(updateTime || createTime)}</small>
-            {result && <p className="tv-lines">{result}</p>}
+            <strong>{`第 ${run.attempt} 次`}</strong>
+            <small>{timeText(run.updateTime || run.createTime)}</small>
+            {run.result && <p className="tv-lines">{run.result}</p>}
           </div>
-          <span className={`tv-tag ${statusLooks.get(status) ?? ''}`}>{serviceExecutionStatusLabel(status)}</span>
+          <span className={`tv-tag ${runStateOf(run).look}`}>{`${runStateOf(run).label}${run === undelivered ? '，待正式交付' : ''}`}</span>
         </li>
       ))}
     </ol>

@@ -1,21 +1,24 @@
-import { useParams } from 'react-router';
+import { Link, useParams } from 'react-router';
 import { executionTypeLabel, inputTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
+import { ownAgentsPath } from '#web/features/agents/registry/ownAgents.ts';
+import { useOwnListings } from '#web/features/agents/registry/useOwnListings.ts';
+import { readServiceListing, type ServiceListing } from '#web/features/agents/serviceListing.ts';
 import { contentTypeLabels, reasoningEffortLabels } from '#web/live/catalog/agentServiceCard.ts';
 import { labelOf } from '#web/live/catalog/reading.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
-import { Notice } from '#web/shared/ui/Notice.tsx';
+import { NotThere } from '#web/shared/ui/NotThere.tsx';
+import { OfferHead } from '#web/shared/ui/OfferHead.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
-import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { ServiceOffer } from './ServiceOffer.tsx';
 import { ServiceRules } from './ServiceRules.tsx';
-import { readServiceListing, type ServiceListing } from './serviceListing.ts';
 
 const track = 'pages/AgentServiceDetailPage';
 
@@ -33,23 +36,41 @@ export function ServiceListingDetail({ listingId }: { readonly listingId: string
   return (
     <section className="tv-stack" aria-label={translate('智能体服务')}>
       <PageBack to="/agents" label="返回智能体市场" />
-      <Notice tone="error" text={translate(error)}>
-        <CommandButton text="重新加载" track={`${track}.reload`} onPress={reload} />
-      </Notice>
+      {error && (
+        <NotThere title="看不到这项服务" detail={error} list="/agents" label="查看智能体市场" track={`${track}.Link`}>
+          <CommandButton text="重新加载" track={`${track}.reload`} onPress={reload} />
+        </NotThere>
+      )}
       {loading && <LoadingSkeleton variant="detail" text="读取服务中…" />}
-      {data && <Listing listing={data} orderPath={`/agents/services/${pathPart(listingId)}/order`} />}
+      {data && <Listing listing={data} />}
     </section>
   );
 }
 
-function Listing({ listing, orderPath }: { readonly listing: ServiceListing; readonly orderPath: string }) {
+function Listing({ listing }: { readonly listing: ServiceListing }) {
   const translate = useTranslate();
+  const isOwn = useOwnListings().includes(listing.id);
   const agentName = listing.agentName || translate('未填写名称');
   return (
     <>
-      <PageSubject eyebrow={`${translate('执行智能体：')}${agentName}`} title={listing.title}>
-        <span className={`tv-tag ${listing.isOnline ? 'is-success' : ''}`}>{translate(availabilityOf(listing))}</span>
-      </PageSubject>
+      <OfferHead
+        eyebrow={`${translate('执行智能体：')}${agentName}`}
+        title={listing.title}
+        standing={<span className={`tv-tag ${listing.isOnline ? 'is-success' : ''}`}>{translate(availabilityOf(listing))}</span>}
+        price={moneyText(listing.priceFloorAmount, '—')}
+        unit={translate('起 / 次或任务')}
+        action={
+          isOwn ? (
+            <Link className="tv-button" to={ownAgentsPath} data-track={`${track}.manage`}>
+              {translate('管理我的智能体')}
+            </Link>
+          ) : (
+            <Link className="tv-button is-primary" to={`/agents/services/${pathPart(listing.id)}/order`} data-track={`${track}.order`}>
+              {translate('提交服务需求')}
+            </Link>
+          )
+        }
+      />
       <div className="tv-columns">
         <div className="tv-panels">
           <Panel title="服务介绍">
@@ -79,7 +100,7 @@ function Listing({ listing, orderPath }: { readonly listing: ServiceListing; rea
           {listing.isOutside && <OutsideData listing={listing} />}
           <ServiceRules />
         </div>
-        <ServiceOffer listing={listing} orderPath={orderPath} />
+        <ServiceOffer listing={listing} />
       </div>
       <ProofDetails
         items={[

@@ -2,6 +2,7 @@ import { type FormEvent, useState } from 'react';
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { keptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
@@ -45,11 +46,11 @@ export function QuoteForm({ desk, order, viewerId }: QuoteFormProps) {
     void desk.perform('quote');
   }
   async function decline() {
-    const keep = (declineReason: string) => desk.edit({ declineReason });
-    const reason = await businessDialog.prompt('婉拒说明（选填，买家可见，最多 500 字）', desk.getState().draft.declineReason, keep);
-    if (reason === null) return;
-    desk.edit({ declineReason: reason });
-    await desk.perform('decline');
+    const keptAs = `order-decline:${order.id}`;
+    const declineReason = await businessDialog.prompt('婉拒说明（选填，买家可见，最多 500 字）', keptAs);
+    if (declineReason === null) return;
+    desk.edit({ declineReason });
+    if (await desk.perform('decline')) keptText(keptAs).remove();
   }
 
   return (

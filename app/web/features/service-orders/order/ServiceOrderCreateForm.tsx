@@ -2,7 +2,7 @@ import { type FormEvent, useEffect, useEffectEvent, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { executionTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
 import { StructuredInputs, toInputValues } from '#web/features/agents/integrations/StructuredInputs.tsx';
-import { readServiceListing } from '#web/features/service-orders/listing/serviceListing.ts';
+import { readServiceListing } from '#web/features/agents/serviceListing.ts';
 import type { Row } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';

@@ -4,8 +4,9 @@ import { useLocation } from 'react-router';
 import { createFulfilment, type Fulfilment } from '#web/features/service-orders/fulfilment.ts';
 import { OrderFulfilment, OrderFulfilmentAside } from '#web/features/service-orders/OrderFulfilment.tsx';
 import { createOrderRecord, type OrderReading } from '#web/features/service-orders/orderRecord.ts';
+import { serviceOrderPhaseLabel } from '#web/features/service-orders/orderStates.ts';
 import { ServiceOrderPaymentPanel } from '#web/features/service-orders/payment/ServiceOrderPaymentPanel.tsx';
-import { epochSecondsText, serviceOrderCloseReasonLabel, serviceOrderPhaseLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
+import { epochSecondsText, serviceOrderCloseReasonLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
@@ -20,6 +21,7 @@ import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RecordPage, RecordRefresh, type RecordStep } from '#web/shared/ui/RecordPage.tsx';
@@ -29,7 +31,7 @@ import { OrderQuotes } from './OrderQuotes.tsx';
 import { OrderRequirement } from './OrderRequirement.tsx';
 import { createOrderDesk, mayDo, type OrderDesk } from './orderDesk.ts';
 import { nextStepOf, orderSteps } from './orderProgress.ts';
-import { deliveredVersionOf, paidStageOf, paidStepOf } from './paidProgress.ts';
+import { deliveredVersionOf, paidStageOf, paidStepOf, stepOfStage } from './paidProgress.ts';
 import { QuoteForm } from './QuoteForm.tsx';
 
 interface ServiceOrderDetailProps {
@@ -70,13 +72,15 @@ export function ServiceOrderDetail({ orderId, viewerId }: ServiceOrderDetailProp
         track={`${track}.refresh`}
         onPress={refresh}
       />
-      <OrderFault text={readError} />
+      {order && <OrderFault text={readError} />}
       <Notice tone="info" text={translate(notice)} />
       <FollowedNotice tone="error" title={translate('刚才的操作没有生效')} text={isToldThere ? '' : translate(error)} />
       {order ? (
         <OrderPage desk={desk} order={order} viewerId={viewerId} fulfilment={fulfilment} reading={reading} next={next} />
+      ) : readError ? (
+        <NotThere title="看不到这笔订单" detail={readError} list="/agents/orders" label="查看服务订单" track={`${track}.Link`} />
       ) : (
-        !readError && <LoadingSkeleton variant="detail" text="正在读取订单…" />
+        <LoadingSkeleton variant="detail" text="正在读取订单…" />
       )}
     </section>
   );
@@ -103,7 +107,7 @@ interface OrderPageProps {
 function OrderPage({ desk, order, viewerId, fulfilment, reading, next }: OrderPageProps) {
   const translate = useTranslate();
   const isBuyer = viewerId === order.buyerUserId;
-  const steps = orderSteps(order, reading && paidStageOf(reading));
+  const steps = orderSteps(order, reading && stepOfStage(paidStageOf(reading)));
   const version = reading ? deliveredVersionOf(reading) : 0;
   const figures = [
     { label: '订单状态', value: translate(serviceOrderPhaseLabel(order)) },
@@ -117,7 +121,7 @@ function OrderPage({ desk, order, viewerId, fulfilment, reading, next }: OrderPa
       eyebrow={translate(isBuyer ? '我购买的' : '我提供的')}
       title={order.title || translate('服务订单详情')}
       figures={figures.filter(({ value }) => value)}
-      next={next && { ...next, text: next.text ?? deadlineText(order) }}
+      next={next}
       proof={proofOf(order, reading)}
       track={track}
     >
@@ -177,11 +181,4 @@ function ClosedNotice({ order }: { readonly order: ServiceOrder }) {
       </div>
     </section>
   );
-}
-
-function deadlineText({ status, quotes: [quote], quoteDeadlineAt, paymentDeadlineAt }: ServiceOrder): string {
-  const [quoteTime, payTime] = [epochSecondsText(quoteDeadlineAt), epochSecondsText(paymentDeadlineAt)];
-  if (status === 'requested' && quoteTime) return `卖家需在 ${quoteTime} 前报价或婉拒，逾期未回应将自动关闭。`;
-  if (status === 'quoted' && quote) return `报价有效至 ${epochSecondsText(quote.validUntil)}`;
-  return status === 'awaiting_payment' && payTime ? `请在 ${payTime} 前完成付款，逾期订单将自动关闭。` : '';
 }

@@ -1,8 +1,9 @@
 import { ChevronRight, PackageOpen } from 'lucide-react';
 import { useState } from 'react';
 import { Link } from 'react-router';
+import { serviceOrderPhaseLabel } from '#web/features/service-orders/orderStates.ts';
 import { ordersPerPage, serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
-import { serviceOrderCloseReasonLabel, serviceOrderPhaseLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
+import { serviceOrderCloseReasonLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
@@ -115,10 +116,12 @@ function OrderRow({ order, viewerId, waitsFor }: OrderRowProps) {
   const unpriced = translate(order.status === 'requested' ? '待报价' : '未报价');
   return (
     <Link className="tv-row is-wrapping" to={`/agents/orders/${order.id}`} data-track={`${track}.order`}>
-      <span className="tv-row-main">
+      <div className="tv-row-main">
         <strong>{order.title || name}</strong>
+        {/* Of several orders of one service it tells which is which. */}
+        {order.requirement && <p className="tv-cut">{order.requirement}</p>}
         <small>{about.filter(Boolean).join(' · ')}</small>
-      </span>
+      </div>
       <span className="tv-row-end">
         {waitsFor && <span className="tv-tag is-warning">{waitsFor}</span>}
         <span className="tv-tag">{translate(serviceOrderPhaseLabel(order))}</span>

@@ -1,4 +1,5 @@
 import type { OrderReading, OrderRecord } from '#web/features/service-orders/orderRecord.ts';
+import { type OrderAction, orderStateOf } from '#web/features/service-orders/orderStates.ts';
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -10,19 +11,12 @@ import { moneyText } from '#web/shared/format/text.ts';
 import { blankQuote, buildServiceOrderQuote, isSameQuote } from './orderQuote.ts';
 
 export type OrderDesk = ReturnType<typeof createOrderDesk>;
-export type OrderAction = keyof typeof actionRules;
 
 /** Who may do what until an order is paid. */
-const actionRules = {
-  quote: { side: 'sellerUserId', statuses: ['requested', 'quoted'] },
-  decline: { side: 'sellerUserId', statuses: ['requested', 'quoted'] },
-  confirm: { side: 'buyerUserId', statuses: ['quoted'] },
-  withdraw: { side: 'buyerUserId', statuses: ['requested', 'quoted', 'awaiting_payment'] },
-} as const;
-
 export function mayDo(name: OrderAction, order: ServiceOrder, viewerId: BusinessId): boolean {
-  const { side, statuses } = actionRules[name];
-  return order[side] === viewerId && statuses.some((status) => status === order.status);
+  const actions = orderStateOf(order)?.actions;
+  const isOffered = (userId: BusinessId, offered: readonly OrderAction[] = []) => userId === viewerId && offered.includes(name);
+  return isOffered(order.sellerUserId, actions?.seller) || isOffered(order.buyerUserId, actions?.buyer);
 }
 
 /** Whether the newest quote can still be confirmed. */

@@ -43,13 +43,20 @@ export function buildServiceOrderQuote(form: ServiceOrderQuoteForm, expectedVers
   };
 }
 
-/** Whoever presses twice means one quote. The next day the same one may be sent again, so that it holds for longer. */
+/**
+ * Whoever presses twice means one quote, though the second would hold for moments longer. One that ends earlier has been changed, and
+ * the next day the same one may be sent again.
+ */
 export const isSameQuote = (newest: ServiceOrder['quotes'][number], body: ReturnType<typeof buildServiceOrderQuote>): boolean =>
   isSameMoney(newest.amount, body.amount) &&
   newest.deliveryDays === body.deliveryDays &&
   newest.includedRevisions === body.includedRevisions &&
   newest.acceptanceCriteria === body.acceptanceCriteria &&
-  Math.abs(body.validUntil - newest.validUntil) < 86_400;
+  body.validUntil > newest.validUntil - clockError &&
+  body.validUntil < newest.validUntil + 86_400;
+
+/** By so many seconds two windows may read the service's time apart. */
+const clockError = 60;
 
 function countIn(typed: string, least: number, most: number): number | undefined {
   const count = /^\d+$/.test(typed) ? Number(typed) : -1;

@@ -13,5 +13,6 @@ export const createOrderRequest = (listingId: string) =>
       ...{ listingId, requirement, inputs: externalInputs, thirdPartyDisclosureConfirmed },
     }),
     refused: (reason) => reason || '请求失败，请重试；编辑内容已保留',
+    done: '需求已提交给卖家',
   });
 export const orderRequestOf = keptDesks(createOrderRequest);

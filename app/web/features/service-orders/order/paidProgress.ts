@@ -1,4 +1,5 @@
 import { isOverdue, type OrderReading, readValue } from '#web/features/service-orders/orderRecord.ts';
+import { type OrderSide, type OrderStep, runStateOf } from '#web/features/service-orders/orderStates.ts';
 import { epochSecondsText } from '#web/features/service-orders/serviceOrderLabels.ts';
 import {
   deliveryRights,
@@ -13,40 +14,62 @@ import {
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
 
-/** What happens next to a paid order, in the words for each side. */
-const stages = {
-  revise: { seller: '请启动买家申请的修订', buyer: '等待卖家启动修订' },
-  running: { seller: '智能体正在执行', buyer: '智能体正在执行' },
-  accept: { seller: '等待买家验收', buyer: '请验收最新交付' },
-  start: { seller: '请启动商业执行', buyer: '请调用选购智能体' },
-  failed: { seller: '请重试失败的执行', buyer: '等待卖家重试失败的执行' },
-  usedUp: { seller: '技术重试次数已用完，请联系平台处理后续履约。', buyer: '执行没有完成，等待卖家处理' },
-  deliver: { seller: '请提交正式交付', buyer: '等待卖家正式交付' },
-  settle: { seller: '买家已验收，等待结算', buyer: '已验收，等待结算给卖家' },
-} as const satisfies Readonly<Record<string, Readonly<Record<'seller' | 'buyer', string>>>>;
-
-type Stage = keyof typeof stages;
 type Records = Parameters<typeof deliveryRights>[0];
 
-/** What the panels offer to either side says where the order stands. The first that holds. */
-const signs: readonly (readonly [stage: Stage, holds: (records: Records) => boolean])[] = [
-  ['revise', (records) => revisionAction(records, records.revisions, records.order.sellerUserId) === 'start'],
-  ['running', ({ executions: { list } }) => list[0]?.status === 'queued' || list[0]?.status === 'running'],
-  ['accept', (records) => deliveryRights(records, records.order.buyerUserId).accept],
-  ['start', ({ order, executions }) => executionAction(order, executions, order.sellerUserId) === 'start'],
-  ['failed', ({ order, executions }) => executionAction(order, executions, order.sellerUserId) === 'retry'],
-  ['usedUp', ({ executions: { list } }) => list[0] !== undefined && isUsedUp(list[0])],
-  ['settle', ({ deliveries }) => hasAccepted(deliveries)],
-  ['deliver', (records) => deliveryRights(records, records.order.sellerUserId).submit],
-];
+interface PaidStage extends Readonly<Record<OrderSide, string>> {
+  readonly step: OrderStep;
+  /** What the panels offer to either side says where the order stands. */
+  readonly holds: (records: Records) => boolean;
+}
+
+/** What happens next to a paid order, in the words for each side. The first that holds. */
+const stages = {
+  revise: {
+    ...{ step: '执行', seller: '请启动买家申请的修订', buyer: '等待卖家启动修订' },
+    holds: (records) => revisionAction(records, records.revisions, records.order.sellerUserId) === 'start',
+  },
+  running: {
+    ...{ step: '执行', seller: '智能体正在执行', buyer: '智能体正在执行' },
+    holds: ({ executions: { list } }) => list[0] !== undefined && runStateOf(list[0]).isAtWork === true,
+  },
+  accept: {
+    ...{ step: '验收', seller: '等待买家验收', buyer: '请验收最新交付' },
+    holds: (records) => deliveryRights(records, records.order.buyerUserId).accept,
+  },
+  start: {
+    ...{ step: '执行', seller: '请启动商业执行', buyer: '请调用选购智能体' },
+    holds: ({ order, executions }) => executionAction(order, executions, order.sellerUserId) === 'start',
+  },
+  failed: {
+    ...{ step: '执行', seller: '请重试失败的执行', buyer: '等待卖家重试失败的执行' },
+    holds: ({ order, executions }) => executionAction(order, executions, order.sellerUserId) === 'retry',
+  },
+  usedUp: {
+    ...{ step: '执行', seller: '技术重试次数已用完，请联系平台处理后续履约。', buyer: '执行没有完成，等待卖家处理' },
+    holds: ({ executions: { list } }) => list[0] !== undefined && isUsedUp(list[0]),
+  },
+  settle: {
+    ...{ step: '结算', seller: '买家已验收，等待结算', buyer: '已验收，等待结算给卖家' },
+    holds: ({ deliveries }) => hasAccepted(deliveries),
+  },
+  deliver: {
+    ...{ step: '执行', seller: '请提交正式交付', buyer: '等待卖家正式交付' },
+    holds: (records) => deliveryRights(records, records.order.sellerUserId).submit,
+  },
+} as const satisfies Readonly<Record<string, PaidStage>>;
+
+type Stage = keyof typeof stages;
+const stageNames = Object.keys(stages) as readonly Stage[];
 
 /** Without an answer the order is over, in dispute, or its records cannot be read. */
 export function paidStageOf({ order, deliveries, executions, revisions }: OrderReading): Stage | undefined {
   const isRead = [deliveries, executions, revisions].every(({ status }) => status === 'fulfilled');
   if (!isRead || !isUnderWay(order)) return undefined;
   const records = { order, deliveries: readValue(deliveries), executions: readValue(executions), revisions: readValue(revisions) };
-  return signs.find(([, holds]) => holds(records))?.[0];
+  return stageNames.find((name) => stages[name].holds(records));
 }
+
+export const stepOfStage = (stage: Stage | undefined): OrderStep | undefined => stage && stages[stage].step;
 
 export const deliveredVersionOf = ({ deliveries }: OrderReading): number =>
   (deliveries.status === 'fulfilled' && deliveries.value.latestVersion) || 0;
@@ -80,7 +103,7 @@ function disputeStepOf({ order, dispute }: OrderReading): RecordStep | undefined
   return { title: '等待平台裁决', text: isSealed ? `证据已封存，平台将在 ${decisionUntil} 前裁决。` : '' };
 }
 
-function acceptanceText({ deliveries }: OrderReading, side: 'seller' | 'buyer'): string {
+function acceptanceText({ deliveries }: OrderReading, side: OrderSide): string {
   const deadline = epochSecondsText(latestDelivery(readValue(deliveries))?.autoAcceptAt);
   if (!deadline) return '';
   return side === 'buyer'
@@ -89,7 +112,7 @@ function acceptanceText({ deliveries }: OrderReading, side: 'seller' | 'buyer'):
 }
 
 /** Until when the seller has to deliver. That this has passed both sides hear before the buyer may have the money back. */
-function deliveryLimit({ refund }: OrderReading, side: 'seller' | 'buyer'): Pick<RecordStep, 'text' | 'isLate'> {
+function deliveryLimit({ refund }: OrderReading, side: OrderSide): Pick<RecordStep, 'text' | 'isLate'> {
   const { deliveryDeadlineAt = 0, isDelivered = true } = refund.status === 'fulfilled' ? refund.value : {};
   if (isDelivered || deliveryDeadlineAt === 0) return { text: '' };
   const until = epochSecondsText(deliveryDeadlineAt);

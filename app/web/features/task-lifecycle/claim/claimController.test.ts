@@ -71,7 +71,7 @@ test('who has worked long enough is asked once, and goes on under a new request'
   const calls = serve(() => json({ code: 428, msg: '今天已有 10 小时' }));
   const { claim, target, confirm } = openWindow();
   await confirm();
-  expect(claim.getState()).toMatchObject({ dialog: { kind: 'workload', message: '今天已有 10 小时' }, error: '', held: undefined });
+  expect(claim.getState()).toMatchObject({ dialog: { kind: 'workload', message: '今天已有 10 小时' }, held: undefined });
 
   await claim.claimAcknowledged(target);
   expect(claim.getState()).toMatchObject({ dialog: undefined, error: '领取未完成：今天已有 10 小时', held: undefined });

@@ -16,6 +16,9 @@ export function claimErrorText(failure: unknown): string {
   return textByRules(message, refusals);
 }
 
+/** What is said of one that is in force, though its answer may have been lost. */
+export const claimedText = (isKnown: boolean): string => (isKnown ? '领取状态已确认' : '领取成功，已生成不可变回执');
+
 /** The service wants to hear that the user goes on, though they have worked long enough today. */
 export const asksFirst = (failure: unknown): failure is RequestError => failure instanceof RequestError && failure.code === 428;
 
@@ -29,6 +32,8 @@ const refusals: readonly TextRule[] = [
 ];
 
 export const releaseButtonLabel = ({ scope }: ClaimRelease): string => releaseWords(scope).button;
+
+export const releasedText = '已放弃领取，活已回到任务大厅。';
 
 export const releaseHint = ({ reputationPenalty }: ClaimRelease): string =>
   `接了做不了可以主动放弃，活会回到任务大厅${reputationPenalty ? '，但会计入信誉并扣分' : ''}；拖到逾期会被发布方收回并记一次违约。`;

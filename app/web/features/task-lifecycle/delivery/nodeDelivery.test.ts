@@ -44,6 +44,7 @@ test('whatever happens on the way, a version is delivered once and shown as done
         const row = { ...node, ownerUserId: currentUserId(), latestDelivery: { submitVersion, requestKey: latest?.requestId } };
         return answerFor(call, { row });
       },
+      isSingle: (call, earlier) => JSON.parse(call.body).expectedSubmitVersion === JSON.parse(earlier.body).expectedSubmitVersion,
     },
     { numRuns: 200 },
   ));

@@ -1,14 +1,11 @@
 import { useState } from 'react';
 import { Link } from 'react-router';
-import { confirmShown } from '#web/features/task-lifecycle/confirmShown.ts';
-import { lostAnswerText, publisherCommandJournalFor } from '#web/features/task-lifecycle/publisher/publisherJournal.ts';
+import { createOwnCommand } from '#web/features/task-lifecycle/publisher/ownCommand.ts';
 import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { RequestError } from '#web/shared/api/requestError.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -17,6 +14,7 @@ import {
   readWithdrawRefund,
   withdrawCommandSpec,
   withdrawConfirmText,
+  withdrawErrorText,
   withdrawResultText,
 } from './nodeWithdrawals.ts';
 
@@ -31,42 +29,22 @@ interface NodeWithdrawActionProps {
 export function NodeWithdrawAction({ taskId, node, onChanged }: NodeWithdrawActionProps) {
   const translate = useTranslate();
   const { appNodeId, ownerWithdrawable, withdrawRefundAmount } = node;
-  const [journal] = useState(() => publisherCommandJournalFor(taskId));
-  const [receipt, setReceipt] = useState<NodeWithdrawReceipt>();
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const [withdrawal] = useState(() => createNodeWithdrawal(taskId, node));
+  const { receipt, busy, error } = useController(withdrawal);
   const isWithdrawn = node.withdrawn || receipt !== undefined;
   const mayWithdraw = ownerWithdrawable && appNodeId !== '' && !isWithdrawn;
   if (!mayWithdraw && !isWithdrawn && !error) return null;
 
-  async function withdraw() {
-    const isCurrent = captureSession();
-    const isAgreed = await confirmShown({
-      seen: withdrawRefundAmount,
-      read: () => readWithdrawRefund(taskId, appNodeId),
-      question: withdrawConfirmText,
-      act: () => '撤回并退款',
-      setBusy,
-    });
-    if (!isAgreed) return;
-    setBusy(true);
-    setError('');
-    const spec = withdrawCommandSpec(taskId, appNodeId);
-    const outcome = await journal.run(spec, () => setError(lostAnswerText(spec.label)));
-    setBusy(false);
-    if (!outcome || !isCurrent()) return;
-    if (outcome.status === 'done') {
-      setError('');
-      setReceipt(outcome.receipt);
-      return onChanged(outcome.receipt);
-    }
-    if (outcome.status !== 'rejected') return setError(outcome.message);
-    const { failure } = outcome;
-    const message = failureText(failure, '撤回请求失败');
-    const isOutdated = failure instanceof RequestError && [403, 409].includes(failure.code ?? 0);
-    setError(isOutdated ? `撤回未生效：${message}。页面状态已刷新，请按最新状态操作。` : `撤回未完成：${message}`);
-    if (isOutdated) onChanged();
-  }
+  const withdraw = () =>
+    withdrawal.perform(
+      {
+        seen: withdrawRefundAmount,
+        read: () => readWithdrawRefund(taskId, appNodeId),
+        question: withdrawConfirmText,
+        act: () => '撤回并退款',
+      },
+      onChanged,
+    );
 
   return (
     <div className="tv-stack">
@@ -104,4 +82,12 @@ export function NodeWithdrawAction({ taskId, node, onChanged }: NodeWithdrawActi
       <Notice tone="error" text={error} />
     </div>
   );
+}
+
+function createNodeWithdrawal(taskId: BusinessId, { appNodeId, title, withdrawRefundAmount }: TaskDetailNode) {
+  return createOwnCommand(taskId, withdrawCommandSpec(taskId, appNodeId), {
+    about: title,
+    done: (receipt) => withdrawResultText(receipt, withdrawRefundAmount),
+    undone: withdrawErrorText,
+  });
 }

@@ -1,9 +1,11 @@
-import type { CommandSpec } from '#web/features/task-lifecycle/publisher/publisherJournal.ts';
+import type { CommandOutcome, CommandSpec } from '#web/features/task-lifecycle/publisher/publisherJournal.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import { pickText, type Row, readList, readReceipt, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
+import { RequestError } from '#web/shared/api/requestError.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 
 /** A node that its publisher took back, and where its money is. */
@@ -67,6 +69,15 @@ export function withdrawResultText({ refundAmount, refundState, taskClosed }: No
       ? `${amount} 已原路退回你的付款账户。`
       : `${amount} 退款处理中，将原路退回你的付款账户（微信支付通常 1–3 个工作日到账）。`;
   return `节点已撤回，${money}${endTexts.get(taskClosed) ?? ''}`;
+}
+
+/** Why a node is not taken back. */
+export function withdrawErrorText(outcome: Exclude<CommandOutcome<unknown>, { status: 'done' }>): string {
+  if (outcome.status !== 'rejected') return outcome.message;
+  const { failure } = outcome;
+  const message = failureText(failure, '撤回请求失败');
+  const isOutdated = failure instanceof RequestError && [403, 409].includes(failure.code ?? 0);
+  return isOutdated ? `撤回未生效：${message}。页面状态已刷新，请按最新状态操作。` : `撤回未完成：${message}`;
 }
 
 const endTexts = new Map([

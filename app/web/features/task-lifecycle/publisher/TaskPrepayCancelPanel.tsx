@@ -1,18 +1,17 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
-import { confirmShown } from '#web/features/task-lifecycle/confirmShown.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { PrePublishStates, UnpaidStates } from '#web/features/task-lifecycle/taskRules.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { showToast } from '#web/shared/ui/toasts.ts';
 import { EndTaskSection } from './EndTaskSection.tsx';
+import { createOwnCommand } from './ownCommand.ts';
 import { commandResultText } from './publisherCommands.ts';
-import { lostAnswerText, publisherCommandJournalFor } from './publisherJournal.ts';
 import { cancelCommandSpec, cancelledText, readCancelRefunds } from './publisherSpecs.ts';
 
 interface TaskPrepayCancelPanelProps {
@@ -50,36 +49,27 @@ function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionP
   const translate = useTranslate();
   const navigate = useNavigate();
   const isShown = useIsShown();
-  const [journal] = useState(() => publisherCommandJournalFor(taskId));
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const [cancellation] = useState(() => createCancellation(taskId, detail.title));
+  const { busy, error } = useController(cancellation);
   const { cancelRefunds: refunds } = detail;
-  const spec = cancelCommandSpec(taskId, 'market');
   const title = titleOf(refunds);
 
-  async function cancel() {
-    const isCurrent = captureSession();
-    const isAgreed = await confirmShown({
-      seen: refunds,
-      read: () => readCancelRefunds(taskId),
-      question: (isPaid) => (isPaid ? questionWithRefund : question),
-      act: titleOf,
-      setBusy,
-    });
-    if (!isAgreed) return;
-    setBusy(true);
-    setError('');
-    const outcome = await journal.run(spec, () => setError(lostAnswerText(spec.label)));
-    setBusy(false);
-    if (!outcome || !isCurrent()) return;
-    if (outcome.status === 'done') {
-      // The page goes, and nothing on the next one speaks of this task.
-      showToast(translate(cancelledText(outcome.receipt)), 'success');
-      return void (isShown.current && navigate('/tasks', { replace: true }));
-    }
-    setError(commandResultText(outcome, spec.label));
-    if (outcome.status !== 'pending') onChanged();
-  }
+  const cancel = () =>
+    cancellation.perform(
+      {
+        seen: refunds,
+        read: () => readCancelRefunds(taskId),
+        question: (isPaid) => (isPaid ? questionWithRefund : question),
+        act: titleOf,
+      },
+      (receipt) => {
+        if (!receipt) return onChanged();
+        if (!isShown.current) return;
+        // The page goes, and nothing on the next one speaks of this task.
+        showToast(translate(cancelledText(receipt)), 'success');
+        navigate('/tasks', { replace: true });
+      },
+    );
 
   return (
     <EndTaskSection
@@ -98,13 +88,18 @@ function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionP
       track="features/catalog/TaskPrepayCancelPanel.cancel"
       onEnd={cancel}
     >
-      {!error && !busy && journal.pending(spec) && (
+      {!error && !busy && cancellation.isOpen() && (
         <p className="tv-hint" role="status">
           {translate('上次取消任务的结果待确认。再次提交会沿用同一操作编号，不会重复执行。')}
         </p>
       )}
     </EndTaskSection>
   );
+}
+
+function createCancellation(taskId: BusinessId, about: string) {
+  const spec = cancelCommandSpec(taskId, 'market');
+  return createOwnCommand(taskId, spec, { about, done: cancelledText, undone: (outcome) => commandResultText(outcome, spec.label) });
 }
 
 const stateOf = ({ workflowState, taskWorkflowState }: TaskDetail) => workflowState || taskWorkflowState;

@@ -2,13 +2,16 @@ import { isSet, pickText, readList, recordOrEmpty } from '#web/shared/api/answer
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
+import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
+import { isAsSent } from '#web/shared/commands/isAsSent.ts';
+import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 
 /** Whether a private project can be completed, or what was kept of it when it was. */
-export type CompletionConditions = ReturnType<typeof toConditions>;
+type CompletionConditions = ReturnType<typeof toConditions>;
 
 const task = (taskId: BusinessId) => `/app-api/vizid/app/task/${pathPart(taskId)}`;
 
-export const internalArchiveApi = {
+const internalArchiveApi = {
   conditions: (taskId: BusinessId, signal?: AbortSignal) =>
     httpClient.get(`${task(taskId)}/completion-conditions`, { signal }).then(toConditions),
   detail: (taskId: BusinessId, signal?: AbortSignal) => httpClient.get(`${task(taskId)}/internal-archive`, { signal }).then(toConditions),
@@ -31,10 +34,44 @@ function toConditions(answer: unknown) {
 }
 
 /** The record of a project that is archived, else what still stands in the way. */
-export async function readCompletion(taskId: BusinessId, isArchived: boolean, signal?: AbortSignal): Promise<CompletionConditions> {
+async function readCompletion(taskId: BusinessId, isArchived: boolean, signal?: AbortSignal): Promise<CompletionConditions> {
   if (isArchived) return internalArchiveApi.detail(taskId, signal);
   const conditions = await internalArchiveApi.conditions(taskId, signal);
   return conditions.archived && !conditions.hasSnapshot ? internalArchiveApi.detail(taskId, signal) : conditions;
+}
+
+/** Where its publisher completes a private project. `isArchived`: it is known to be archived already. */
+export function createArchiveDesk(taskId: BusinessId, isArchived: boolean) {
+  const desk = createRecordDesk({ read: (signal) => readCompletion(taskId, isArchived, signal), unread: '完成条件读取失败' });
+  return {
+    ...desk,
+    /** Gives whether it is done. */
+    async complete(typed: string): Promise<boolean> {
+      const note = typed.trim();
+      const { data } = desk.getState();
+      if (!data?.canComplete) return false;
+      if (data.completionNoteRequired && !note) {
+        desk.object('complete', '没有有效交付节点，请先填写完成说明');
+        return false;
+      }
+      const seen = await desk.perform({
+        name: 'complete',
+        content: note,
+        asks: () => ['归档后项目内容只读，不能重新开启。后续工作需要另建项目。确认项目已经完成？', '完成并归档'],
+        send: () =>
+          confirmWrite({
+            send: () => internalArchiveApi.complete(taskId, note),
+            readBack: () => readCompletion(taskId, false),
+            confirms: (seen, isAnswered) => seen.archived && (isAnswered || isAsSent({ completionNote: note }, seen)),
+            mismatchText: '归档结果尚未确认，请重新核对',
+          }),
+        done: () => '项目已完成归档',
+        refused: '完成归档失败，请重试',
+        rereads: ['done', 'refused', 'unknown'],
+      });
+      return seen !== undefined;
+    },
+  };
 }
 
 export function completionBlockerText(code: string): string {

@@ -3,7 +3,7 @@ import type { TaskDetailNode, TaskTerms, TermsProgress } from '#web/features/tas
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 
 /** What was agreed on one piece of work. */
@@ -91,7 +91,29 @@ export const reclaimSteps = {
   },
 } satisfies Record<string, Step>;
 
-export const takeReclaimStep = (step: ReclaimStep, taskId: BusinessId, row: TermsRow, text: string): Promise<TaskTerms> =>
+/** Both sides settle what is late, one step at a time. `reload` reads the task again: somebody else may have been faster. */
+export function createReclaimDesk(taskId: BusinessId, reload: () => Promise<void>) {
+  const { getState, subscribe, perform, clearOutcome } = createRecordDesk({ read: reload, unread: '' });
+  return {
+    getState,
+    subscribe,
+    clearOutcome,
+    /** Gives whether it is done. `hours`: how long one may object. */
+    take: async (row: TermsRow, step: ReclaimStep, hours: number, text = ''): Promise<boolean> => {
+      const terms = await perform({
+        name: row.title,
+        content: [step, text],
+        send: () => takeReclaimStep(step, taskId, row, text).catch(failWithWayOn),
+        done: () => reclaimSteps[step].said(hours),
+        refused: '操作未完成，请稍后重试',
+        rereads: ['done', 'refused', 'unknown'],
+      });
+      return terms !== undefined;
+    },
+  };
+}
+
+const takeReclaimStep = (step: ReclaimStep, taskId: BusinessId, row: TermsRow, text: string): Promise<TaskTerms> =>
   confirmWrite({
     send: () => reclaimSteps[step].send(taskId, row, text),
     readBack: () => taskApi.getTaskTerms(taskId),
@@ -103,7 +125,7 @@ export const takeReclaimStep = (step: ReclaimStep, taskId: BusinessId, row: Term
     mismatchText: '操作结果尚未确认，请刷新核对',
   });
 
-export function reclaimErrorText(failure: unknown): string {
+function failWithWayOn(failure: unknown): never {
   const isOutdated = failure instanceof RequestError && failure.code === 409;
-  return failureText(failure, '操作未完成，请稍后重试') + (isOutdated ? '。状态已刷新，请按最新状态处理。' : '');
+  throw isOutdated ? new RequestError(`${failure.message}。状态已刷新，请按最新状态处理。`, failure) : failure;
 }

@@ -18,7 +18,8 @@ interface RatingTargetCardProps {
   readonly error: string;
   readonly track: string;
   readonly onObject: (text: string) => void;
-  readonly onSubmit: (draft: RatingDraft) => unknown;
+  /** Gives whether the rating is there. */
+  readonly onSubmit: (draft: RatingDraft) => Promise<boolean>;
 }
 
 /** Somebody whom the user can rate, or has rated. */
@@ -53,14 +54,20 @@ const GivenRating = ({ target, review: { stars, content, tags } }: GivenRatingPr
 const readMarks = fieldsLike<Omit<RatingDraft, 'content'>>({ rating: 5, tags: [] });
 
 function RatingForm({ taskId, target, isSending, isLocked, error, track, onObject, onSubmit }: RatingTargetCardProps) {
-  const [content = '', write] = useKeptText(`rating:${taskId}:${target.key}`);
-  const [{ rating = 5, tags = [] } = {}, setMarks] = useKeptFields(`rating-marks:${taskId}:${target.key}`, readMarks);
+  const [content = '', write, forgetContent] = useKeptText(`rating:${taskId}:${target.key}`);
+  const [{ rating = 5, tags = [] } = {}, setMarks, forgetMarks] = useKeptFields(`rating-marks:${taskId}:${target.key}`, readMarks);
   const written = content.trim().length;
 
   function choose(tag: string) {
     const chosen = toggleTag(tags, tag);
     if (chosen.length > mostTags) onObject(`每个评价最多选择 ${mostTags} 个标签。`);
     else setMarks({ rating, tags: chosen });
+  }
+
+  async function submit() {
+    if (!(await onSubmit({ rating, content, tags }))) return;
+    forgetContent();
+    forgetMarks();
   }
 
   return (
@@ -116,7 +123,7 @@ function RatingForm({ taskId, target, isSending, isLocked, error, track, onObjec
         isBusy={isSending}
         disabled={isLocked || written < shortestRating}
         track={`${track}.onSubmit`}
-        onPress={() => onSubmit({ rating, content, tags })}
+        onPress={submit}
       />
     </>
   );

@@ -23,7 +23,7 @@ test('whom one can rate is named, though the service leaves out the names', asyn
 });
 
 test('a rating has at most five tags, stars that one can choose, and waits for its writer', async () => {
-  const [onObject, onSubmit] = [vi.fn(), vi.fn()];
+  const [onObject, onSubmit] = [vi.fn(), vi.fn(async () => false)];
   const target = { key: 'a', title: '任务发布方', review: undefined };
   const card = (
     <RatingTargetCard

@@ -51,13 +51,17 @@ export function createRatingArchive(taskId: BusinessId) {
     ...desk,
     readArchive,
 
-    async rate(targetKey: string, draft: RatingDraft): Promise<void> {
+    /** Gives whether the rating is there. */
+    async rate(targetKey: string, draft: RatingDraft): Promise<boolean> {
       const name = ratingCommand(targetKey);
       const content = draft.content.trim();
-      if (content.length < shortestRating) return desk.object(name, `评价内容至少填写 ${shortestRating} 个字符。`);
+      if (content.length < shortestRating) {
+        desk.object(name, `评价内容至少填写 ${shortestRating} 个字符。`);
+        return false;
+      }
       const said = { rating: draft.rating, content, tags: draft.tags };
       const body = { targetKey, ...said };
-      await desk.perform({
+      const receipt = await desk.perform({
         name,
         content: body,
         send: (requestId) => ratingArchiveApi.submitRating(taskId, body, requestId),
@@ -72,6 +76,7 @@ export function createRatingArchive(taskId: BusinessId) {
         // Another window may have rated them. That stands, and the page shows it.
         rereads: ['done', 'refused', 'unknown'],
       });
+      return receipt !== undefined;
     },
 
     async archive(): Promise<void> {

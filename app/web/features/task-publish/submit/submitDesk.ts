@@ -69,14 +69,14 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
   const { sessionId, taskId, stored, shows, standingOf, canRepeat, nodeList, texts } = parts;
   const initial: SubmitState<Command> = startPanel;
   const panel = createPublishPanel<SubmitState<Command>, Command>({ initial, pending: stored, fallback: texts.fallback });
-  const { getState, change, succeeds } = panel;
+  const { getState, change, succeeds, carriesOut } = panel;
 
   const readTask = (signal?: AbortSignal) => readOwnTask({ taskId, texts, signal });
   const readSession = (signal?: AbortSignal) => readLinkedSession({ sessionId, taskId, texts, nodeList, signal });
 
   type Outcome = CommandOutcome<Command, PublishTask>;
   const command = createDurableCommand<CommandState<Command>, Command, PublishTask>({
-    initial: { busy: false, error: '' },
+    initial: { busy: false, error: '', notice: '' },
     stored: () => stored,
     send: (wanted) => parts.send(wanted).then(() => true as const),
     async readBack(sent) {
@@ -145,7 +145,7 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
     /** `prepare` makes the command out of what the account holds, and fails with what is missing. `beforeWrite` runs before anything is sent. */
     async submit(prepare: (bundle: Bundle) => Command, beforeWrite: () => void): Promise<boolean> {
       if (getState().phase !== 'ready') return false;
-      return succeeds(async (operation) => {
+      return carriesOut(async (operation) => {
         const { still, signal } = operation;
         const detail = await still(readTask(signal));
         // Another window has submitted it.
@@ -175,7 +175,7 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
     },
     /** For a command on a task that is submitted already. `prepare` gives nothing when it can't be carried out any more. */
     act: (prepare: (detail: PublishTask) => Command | undefined, refusal: string) =>
-      succeeds(async (operation) => {
+      carriesOut(async (operation) => {
         const wanted = prepare(await operation.still(readTask(operation.signal)));
         return wanted ? settle(operation, command.carryOut(wanted)) : { ...(await look(operation)), error: refusal };
       }),

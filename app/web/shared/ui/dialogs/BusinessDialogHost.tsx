@@ -1,6 +1,7 @@
-import { useEffect, useId, useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useId, useRef, useSyncExternalStore } from 'react';
 import { useLocation } from 'react-router';
 import { setFlowConfirmHandler } from '#web/shared/api/httpClient.ts';
+import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { businessDialog, cancelRequests, type DialogRequest, finishRequest, onShownRequest, shownRequest } from './businessDialog.ts';
@@ -25,9 +26,9 @@ export function BusinessDialogHost() {
 }
 
 function RequestDialog({ request }: { readonly request: DialogRequest }) {
-  const { kind, message, initial, finalAct, keep } = request;
+  const { kind, message, keptAs, finalAct } = request;
   const translate = useTranslate();
-  const [text, setText] = useState(initial);
+  const [text = '', setText] = useKeptText(keptAs);
   const field = useRef<HTMLTextAreaElement>(null);
   const cancelButton = useRef<HTMLButtonElement>(null);
 
@@ -64,10 +65,7 @@ function RequestDialog({ request }: { readonly request: DialogRequest }) {
               rows={4}
               data-track="shared/ui/BusinessDialogHost.setText"
               value={text}
-              onChange={({ target }) => {
-                setText(target.value);
-                keep?.(target.value);
-              }}
+              onChange={({ target }) => setText(target.value)}
             />
           </label>
         ) : (

@@ -2,6 +2,7 @@ import { cleanup, createEvent, fireEvent, render, screen } from '@testing-librar
 import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { KeptFocus } from '#web/shared/ui/KeptFocus.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ModalDialog } from './ModalDialog.tsx';
 
 function open(options: { busy?: boolean; cancelOnBackdrop?: boolean } = {}) {
@@ -136,4 +137,43 @@ test('a question is told with what it asks, a form by its fields', () => {
     return told;
   };
   expect([ask(), ask(<input aria-label="金额" />)]).toEqual([['托管金额 ¥1,800', '此步骤不会扣款。'], []]);
+});
+
+test('what was read out before is not read again when it closes, and what changes is', async () => {
+  const page = (isOpen: boolean, error: string) => (
+    <>
+      <p role="alert">{error}</p>
+      <ModalDialog open={isOpen} label="确认" onCancel={vi.fn()}>
+        <p role="alert">金额有误</p>
+      </ModalDialog>
+    </>
+  );
+  const { rerender } = render(page(false, '提交失败'));
+  const alerts = () => screen.queryAllByRole('alert').map(({ textContent }) => textContent);
+  for (const isOpen of [true, false, true]) rerender(page(isOpen, '提交失败'));
+  expect(alerts()).toEqual(['金额有误']);
+  rerender(page(false, '提交失败'));
+  expect([alerts(), screen.getByText('提交失败').ariaLive]).toEqual([[], 'off']);
+  rerender(page(false, '仍未提交'));
+  await vi.waitFor(() => expect(alerts()).toEqual(['仍未提交']));
+  expect(screen.getByRole('alert').ariaLive).toBeNull();
+});
+
+test('what is said while it is open is brought into view, and so is a fault that it opens with', async () => {
+  const shown: (string | null)[] = [];
+  vi.spyOn(Element.prototype, 'scrollIntoView').mockImplementation(async function show(this: Element) {
+    shown.push(this.textContent);
+  });
+  const page = (...notices: readonly (readonly [tone: 'error' | 'info', text: string])[]) => (
+    <ModalDialog open label="申请提现" onCancel={vi.fn()}>
+      {notices.map(([tone, text]) => (
+        <Notice key={tone} tone={tone} text={text} />
+      ))}
+    </ModalDialog>
+  );
+  const { rerender } = render(page(['info', '次日到账'], ['error', '余额不足']));
+  expect(shown).toEqual(['余额不足']);
+  rerender(page(['info', '次日到账']));
+  rerender(page(['info', '次日到账'], ['error', '结果未确认']));
+  await vi.waitFor(() => expect(shown).toEqual(['余额不足', '结果未确认']));
 });

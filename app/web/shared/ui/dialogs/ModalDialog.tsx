@@ -46,8 +46,12 @@ function OpenDialog({
     if (!element.hasAttribute('aria-describedby')) describeQuestion(element);
     const leave = enterTopDialog(element);
     initialFocus?.current?.focus();
+    bringIntoView(element.querySelector('.tv-notice:is(.is-error, .is-warning)'));
+    const notices = new MutationObserver(showNotice);
+    notices.observe(element, { subtree: true, childList: true });
     return () => {
       leave();
+      notices.disconnect();
       // Closing, unlike removing, gives the focus back. What opened the dialog may be gone by now.
       element.close();
       focusNear(opener);
@@ -106,6 +110,14 @@ function OpenDialog({
     </dialog>
   );
 }
+
+/** In a low window, what is said of money may come below the part that can be seen. */
+function showNotice(changes: readonly MutationRecord[]): void {
+  const added = changes.flatMap(({ addedNodes }) => [...addedNodes]).filter((node) => node instanceof Element);
+  bringIntoView(added.find((element) => element.matches('.tv-notice')));
+}
+
+const bringIntoView = (notice: Element | null | undefined) => notice?.scrollIntoView({ block: 'nearest' });
 
 let lastTextId = 0;
 

@@ -1,8 +1,8 @@
-import type { ServiceInputField } from '#web/features/agents/integrations/StructuredInputs.tsx';
 import { isSet, pickNumber, pickText, type Row, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 import { idCheck, idOrEmpty } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
+import type { ServiceInputField } from './integrations/StructuredInputs.tsx';
 
 /** The service of an agent as the market offers it. Texts that it does not have are empty. */
 export type ServiceListing = Readonly<ReturnType<typeof toServiceListing>>;
@@ -13,7 +13,7 @@ export function toServiceListing(answer: unknown) {
   return {
     id: idOrEmpty(row.id),
     agentId: idOrEmpty(row.agentId),
-    ...textsOf(row, 'agentName', 'title', 'summary'),
+    ...textsOf(row, 'agentName', 'publisherName', 'title', 'summary'),
     isOnline: isSet(row, 'online'),
     executionType,
     /** It runs with a platform that gets to see what the buyer enters. */
