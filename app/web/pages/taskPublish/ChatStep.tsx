@@ -83,7 +83,7 @@ function ChatGate({ page, session, tabs, notes, isReading }: ChatStepProps & { r
               {text && <p>{translate(text)}</p>}
               {isChoice && !isEither && <DraftSummary session={session} />}
             </div>
-            {!isReading && (
+            {phase !== 'loading' && (
               <div className="tv-buttons">
                 {isChoice && (active || resumeTaskId) && (
                   <SmallButton
@@ -103,7 +103,7 @@ function ChatGate({ page, session, tabs, notes, isReading }: ChatStepProps & { r
                     {`${translate('回到：')}${nameOf(draft.title)}`}
                   </Link>
                 )}
-                {closedTask && (
+                {!isReading && closedTask && (
                   <Link
                     className="tv-button is-small is-soft"
                     to={`/tasks/${encodeURIComponent(closedTask)}`}
@@ -112,8 +112,11 @@ function ChatGate({ page, session, tabs, notes, isReading }: ChatStepProps & { r
                     {translate('查看任务详情')}
                   </Link>
                 )}
-                {!resumeTaskId && <SmallButton text="重新发起" track="setSessionAction.4" onPress={() => setAction('restart')} />}
-                <SmallButton text="重新读取" track="button.5" look="is-quiet" onPress={session.read} />
+                {!isReading && !resumeTaskId && (
+                  <SmallButton text="重新发起" track="setSessionAction.4" onPress={() => setAction('restart')} />
+                )}
+                {/* It keeps the focus while it reads. */}
+                <SmallButton text="重新读取" track="button.5" look="is-quiet" disabled={isReading} onPress={session.read} />
               </div>
             )}
           </TalkMessage>

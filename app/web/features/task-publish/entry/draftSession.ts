@@ -29,6 +29,8 @@ export interface DraftSessionState {
   readonly relaxation: PublishRelaxation | undefined;
   /** What was typed here rests on the session as it is, so that going on loses neither side. */
   readonly isInStep: boolean;
+  /** The account has gone on to another session, so that nothing can be saved before the user has chosen one. */
+  readonly isElsewhere: boolean;
   /** The account does not hold all that was typed. */
   readonly isUnsaved: boolean;
   /** It is known into which task goes what is typed here. Whoever types on while a save fails loses no letter. */
@@ -127,6 +129,7 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
       notice: notice || form.notice,
       relaxation,
       isInStep: isInStep(),
+      isElsewhere: form.isElsewhere,
       isUnsaved: desk.isEdited(),
       mayType: mayType(phase),
       target,
