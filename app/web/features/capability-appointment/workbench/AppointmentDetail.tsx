@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'rea
 import { viewerRoleLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { standingText } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { appointmentStateOf } from '#web/features/capability-appointment/appointmentStates.ts';
 import { AppointmentLifecycleStepper } from '#web/features/capability-appointment/CapabilityAppointmentUi.tsx';
 import { outcomeOfPayment } from '#web/features/capability-appointment/payment/useCapabilityNativePay.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -84,7 +85,7 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
           <Outcome
             bench={bench}
             isCovered={isDeciding}
-            paidText={hasJustPaid && unansweredStates.includes(appointment.state) ? paidText : ''}
+            paidText={hasJustPaid && appointmentStateOf(appointment.state)?.phase === 'unanswered' ? paidText : ''}
           />
           {!isDeciding && <MovedNotice view={view} />}
         </AppointmentRecord>
@@ -133,9 +134,7 @@ function AppointmentRecord({ view, readFriends, requestId, children }: Appointme
       <DisputeBanner view={view} />
       <RescheduleBanner view={view} />
       <TerminationBanner view={view} />
-      <div className="tv-panels">
-        <AppointmentLifecycleStepper {...appointment} />
-      </div>
+      <AppointmentLifecycleStepper {...appointment} />
       <div className="tv-columns">
         <div className="tv-panels">
           <SeparateParts>
@@ -220,8 +219,7 @@ interface OutcomeProps {
   readonly paidText: string;
 }
 
-/** As long as nobody has answered the booking. */
-const unansweredStates = ['awaiting_provider', 'pending'];
+/** Said as long as nobody has answered the booking. */
 const paidText = '服务端已确认收款，本单进入「待服务者确认」；服务者接单后会自动建预约群。';
 
 /** What became of the last command. Invitations and the tools for local development tell it where they stand. */
