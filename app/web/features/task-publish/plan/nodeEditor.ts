@@ -1,3 +1,5 @@
+import { draftNodesToPayload, nodeFingerprint, type PublishNodePayload } from '#web/features/task-publish/nodes/nodeMapping.ts';
+import { validateTaskPublishNodes } from '#web/features/task-publish/nodes/validateNodes.ts';
 import type { PanelOperation } from '#web/features/task-publish/publishPanel.ts';
 import { isPlanConfirmedIn, type PublishSession, planTextOf } from '#web/features/task-publish/publishRecords.ts';
 import { editablePublishStates } from '#web/features/task-publish/publishTask.ts';
@@ -5,9 +7,7 @@ import { type PublishBundleTexts, readPublishBundle } from '#web/features/task-p
 import { createSessionPanel, type SessionPanelLink, useSessionPanel } from '#web/features/task-publish/sessionPanel.ts';
 import type { TaskPublishDraft, TaskPublishDraftNode } from '#web/features/task-publish/taskDraft.ts';
 import { taskPublishApi } from '#web/features/task-publish/taskPublishApi.ts';
-import { draftNodesToPayload, nodeFingerprint, type PublishNodePayload } from './nodeMapping.ts';
 import { planAndTerms } from './planEditor.ts';
-import { validateTaskPublishNodes } from './validateNodes.ts';
 
 export type NodeChange = 'save' | 'generate' | 'adopt';
 
