@@ -82,7 +82,7 @@ export function useSessionPanel<Options extends SessionPanelLink, Made extends L
   const panel = useMemo(() => {
     const made: Made = create(options, () => (shown.current?.panel === made ? shown.current.options : undefined));
     return made;
-  }, [create, enabled, sessionId, taskId, userId]);
+  }, [create, sessionId, taskId, userId]);
   useLayoutEffect(() => {
     shown.current = { panel, options };
     return () => {

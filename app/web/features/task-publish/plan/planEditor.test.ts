@@ -1,6 +1,7 @@
 import { renderHook, waitFor } from '@testing-library/react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { lost, openAccount, refusal } from '#web/features/task-publish/testAccount.ts';
+import { onToast } from '#web/shared/ui/toasts.ts';
 import { createPlanEditorController, type PlanChange, usePlanEditor } from './planEditor.ts';
 
 const confirmed = { planMarkdown: '旧方案', humanConfirmationStatus: 'confirmed' };
@@ -104,12 +105,15 @@ test('a task under review keeps its plan', async () => {
   expect([await editor.save('新方案'), editor.getState().phase, account.writes]).toEqual([false, 'blocked', []]);
 });
 
-test('a plan is saved though its view is left at once, which hears no more of it', async () => {
+test('a plan is saved though its view is left at once, and its writer is told where they are', async () => {
   const account = openAccount({ solutionPlan: confirmed });
+  const told: string[] = [];
+  onTestFinished(onToast(({ message }) => told.push(message)));
   const accepted = vi.fn();
   const { result, unmount } = renderHook(() => usePlanEditor({ ...link, beforeAdopt: () => undefined, accepted }));
   await waitFor(() => expect(result.current.phase).toBe('ready'));
   const saving = result.current.save('新方案');
   unmount();
   expect([await saving, account.writes, accepted.mock.calls]).toEqual([true, ['solution-plan'], []]);
+  expect(told).toEqual(['方案已保存到账号并回读，需重新人工确认。']);
 });
