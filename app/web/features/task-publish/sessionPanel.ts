@@ -59,12 +59,15 @@ export interface SessionPanelLink {
   /** Both are empty until the draft was saved to the account. */
   readonly sessionId: BusinessId | '';
   readonly taskId: BusinessId | '';
+  /** The account's revision, as another part of the page has seen it. Who has not, reads again. */
+  readonly revision?: string | undefined;
 }
 
 interface LinkedPanel {
   getState(): SessionPanelState;
   subscribe(listener: () => void): () => void;
   read(): unknown;
+  ended(): Promise<unknown>;
 }
 
 /**
@@ -75,7 +78,7 @@ export function useSessionPanel<Options extends SessionPanelLink, Made extends L
   options: Options,
   create: (link: SessionPanelLink, callbacks: () => Options | undefined) => Made,
 ): Made & SessionPanelState {
-  const { enabled, sessionId, taskId } = options;
+  const { enabled, sessionId, taskId, revision } = options;
   const userId = useCurrentUserId();
   const shown = useRef<{ readonly panel: Made; readonly options: Options }>(undefined);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another draft or another user starts afresh.
@@ -92,5 +95,16 @@ export function useSessionPanel<Options extends SessionPanelLink, Made extends L
   useEffect(() => {
     if (enabled && userId) void panel.read();
   }, [panel, enabled, userId]);
+  useEffect(() => {
+    if (!enabled || !revision) return;
+    let isLatest = true;
+    // A reading that is under way may have begun before the revision, and no other one can begin beside it.
+    void panel.ended().then(() => {
+      if (isLatest && panel.getState().active?.publishRevision !== revision) panel.read();
+    });
+    return () => {
+      isLatest = false;
+    };
+  }, [panel, enabled, revision]);
   return { ...panel, ...useController(panel) };
 }
