@@ -6,6 +6,7 @@ import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { createPublishPanel, heldRecord, type PanelOperation, type PublishPanelState, startPanel } from './publishPanel.ts';
 import type { PublishSession } from './publishRecords.ts';
 import { PublishBundleError } from './readPublishBundle.ts';
+import type { TaskPublishDraft } from './taskDraft.ts';
 
 /** The account's active session beside what a part of the publish page makes of it. */
 export interface SessionPanelState extends PublishPanelState {
@@ -62,6 +63,13 @@ export interface SessionPanelLink {
   /** The account's revision, as another part of the page has seen it. Who has not, reads again. */
   readonly revision?: string | undefined;
 }
+
+/** What the account holds of this draft. */
+export const linkOf = ({ serverSessionId = '', serverTaskId = '' }: TaskPublishDraft) => ({
+  enabled: true,
+  sessionId: serverSessionId,
+  taskId: serverTaskId,
+});
 
 interface LinkedPanel {
   getState(): SessionPanelState;
