@@ -1,4 +1,4 @@
-import { renderHook, waitFor } from '@testing-library/react';
+import { act, renderHook, waitFor } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { lost, openAccount, refusal } from '#web/features/task-publish/testAccount.ts';
 import { onToast } from '#web/shared/ui/toasts.ts';
@@ -116,4 +116,18 @@ test('a plan is saved though its view is left at once, and its writer is told wh
   unmount();
   expect([await saving, account.writes, accepted.mock.calls]).toEqual([true, ['solution-plan'], []]);
   expect(told).toEqual(['方案已保存到账号并回读，需重新人工确认。']);
+});
+
+test('whoever stays is told by the page alone, though a confirmed plan is followed no further', async () => {
+  openAccount({ solutionPlan: { ...confirmed, humanConfirmationStatus: 'pending' } });
+  const told = vi.fn();
+  onTestFinished(onToast(told));
+  const accepted = () => rerender(false);
+  const { result, rerender } = renderHook(
+    (enabled: boolean) => usePlanEditor({ ...link, enabled, beforeAdopt: () => undefined, accepted }),
+    { initialProps: true },
+  );
+  await waitFor(() => expect(result.current.phase).toBe('ready'));
+  await act(() => result.current.confirm('旧方案'));
+  expect([result.current.notice, told.mock.calls]).toEqual(['服务端已确认此方案，任务尚未发布。', []]);
 });
