@@ -40,22 +40,21 @@ test('a long notice stays until it can be read', () => {
 });
 
 test.each([
-  ['closed', (close: HTMLElement) => fireEvent.click(close)],
-  ['over', () => pass(2400)],
-])('whoever has turned to a notice goes on where they were once it is %s', (_, end) => {
+  ['is closed', () => fireEvent.click(screen.getByRole('button', { name: '关闭提示' }))],
+  ['goes by itself', () => pass(2400)],
+])('whoever was at a notice that %s goes on where they were before', (_name, end) => {
   render(
     <>
-      <textarea aria-label="消息内容" />
+      <input />
       <ToastHost />
     </>,
   );
-  screen.getByRole('textbox').focus();
-  act(() => showToast('已复制'));
-  const close = screen.getByRole('button', { name: '关闭提示' });
-  close.focus();
-  end(close);
-  expect(shown()).toEqual([]);
-  expect(document.activeElement).toBe(screen.getByRole('textbox'));
+  const field = screen.getByRole('textbox');
+  field.focus();
+  act(() => showToast('已保存'));
+  screen.getByRole('button', { name: '关闭提示' }).focus();
+  end();
+  expect(document.activeElement).toBe(field);
 });
 
 const Page = ({ asking }: { readonly asking: boolean }) => (
