@@ -127,6 +127,22 @@ test('a dialog keeps what was typed until it is sent, and tries the same request
   expect(ids()[1]).toBe(ids()[0]);
 });
 
+test('whoever answers a refund proposal that was taken back reads that it is over, and no question whether to go on', async () => {
+  const negotiation = { negotiationId: 5, status: 'pending', refundAmount: 30 };
+  const delivered = { id: 1024, status: 'delivered', currentDeliveryVersion: 1, allowedActions: ['reject_refund_proposal'] };
+  const { service } = await openPage({ ...delivered, negotiation });
+  press('不同意');
+  fill(/不同意的原因/, '时间是你定的');
+  service.detail = { ...delivered, allowedActions: [], negotiation: { ...negotiation, status: 'withdrawn' } };
+  await act(async () => void window.dispatchEvent(new Event('focus')));
+  const dialog = screen.getByRole('dialog');
+  expect((await within(dialog).findByText(/^当前状态已不能进行此操作/)).closest('.tv-notice')).not.toBeNull();
+  expect(within(dialog).queryByText('已核对最新内容')).toBeNull();
+  // What is to be looked at now comes first on the page.
+  const panels = [...document.querySelectorAll('.tv-panels h3, .tv-panels h2')].map(({ textContent }) => textContent);
+  expect(panels.indexOf('服务者交付 V1')).toBeLessThan(panels.indexOf('退一部分钱、结一部分钱'));
+});
+
 test('what was done is said no longer once the other side disputes it', async () => {
   const { service } = await openPage({ id: 1024, status: 'confirmed', allowedActions: ['deliver'] });
   fill(/交付说明/, '第一版');

@@ -115,6 +115,8 @@ interface AppointmentRecordProps {
 function AppointmentRecord({ view, readFriends, requestId, children }: AppointmentRecordProps) {
   const { bench, appointment } = view;
   const { id, viewerRole, capabilityName, packageName, deliveryVersion, amount, allowed } = appointment;
+  const negotiation = <NegotiationPanel view={view} />;
+  const isNegotiating = appointment.negotiation?.status === 'pending';
   const figures = [
     { label: '预约状态', value: standingText(appointment) },
     { label: '当前版本', value: deliveryVersion > 0 ? `V${deliveryVersion}` : '' },
@@ -143,12 +145,13 @@ function AppointmentRecord({ view, readFriends, requestId, children }: Appointme
             <RescheduleResponse view={view} />
             <OverdueCancel view={view} />
             <Acceptance view={view} />
-            <NegotiationPanel view={view} />
+            {isNegotiating && negotiation}
             <ReviewForm view={view} />
             <Closure view={view} />
             <DeliveryForm view={view} />
             <DeliveryVersion delivery={appointment.delivery} />
             <SupplementForm view={view} />
+            {!isNegotiating && negotiation}
             <SettlementPanel view={view} />
             <BookingBasis view={view} />
             <RoomPanel view={view} readFriends={readFriends} />
