@@ -133,6 +133,15 @@ test.each([
   else expect(screen.queryByRole('region', { name: '退款' })).toBeNull();
 });
 
+test.each([
+  ['can be paid back', 'none', { canOverdueRefund: true }, '商业执行'],
+  ['is paid back', 'refunding', { refund: { kind: 'overdue', amount: 500 } }, '退款'],
+])('an order for which nothing was done has no empty panel while it %s', async (_name, refundStatus, refund, only) => {
+  const execution = { ...paidOrder.execution, list: [] };
+  await show(buyerId, { ...paidOrder, order: { ...paidOrder.order, refundStatus }, execution, refund });
+  expect(screen.getAllByRole('region').map((region) => region.getAttribute('aria-label'))).toEqual([only]);
+});
+
 test('evidence of a dispute names who brought it, and leads only to addresses that are safe to open', async () => {
   const evidence = [
     { evidenceId: '1', system: true, side: 'buyer', description: '交付记录', createTime: '2026-12-31T09:12:00' },
