@@ -31,7 +31,7 @@ import { OrderQuotes } from './OrderQuotes.tsx';
 import { OrderRequirement } from './OrderRequirement.tsx';
 import { createOrderDesk, mayDo, type OrderDesk } from './orderDesk.ts';
 import { nextStepOf, orderSteps } from './orderProgress.ts';
-import { deliveredVersionOf, paidStageOf, paidStepOf, stepOfStage } from './paidProgress.ts';
+import { deliveredVersionOf, paidProgressOf, paidStageOf, paidStepOf } from './paidProgress.ts';
 import { QuoteForm } from './QuoteForm.tsx';
 
 interface ServiceOrderDetailProps {
@@ -107,7 +107,7 @@ interface OrderPageProps {
 function OrderPage({ desk, order, viewerId, fulfilment, reading, next }: OrderPageProps) {
   const translate = useTranslate();
   const isBuyer = viewerId === order.buyerUserId;
-  const steps = orderSteps(order, reading && stepOfStage(paidStageOf(reading)));
+  const steps = orderSteps(order, reading && paidProgressOf(reading));
   const version = reading ? deliveredVersionOf(reading) : 0;
   const figures = [
     { label: '订单状态', value: translate(serviceOrderPhaseLabel(order)) },
