@@ -1,5 +1,5 @@
 import { type FormEvent, useEffect, useEffectEvent, useState } from 'react';
-import { useNavigate } from 'react-router';
+import { Link, useNavigate } from 'react-router';
 import { executionTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
 import { StructuredInputs, toInputValues } from '#web/features/agents/integrations/StructuredInputs.tsx';
 import { readServiceListing } from '#web/features/agents/serviceListing.ts';
@@ -77,6 +77,9 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
       <PageBack to={`/agents/services/${pathPart(listingId)}`} label="返回服务详情" />
       <Notice tone="error" text={translate(readError)}>
         <CommandButton text="重新读取服务" track={`${track}.reload`} onPress={reload} />
+        <Link className="tv-button" to="/agents" data-track={`${track}.market`}>
+          {translate('查看智能体市场')}
+        </Link>
       </Notice>
       <OpenNewRecord command={command} label="上次提交的结果未确认" track={track} />
       {loading && <LoadingSkeleton variant="rows" count={2} text="正在读取服务…" />}
