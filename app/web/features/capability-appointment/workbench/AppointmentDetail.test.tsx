@@ -154,6 +154,20 @@ test('what was done is said no longer once the other side disputes it', async ()
   expect(done.isConnected).toBe(false);
 });
 
+test('whoever still writes when the time for it is over gets back what they wrote', async () => {
+  const delivered = { id: 1024, status: 'delivered', currentDeliveryVersion: 1 };
+  const { service } = await openPage({ ...delivered, allowedActions: ['request_supplement'] });
+  fill(/补充要求/, '请补第七页');
+  expect(screen.queryByText(/^你写的内容没有提交/)).toBeNull();
+  service.detail = { ...delivered, status: 'completed', allowedActions: ['review'] };
+  await act(async () => void window.dispatchEvent(new Event('focus')));
+  const told = (await screen.findByText(/^你写的内容没有提交/)).closest('section');
+  within(told as HTMLElement).getByText('请补第七页');
+  expect(document.activeElement).toBe(told);
+  press('不再保留');
+  expect(screen.queryByText('请补第七页')).toBeNull();
+});
+
 test('who has looked through one delivery has not looked through the next', async () => {
   const delivered = { id: 1024, status: 'delivered', allowedActions: ['accept'] };
   const { service } = await openPage({ ...delivered, currentDeliveryVersion: 1 });

@@ -6,6 +6,7 @@ import { OrderFulfilment, OrderFulfilmentAside } from '#web/features/service-ord
 import { createOrderRecord, type OrderReading } from '#web/features/service-orders/orderRecord.ts';
 import { serviceOrderPhaseLabel } from '#web/features/service-orders/orderStates.ts';
 import { ServiceOrderPaymentPanel } from '#web/features/service-orders/payment/ServiceOrderPaymentPanel.tsx';
+import { StrandedDrafts } from '#web/features/service-orders/StrandedDrafts.tsx';
 import { epochSecondsText, serviceOrderCloseReasonLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -126,6 +127,7 @@ function OrderPage({ desk, order, viewerId, fulfilment, reading, next }: OrderPa
       track={track}
     >
       {order.status === 'closed' && <ClosedNotice order={order} />}
+      <StrandedDrafts fulfilment={fulfilment} />
       {steps.length > 0 && (
         <div className="tv-panels">
           <nav className="tv-panel" aria-label={translate('订单进度')}>
