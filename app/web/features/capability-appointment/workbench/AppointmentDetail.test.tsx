@@ -154,6 +154,17 @@ test('what was done is said no longer once the other side disputes it', async ()
   expect(done.isConnected).toBe(false);
 });
 
+test('whoever comes back to a review finds its words and its points', async () => {
+  const open = () => openPage({ id: 1024, status: 'completed', allowedActions: ['review'] });
+  await open();
+  fill(/评价内容/, '来晚了');
+  fireEvent.click(screen.getByRole('radio', { name: '2 分' }));
+  cleanup();
+  await open();
+  expect(screen.getByRole<HTMLInputElement>('radio', { name: '2 分' }).checked).toBe(true);
+  expect(screen.getByRole('textbox', { name: /评价内容/ })).toHaveProperty('value', '来晚了');
+});
+
 test('whoever still writes when the time for it is over gets back what they wrote', async () => {
   const delivered = { id: 1024, status: 'delivered', currentDeliveryVersion: 1 };
   const { service } = await openPage({ ...delivered, allowedActions: ['request_supplement'] });
