@@ -1,6 +1,6 @@
 import { asRecord, readList } from '#web/shared/api/answerReaders.ts';
+import { isEqual } from '#web/shared/commands/mergeEdits.ts';
 import { type StoredRecord, storedRecord, storedText } from '#web/shared/commands/storedRecord.ts';
-import { isEqual } from '#web/shared/publish/mergeEdits.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { createBlankTaskPublishDraft, type TaskPublishDraft, writtenIn } from './taskDraft.ts';
 
@@ -80,7 +80,9 @@ const sessionOf = ({ serverSessionId = '' }: TaskPublishDraft): string => server
 /** The session on whose draft this window has written last. */
 const shownSession = (key: string) => storedText(`${key}.shown`);
 
-/** Whoever fills in the form here stays in it, though the same task is talked over in another window. */
+/** Whoever opens the form stays in it, whichever way has led there, and though the same task is talked over in another window. */
+export const keepPublishMethod = (method: TaskPublishDraft['publishMethod']): boolean => ownMethod(taskPublishDraftKey()).write(method);
+
 const ownMethod = (key: string) =>
   storedRecord('session', `${key}.method`, (value) => (['regular', 'chat'] as const).find((method) => method === value));
 const asWrittenHere = (draft: TaskPublishDraft, key: string): TaskPublishDraft => ({

@@ -1,7 +1,7 @@
 import { publishCommandKey } from '#web/features/task-publish/draftStore.ts';
-import { isDeliveryDays } from '#web/features/task-publish/plan/deliveryDays.ts';
-import { draftNodesToPayload, nodeFingerprint, serverNodesToDraftNodes } from '#web/features/task-publish/plan/nodeMapping.ts';
-import { validateTaskPublishNodes } from '#web/features/task-publish/plan/validateNodes.ts';
+import { isDeliveryDays } from '#web/features/task-publish/nodes/deliveryDays.ts';
+import { draftNodesToPayload, nodeFingerprint, serverNodesToDraftNodes } from '#web/features/task-publish/nodes/nodeMapping.ts';
+import { validateTaskPublishNodes } from '#web/features/task-publish/nodes/validateNodes.ts';
 import { isPlanConfirmedIn, type PublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { type PublishTask, plannablePublishStates, postReviewStatus } from '#web/features/task-publish/publishTask.ts';
 import { isFieldSkipped, type TaskPublishDraft, toggleSkippedField } from '#web/features/task-publish/taskDraft.ts';
@@ -148,7 +148,7 @@ function refusalOf({ draft, choices, isWhole, active }: Wish): string | undefine
       !isWhole &&
       nodeFingerprint(draftNodesToPayload(draft.nodes, draft.taskMode)) !== nodeFingerprint(nodes) &&
       '本机节点尚未保存到账号，请返回方案页保存。',
-    () => validateTaskPublishNodes(terms, serverNodesToDraftNodes(nodes))[0],
+    () => validateTaskPublishNodes(terms, serverNodesToDraftNodes(nodes))[0]?.text,
     () => draft.taskMode === 'market' && !/^[0-5]$/.test(choices.revisionLimit) && '返工次数上限须为0–5。',
   ];
   for (const check of checks) {
