@@ -41,6 +41,7 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
   const command = orderRequestOf(listingId);
   const { busy, held, error, made } = useController(command);
   const isOutside = listing?.isOutside === true;
+  const lacksConsent = isOutside && !hasConsent;
   const text = requirement.trim();
 
   /** What was typed meanwhile, in this window or another, is not part of the order. */
@@ -113,12 +114,15 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
           />
           <Notice tone="error" text={held ? '' : translate(error)} />
           <div className="tv-formfoot">
-            <p className="tv-hint">{translate('卖家报价后由你确认。提交需求不会付款，也不会启动执行。')}</p>
+            <p className="tv-hint">
+              {lacksConsent && translate('请先勾选资料用途的同意。')}
+              {translate('卖家报价后由你确认。提交需求不会付款，也不会启动执行。')}
+            </p>
             <CommandButton
               text="提交需求"
               look="is-primary"
               isBusy={busy}
-              disabled={!listing || held !== undefined || (isOutside && !hasConsent)}
+              disabled={!listing || held !== undefined || lacksConsent}
               track={`${track}.create`}
             />
           </div>
