@@ -218,7 +218,7 @@ function Missing({ readError, isReading, onRead }: MissingProps) {
 }
 
 function StrandedWords({ view: { bench, appointment, inputs, busy } }: WorkbenchPieceProps) {
-  const fields = busy === undefined ? strandedFields(appointment, inputs) : [];
+  const fields = strandedFields(appointment, inputs, busy);
   return (
     <UnsentWords
       words={fields.map((name) => inputs[name]).join('\n')}
