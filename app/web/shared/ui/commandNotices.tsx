@@ -1,10 +1,11 @@
 import { CircleCheck, History, TriangleAlert } from 'lucide-react';
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { NewRecord } from '#web/shared/commands/newRecord.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from './CommandButton.tsx';
 import { CopyButton } from './CopyButton.tsx';
+import { isFocusIdle } from './focusWhenIdle.ts';
 import { useFocusOnceShown } from './useFocusOnceShown.ts';
 
 /** What a page says of the commands of its desk. The texts come in Chinese. */
@@ -103,8 +104,13 @@ export const UnsentWords = (props: UnsentWordsProps) => props.words && <UnsentNo
 
 function UnsentNotice({ words, track, onDrop }: UnsentWordsProps) {
   const translate = useTranslate();
+  const panel = useRef<HTMLElement>(null);
+  // Whoever has gone on by a step of their own reads first what became of that.
+  useEffect(() => {
+    if (isFocusIdle()) panel.current?.focus();
+  }, []);
   return (
-    <section ref={useFocusOnceShown()} className="tv-notice is-warning" role="status" tabIndex={-1}>
+    <section ref={panel} className="tv-notice is-warning" role="status" tabIndex={-1}>
       <TriangleAlert className="tv-icon" aria-hidden />
       <div>
         <strong>{translate('你写的内容没有提交，这一步现在不能进行')}</strong>
