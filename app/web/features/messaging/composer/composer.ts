@@ -72,6 +72,11 @@ export type Composer = ReturnType<typeof createComposer>;
 
 const composers = new Map<string, Composer>();
 
+// What waits goes out when the network is back, wherever its writer is by then.
+window.addEventListener('online', () => {
+  for (const { resend } of composers.values()) void resend();
+});
+
 /**
  * The composer of a conversation. It stays while the user is elsewhere, with its text and with all that is on its way;
  * what has not been sent also outlasts the window.
@@ -269,7 +274,9 @@ export function createComposer(conversationId: string, owner: string | null) {
     },
 
     /** Tries again to send what has failed, and leaves alone what is being written. */
-    resend: sendOutgoing,
+    async resend(): Promise<void> {
+      if (nextMessage()) await sendOutgoing();
+    },
 
     /** What stands in the conversation has arrived, though the answer to its sending was lost. */
     recognise(messages: Iterable<Pick<ChatMessage, 'clientMessageId'>>): void {
