@@ -27,8 +27,7 @@ test('what failed without a network goes out once it is back, also from another 
 
 test('whoever has gone on learns that the file behind their message did not go up', async () => {
   saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '10086' });
-  serve(() => json({ code: 500, msg: '存储异常' }, 500));
   render(<UnsentMark conversationId="62" />);
-  await act(() => composerOf('62').attach([new File(['1'], '合同.txt')]));
+  await act(() => composerOf('62').attach([new File([], '合同.txt')]));
   screen.getByText('[未发送]');
 });
