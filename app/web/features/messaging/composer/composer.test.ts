@@ -102,7 +102,7 @@ test.each([
   expect(composerError(composer.getState())).toBe('');
 });
 
-test('whoever has left the conversation is told which message and which file did not go out, and where to look', async () => {
+test('whoever has left the conversation is told which message and which file did not go out, and why', async () => {
   const composer = composerOf(newConversation());
   const told: string[] = [];
   onTestFinished(onToast(({ message }) => told.push(message)));
@@ -113,7 +113,7 @@ test('whoever has left the conversation is told which message and which file did
   stay();
   await write(composer, '微信详谈');
   await composer.attach([new File([], '合同.txt')]);
-  expect(told).toEqual(['「微信详谈」：消息未发送，请到会话中查看', '合同.txt：不能发送空文件']);
+  expect(told).toEqual(['「微信详谈」未发送：内容包含违规信息', '合同.txt：不能发送空文件']);
 });
 
 test('a message that stands in the conversation has arrived, though its answer was lost', async () => {
