@@ -36,7 +36,7 @@ export default function ProfileHome({ appearance }: { readonly appearance: Appea
         status={isSample ? 'sample' : status}
         profile={isSample ? sampleAccount.profile : profile}
         logout={async () => {
-          // Later the service takes no word from them, and the other side would talk on to nobody.
+          // Without a sign-in nobody can hang up, and the other side would talk on to nobody.
           await callEngine.leave();
           await logout();
         }}
