@@ -130,7 +130,7 @@ export function HealthDeviceTruthPanel({ truth }: { readonly truth: HealthDevice
 
 function truthTexts(truth: HealthDeviceTruth | undefined) {
   const toDevices = { link: '查看设备与授权', code: 'NavLink.3' };
-  if (!truth) return { title: '设备状态待回读', text: '读取成功后，这里会显示已绑定、已授权和在线的设备。', ...toDevices };
+  if (!truth) return { title: '还没有读到设备状态', text: '读取成功后，这里会显示已绑定、已授权和在线的设备。', ...toDevices };
   const { total, consented, online } = truth;
   if (total === 0) {
     const text = '当前不会展示心率、血氧、步数或睡眠数值。绑定并授权后才读取真实设备数据。';

@@ -61,7 +61,7 @@ export function PlanToCome({ isReading }: { readonly isReading: boolean }) {
   if (isReading) return <LoadingSkeleton variant="detail" text="正在读取今日计划…" />;
   return (
     <section className="tv-panel">
-      <HealthNothing title="今日计划待回读" text="读取成功后，这里会显示今天的行动。" />
+      <HealthNothing title="还没有读到今日计划" text="读取成功后，这里会显示今天的行动。" />
     </section>
   );
 }
