@@ -2,7 +2,7 @@ import { Check, Globe, Lock } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Link, NavLink } from 'react-router';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { bringIntoView } from '#web/shared/ui/CatalogTabs.tsx';
+import { keepInView } from '#web/shared/ui/CatalogTabs.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
@@ -63,7 +63,7 @@ export function HealthHeading({ eyebrow, title, description, visibility = 'priva
   );
 }
 
-const showCurrentTab = (tabs: HTMLElement | null) => bringIntoView(tabs?.querySelector<HTMLElement>('[aria-current]') ?? null);
+const showCurrentTab = (tabs: HTMLElement | null) => keepInView(tabs?.querySelector<HTMLElement>('[aria-current]') ?? null);
 
 const healthFlowSteps = [
   { key: 'assessment', label: '健康自评', note: '记录当下状态', to: '/health/assessment' },

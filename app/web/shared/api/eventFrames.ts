@@ -26,7 +26,13 @@ export interface EventFrameOptions {
 export async function readEventFrames(
   body: ReadableStream<Uint8Array>,
   onFrame: (frame: EventFrame) => boolean | undefined,
-  { maxBuffer = Number.POSITIVE_INFINITY, tooLong = '收到的内容过长', takeRest = false, unnamed = false, maxSilenceMs }: EventFrameOptions = {},
+  {
+    maxBuffer = Number.POSITIVE_INFINITY,
+    tooLong = '收到的内容过长',
+    takeRest = false,
+    unnamed = false,
+    maxSilenceMs,
+  }: EventFrameOptions = {},
 ): Promise<void> {
   const reader = body.getReader();
   const decoder = new TextDecoder();

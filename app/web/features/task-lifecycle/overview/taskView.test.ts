@@ -101,9 +101,12 @@ describe('the next step', () => {
       ],
     };
     const owner = deadlineOf(viewOf({ own: { workflowState: 'running' }, terms }), now);
-    expect([owner?.text, timeLeftText(owner?.leftMs ?? 0)]).toEqual(['截止 2025-09-20 18:00', '剩余 1 天 6 小时']);
+    expect([owner?.text, timeLeftText(owner?.leftMs ?? 0)]).toEqual(['截止 2025-09-20\u00a018:00', '剩余 1 天 6 小时']);
     const reviewer = deadlineOf(viewOf({ viewer: publisher, review: { workflowState: 'submitted' }, terms }), now);
-    expect([reviewer?.text, timeLeftText(reviewer?.leftMs ?? 0)]).toEqual(['未处理将于 2025-09-19 11:20 自动验收通过', '已逾期 40 分钟']);
+    expect([reviewer?.text, timeLeftText(reviewer?.leftMs ?? 0)]).toEqual([
+      '未处理将于 2025-09-19\u00a011:20 自动验收通过',
+      '已逾期 40 分钟',
+    ]);
     // Whoever waits wants to know until when, too.
     const waitingPublisher = deadlineOf(viewOf({ viewer: publisher, node: { workflowState: 'running' }, terms }), now);
     const waitingOwner = deadlineOf(viewOf({ own: { workflowState: 'submitted' }, terms }), now);
