@@ -21,8 +21,7 @@ journey('a requester disputes a delivery, and both sides find the evidence room'
   await provider.getByRole('heading', { name: '服务者交付 V2' }).waitFor();
   service.control.next({ method: 'POST', path: '/dispute/create' }, { lose: 'answer' });
   await page.getByRole('button', { name: '确认冻结并提交争议' }).click();
-  // The answer is lost, yet the appointment shows the dispute.
-  await page.getByRole('link', { name: '查看争议证据室' }).click();
+  // The answer is lost, yet the appointment shows the dispute, to which it leads.
   await page.getByRole('heading', { name: '预约争议与冻结证据' }).waitFor();
   await page.getByText('https://files.example.com/pages.pdf').waitFor();
   expect(service.control.requests({ method: 'POST', path: '/dispute/create' })).toHaveLength(1);

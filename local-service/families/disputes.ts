@@ -162,7 +162,9 @@ export function disputes({ clock, newId, inDemo, family }: Core) {
       const begin = found(beginnings.get(body.text('businessType', 'task')), '不支持的争议对象');
       const reason = body.text('reason').trim();
       const remark = body.text('remark', '').trim() || undefined;
-      if (!reason || reason.length > 1_000 || (remark?.length ?? 0) > 1_000) refuse(400, '请填写争议原因，原因和说明各不超过 1000 字');
+      if (!reason || reason.length > 1_000 || (remark?.length ?? 0) > 2_000) {
+        refuse(400, '请填写争议原因，原因不超过 1000 字，说明不超过 2000 字');
+      }
       const urls = body.texts('evidenceUrls', []);
       for (const url of urls) expectAddress(url);
       const dispute = begin(user, body, reason, remark);

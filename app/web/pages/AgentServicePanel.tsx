@@ -1,7 +1,7 @@
 import { PackageOpen } from 'lucide-react';
 import { useState } from 'react';
 import { Link } from 'react-router';
-import { appointmentStateLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { appointmentStateLabel } from '#web/features/capability-appointment/appointmentStates.ts';
 import { serviceOrderPhaseLabel } from '#web/features/service-orders/orderStates.ts';
 import { pickText, type Row, readPage, textsOf } from '#web/shared/api/answerReaders.ts';
 import { idOrEmpty } from '#web/shared/api/businessId.ts';

@@ -36,7 +36,7 @@ export default function CommunityPage() {
         <CatalogTabs items={Object.values(tabs)} value={tabs[view]} onChange={openTab} label="社区数据范围" track={tabTracks} />
         <AddLink text="发布帖子" to="/community/publish" track={`${track}.readUserId`} onClick={publish} />
       </div>
-      <CommunityView key={visit} view={view} />
+      <CommunityView key={`${view}:${visit}`} view={view} />
       {isPublishing && <CommunityPublishEntryDialog key={userId} onClose={() => setPublishing(false)} />}
     </section>
   );

@@ -81,6 +81,23 @@ test('another way of signing in keeps the number and forgets the secrets', async
   expect([field('手机号').value, field('密码').value]).toEqual(['13800138000', '']);
 });
 
+test('whoever’s WeChat knows no telephone number goes on by SMS', async () => {
+  const code = {
+    captchaRequired: false,
+    state: 's',
+    expiresInSeconds: 60,
+    pollIntervalMillis: 1_000,
+    authUrl: 'https://open.weixin.qq.com/connect',
+  };
+  vi.spyOn(httpClient, 'get').mockResolvedValue(code);
+  vi.spyOn(httpClient, 'post').mockResolvedValue({ status: 'phone_required' });
+  open('/login');
+  await user.click(screen.getByRole('tab', { name: '微信扫码' }));
+  await user.click(await screen.findByRole('button', { name: '用短信验证码登录' }));
+  await waitFor(() => expect(document.activeElement).toBe(field('手机号')));
+  expect(screen.getByRole('tab', { selected: true }).textContent).toBe('短信验证码');
+});
+
 test('a code can be asked for once a minute', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   const { post, answer } = holdPosts();

@@ -82,7 +82,7 @@ export default function LoginPage({ mode }: { readonly mode: SignInMode }) {
           {method === 'wechat' && (
             <ErrorBoundary>
               <LoadingSlot placeholder={wechatPlaceholder}>
-                <WechatLogin onLogin={loginWithSession} onBusy={setWechatBusy} />
+                <WechatLogin onLogin={loginWithSession} onBusy={setWechatBusy} onSms={() => form.chooseMethod('sms')} />
               </LoadingSlot>
             </ErrorBoundary>
           )}

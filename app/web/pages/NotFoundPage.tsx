@@ -1,14 +1,17 @@
-import { SearchX } from 'lucide-react';
-import { Link } from 'react-router';
+import { navItems, useNavSection } from '#web/shared/navigation/sections.ts';
+import { NotThere } from '#web/shared/ui/NotThere.tsx';
 
+/** Leads to the part of the app in which its address would lie. */
 export default function NotFoundPage() {
+  const section = useNavSection();
+  const { title = '个人中心' } = navItems.find(({ key }) => key === section) ?? {};
   return (
-    <section className="tv-empty">
-      <SearchX className="tv-icon" aria-hidden />
-      <h2>页面地址无效或已调整</h2>
-      <Link className="tv-button is-primary" to="/messages" data-track="pages/NotFoundPage.Link">
-        返回工作台
-      </Link>
-    </section>
+    <NotThere
+      title="页面地址无效或已调整"
+      detail="请核对链接，或从这里继续。"
+      list={`/${section}`}
+      label={`返回${title}`}
+      track="pages/NotFoundPage.Link"
+    />
   );
 }

@@ -147,6 +147,18 @@ test('another account sees its own list, in the place where the last one was', a
   expect([field().value, asked().at(-1)]).toEqual(['还没查的词', 'task?pageNo=1&sort=newest']);
 });
 
+test.each([
+  ['/tasks', '现在没有可接的任务'],
+  ['/tasks?view=mine', '还没有发布的任务'],
+])('nobody is told of filters that they have not set: %s', async (address, title) => {
+  await open(address, () => ({ list: [] }));
+  const heading = () => screen.getByRole('heading').textContent;
+  expect(heading()).toBe(title);
+  type('设计');
+  await act(async () => fireEvent.submit(field()));
+  expect(heading()).toBe('没有找到匹配的任务');
+});
+
 test('nothing taken on yet is told apart from nothing found', async () => {
   await open('/tasks?view=undertaken', () => ({ list: [], counts: { all: 3, progress: 3, review: 0, done: -1 } }));
   expect(screen.getByRole('heading').textContent).toBe('还没有承接的任务');
@@ -204,11 +216,22 @@ test('whoever asks for a publisher sees that the way there is being looked for',
   await screen.findByText('正在打开会话…');
 });
 
-test('the page tells why a publisher cannot be reached, when the dialog has made room for it', async () => {
-  const { onPreview } = await open('/tasks', () => tasks('文案'));
+test('the page tells once why a publisher cannot be reached, when the dialog has made room for it', async () => {
+  const { onPreview } = await open('/tasks', ({ path }) => {
+    if (path.endsWith('/im/friends')) throw new TypeError('lost');
+    return { list: [{ taskId: 5, publisherUserId: 9 }] };
+  });
   await press('查看用户用户的资料');
   const dialog = screen.getByRole('dialog', { name: '用户资料' });
-  await act(async () => within(dialog).getByRole('button', { name: '沟通' }).click());
-  expect(onPreview).toHaveBeenCalledWith('错误：这是你自己发布的任务');
-  expect(screen.queryByRole('dialog')).toBeNull();
+  const communicate = within(dialog).getByRole('button', { name: '沟通' });
+  act(() => communicate.click());
+  await act(async () => communicate.click());
+  await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
+  expect(onPreview.mock.calls).toEqual([['错误：网络连接失败，请检查网络后重试']]);
+});
+
+test('nobody is offered a talk with themselves', async () => {
+  await open('/tasks', () => tasks('文案'));
+  await press('查看用户用户的资料');
+  expect(within(screen.getByRole('dialog')).queryByRole('button', { name: '沟通' })).toBeNull();
 });

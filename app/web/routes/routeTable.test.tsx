@@ -1,14 +1,12 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { act, render, screen, waitFor } from '@testing-library/react';
-import { isValidElement } from 'react';
-import { MemoryRouter, Navigate, type RouteObject, useLocation } from 'react-router';
+import { MemoryRouter, useLocation } from 'react-router';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
-import { pageCodeRoutes } from '#web/shared/analytics/pageCodes.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { AppRoutes, openRoutes } from './AppRoutes.tsx';
-import { Redirect } from './Redirect.tsx';
-import { LegacyRedirect, LegacyTaskDetailRedirect, PublishModeRedirect } from './redirects.tsx';
 import { routeTable } from './routeTable.tsx';
 
 beforeEach(() => {
@@ -55,6 +53,7 @@ test.each([
   ['/billing', '/billing', '套餐与积分'],
   ['/billing/plans/3', '/billing/plans/3', '套餐与积分'],
   ['/tasks/publish/workflow', '/tasks/publish/workflow', '协作任务'],
+  ['/no/such/page', '/no/such/page', '页面不存在'],
 ])('%s opens %s, titled %s', async (given, opened, title) => {
   signIn('1');
   open(given);
@@ -100,9 +99,24 @@ test.each([
   await waitFor(() => expect(address()).toBe(path));
 });
 
-test('analytics knows every page, and no other', () => {
-  const redirects: unknown[] = [Navigate, Redirect, LegacyRedirect, LegacyTaskDetailRedirect, PublishModeRedirect];
-  const isPage = ({ path, element }: RouteObject) => path && path !== '*' && isValidElement(element) && !redirects.includes(element.type);
-  const pages = [...openRoutes, ...routeTable].filter(isPage).map(({ path }) => path);
-  expect([...pageCodeRoutes].sort()).toEqual(pages.sort());
+test('each address that the client leads to has a page', () => {
+  const root = join(import.meta.dirname, '..');
+  const sources = readdirSync(root, { recursive: true, encoding: 'utf8' })
+    // What a REST object names are addresses of the service.
+    .filter((file) => /\.tsx?$/.test(file) && !/\.test\.|Api\.ts$/.test(file))
+    .map((file) => readFileSync(join(root, file), 'utf8'));
+  const routes = [...openRoutes, ...routeTable].flatMap(({ path = '*' }) => (path === '*' ? [] : [path]));
+  const parts = new Set(routes.map((route) => route.split('/')[1]));
+  const addresses = sources
+    .flatMap((source) => [...source.matchAll(/(\b(?:to|list|backTo)(?:=\{?|: )|(?:navigate|goTo)\()?(['"`])(\/[a-z].*?[^/])\2/g)])
+    .map(([, link, , address = '']) => ({ link, address: address.replace(/\/\$\{[^}]*\}/g, '/:any').replace(/(\$\{|[?#]).*/, '') }))
+    .filter(({ link, address }) => link || parts.has(address.split('/')[1]));
+  const leadsTo = (address: string) => (route: string) => {
+    const [given, known] = [address.split('/'), route.split('/')];
+    const isFree = (segment = '') => segment.startsWith(':');
+    const isSame = known.every((segment, at) => segment === '*' || segment === given[at] || isFree(segment) || isFree(given[at]));
+    return isSame && (given.length === known.length || known.at(-1) === '*');
+  };
+  expect(addresses.length).toBeGreaterThan(100);
+  expect(addresses.map(({ address }) => address).filter((address) => !routes.some(leadsTo(address)))).toEqual([]);
 });

@@ -1,7 +1,7 @@
 import type { ComponentType, ReactNode } from 'react';
 import { useLocation } from 'react-router';
 import { PageShell } from '#web/layouts/PageShell.tsx';
-import type { NavSection } from '#web/shared/navigation/sections.ts';
+import { type NavSection, useNavSection } from '#web/shared/navigation/sections.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { drawInFrame } from '#web/shared/ui/frameSlot.tsx';
 import { ErrorBoundary } from '#web/shared/ui/loading/ErrorBoundary.tsx';
@@ -37,6 +37,9 @@ export const ShellLazyPage = ({ page = 'profile', title, backTo, ...lazyPage }: 
     <LazyPage {...lazyPage} />
   </PageShell>
 );
+
+/** For an address that no page has. */
+export const NowhereRoute = () => <ShellLazyPage name="notFound" page={useNavSection()} title="页面不存在" />;
 
 /** A page inside a frame that its route gives. */
 export const InnerRoute = ({ child, page = 'profile', ...shell }: ShellProps & { readonly child: ReactNode }) => (

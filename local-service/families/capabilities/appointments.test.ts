@@ -61,6 +61,16 @@ test('a booking goes from its payment to its review, and each side sees what is 
   expect(await ask.requester(`POST ${base}/${id}/accept`)).toMatchObject({ code: 409 });
 });
 
+test('either side has a delivery judged by the platform, with all that the form takes', async () => {
+  const { appointmentId, orderId } = await book();
+  service.control.payments.pay(orderId);
+  await ask.provider(`POST ${base}/${appointmentId}/confirm`);
+  await ask.provider(`POST ${base}/${appointmentId}/deliver`, { deliveryNote: '评审记录', deliveryEvidence: {} });
+  const words = { reason: '约'.repeat(1_000), remark: '说'.repeat(2_000) };
+  await ask.requester('POST dispute/create', { businessType: 'capability_appointment', appointmentId, ...words });
+  expect(await read(appointmentId)).toMatchObject({ disputeState: 'evidence_collecting' });
+});
+
 test('whoever misses their time loses it: unpaid bookings go, and deliveries are accepted for the requester', async () => {
   const unpaid = await book();
   const { appointmentId: id, orderId } = await book();

@@ -38,7 +38,8 @@ const submitTexts: Record<SignInMode, string> = { login: '登录工作台', regi
 export function CredentialsForm({ mode, form, agreements }: CredentialsFormProps) {
   const { method, running, fault } = form;
   const element = useRef<HTMLFormElement>(null);
-  useEffect(() => focusWhenIdle(firstEmptyField(element.current)), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever is led here from another way to sign in begins here too.
+  useEffect(() => focusWhenIdle(firstEmptyField(element.current)), [method]);
   return (
     // While a code is scanned the form waits out of sight, with the number that was typed into it.
     <form ref={element} className="login-form" hidden={method === 'wechat'} onSubmit={form.submit} noValidate>

@@ -11,11 +11,17 @@ interface WechatLoginProps {
   readonly onLogin: (answer: Row, signal: AbortSignal) => Promise<void>;
   /** Between the confirmation on the phone and the end of the sign-in. */
   readonly onBusy: (busy: boolean) => void;
+  /** For whoever's WeChat knows no telephone number yet: another code would lead them back here. */
+  readonly onSms: () => void;
 }
 
-const texts: Partial<Record<WechatQrView['status'], string>> = { loading: '正在生成小程序码…', success: '正在登录…' };
+const texts: Partial<Record<WechatQrView['status'], string>> = {
+  loading: '正在生成小程序码…',
+  success: '正在登录…',
+  phone_required: '这个微信还没有绑定手机号',
+};
 
-export default function WechatLogin({ onLogin, onBusy }: WechatLoginProps) {
+export default function WechatLogin({ onLogin, onBusy, onSms }: WechatLoginProps) {
   const translate = useTranslate();
   const [view, setView] = useState<WechatQrView>({ status: 'loading', message: '' });
   const [login] = useState(() =>
@@ -49,6 +55,9 @@ export default function WechatLogin({ onLogin, onBusy }: WechatLoginProps) {
       <p role={status === 'error' || status === 'denied' ? 'alert' : 'status'}>
         {translate(message || '打开Telvaro小程序，在手机上确认登录。')}
       </p>
+      {status === 'phone_required' && (
+        <CommandButton look="is-primary" text="用短信验证码登录" track="features/auth/WechatLogin.onSms" onPress={onSms} />
+      )}
       <CommandButton
         text="刷新小程序码"
         disabled={status === 'loading' || status === 'success'}

@@ -68,6 +68,7 @@ test('a scanned and confirmed code signs in and ends the polling', async () => {
 test.each([
   ['a session without its refresh token', { ...session, refreshToken: ' ' }, 'error 微信登录响应缺少有效会话，请刷新重试'],
   ['a refusal with its reason', { status: 'denied', message: '你已取消授权' }, 'denied 你已取消授权'],
+  ['a WeChat without a telephone number', { status: 'phone_required' }, 'phone_required 请验证手机号，完成微信登录。'],
   ['an unknown status', { status: 'toString' }, 'error 微信登录状态无效，请刷新重试'],
 ])('%s ends the attempt and signs nobody in', async (_name, answer, view) => {
   const { login, views, poll, onLogin } = open(ticket, answer);

@@ -96,9 +96,8 @@ export function createWechatQrLogin({ start, poll, onView, onLogin }: WechatQrLo
         }
         if (!isPollStatus(status)) throw new Error('微信登录状态无效，请刷新重试');
         const message = pickText(answer, 'message') || pollTexts[status];
-        if (status === 'expired' || status === 'error' || status === 'denied') return end({ status, message });
+        if (status !== 'waiting' && status !== 'scanned') return end({ status, message });
         show({ status, message, qr });
-        if (status === 'phone_required') return;
       }
     }
 

@@ -68,9 +68,13 @@ export function TermItems({ items, isExcluded = false }: { readonly items: reado
 
 export function AppointmentLifecycleStepper(course: AppointmentCourse) {
   const translate = useTranslate();
+  const steps = appointmentProgressSteps(course);
+  if (steps.length === 0) return null;
   return (
-    <nav className="tv-panel" aria-label={translate('能力预约生命周期')}>
-      <StepList steps={appointmentProgressSteps(course)} />
-    </nav>
+    <div className="tv-panels">
+      <nav className="tv-panel" aria-label={translate('能力预约生命周期')}>
+        <StepList steps={steps} />
+      </nav>
+    </div>
   );
 }

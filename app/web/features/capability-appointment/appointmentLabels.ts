@@ -1,29 +1,7 @@
-import { statusWord, textOr } from '#web/shared/format/text.ts';
+import { stateInWords } from '#web/shared/format/statusLabels.ts';
+import { statusWord } from '#web/shared/format/text.ts';
 
-/** The words of the service about an appointment, as the user reads them. A word that is not in a table is shown as it is. */
-
-const states: Readonly<Record<string, { readonly label: string; readonly isFinal?: true; readonly hasRoom?: true }>> = {
-  pending_payment: { label: '待付款' },
-  awaiting_provider: { label: '待服务者确认' },
-  pending: { label: '待服务者确认' },
-  confirmed: { label: '履约中', hasRoom: true },
-  reschedule_proposed: { label: '待确认改期', hasRoom: true },
-  delivered: { label: '待验收', hasRoom: true },
-  supplement_requested: { label: '待补充交付', hasRoom: true },
-  completed: { label: '已完成', isFinal: true },
-  refund_pending: { label: '退款处理中' },
-  refunded: { label: '已退款', isFinal: true },
-  cancelled: { label: '已取消', isFinal: true },
-  partial_refund_pending: { label: '协商部分退款处理中' },
-  partially_refunded: { label: '已部分退款', isFinal: true },
-};
-const stateOf = (state: string) => (Object.hasOwn(states, statusWord(state)) ? states[statusWord(state)] : undefined);
-
-export const appointmentStateLabel = (state: string): string => stateOf(state)?.label ?? textOr(state, '状态待回读');
-/** Nothing moves any more, and the group chat can only be read. */
-export const isTerminalAppointmentState = (state: string): boolean => stateOf(state)?.isFinal === true;
-/** The group chat is open, and members may be invited. */
-export const isRoomActiveState = (state: string): boolean => stateOf(state)?.hasRoom === true;
+/** The words of the service about an appointment, as the user reads them. Its states are in `appointmentStates.ts`. */
 
 /** Reads a word by a table of labels, and others by the given function. */
 export const labelIn =
@@ -59,14 +37,17 @@ export const appointmentActionLabels = {
 export type AppointmentAction = keyof typeof appointmentActionLabels;
 
 export const appointmentActionLabel = (action: string): string =>
-  Object.hasOwn(appointmentActionLabels, action) ? appointmentActionLabels[action as AppointmentAction] : action;
+  Object.hasOwn(appointmentActionLabels, action)
+    ? appointmentActionLabels[action as AppointmentAction]
+    : stateInWords(action, '查看最新状态');
 
 const paymentLabels = ['待支付', '已支付', '退款中', '已退款', '已取消', '部分退款'];
-export const appointmentPaymentStatusLabel = (code: string): string => (code && paymentLabels[Number(code)]) || textOr(code, '待回读');
+export const appointmentPaymentStatusLabel = (code: string): string =>
+  (code && paymentLabels[Number(code)]) || stateInWords(code, '待回读');
 
 export const appointmentSettlementStatusLabel = labelIn(
   { unpaid: '未付款', locked: '托管中', settled: '已结算', refunding: '退款中', refunded: '已退款', cancelled: '已取消' },
-  (word) => textOr(word, '待回读'),
+  (word) => stateInWords(word, '待回读'),
 );
 
 export const terminationTypeLabel = labelIn(
@@ -99,9 +80,7 @@ export const viewerRoleLabel = labelIn({ requester: '需求方', provider: '服�
 const invitationLabels = { accepted: '已进群', rejected: '已拒绝', left: '已退出' };
 /** An open invitation waits for the other side, whoever looks at it. */
 export const invitationStatusLabel = (status: string, viewpoint: 'inviter' | 'invitee' = 'inviter'): string =>
-  labelIn({ ...invitationLabels, pending: viewpoint === 'invitee' ? '待我确认' : '待对方确认' }, (word) => textOr(word, '状态待回读'))(
-    status,
-  );
+  labelIn({ ...invitationLabels, pending: viewpoint === 'invitee' ? '待我确认' : '待对方确认' }, stateInWords)(status);
 
 export const invitationStatusTone = (status: string): 'success' | 'muted' | 'warning' =>
   status === 'accepted' ? 'success' : status === 'rejected' || status === 'left' ? 'muted' : 'warning';

@@ -1,7 +1,9 @@
 import { moneyText } from '#web/shared/format/text.ts';
-import { type Step, stepsUntil } from '#web/shared/ui/StepList.tsx';
-import { type AppointmentAction, appointmentActionLabel, appointmentStateLabel, terminationTypeLabel } from './appointmentLabels.ts';
+import type { Step } from '#web/shared/ui/StepList.tsx';
+import { type AppointmentAction, appointmentActionLabel } from './appointmentLabels.ts';
 import type { Appointment } from './appointmentRecords.ts';
+import { appointmentStateLabel, appointmentStateOf } from './appointmentStates.ts';
+import { type AppointmentEnding, isDecided } from './appointmentSteps.ts';
 
 type Fund = Pick<Appointment, 'paymentStatus' | 'settlementStatus'>;
 
@@ -22,79 +24,14 @@ export function appointmentFundText({ paymentStatus, settlementStatus }: Fund, a
   return `${moneyText(amount)} ${row?.[2] ?? '· 资金状态待回读'}`;
 }
 
-const mainSteps = [
-  { key: 'payment', label: '付款' },
-  { key: 'confirmation', label: '确认' },
-  { key: 'delivery', label: '交付' },
-  { key: 'acceptance', label: '验收' },
-  { key: 'settlement', label: '结算' },
-  { key: 'completed', label: '完成' },
-];
-const stepOfState = new Map([
-  ['awaiting_provider', 1],
-  ['pending', 1],
-  ['reschedule_proposed', 1],
-  ['confirmed', 2],
-  ['supplement_requested', 2],
-  ['delivered', 3],
-  ['completed', mainSteps.length],
-]);
+/** Nothing when this client does not know the state: it would mark a wrong step. */
+export const appointmentProgressSteps = (appointment: AppointmentCourse): readonly Step[] =>
+  appointmentStateOf(stateUnderProposal(appointment))?.steps(appointment) ?? [];
 
-export type AppointmentCourse = Pick<Appointment, 'state'> &
-  Partial<Pick<Appointment, 'terminationType' | 'rescheduleFromStatus' | 'disputeState'>>;
-
-export function appointmentProgressSteps({
-  state,
-  terminationType = '',
-  rescheduleFromStatus,
-  disputeState = '',
-}: AppointmentCourse): readonly Step[] {
-  const done = (key: string, label: string): Step => ({ key, label, status: 'complete' });
-  const end = (key: string, label: string): Step => ({ key, label, status: 'terminated' });
-  // A proposal for another time leaves the appointment where it was.
-  const stateBefore = state === 'reschedule_proposed' && rescheduleFromStatus === 'confirmed' ? 'confirmed' : state;
-  const isRefunded = state === 'refunded' || state === 'partially_refunded';
-  switch (state) {
-    case 'refund_pending':
-    case 'refunded':
-      return [
-        done('payment', '付款'),
-        end('terminated', terminationTypeLabel(terminationType) || '预约终止'),
-        { key: 'refunding', label: '退款处理', status: isRefunded ? 'complete' : 'active' },
-        { key: 'refunded', label: '退款完成', status: isRefunded ? 'complete' : 'upcoming' },
-      ];
-    case 'partial_refund_pending':
-    case 'partially_refunded':
-      return [
-        done('payment', '付款'),
-        done('negotiated', isDecided(disputeState) ? '平台裁决' : '协商达成'),
-        { key: 'refunding', label: '部分退款', status: isRefunded ? 'complete' : 'active' },
-        { key: 'settlement', label: '余额结算', status: isRefunded ? 'complete' : 'upcoming' },
-      ];
-    case 'cancelled':
-      return [done('created', '创建预约'), end('cancelled', '已取消')];
-    default:
-      return stepsUntil(mainSteps, stepOfState.get(stateBefore) ?? 0);
-  }
-}
-
-const responsibilities = new Map([
-  ['pending_payment', '需求方完成微信扫码支付'],
-  ['reschedule_proposed', '需求方确认新的预约时间'],
-  ['awaiting_provider', '服务者确认预约'],
-  ['pending', '服务者确认预约'],
-  ['confirmed', '服务者提交交付'],
-  ['supplement_requested', '服务者提交交付'],
-  ['delivered', '需求方验收或提出补充要求'],
-  ['refund_pending', '支付渠道与平台完成退款核对'],
-  ['refunded', '退款已完成，流程结束'],
-  ['partial_refund_pending', '支付渠道完成协商退款，余额已结算'],
-  ['partially_refunded', '协商退款与余额结算均已完成'],
-  ['cancelled', '流程已终止'],
-]);
+export type AppointmentCourse = AppointmentEnding & Pick<Appointment, 'state'> & Partial<Pick<Appointment, 'rescheduleFromStatus'>>;
 
 /** Where the appointment stands under a proposal for another time, which may come before anybody has confirmed it. */
-export const stateUnderProposal = ({ state, rescheduleFromStatus }: Pick<Appointment, 'state' | 'rescheduleFromStatus'>): string =>
+export const stateUnderProposal = ({ state, rescheduleFromStatus }: AppointmentCourse): string =>
   (state === 'reschedule_proposed' && rescheduleFromStatus) || state;
 
 /** What waits for the viewer, by the action that does it. The first that is allowed. */
@@ -134,12 +71,9 @@ export function currentActionText(appointment: Appointment): string {
   const actions = [...appointment.allowed];
   const [first] = actions;
   if (!first) return nextAction || '查看最新状态';
-  const isWaiting = responsibilities.has(state) && actions.every((action) => waysOut.has(action));
+  const isWaiting = appointmentStateOf(state) !== undefined && actions.every((action) => waysOut.has(action));
   return isWaiting ? nextResponsibilityText(appointment) : appointmentActionLabel(first);
 }
-
-/** Not the two sides have agreed on where the money goes, but the platform has said so. */
-export const isDecided = (disputeState: string): boolean => disputeState.startsWith('resolved');
 
 /** Whether a dispute holds the appointment up, or has been decided. One that was taken back does neither. */
 export function disputeStandingOf({ allowed, disputeState }: Appointment): 'running' | 'resolved' | undefined {
@@ -156,7 +90,7 @@ export function nextResponsibilityText(appointment: Appointment): string {
   const { state, negotiation, reviewTime, nextAction, deadline } = appointment;
   if (disputeStandingOf(appointment) === 'running') return '平台裁决预约争议';
   if (negotiation?.status === 'pending') return negotiation.isMine ? '等待对方答复协商退款方案' : '答复对方的协商退款方案';
-  if (state === 'completed') return reviewTime ? '业务已闭环' : '需求方评价';
-  const text = responsibilities.get(state) ?? (nextAction || '等待服务端更新责任人');
+  if (state === 'completed' && reviewTime) return '业务已闭环';
+  const text = appointmentStateOf(state)?.next ?? (nextAction || '等待服务端更新责任人');
   return deadline?.isOverdue ? `${text}，已超期` : text;
 }

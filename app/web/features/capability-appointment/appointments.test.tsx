@@ -1,9 +1,10 @@
 import { act, render, renderHook, screen } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { appointmentDeadlineText, toDeadline, useAppointmentCountdown } from './appointmentDeadline.ts';
-import { appointmentActionLabel, appointmentStateLabel, invitationStatusLabel } from './appointmentLabels.ts';
+import { appointmentActionLabel, invitationStatusLabel } from './appointmentLabels.ts';
 import { appointmentFundText, appointmentProgressSteps, currentActionText, nextResponsibilityText } from './appointmentProgress.ts';
 import { toAppointment } from './appointmentRecords.ts';
+import { appointmentStateLabel } from './appointmentStates.ts';
 import { ServiceTermsPanel } from './CapabilityAppointmentUi.tsx';
 import { deliveryDaysText, parseTermList, revisionLimitText, termsFromPackage, termsFromSnapshot } from './serviceTerms.ts';
 
@@ -53,8 +54,10 @@ test('terms come from what was written down with the booking, else from a price 
 
 test('states are read in any case, actions only as they are written', () => {
   expect(toAppointment({ workflowState: 'Delivered ', status: 'confirmed' }).state).toBe('delivered');
-  expect(['CONFIRMED', '', 'Paused', 'constructor'].map(appointmentStateLabel)).toEqual(['履约中', '状态待回读', 'Paused', 'constructor']);
-  expect(['pay', 'PAY'].map(appointmentActionLabel)).toEqual(['微信扫码支付', 'PAY']);
+  expect(['CONFIRMED', '', 'on_hold', 'constructor', '平台核对中'].map(appointmentStateLabel)).toEqual([
+    ...['履约中', '状态待回读', '状态待回读', '状态待回读', '平台核对中'],
+  ]);
+  expect(['pay', 'PAY'].map(appointmentActionLabel)).toEqual(['微信扫码支付', '查看最新状态']);
   expect([invitationStatusLabel('pending'), invitationStatusLabel('pending', 'invitee')]).toEqual(['待对方确认', '待我确认']);
 });
 
@@ -68,7 +71,8 @@ test.each([
 });
 
 test.each([
-  [{}, 'payment', '等待服务端更新责任人'],
+  [{ status: 'pending_payment' }, 'payment', '需求方完成微信扫码支付'],
+  [{ status: 'on_hold' }, undefined, '等待服务端更新责任人'],
   [{ status: 'reschedule_proposed', rescheduleFromStatus: 'Confirmed' }, 'delivery', '需求方确认新的预约时间'],
   [{ status: 'reschedule_proposed', rescheduleFromStatus: 'awaiting_provider' }, 'confirmation', '需求方确认新的预约时间'],
   [{ status: 'delivered', rescheduleFromStatus: 'confirmed' }, 'acceptance', '需求方验收或提出补充要求'],

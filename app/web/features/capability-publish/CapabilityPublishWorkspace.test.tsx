@@ -44,3 +44,20 @@ test('a card that was sent back is changed once its package is no longer under r
   open('chat');
   await screen.findByRole('button', { name: '修改退回内容' });
 });
+
+test('a number that the service would not take is named with its limit', async () => {
+  const servicePackage = { priceAmount: '800', deliveryDays: '3', revisionCount: '25' };
+  serve(() =>
+    json({ code: 0, data: { sessionId: 5, snapshot: { capabilityName: '官网设计', referencePrice: '1200.555', servicePackage } } }),
+  );
+  open('form');
+  const days = await screen.findByRole('textbox', { name: /^交付天数/ });
+  fireEvent.focus(days);
+  fireEvent.change(days, { target: { value: '2.5' } });
+  const said = () => screen.queryAllByRole('alert').map(({ textContent }) => textContent);
+  const others = ['请填写大于 0 的金额，最多两位小数。', '请填写 0 到 20 的整数。'];
+  expect(said()).toEqual(others);
+  fireEvent.blur(days);
+  expect(said()).toEqual([others[0], '请填写整天数，至少 1 天。', others[1]]);
+  screen.getByText(/；需要修改：参考价格、交付天数、包含的修改次数$/);
+});

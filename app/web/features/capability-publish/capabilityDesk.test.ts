@@ -380,6 +380,19 @@ test('the check judges what is stored, and edits are judged by their own gaps', 
   expect(desk.getState().error).toBe('预检发现 1 项阻塞风险，请按建议调整。');
 });
 
+test('a card whose fault was mended and saved can be adopted', async () => {
+  const service = openService({ snapshot: whole });
+  const desk = await openDesk();
+  const found = (riskLevel: string) => ({ answer: () => json({ code: 0, data: { riskLevel, blockers: ['站外联系方式'] } }) });
+  service.fail.precheck = found('red');
+  await desk.precheck();
+  expect(await desk.save(true)).toBe(false);
+  desk.editCard({ capabilityDesc: `${whole.capabilityDesc}在平台内沟通。` });
+  service.fail.precheck = found('green');
+  await desk.save();
+  await expect.poll(() => desk.save(true)).toBe(true);
+});
+
 test('a window that finds another one at work sends nothing', async () => {
   const service = openService({ snapshot: whole });
   const desk = await openDesk();

@@ -174,6 +174,8 @@ export function createCapabilityDesk(addressedId: BusinessId | '') {
       async function saveDraft(operation: Operation) {
         await uploadMedia(operation);
         await operation.write('save');
+        // What stood in the way of the review may be mended by now.
+        if (isBlocked(readinessIn(getState()))) desk.precheckQuietly();
         // What was typed meanwhile waits with the card that was made.
         kept.moveTo(getState().session);
         if (adopt && missingIn(getState()).length > 0) throw new Error('保存后的服务约定尚未完整，请重新核对。');

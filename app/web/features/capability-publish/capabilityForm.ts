@@ -104,14 +104,18 @@ interface Requirement<Fields> {
   readonly name: keyof Fields & string;
   readonly label: string;
   readonly isMet: (fields: Fields) => boolean;
+  /** What is wrong with it when something was written all the same. */
+  readonly limit?: string;
 }
+
+const priceLimit = '请填写大于 0 的金额，最多两位小数。';
 
 /** What a card needs before it can be reviewed, in the order in which it is asked for. */
 const cardRequirements: readonly Requirement<CapabilityPublishSnapshot>[] = [
   { name: 'capabilityName', label: '能力名称', isMet: ({ capabilityName }) => capabilityName.trim() !== '' },
   { name: 'tags', label: '至少 3 个标签', isMet: ({ tags }) => tags.filter((tag) => tag.trim()).length >= 3 },
   { name: 'capabilityDesc', label: '不少于 40 字的能力说明', isMet: ({ capabilityDesc }) => capabilityDesc.trim().length >= 40 },
-  { name: 'referencePrice', label: '参考价格', isMet: ({ referencePrice }) => isPositiveMoney(referencePrice) },
+  { name: 'referencePrice', label: '参考价格', isMet: ({ referencePrice }) => isPositiveMoney(referencePrice), limit: priceLimit },
   { name: 'availableTimeText', label: '可服务时间', isMet: ({ availableTimeText }) => availableTimeText.trim() !== '' },
 ];
 const hasEntry = (list: readonly string[]) => list.some((entry) => entry.trim() !== '');
@@ -122,12 +126,13 @@ const packageRequirements: readonly Requirement<ServicePackageDraft>[] = [
   { name: 'acceptanceStandards', label: '验收标准', isMet: ({ acceptanceStandards }) => hasEntry(acceptanceStandards) },
   { name: 'requirements', label: '客户需提供的材料', isMet: ({ requirements }) => hasEntry(requirements) },
   { name: 'exclusions', label: '不包含事项', isMet: ({ exclusions }) => hasEntry(exclusions) },
-  { name: 'priceAmount', label: '服务包价格', isMet: ({ priceAmount }) => isPositiveMoney(priceAmount) },
-  { name: 'deliveryDays', label: '交付天数', isMet: ({ deliveryDays }) => isWhole(deliveryDays, 1) },
+  { name: 'priceAmount', label: '服务包价格', isMet: ({ priceAmount }) => isPositiveMoney(priceAmount), limit: priceLimit },
+  { name: 'deliveryDays', label: '交付天数', isMet: ({ deliveryDays }) => isWhole(deliveryDays, 1), limit: '请填写整天数，至少 1 天。' },
   {
     name: 'revisionCount',
     label: '包含的修改次数',
     isMet: ({ revisionCount }) => isWhole(revisionCount, 0) && Number(revisionCount) <= mostRevisions,
+    limit: `请填写 0 到 ${mostRevisions} 的整数。`,
   },
 ];
 const inPackage = 'servicePackage.';
@@ -139,6 +144,18 @@ export const missingCapabilityFields = (form: CapabilityPublishSnapshot): readon
   ...cardRequirements.filter(({ isMet }) => !isMet(form)).map(({ name }) => name),
   ...packageRequirements.filter(({ isMet }) => !isMet(form.servicePackage)).map(({ name }) => inPackage + name),
 ];
+
+const faultsIn = <Fields>(requirements: readonly Requirement<Fields>[], fields: Fields) =>
+  requirements
+    .filter(({ name, limit, isMet }) => limit && String(fields[name]).trim() && !isMet(fields))
+    .map(({ name, limit = '' }) => [name, limit] as const);
+
+/** What is wrong with what was written, by the same keys. */
+export const capabilityFaults = (form: CapabilityPublishSnapshot): ReadonlyMap<string, string> =>
+  new Map([
+    ...faultsIn(cardRequirements, form),
+    ...faultsIn(packageRequirements, form.servicePackage).map(([name, limit]) => [inPackage + name, limit] as const),
+  ]);
 
 export const capabilityFieldLabels: ReadonlyMap<string, string> = new Map([
   ...cardRequirements.map(({ name, label }) => [name, label] as const),

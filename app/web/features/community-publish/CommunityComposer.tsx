@@ -4,6 +4,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { FileInput } from '#web/shared/files/FileInput.tsx';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
+import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { AssistantMode } from './AssistantMode.tsx';
 import type { CommunityMyPostRow, ReferenceKind } from './communityPublishApi.ts';
 import type { ComposerTools } from './composerTools.ts';
@@ -39,7 +40,7 @@ const acceptedFiles = 'image/jpeg,image/png,image/gif,image/webp,image/bmp,video
 /** Writes one post, by hand or with the assistant. Both modes show the same draft. */
 export function CommunityComposer({ postId, mode, onMode, onOtherPost }: CommunityComposerProps) {
   const desk = useCommunityPublish(postId);
-  const { phase, session, prompt, error, busy, askedPostId } = useController(desk);
+  const { phase, session, prompt, error, busy, askedPostId, isClosed } = useController(desk);
   const [opened, open] = useState<OpenDialog>();
   const fileInput = useRef<HTMLInputElement>(null);
   const close = () => {
@@ -80,7 +81,13 @@ export function CommunityComposer({ postId, mode, onMode, onOtherPost }: Communi
   };
   const question = opened?.kind === 'question' ? opened.question : askedPostId && phase !== 'unread' ? goOnWith(askedPostId) : undefined;
   const hasText = session !== undefined || desk.isEdited() || prompt !== '';
-  if (phase === 'unread' && !hasText) return <UnreadDraft error={error} track={`${track}.reload`} onRead={desk.reload} />;
+  if (phase === 'unread' && !hasText) {
+    return isClosed && error ? (
+      <NotThere title="这篇帖子现在不能编辑" detail={error} list="/community?view=mine" label="查看我的帖子" track={`${track}.Link`} />
+    ) : (
+      <UnreadDraft error={error} track={`${track}.reload`} onRead={desk.reload} />
+    );
+  }
   return (
     <>
       {mode === 'ai' ? <AssistantMode {...tools} /> : <PlainMode {...tools} onAssistant={() => onMode('ai')} />}

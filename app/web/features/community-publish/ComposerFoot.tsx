@@ -32,7 +32,8 @@ export function ComposerFoot({ desk, ask, isBesideTalk = false }: ComposerFootPr
     // The button that was pressed stays locked. The way on stands here.
     if (isStuck) focusWhenIdle(foot.current);
   }, [isStuck]);
-  const isRed = isBlocked(readinessIn(state));
+  // What was written since the check is judged before it goes to its review.
+  const isRed = isBlocked(readinessIn(state)) && !desk.isEdited();
   const isWaiting = isInReview(session);
   const isLocked = isCommunityPostLocked(session);
   return (

@@ -323,6 +323,14 @@ test('another post is opened over unsaved text only when its author says so', as
   expect(other.getState()).toMatchObject({ askedPostId: '', form: { content: '另一篇' }, session: { postId: '88' } });
 });
 
+test.each([
+  ['was deleted elsewhere', () => json({ code: 403, msg: '帖子不存在或无权操作' }), true],
+  ['cannot be read just now', lost, false],
+])('a post that %s', async (_name, answer, isClosed) => {
+  openService().fail.ensure = { answer };
+  expect((await openPost('88')).getState()).toMatchObject({ phase: 'unread', isClosed });
+});
+
 test('a post whose fault was mended and saved can be submitted', async () => {
   const service = openService('加微信');
   const desk = await openPost();
@@ -333,6 +341,19 @@ test('a post whose fault was mended and saved can be submitted', async () => {
   await expect.poll(() => readinessIn(desk.getState())?.riskLevel).toBe('green');
   await desk.submit();
   expect(desk.getState()).toMatchObject({ error: '', session: { status: 'pending_review' } });
+});
+
+test.each([
+  ['goes to its review once it is found to be mended', 'green', 'pending_review', ''],
+  ['stays, saved, when it is not', 'red', 'draft', expect.stringContaining('审核红灯阻塞项')],
+])('a post that was changed since its check %s', async (_name, riskLevel, status, error) => {
+  const service = openService('加微信');
+  const desk = await openPost();
+  await desk.runPrecheck();
+  desk.edit({ content: '在平台内沟通' });
+  service.fail.precheck = { answer: () => json({ code: 0, data: { riskLevel, blockers: ['站外联系方式'] } }) };
+  await desk.submit();
+  expect(desk.getState()).toMatchObject({ error, session: { status, form: { content: '在平台内沟通' } } });
 });
 
 test('what a check has found in an earlier version, and tells last, does not keep the mended post from its review', async () => {

@@ -38,11 +38,13 @@ export function createCommunityPublishController(postId: BusinessId | '' = '') {
       }),
 
     submit: () =>
-      runOnDraft('正在提交人工审核…', async ({ write }) => {
+      runOnDraft('正在提交人工审核…', async (operation) => {
+        // What was written since the check may have mended it.
+        if (isBlocked(readinessIn(getState())) && desk.isEdited()) await desk.judge(operation);
         if (isBlocked(readinessIn(getState())))
           throw new Error('当前帖子存在审核红灯阻塞项（如站外联系方式或违规表述），请先根据上方改写建议调整后再提交。');
-        if (needsSaving(getState())) await write('save');
-        await write('submit');
+        if (needsSaving(getState())) await operation.write('save');
+        await operation.write('submit');
         return '已提交人工审核，审核通过前不会公开。';
       }),
 

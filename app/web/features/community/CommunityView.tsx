@@ -1,5 +1,6 @@
 import { Search } from 'lucide-react';
 import { Fragment, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -74,8 +75,10 @@ function EntryList<Entry extends { readonly id: string }>({ view, read, card }: 
     return list.stop;
   }, [list]);
   useOnceOnline(error !== '', () => void list.again());
+  // The reviewers decide on one's own entries. Among those of everybody new ones would move what is being read.
+  useKeptFresh(list.keepFresh, () => view !== 'feed' && reading === '' && error === '', toldByNotices);
 
-  const isReading = reading !== '';
+  const isReading = reading === 'first' || reading === 'more';
   const isSettled = !isReading && !error;
   const refresh = <RefreshButton isReading={reading === 'first'} track={`${track}.load`} onPress={list.refresh} />;
   const readAgain = <CommandButton look="is-small" text="重新读取" track={`${track}.load`} onPress={list.again} />;

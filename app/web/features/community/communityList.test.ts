@@ -65,6 +65,18 @@ test('what cannot be read leaves the rows that are there, and an emptied page gi
   expect([shown().length, list.getState().error]).toEqual([5, '']);
 });
 
+test('what others have changed comes in on all pages that are shown, and a failure to read it is no news', async () => {
+  const { list, rows, faults, shown } = open(45);
+  await list.refresh();
+  await list.more();
+  rows.splice(29, 1);
+  await list.keepFresh();
+  expect([shown().length, shown().includes('30'), list.getState().refreshes]).toEqual([40, false, 1]);
+  faults.push('服务繁忙');
+  await list.keepFresh();
+  expect([shown().length, list.getState()]).toMatchObject([40, { reading: '', error: '' }]);
+});
+
 test('a reading that began before a deletion does not bring the row back', async () => {
   const { list, remove, shown } = open(3);
   await list.refresh();

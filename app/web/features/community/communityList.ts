@@ -6,10 +6,13 @@ import { type CommunityRowsPage, firstPages, type LoadedRows, nextPages, noRows,
 /** What is looked for; empty for all. */
 type Question = Pick<CommunityListQuery, 'keyword' | 'status'>;
 
+/** From its beginning, on from where it ends, or all that is shown once more, of which its reader notices nothing but what has changed. */
+type Reading = 'first' | 'more' | 'quiet';
+
 export interface CommunityListState<Entry> {
   readonly asked: Question;
   readonly loaded: LoadedRows<Entry>;
-  readonly reading: '' | 'first' | 'more';
+  readonly reading: '' | Reading;
   readonly error: string;
   /** What has failed, and is read again by `again`. */
   readonly failed: '' | 'first' | 'more';
@@ -34,23 +37,25 @@ export function createCommunityList<Entry extends { readonly id: string }>({ rea
     initial: { asked: left?.asked ?? {}, loaded: noRows, reading: 'first', error: '', failed: '', refreshes: 0 },
   });
 
-  const load = (reading: 'first' | 'more') =>
+  const pagesFor = { first: () => firstPages(pagesAtFirst), more: nextPages, quiet: ({ pageNo }: LoadedRows<Entry>) => firstPages(pageNo) };
+
+  const load = (reading: Reading) =>
     run(
       async (signal, alive) => {
-        set({ reading, error: '', failed: '' });
-        const wanted = reading === 'first' ? firstPages(pagesAtFirst) : nextPages(getState().loaded);
+        set(reading === 'quiet' ? { reading } : { reading, error: '', failed: '' });
+        const wanted = pagesFor[reading](getState().loaded);
         try {
           const { asked } = getState();
           const pages = await Promise.all(wanted.map(async (pageNo) => [pageNo, await read(pageNo, signal, asked)] as const));
           if (!alive()) return;
           // What was changed meanwhile stands in the rows of now.
           const { loaded: now, refreshes } = getState();
-          const [start, count] = reading === 'first' ? [noRows, refreshes + 1] : [now, refreshes];
+          const start = reading === 'more' ? now : noRows;
           const loaded = pages.reduce<LoadedRows<Entry>>((rows, [pageNo, page]) => withPage(rows, pageNo, page), start);
           pagesAtFirst = 1;
-          set({ loaded, reading: '', refreshes: count });
+          set({ loaded, reading: '', refreshes: reading === 'first' ? refreshes + 1 : refreshes });
         } catch (failure) {
-          if (alive()) set({ reading: '', error: failureText(failure, unread), failed: reading });
+          if (alive()) set(reading === 'quiet' ? { reading: '' } : { reading: '', error: failureText(failure, unread), failed: reading });
         }
       },
       { whileRunning: 'replace' },
@@ -69,6 +74,8 @@ export function createCommunityList<Entry extends { readonly id: string }>({ rea
     stop,
     refresh: () => load('first'),
     more: () => load('more'),
+    /** Takes over what others have changed. */
+    keepFresh: () => load('quiet'),
     again: () => load(getState().failed || 'first'),
     /** The rows so far do not answer another question. */
     ask: (asked: Question) => {

@@ -12,6 +12,7 @@ import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import type { NodePush } from './nodePushApi.ts';
 import { PushCard } from './PushCard.tsx';
 import { createPushDesk, handledPerPage, mostPending, type PushDesk } from './pushDesk.ts';
+import './nodePushes.css';
 
 /** Task nodes that match the user's capabilities, to accept or to reject. `embedded`: without a head of its own. */
 export function NodePushes({ embedded = false }: { readonly embedded?: boolean }) {
@@ -36,7 +37,6 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
         summary={data && `${data.pending.total} 条待处理（含已查看但未回复的）。`}
         pushes={data?.pending}
         texts={{
-          reading: '正在读取推送',
           none: '暂无待处理的节点推送',
           noneHint: '只有系统按能力卡匹配到合适节点时才会推送，这里不会有占位数据。',
         }}
@@ -46,22 +46,27 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
           <p className="tv-hint">{`待处理共 ${data.pending.total} 条，本页显示最近 ${mostPending} 条。`}</p>
         )}
       </PushSection>
-      <PushSection
-        desk={desk}
-        title="已处理"
-        summary={data && `已接受、已拒绝、已忽略或已失效的推送，共 ${data.handled.total} 条。`}
-        pushes={data?.handled}
-        texts={{ reading: '正在读取历史推送', none: '还没有处理过的推送', noneHint: '接受、拒绝或已过期的推送会归档到这里。' }}
-      >
-        <StepPager
-          track="pages/NodePushesPage.setHandledPage"
-          pageNo={pageNo}
-          pageCount={Math.ceil((data?.handled.total ?? 0) / handledPerPage)}
-          busy={isReading}
-          onOpen={desk.openPage}
-        />
-      </PushSection>
-      <p className="tv-hint">{translate('匹配状态以平台最新记录为准；接受前请核对任务要求与当前工作负荷。')}</p>
+      {/* Its place is known once it is known how much waits above it. */}
+      {data && (
+        <>
+          <PushSection
+            desk={desk}
+            title="已处理"
+            summary={`已接受、已拒绝、已忽略或已失效的推送，共 ${data.handled.total} 条。`}
+            pushes={data.handled}
+            texts={{ none: '还没有处理过的推送', noneHint: '接受、拒绝或已过期的推送会归档到这里。' }}
+          >
+            <StepPager
+              track="pages/NodePushesPage.setHandledPage"
+              pageNo={pageNo}
+              pageCount={Math.ceil(data.handled.total / handledPerPage)}
+              busy={isReading}
+              onOpen={desk.openPage}
+            />
+          </PushSection>
+          <p className="tv-hint">{translate('匹配状态以平台最新记录为准；接受前请核对任务要求与当前工作负荷。')}</p>
+        </>
+      )}
     </div>
   );
 }
@@ -72,7 +77,7 @@ interface PushSectionProps {
   readonly summary: string | undefined;
   /** Absent until they are read. */
   readonly pushes: Page<NodePush> | undefined;
-  readonly texts: { readonly reading: string; readonly none: string; readonly noneHint: string };
+  readonly texts: { readonly none: string; readonly noneHint: string };
   readonly tool?: ReactNode;
   /** Below the list. */
   readonly children: ReactNode;
@@ -88,7 +93,11 @@ function PushSection({ desk, title, summary, pushes, texts, tool, children }: Pu
         {summary && <p>{summary}</p>}
         {tool}
       </header>
-      {!pushes && isReading && <LoadingSkeleton variant="cards" count={2} text={texts.reading} />}
+      {!pushes && isReading && (
+        <div className="pushes-awaited">
+          <LoadingSkeleton count={2} />
+        </div>
+      )}
       {pushes?.list.length === 0 && (
         <div className="tv-empty">
           <p>{translate(texts.none)}</p>

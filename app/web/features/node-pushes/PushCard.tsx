@@ -61,7 +61,7 @@ export function PushCard({ desk, push }: PushCardProps) {
         {push.matchReasonText && <p>{push.matchReasonText}</p>}
         {push.nodeDetail && <p className="tv-lines">{push.nodeDetail}</p>}
         {push.tags.length > 0 && (
-          <div className="tv-buttons">
+          <div className="tv-chips">
             {push.tags.map((tag) => (
               <span key={tag} className="tv-tag">
                 {tag}

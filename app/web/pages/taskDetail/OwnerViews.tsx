@@ -13,6 +13,7 @@ import { TaskReviewHistory } from '#web/features/task-publish/submit/TaskReviewH
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { TaskDetailFrame } from './TaskDetailFrame.tsx';
 
 interface OwnerViewProps {
@@ -83,28 +84,34 @@ interface FailedViewProps {
 export function FailedView({ taskId, error, onReload }: FailedViewProps) {
   const translate = useTranslate();
   const isUnsubmitted = ['还没创建完成', '尚未发布', '尚未审核通过'].some((words) => error.includes(words));
+  const readAgain = <CommandButton text="重新读取" track="pages/TaskDetailPage.load.2" onPress={onReload} />;
+  if (!isUnsubmitted) {
+    return (
+      <NotThere title="任务详情读取失败" detail={error} list="/tasks" label="查看任务市场" track="pages/TaskDetailPage.Link.5">
+        {readAgain}
+      </NotThere>
+    );
+  }
   return (
     <>
       <TaskDetailState
         error
-        title={isUnsubmitted ? '这条任务还没提交' : '任务详情读取失败'}
+        title="这条任务还没提交"
         copy={error}
         action={
           <div className="tv-buttons">
-            {isUnsubmitted && (
-              <Link
-                className="tv-button is-primary"
-                to={`/tasks/publish/regular?resumeTaskId=${encodeURIComponent(taskId)}`}
-                data-track="pages/TaskDetailPage.Link.4"
-              >
-                {translate('回发布页继续')}
-              </Link>
-            )}
-            <CommandButton text="重新读取" track="pages/TaskDetailPage.load.2" onPress={onReload} />
+            <Link
+              className="tv-button is-primary"
+              to={`/tasks/publish/regular?resumeTaskId=${encodeURIComponent(taskId)}`}
+              data-track="pages/TaskDetailPage.Link.4"
+            >
+              {translate('回发布页继续')}
+            </Link>
+            {readAgain}
           </div>
         }
       />
-      {isUnsubmitted && <TaskPrepayCancelPanel taskId={taskId} />}
+      <TaskPrepayCancelPanel taskId={taskId} />
     </>
   );
 }

@@ -1,7 +1,7 @@
+import { pageCodeOf } from '#web/shared/navigation/pages.ts';
 import { currentUserId, newRequestId, readAccessToken } from '#web/shared/session/sessionStore.ts';
 import { analyticsIdentity } from './analyticsIdentity.ts';
 import { type AnalyticsEventType, flushAnalytics, queueEvent } from './eventQueue.ts';
-import { pageCodeOf } from './pageCodes.ts';
 
 interface PageView {
   readonly pathname: string;

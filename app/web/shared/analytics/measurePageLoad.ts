@@ -1,5 +1,5 @@
+import { pageCodeOf } from '#web/shared/navigation/pages.ts';
 import { trackEvent, trackForOpenView } from './analytics.ts';
-import { pageCodeOf } from './pageCodes.ts';
 
 /** The compiler's browser types do not have it yet. */
 interface LayoutShift extends PerformanceEntry {

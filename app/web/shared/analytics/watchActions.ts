@@ -1,5 +1,5 @@
+import { pageCodeOf } from '#web/shared/navigation/pages.ts';
 import { trackEvent, trackForOpenView } from './analytics.ts';
-import { pageCodeOf } from './pageCodes.ts';
 
 const scrollPauseMs = 150;
 const scrollMarks = [25, 50, 75, 100];

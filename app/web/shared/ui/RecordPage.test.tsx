@@ -12,6 +12,16 @@ const pageWith = (next: RecordStep | undefined) => (
   </RecordPage>
 );
 
+test.each([
+  [3_600_001, 'is-info', 'is-info'],
+  [3_600_000, 'is-warning', 'is-warning'],
+  [0, 'is-warning', 'is-error'],
+])('with %i ms left the next step looks %s', (ms, look, countdown) => {
+  render(pageWith({ title: '请验收最新交付', left: { text: '剩余', ms } }));
+  expect(screen.getByRole('region', { name: '下一步' }).classList).toContain(look);
+  expect(screen.getByText('剩余').classList).toContain(countdown);
+});
+
 test('the button of the next step stands in the head, and with its panel while nothing comes next', () => {
   const { rerender } = render(pageWith({ title: '请验收最新交付' }));
   const heldBy = (name: string) => within(screen.getByRole('region', { name })).queryByRole('button', { name: '确认验收' }) !== null;

@@ -102,6 +102,6 @@ function standingOf({ paid, closedState }: CapabilityNativePayState) {
   }
   return {
     title: '用微信扫码完成支付',
-    text: 'Dodozu Web 不伪造支付，也不会把“创建订单”当成“已付款”。扫码付款后本页会自动刷新状态；离开本页后，也可以在预约详情里继续扫码支付。',
+    text: 'Telvaro 不伪造支付，也不会把“创建订单”当成“已付款”。扫码付款后本页会自动刷新状态；离开本页后，也可以在预约详情里继续扫码支付。',
   };
 }

@@ -14,6 +14,8 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Figures } from '#web/shared/ui/Figures.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { NotThere } from '#web/shared/ui/NotThere.tsx';
+import { OfferHead } from '#web/shared/ui/OfferHead.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
@@ -35,45 +37,43 @@ export function CapabilityDetail({ capabilityId }: { readonly capabilityId: Busi
   if (loading) return <PageState loading title="正在读取能力详情" detail="正在读取能力说明、服务条款和服务者信息。" />;
   if (!data) {
     return (
-      <PageState
-        error
+      <NotThere
         title="能力详情不可用"
         detail={error || '该能力不存在，或尚未通过人工审核并公开上架。'}
-        action={<CommandButton look="is-primary" text="重新读取" track={`${track}.loadCapabilityDetail`} onPress={reload} />}
-      />
+        list="/capabilities"
+        label="查看能力市场"
+        track={`${track}.Link`}
+      >
+        <CommandButton text="重新读取" track={`${track}.loadCapabilityDetail`} onPress={reload} />
+      </NotThere>
     );
   }
   return (
-    <>
-      <div className="tv-stack">
-        <CapabilitySubject capability={data} />
-        <div className="tv-columns">
-          <div className="tv-panels">
-            <PublicFigures capability={data} />
-            {data.media.length > 0 && (
-              <Panel heading="h3" title="案例与附件">
-                <CapabilityMediaGallery media={data.media} />
-              </Panel>
-            )}
-            <DeliveryRules capability={data} />
-          </div>
-          <aside className="tv-panels tv-side">
-            <BookingPanel capability={data} />
-            <ProviderPanel capability={data} />
-            <section className="tv-panel">
-              <h3 className="tv-person">
-                <BadgeCheck className="tv-icon" aria-hidden />
-                {data.certification || translate('能力已审核')}
-              </h3>
-              <p className="tv-hint">{translate('能力卡及其服务条款经人工审核后开放预约。')}</p>
-            </section>
-          </aside>
+    <div className="tv-stack">
+      <CapabilityHead capability={data} />
+      <div className="tv-columns">
+        <div className="tv-panels">
+          <PublicFigures capability={data} />
+          {data.media.length > 0 && (
+            <Panel heading="h3" title="案例与附件">
+              <CapabilityMediaGallery media={data.media} />
+            </Panel>
+          )}
+          <DeliveryRules capability={data} />
         </div>
+        <aside className="tv-panels tv-side">
+          <BookingRules capability={data} />
+          <ProviderPanel capability={data} />
+          <section className="tv-panel">
+            <h3 className="tv-person">
+              <BadgeCheck className="tv-icon" aria-hidden />
+              {data.certification || translate('能力已审核')}
+            </h3>
+            <p className="tv-hint">{translate('能力卡及其服务条款经人工审核后开放预约。')}</p>
+          </section>
+        </aside>
       </div>
-      <section className="tv-dock" aria-label={translate('预约此能力')}>
-        <BookingAction capability={data} />
-      </section>
-    </>
+    </div>
   );
 }
 
@@ -81,27 +81,29 @@ interface CapabilityProps {
   readonly capability: PublicCapability;
 }
 
-function CapabilitySubject({ capability: { id, name, about, tags, offers } }: CapabilityProps) {
+function CapabilityHead({ capability }: CapabilityProps) {
   const translate = useTranslate();
-  const [{ terms, priceUnit }] = offers;
+  const { id, name, about, tags, offers } = capability;
+  const [{ terms, priceUnit, deliveryDays }] = offers;
   return (
-    <header className="tv-subject">
-      <div>
-        <small>{translate('人工审核通过的公开能力')}</small>
-        <h2>{name || `${translate('能力')} #${id}`}</h2>
-        <p className="tv-lines">{about || translate('服务端未返回能力说明。')}</p>
-        {tags.length > 0 && (
-          <ul className="tv-buttons capability-tags">
-            {[...new Set(tags)].map((tag) => (
-              <li key={tag} className="tv-tag">
-                {tag}
-              </li>
-            ))}
-          </ul>
-        )}
-      </div>
-      <Figures items={[{ label: '预约价格', value: moneyText(terms?.price, '价格待确认'), notes: [priceUnitLabel(priceUnit)] }]} />
-    </header>
+    <OfferHead
+      eyebrow={translate('人工审核通过的公开能力')}
+      title={name || `${translate('能力')} #${id}`}
+      price={moneyText(terms?.price, '价格待确认')}
+      unit={`${priceUnitLabel(priceUnit)} · ${deliveryDays ? `${deliveryDays} 天交付` : '交付时间待约定'}`}
+      action={<BookingAction capability={capability} />}
+    >
+      <p className="tv-lines">{about || translate('服务端未返回能力说明。')}</p>
+      {tags.length > 0 && (
+        <ul className="tv-buttons capability-tags">
+          {[...new Set(tags)].map((tag) => (
+            <li key={tag} className="tv-tag">
+              {tag}
+            </li>
+          ))}
+        </ul>
+      )}
+    </OfferHead>
   );
 }
 
@@ -160,28 +162,21 @@ function CapabilityRuleList({ title, items = [], none, isExcluded }: CapabilityR
   );
 }
 
-function BookingPanel({ capability }: CapabilityProps) {
+function BookingRules({ capability: { ownerId, closedReason } }: CapabilityProps) {
   const translate = useTranslate();
-  const isOwn = useCurrentUserId() === capability.ownerId;
-  const [{ deliveryDays, terms }] = capability.offers;
+  const isOwn = useCurrentUserId() === ownerId;
   return (
-    <section className="tv-panel">
-      <header className="tv-panel-head">
-        <small>{translate('预约此能力')}</small>
-        <h3>{capability.name || translate('能力服务')}</h3>
-        <p>{`${moneyText(terms?.price)} · ${deliveryDays ? `${deliveryDays} 天交付` : '交付时间待约定'}`}</p>
-      </header>
-      <BookingAction capability={capability} />
+    <Panel heading="h3" title="预约此能力">
       <p className="tv-hint">
         {translate(
           isOwn
             ? '这是你发布的能力卡，其他人会在这里预约。'
-            : capability.closedReason
+            : closedReason
               ? '预约价格、交付周期和验收标准以服务方审核通过的条款为准，条款完善前不接受预约。'
               : '提交预约后，可在预约详情获取付款二维码，使用微信完成支付与资金托管。',
         )}
       </p>
-    </section>
+    </Panel>
   );
 }
 

@@ -1,8 +1,8 @@
 import { Check } from 'lucide-react';
 import { Link, useNavigate, useParams } from 'react-router';
-import { appointmentStateLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { appointmentStateLabel } from '#web/features/capability-appointment/appointmentStates.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';

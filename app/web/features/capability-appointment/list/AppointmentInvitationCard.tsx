@@ -1,10 +1,7 @@
 import { Link } from 'react-router';
-import {
-  appointmentStateLabel,
-  invitationStatusLabel,
-  invitationStatusTone,
-} from '#web/features/capability-appointment/appointmentLabels.ts';
+import { invitationStatusLabel, invitationStatusTone } from '#web/features/capability-appointment/appointmentLabels.ts';
 import type { AppointmentInvitation } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { appointmentStateLabel } from '#web/features/capability-appointment/appointmentStates.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';

@@ -9,22 +9,12 @@ import {
   standingText,
 } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { appointmentStateOf } from '#web/features/capability-appointment/appointmentStates.ts';
 import { counterpartName } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import type { AppointmentScope } from './appointmentFilters.ts';
 import './appointmentCards.css';
-
-const stateTones = new Map([
-  ['completed', 'is-success'],
-  ['cancelled', ''],
-  ['refunded', ''],
-  ['partially_refunded', ''],
-  ['delivered', 'is-warning'],
-  ['supplement_requested', 'is-warning'],
-  ['refund_pending', 'is-warning'],
-  ['partial_refund_pending', 'is-warning'],
-]);
 
 interface AppointmentListCardProps {
   readonly appointment: Appointment;
@@ -42,7 +32,7 @@ export function AppointmentListCard({ appointment, scope }: AppointmentListCardP
       <header className="tv-panel-head">
         <small>{packageName || translate('能力服务预约')}</small>
         <h3>{name}</h3>
-        <span className={`tv-tag ${stateTones.get(state) ?? 'is-info'}`}>{translate(standingText(appointment))}</span>
+        <span className={`tv-tag ${appointmentStateOf(state)?.look ?? ''}`}>{translate(standingText(appointment))}</span>
       </header>
       <p className="tv-muted">
         {translate('对方：')}

@@ -1,6 +1,6 @@
-import { isTerminalAppointmentState } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { ownStepOf } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment, AppointmentInvitation } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { isTerminalAppointmentState } from '#web/features/capability-appointment/appointmentStates.ts';
 
 /** In which role the user looks at appointments, and what is said in each. */
 export const scopes = {

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { appointmentStateOf, type VoidState } from '#web/features/capability-appointment/appointmentStates.ts';
 import { capabilityAppointmentApi } from '#web/features/capability-appointment/capabilityAppointmentApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
@@ -12,20 +13,18 @@ import { newRequestId } from '#web/shared/session/sessionStore.ts';
 export type CapabilityNativePayState = ReturnType<typeof useCapabilityNativePay>;
 
 /** How an appointment can end while it waits for its payment, and what is said of it. */
-export const capabilityPayClosedMessages = {
+export const capabilityPayClosedMessages: Readonly<Record<VoidState, string>> = {
   cancelled: '这单预约已被取消，二维码已失效。',
   refund_pending: '这单预约正在退款，无需继续支付。',
   refunded: '这单预约已退款，无需继续支付。',
 };
-
-type ClosedState = keyof typeof capabilityPayClosedMessages;
 
 interface CapabilityNativePay {
   /** Both are empty until the appointment has been made. */
   readonly orderId: BusinessId | '';
   readonly appointmentId: BusinessId | '';
   readonly onPaid?: () => void;
-  readonly onClosed?: (state: ClosedState) => void;
+  readonly onClosed?: (state: VoidState) => void;
 }
 
 /** Lets the requester of an appointment pay its order by scanning a code. It counts as paid only when the service says so. */
@@ -48,7 +47,7 @@ export function useCapabilityNativePay({ orderId, appointmentId, onPaid, onClose
   }, [orderId, payment, reload]);
   useEffect(() => void requestPayCode(), [requestPayCode]);
 
-  const tellEnd = useEffectEvent((end: 'paid' | ClosedState) => (end === 'paid' ? onPaid?.() : onClosed?.(end)));
+  const tellEnd = useEffectEvent((end: 'paid' | VoidState) => (end === 'paid' ? onPaid?.() : onClosed?.(end)));
   useEffect(() => {
     if (outcome) tellEnd(outcome);
   }, [outcome]);
@@ -82,7 +81,7 @@ export function useCapabilityNativePay({ orderId, appointmentId, onPaid, onClose
 
 function createAppointmentPayment(orderId: BusinessId | '', appointmentId: BusinessId | '') {
   const readOutcome = async () => (appointmentId ? outcomeOfPayment(await capabilityAppointmentApi.getDetail(appointmentId)) : undefined);
-  return createNativePayment<'paid' | ClosedState>({
+  return createNativePayment<'paid' | VoidState>({
     async requestCode() {
       try {
         return { code: nativePayCodeUrl(await capabilityAppointmentApi.getPayParams(orderId)) };
@@ -98,12 +97,10 @@ function createAppointmentPayment(orderId: BusinessId | '', appointmentId: Busin
   });
 }
 
-const paidStates = ['awaiting_provider', 'confirmed', 'reschedule_proposed', 'delivered', 'supplement_requested', 'completed'];
-
 /** How the payment of an appointment has ended; nothing while it is awaited. */
-export function outcomeOfPayment({ isPaid, state }: Appointment): 'paid' | ClosedState | undefined {
-  if (isPaid || paidStates.includes(state)) return 'paid';
+export function outcomeOfPayment({ isPaid, state }: Appointment): 'paid' | VoidState | undefined {
+  if (isPaid || appointmentStateOf(state)?.payment === 'paid') return 'paid';
   return isClosed(state) ? state : undefined;
 }
 
-const isClosed = (state: string): state is ClosedState => Object.hasOwn(capabilityPayClosedMessages, state);
+const isClosed = (state: string): state is VoidState => Object.hasOwn(capabilityPayClosedMessages, state);

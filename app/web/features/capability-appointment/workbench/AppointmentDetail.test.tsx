@@ -167,3 +167,27 @@ test('a booking that is no longer open to payment is not told of as paid', async
   await waitFor(() => expect(screen.queryByText('用微信扫码完成支付')).toBeNull());
   expect(screen.queryByText(/服务端已确认收款/)).toBeNull();
 });
+
+test('among thousands of friends one finds whom to ask into the group chat, and those are asked once', async () => {
+  const friends = Array.from({ length: 3_000 }, (_, at) => ({ id: String(at), name: at === 2_900 ? '陈屿' : `好友 ${at}`, avatarUrl: '' }));
+  let invited: readonly object[] = [];
+  serve(({ method, path }) => {
+    if (method === 'POST') {
+      invited = [{ id: 1, inviteeUserId: 2_900, inviteeName: '陈屿', inviteStatus: 'pending' }];
+      throw new TypeError('The answer is lost');
+    }
+    const appointment = { id: 1024, status: 'confirmed', viewerRole: 'requester', conversationId: 5 };
+    return json({ code: 0, data: path.endsWith('/1024') ? appointment : path.endsWith('/invitations') ? invited : [] });
+  });
+  render(
+    <MemoryRouter>
+      <AppointmentDetail appointmentId="1024" readFriends={async () => friends} />
+    </MemoryRouter>,
+  );
+  expect((await screen.findAllByRole('checkbox')).length).toBeLessThan(100);
+  fireEvent.change(screen.getByRole('searchbox', { name: '搜索好友昵称' }), { target: { value: '陈' } });
+  fireEvent.click(screen.getByRole('checkbox', { name: '陈屿' }));
+  press('邀请 1 人进群');
+  await screen.findByText('邀请已送达。');
+  expect(screen.queryByText('邀请未完成')).toBeNull();
+});

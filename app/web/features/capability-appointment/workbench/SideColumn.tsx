@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import { appointmentPaymentStatusLabel, appointmentSettlementStatusLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { appointmentStateOf } from '#web/features/capability-appointment/appointmentStates.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
@@ -51,7 +52,7 @@ const SideCard = ({ title, text, children }: SideCardProps) => (
 /** While the refund is under way nothing else is waited for. */
 function RefundCard({ appointment }: AppointmentProps) {
   const text = '查看支付渠道、到账确认和平台账务核对结果。退款完成前页面不会提前宣告到账。';
-  const isAwaited = appointment.state.endsWith('refund_pending');
+  const isAwaited = appointmentStateOf(appointment.state)?.phase === 'refunding';
   const link = (
     <Link className={isAwaited ? 'tv-button' : ''} to={refundPath(appointment)} data-track={`${track}.Link.3`}>
       查看退款进度

@@ -1,7 +1,8 @@
 import { labelIn } from '#web/features/capability-appointment/appointmentLabels.ts';
 import type { Appointment, RefundNegotiation } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { centsText, parseCents, parseMoneyToCents, plainMoneyText } from '#web/shared/format/money.ts';
-import { moneyText, textOr } from '#web/shared/format/text.ts';
+import { stateInWords } from '#web/shared/format/statusLabels.ts';
+import { moneyText } from '#web/shared/format/text.ts';
 
 /** A refund of a part: how much goes back, and what is left for the provider. */
 export interface NegotiationSplit {
@@ -54,7 +55,15 @@ export function refundProposalHint(paidAmount: string, typed: string): string {
   }
 }
 
-export const negotiationStatusLabel = labelIn(
+/** How a proposal stands, in the words for the side that reads them. */
+export const negotiationStatusLabel = ({ status, isMine }: Pick<RefundNegotiation, 'status' | 'isMine'>): string =>
+  (isMine ? undefined : answererLabels.get(status)) ?? statusLabel(status);
+
+const answererLabels = new Map([
+  ['pending', '待我方答复'],
+  ['rejected', '我方不同意'],
+]);
+const statusLabel = labelIn(
   {
     pending: '待对方答复',
     accepted: '已达成',
@@ -63,7 +72,7 @@ export const negotiationStatusLabel = labelIn(
     expired: '答复期已过',
     closed: '已失效',
   },
-  (word) => textOr(word, '状态待回读'),
+  stateInWords,
 );
 
 const tones = new Map([

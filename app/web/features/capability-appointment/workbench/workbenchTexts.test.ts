@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { toAppointment } from '#web/features/capability-appointment/appointmentRecords.ts';
-import { negotiationSplitText, refundProposalHint } from './refundProposals.ts';
+import { negotiationSplitText, negotiationStatusLabel, refundProposalHint } from './refundProposals.ts';
 import { appointmentRefundWord, commissionRateText, refundStatusText } from './workbenchTexts.ts';
 
 test.each([
@@ -13,6 +13,14 @@ test.each([
 ])('the proposal %j for a payment of %s reads %s', (negotiation, paymentAmount, text) => {
   const appointment = toAppointment({ negotiation, paymentAmount, referencePrice: 500 });
   expect(negotiationSplitText(appointment.negotiation, appointment)).toBe(text);
+});
+
+test.each([
+  ['pending', '待对方答复', '待我方答复'],
+  ['rejected', '对方不同意', '我方不同意'],
+  ['accepted', '已达成', '已达成'],
+])('a proposal that is %s reads %s to who made it, and %s to who answers', (status, proposer, answerer) => {
+  expect([true, false].map((isMine) => negotiationStatusLabel({ status, isMine }))).toEqual([proposer, answerer]);
 });
 
 test.each([
@@ -29,7 +37,8 @@ test.each([
   [{ refund: { refunded: true }, refundStatus: 'processing' }, '退款完成'],
   [{ refund: { status: 'channel-processing' } }, '支付渠道处理中'],
   [{ refundStatus: 'Queued' }, '退款申请已提交'],
-  [{ refundStatus: 'paused' }, 'paused'],
+  [{ refundStatus: 'paused' }, '等待读取'],
+  [{ refundStatus: '银行处理中' }, '银行处理中'],
   [{}, '等待读取'],
 ])('the refund of %j reads %s', (row, text) => {
   expect(refundStatusText(appointmentRefundWord(toAppointment(row)))).toBe(text);

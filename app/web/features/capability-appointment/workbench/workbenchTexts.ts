@@ -1,12 +1,14 @@
 import { labelIn, reasonCodeLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
 import type { Appointment, AppointmentSettlement } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { appointmentStateOf } from '#web/features/capability-appointment/appointmentStates.ts';
 import { serviceModes } from '#web/features/capability-appointment/booking/bookingForm.ts';
 import { refundWords } from '#web/features/capability-appointment/refund/refundWords.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';
-import { statusWord, textOr } from '#web/shared/format/text.ts';
+import { stateInWords } from '#web/shared/format/statusLabels.ts';
+import { statusWord } from '#web/shared/format/text.ts';
 import { negotiationSplitText } from './refundProposals.ts';
 
 /** How the workbench says what the service means. */
@@ -16,7 +18,7 @@ const optionsOf = (...codes: readonly string[]) => codes.map((code) => [code, re
 export const rejectReasonOptions = optionsOf('time_conflict', 'scope_mismatch', 'capacity', 'other');
 export const terminateReasonOptions = optionsOf('capacity', 'scope_mismatch', 'provider_unavailable', 'other');
 
-export const serviceModeText = labelIn(serviceModes, (word) => textOr(word, '双方待约定'));
+export const serviceModeText = labelIn(serviceModes, (word) => stateInWords(word, '双方待约定'));
 
 export const disputeStateText = labelIn(
   { resolved_full_refund: '已裁决 · 全额退款', resolved_split: '已裁决 · 按裁决结算' },
@@ -25,7 +27,7 @@ export const disputeStateText = labelIn(
 
 export const settlementTypeLabel = labelIn(
   { accept: '需求方验收', auto_accept: '系统代验收', negotiated: '协商退款结算', decided: '平台裁决结算' },
-  (word) => textOr(word, '待回读'),
+  (word) => stateInWords(word, '待回读'),
 );
 export const settlementTypeNote = labelIn(
   {
@@ -57,19 +59,12 @@ const refundTexts: readonly (readonly [words: ReadonlySet<string>, text: string]
   [refundWords.done, '退款完成'],
   [refundWords.stuck, '退款待人工核对'],
 ];
-export const refundStatusText = (word: string): string => refundTexts.find(([words]) => words.has(word))?.[1] ?? textOr(word, '等待读取');
+export const refundStatusText = (word: string): string =>
+  refundTexts.find(([words]) => words.has(word))?.[1] ?? stateInWords(word, '等待读取');
 
 /** What an early end means for the money. */
-export function terminationDetailText(appointment: Appointment): string {
-  const split = negotiationSplitText(appointment.negotiation, appointment);
-  const texts = new Map([
-    ['partial_refund_pending', `协商退款已达成：${split}；退款正在原路退回，到账以支付渠道和平台账务核对为准。`],
-    ['partially_refunded', `协商退款已完成：${split}，余额已按结算规则放款。`],
-    ['refund_pending', '预约已终止，已付款项正在原路退回，到账以支付渠道和平台账务核对为准。'],
-    ['refunded', '预约已终止，已付款项已原路退回。'],
-  ]);
-  return texts.get(appointment.state) ?? '预约已终止，本单未付款，不产生退款。';
-}
+export const terminationDetailText = (appointment: Appointment): string =>
+  appointmentStateOf(appointment.state)?.ending?.(negotiationSplitText(appointment.negotiation, appointment)) ?? '';
 
 /** In an hour, as a field for a date and a time takes it. Appointments are agreed on in the service's hours. */
 export const rescheduleMinimumTime = (): string =>

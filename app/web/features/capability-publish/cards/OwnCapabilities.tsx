@@ -16,21 +16,24 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { CapabilityTile } from './CapabilityTile.tsx';
-import { findCards, standingFilters } from './capabilityCard.ts';
+import { type CapabilityCard, findCards, isHeldUpByPackage, standingFilters, withPackage } from './capabilityCard.ts';
 import { createCardDesk } from './cardDesk.ts';
 import './OwnCapabilities.css';
 
 const pageSize = 20;
 
+async function readCards(page: number) {
+  const { list, total } = await capabilityConversationApi.getCapabilityMine({ pageNo: page, pageSize });
+  const readPackageOf = ({ id }: CapabilityCard) => capabilityConversationApi.getServicePackage(id).catch(() => undefined);
+  const cards = list.map(async (card) => (isHeldUpByPackage(card) ? withPackage(card, await readPackageOf(card)) : card));
+  return { list: await Promise.all(cards), total, page };
+}
+
 /** The user's own capability cards. */
 export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void }) {
   const translate = useTranslate();
   const [{ page, words, standing }, seek] = useLeftView({ page: 1, words: '', standing: 'all' });
-  const { data, loading, error, reload } = useLatestRead(
-    () => capabilityConversationApi.getCapabilityMine({ pageNo: page, pageSize }).then((cards) => ({ ...cards, page })),
-    [page],
-    { fallback: '能力列表读取失败', keepOld: true },
-  );
+  const { data, loading, error, reload } = useLatestRead(() => readCards(page), [page], { fallback: '能力列表读取失败', keepOld: true });
   const isShown = useIsShown();
   const [desk] = useState(() => createCardDesk(reload, () => isShown.current));
   const { busy, outcome } = useController(desk);

@@ -1,3 +1,4 @@
+import type { ReviewedObject } from '#web/features/capability-publish/capabilityRecords.ts';
 import { isSet, pickNumber, pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import { publishStatusLabel } from '#web/shared/format/statusLabels.ts';
 
@@ -26,6 +27,17 @@ export const toCapabilityCard = (row: Row) => ({
   rejectReason: pickText(row, 'rejectReason'),
 });
 
+/** Card and package are reviewed apart: this card has been approved and is not listed, and its package has not been approved. */
+export const isHeldUpByPackage = ({ status, reviewStatus, lacksTerms }: CapabilityCard): boolean =>
+  status === 4 && reviewStatus === 2 && lacksTerms;
+
+/** Then it stands where its package does. */
+export const withPackage = (card: CapabilityCard, pack: ReviewedObject | undefined): CapabilityCard => ({
+  ...card,
+  standing: publishStatusLabel(undefined, pack?.reviewStatus),
+  rejectReason: pack?.rejectReason ?? '',
+});
+
 /** What the owner can do with a card now. */
 export function capabilityManageFlags(card: CapabilityCard) {
   const { status, reviewStatus, isVerified, isUntouchedRevision } = card;
@@ -41,6 +53,7 @@ export function capabilityManageFlags(card: CapabilityCard) {
 }
 
 export function capabilityNote(card: CapabilityCard): string {
+  if (isHeldUpByPackage(card)) return '能力卡已过审，服务包还没有；两者都过审后才能上架，点开卡片继续处理。';
   if (card.status === 4 && card.reviewStatus === 2) return '已过审但不在市场里，点开卡片可重新上架。';
   if (!capabilityManageFlags(card).canCancelRevise) return '';
   return '这张卡是点「修改」下架的，还没改过内容，可以撤销修改直接恢复；一旦保存修改就只能重新送审。';

@@ -1,8 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { toReviewedObject } from '#web/features/capability-publish/capabilityRecords.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { json, serve } from '#web/testService.ts';
-import { capabilityManageFlags, capabilityNote, capabilityTermsMissing, findCards, toCapabilityCard } from './capabilityCard.ts';
+import {
+  capabilityManageFlags,
+  capabilityNote,
+  capabilityTermsMissing,
+  findCards,
+  toCapabilityCard,
+  withPackage,
+} from './capabilityCard.ts';
 import { createCardDesk } from './cardDesk.ts';
 
 beforeEach(() => {
@@ -33,6 +41,16 @@ test('a card says what keeps it from being booked', () => {
     [listed, { ...listed, scopeType: 1 }, { ...listed, serviceTermsReady: undefined }].map(toCapabilityCard).map(capabilityTermsMissing),
   ).toEqual([true, false, false]);
   expect(capabilityNote(toCapabilityCard({ status: 4, reviewStatus: 2 }))).toBe('已过审但不在市场里，点开卡片可重新上架。');
+});
+
+test.each([
+  [3, '审核驳回'],
+  [1, '人工审核中'],
+  [undefined, '待完善'],
+])('an approved card whose package stands at %s reads %s', (reviewStatus, standing) => {
+  const card = toCapabilityCard({ status: 4, reviewStatus: 2, serviceTermsReady: false });
+  expect(withPackage(card, reviewStatus ? toReviewedObject({ reviewStatus }) : undefined).standing).toBe(standing);
+  expect(capabilityNote(card)).toMatch(/^能力卡已过审，服务包还没有/);
 });
 
 test('cards are found by their words and their standing', () => {

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useRef } from 'react';
 import { AiPublishReadinessCard } from '#web/features/ai-publish/AiPublishReadinessCard.tsx';
 import { isBlocked } from '#web/features/ai-publish/publishGuidance.ts';
 import type { CapabilityDesk } from '#web/features/capability-publish/capabilityDesk.ts';
-import { capabilityFieldLabels } from '#web/features/capability-publish/capabilityForm.ts';
+import { capabilityFaults, capabilityFieldLabels } from '#web/features/capability-publish/capabilityForm.ts';
 import { isComplete, missingIn, readinessIn } from '#web/features/capability-publish/capabilityState.ts';
 import { CardMedia } from '#web/features/capability-publish/media/CardMedia.tsx';
 import { PrecheckButton } from '#web/features/capability-publish/PrecheckButton.tsx';
@@ -30,6 +30,7 @@ export function CapabilityPublishForm({ desk, onAdopted }: CapabilityPublishForm
   const { session, form, busy, phase } = state;
   const { cardEditable, packageEditable, packageOnly, workspaceEditable } = standingOf(session);
   const readiness = readinessIn(state);
+  const faults = capabilityFaults(form);
   const isOpen = workspaceEditable && busy === '' && phase === 'ready';
   const saveAndAdopt = async () => {
     if (await desk.save(true)) onAdopted();
@@ -53,7 +54,7 @@ export function CapabilityPublishForm({ desk, onAdopted }: CapabilityPublishForm
           {cardFields.map((column, at) => (
             <div key={column[0]?.name}>
               {column.map((spec) => (
-                <SpecField key={spec.name} spec={spec} fields={form} onEdit={desk.editCard} />
+                <SpecField key={spec.name} spec={spec} fields={form} fault={faults.get(spec.name)} onEdit={desk.editCard} />
               ))}
               {at === 1 && <CardMedia desk={desk} />}
             </div>
@@ -63,7 +64,13 @@ export function CapabilityPublishForm({ desk, onAdopted }: CapabilityPublishForm
           {packageFields.map((column) => (
             <div key={column[0]?.name}>
               {column.map((spec) => (
-                <SpecField key={spec.name} spec={spec} fields={form.servicePackage} onEdit={desk.editPackage} />
+                <SpecField
+                  key={spec.name}
+                  spec={spec}
+                  fields={form.servicePackage}
+                  fault={faults.get(`servicePackage.${spec.name}`)}
+                  onEdit={desk.editPackage}
+                />
               ))}
             </div>
           ))}
@@ -152,7 +159,15 @@ function FormFoot({ desk }: Pick<CapabilityPublishFormProps, 'desk'>) {
   /** Why the draft cannot be adopted yet. */
   function openPoints(): string {
     if (isBlocked(readinessIn(state))) return translate('存在审核红灯阻塞项（见上方合规预检），调整后方可核对送审。');
-    const missing = missingIn(state).map((key) => translate(capabilityFieldLabels.get(key) ?? key));
-    return missing.length > 0 ? translate('还需补充：') + missing.join('、') : '';
+    const faults = capabilityFaults(form);
+    const missing = missingIn(state);
+    const points = [
+      ['还需补充：', missing.filter((key) => !faults.has(key))],
+      ['需要修改：', missing.filter((key) => faults.has(key))],
+    ] as const;
+    return points
+      .filter(([, keys]) => keys.length > 0)
+      .map(([title, keys]) => translate(title) + keys.map((key) => translate(capabilityFieldLabels.get(key) ?? key)).join('、'))
+      .join('；');
   }
 }

@@ -9,29 +9,35 @@ import type { FieldSpec } from './formFields.ts';
 interface SpecFieldProps<Fields> {
   readonly spec: FieldSpec<Fields>;
   readonly fields: Fields;
+  /** What is wrong with what stands there. */
+  readonly fault: string | undefined;
   readonly onEdit: (fields: Partial<Fields>) => void;
 }
 
 /** A field of the form, with the control that its kind needs. */
-export function SpecField<Fields>({ spec, fields, onEdit }: SpecFieldProps<Fields>) {
+export function SpecField<Fields>({ spec, fields, fault, onEdit }: SpecFieldProps<Fields>) {
   const translate = useTranslate();
   const { name, label, placeholder = '', isRequired } = spec;
   const value = fields[name];
+  // A number that is still being written is not wrong yet.
+  const [isTyping, setTyping] = useState(false);
+  const error = isTyping ? undefined : fault;
   const change = (changed: unknown) => onEdit({ [name]: changed } as Partial<Fields>);
   const input = {
     value: String(value),
     placeholder: translate(placeholder),
     'data-track': `features/capability-publish/CapabilityPublishWorkspace.${name}`,
   };
+  const number = { ...input, 'aria-invalid': error !== undefined, onFocus: () => setTyping(true), onBlur: () => setTyping(false) };
   const onChange = ({ target }: { readonly target: { readonly value: string } }) => change(target.value);
   return (
-    <FormField title={label} required={isRequired}>
+    <FormField title={label} required={isRequired} error={error}>
       {spec.control === 'line' && <input {...input} className="tv-input" onChange={onChange} />}
       {spec.control === 'text' && <textarea {...input} className="tv-input" rows={spec.rows} onChange={onChange} />}
-      {spec.control === 'money' && <MoneyInput {...input} placeholder="输入金额" onChange={change} />}
+      {spec.control === 'money' && <MoneyInput {...number} placeholder="输入金额" onChange={change} />}
       {spec.control === 'count' && (
         <span className="tv-affix">
-          <input {...input} inputMode="numeric" autoComplete="off" onChange={onChange} />
+          <input {...number} inputMode="numeric" autoComplete="off" onChange={onChange} />
           <span aria-hidden>{translate(spec.unit)}</span>
         </span>
       )}

@@ -1,5 +1,6 @@
 import { useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
@@ -15,6 +16,7 @@ interface PublisherDialogProps {
 export function PublisherDialog({ publisher, onCommunicate, onTask, onClose }: PublisherDialogProps) {
   const translate = useTranslate();
   const close = useRef<HTMLButtonElement>(null);
+  const isOwn = useCurrentUserId() === publisher.key;
   const title = translate('用户资料');
   return (
     <ModalDialog open label={title} initialFocus={close} track="MarketPages.onClose" cancelOnBackdrop onCancel={onClose}>
@@ -33,14 +35,10 @@ export function PublisherDialog({ publisher, onCommunicate, onTask, onClose }: P
             <p>{publisher.bio}</p>
           </div>
         </div>
-        <section className="tv-panel-head">
-          <h3>{translate('当前用户资料')}</h3>
-          <span>0</span>
-        </section>
       </div>
       <footer className="tv-dialog-foot">
         <CommandButton text="返回任务详情" track="MarketPages.openTask" onPress={onTask} />
-        <CommandButton look="is-primary" text="沟通" track="MarketPages.onCommunicate.2" onPress={onCommunicate} />
+        {!isOwn && <CommandButton look="is-primary" text="沟通" track="MarketPages.onCommunicate.2" onPress={onCommunicate} />}
       </footer>
     </ModalDialog>
   );

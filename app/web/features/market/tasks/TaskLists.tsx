@@ -77,7 +77,13 @@ export function OfferedTasks({ categories, onPreview }: OfferedTasksProps) {
           />
         </>
       }
-      empty={<NothingFound onReset={search.reset} />}
+      empty={
+        search.isNarrowed ? (
+          <NothingFound onReset={search.reset} />
+        ) : (
+          <MarketEmptyState title="现在没有可接的任务" description="稍后刷新查看。" resetLabel="刷新" onReset={list.reload} />
+        )
+      }
     >
       <TaskOffers rows={list.rows} onPreview={onPreview} />
     </MarketListView>
@@ -103,7 +109,7 @@ function CategoryStatus({ categories: { loading, error, reload } }: { readonly c
 }
 
 /** The user's own tasks. */
-export function PublishedTasks() {
+export function PublishedTasks({ onPublish }: { readonly onPublish: () => void }) {
   const search = useMarketSearch({ mineGroup: '', sort: 'newest' });
   const list = useMarketList(taskListQuery('mine', search), toPublishedTaskCard);
   const { filters, filter } = search;
@@ -124,7 +130,18 @@ export function PublishedTasks() {
           <FilterOptionRow label="排序" options={myTaskSortOptions} value={filters.sort} onChange={(sort) => filter('sort', sort)} />
         </>
       }
-      empty={<NothingFound onReset={search.reset} />}
+      empty={
+        search.isNarrowed ? (
+          <NothingFound onReset={search.reset} />
+        ) : (
+          <MarketEmptyState
+            title="还没有发布的任务"
+            description="发布后会出现在这里，审核、托管和交付都从这里跟进。"
+            resetLabel="发布任务"
+            onReset={onPublish}
+          />
+        )
+      }
     >
       <TaskOffers rows={list.rows} />
     </MarketListView>
@@ -136,7 +153,7 @@ export function UndertakenTasks({ onMarket }: { readonly onMarket: () => void })
   const navigate = useNavigate();
   const search = useMarketSearch({ group: '' });
   const list = useMarketList(taskListQuery('undertaken', search), toUndertakenTaskRow);
-  const { keyword, filters, filter } = search;
+  const { filters, filter } = search;
   const options = undertakenGroupOptions.map(({ value, label }) => {
     const count = pickNumber(list.counts ?? {}, value || 'all') ?? 0;
     return { value, label: count > 0 ? `${label} ${count}` : label };
@@ -149,7 +166,7 @@ export function UndertakenTasks({ onMarket }: { readonly onMarket: () => void })
       placeholder="搜索我承接的任务或节点，回车查询"
       filterRows={<FilterOptionRow label="分组" options={options} value={filters.group} onChange={(group) => filter('group', group)} />}
       empty={
-        keyword || filters.group ? (
+        search.isNarrowed ? (
           <NothingFound onReset={search.reset} />
         ) : (
           <MarketEmptyState

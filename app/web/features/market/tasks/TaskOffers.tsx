@@ -22,8 +22,9 @@ export const TaskOffers = memo(function TaskOffers({ rows, onPreview }: TaskOffe
   const openTask = ({ key }: TaskCatalogCard) => navigate(`/tasks/${encodeURIComponent(key)}`);
   const [isContacting, setContacting] = useState(false);
   const communicate = ({ key, publisher }: TaskCatalogCard) => {
+    if (isContacting) return;
     setContacting(true);
-    return contactTaskPublisher(publisher.key, key)
+    void contactTaskPublisher(publisher.key, key)
       .catch((failure: Error) => {
         // The page tells of the failure, where a dialog would cover it.
         setShown(undefined);

@@ -2,8 +2,8 @@ import { useRef, useState } from 'react';
 import { ConversationAvatar } from '#web/features/messaging/ConversationAvatar.tsx';
 import type { ConversationSummary } from '#web/features/messaging/conversations.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { contains, SearchList } from '#web/shared/ui/SearchList.tsx';
 import { trackOf } from './ModalFrame.tsx';
-import { contains, SearchList } from './SearchList.tsx';
 import { type SubmitDialogProps, SubmitFrame } from './SubmitFrame.tsx';
 
 interface ForwardMessageDialogProps extends SubmitDialogProps {
@@ -33,7 +33,7 @@ export function ForwardMessageDialog({ conversations, currentConversationId, onS
     >
       <SearchList
         ref={field}
-        name="ForwardMessageDialog"
+        track={trackOf('ForwardMessageDialog.input')}
         label={translate('搜索会话')}
         search={search}
         onSearch={setSearch}

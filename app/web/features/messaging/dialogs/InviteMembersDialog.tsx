@@ -5,8 +5,8 @@ import { imApi } from '#web/features/messaging/imApi.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { withChoice } from '#web/shared/ui/CheckField.tsx';
+import { contains, SearchList } from '#web/shared/ui/SearchList.tsx';
 import { trackOf } from './ModalFrame.tsx';
-import { contains, SearchList } from './SearchList.tsx';
 import { type SubmitDialogProps, SubmitFrame } from './SubmitFrame.tsx';
 
 interface InviteMembersDialogProps extends SubmitDialogProps {
@@ -42,7 +42,7 @@ export function InviteMembersDialog({ members, onSubmit, ...dialog }: InviteMemb
     >
       <SearchList
         ref={field}
-        name="InviteMembersDialog"
+        track={trackOf('InviteMembersDialog.input')}
         label={translate('搜索好友昵称')}
         search={search}
         onSearch={setSearch}

@@ -9,12 +9,12 @@ import { ButtonOutcome } from '#web/shared/ui/ButtonOutcome.tsx';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { KeptEdits } from '#web/shared/ui/KeptEdits.tsx';
-import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { type AccountSettings, changesOf, timezones, toAccountSettings } from './accountSettings.ts';
 import { settingsDeskOf } from './settingsDesk.ts';
+import './settings.css';
 
 interface SettingsFormProps {
   /** The profile names the time zone too. */
@@ -63,7 +63,7 @@ export function SettingsForm({ onTimezoneChange, children }: SettingsFormProps) 
             />
           }
         >
-          {isReading && !saved && <LoadingSkeleton variant="rows" text="正在读取设置" />}
+          {isReading && !saved && <AwaitedPreferences />}
           {saved && (
             <>
               <KeptEdits
@@ -91,6 +91,27 @@ export function SettingsForm({ onTimezoneChange, children }: SettingsFormProps) 
   );
 }
 
+/** What can be set is known before it is read how it is set. So nothing moves then. */
+function AwaitedPreferences() {
+  const translate = useTranslate();
+  const control = <span className="tv-button" />;
+  return (
+    <>
+      <p className="tv-hidden-text" role="status">
+        {translate('正在读取设置')}
+      </p>
+      <ul className="tv-rows settings-awaited">
+        {[themeRow, ...switches, timezoneRow].map(({ title, hint }) => (
+          <SettingRow key={title} title={title} hint={hint}>
+            {control}
+          </SettingRow>
+        ))}
+      </ul>
+      <div className="tv-buttons settings-awaited">{control}</div>
+    </>
+  );
+}
+
 interface PreferencesProps {
   readonly settings: AccountSettings;
   readonly isLocked: boolean;
@@ -107,6 +128,9 @@ const switches = [
   { name: 'phoneDiscoverable', title: '允许通过手机号找到我', hint: '关闭后，别人用你的手机号精确搜索将搜不到你。' },
 ] as const;
 
+const themeRow = { title: '界面主题', hint: '当前作用范围：立即改变整个界面配色，并保存到账号，换设备登录后自动跟随。' };
+const timezoneRow = { title: '时区', hint: '当前作用范围：个人中心资料卡展示的时区，与服务端存储的账号时区一致。' };
+
 const names = [...switches.map(({ name, title }) => [name, title] as const), ['timezone', '时区'] as const];
 
 function Preferences({ settings, isLocked, onChange }: PreferencesProps) {
@@ -115,7 +139,7 @@ function Preferences({ settings, isLocked, onChange }: PreferencesProps) {
   const { timezone } = settings;
   return (
     <ul className="tv-rows">
-      <SettingRow title="界面主题" hint="当前作用范围：立即改变整个界面配色，并保存到账号，换设备登录后自动跟随。">
+      <SettingRow {...themeRow}>
         <Link className="tv-button is-link" to="/profile/themes" state={opener} data-track={`${track}.Link`}>
           {translate('选择界面主题')}
         </Link>
@@ -133,7 +157,7 @@ function Preferences({ settings, isLocked, onChange }: PreferencesProps) {
           />
         </SettingRow>
       ))}
-      <SettingRow title="时区" hint="当前作用范围：个人中心资料卡展示的时区，与服务端存储的账号时区一致。">
+      <SettingRow {...timezoneRow}>
         <select
           className="tv-select tv-input"
           aria-label={translate('时区')}

@@ -12,7 +12,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
-import { Notice } from '#web/shared/ui/Notice.tsx';
+import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { OfferHead } from '#web/shared/ui/OfferHead.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
@@ -36,9 +36,11 @@ export function ServiceListingDetail({ listingId }: { readonly listingId: string
   return (
     <section className="tv-stack" aria-label={translate('智能体服务')}>
       <PageBack to="/agents" label="返回智能体市场" />
-      <Notice tone="error" text={translate(error)}>
-        <CommandButton text="重新加载" track={`${track}.reload`} onPress={reload} />
-      </Notice>
+      {error && (
+        <NotThere title="看不到这项服务" detail={error} list="/agents" label="查看智能体市场" track={`${track}.Link`}>
+          <CommandButton text="重新加载" track={`${track}.reload`} onPress={reload} />
+        </NotThere>
+      )}
       {loading && <LoadingSkeleton variant="detail" text="读取服务中…" />}
       {data && <Listing listing={data} />}
     </section>

@@ -21,6 +21,7 @@ import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RecordPage, RecordRefresh, type RecordStep } from '#web/shared/ui/RecordPage.tsx';
@@ -71,13 +72,15 @@ export function ServiceOrderDetail({ orderId, viewerId }: ServiceOrderDetailProp
         track={`${track}.refresh`}
         onPress={refresh}
       />
-      <OrderFault text={readError} />
+      {order && <OrderFault text={readError} />}
       <Notice tone="info" text={translate(notice)} />
       <FollowedNotice tone="error" title={translate('刚才的操作没有生效')} text={isToldThere ? '' : translate(error)} />
       {order ? (
         <OrderPage desk={desk} order={order} viewerId={viewerId} fulfilment={fulfilment} reading={reading} next={next} />
+      ) : readError ? (
+        <NotThere title="看不到这笔订单" detail={readError} list="/agents/orders" label="查看服务订单" track={`${track}.Link`} />
       ) : (
-        !readError && <LoadingSkeleton variant="detail" text="正在读取订单…" />
+        <LoadingSkeleton variant="detail" text="正在读取订单…" />
       )}
     </section>
   );

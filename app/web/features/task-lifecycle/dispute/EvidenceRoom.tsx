@@ -138,7 +138,7 @@ function evidenceStep(dispute: Dispute): RecordStep | undefined {
   return {
     title: '双方举证：请在截止前补充材料',
     text: `举证截止 ${closureDateTime(evidenceDeadline)} · 截止后证据封存，由独立仲裁员裁决。`,
-    left: { text: timeLeftText(leftMs), isOver: leftMs <= 0 },
+    left: { text: timeLeftText(leftMs), ms: leftMs },
   };
 }
 

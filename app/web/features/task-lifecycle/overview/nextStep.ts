@@ -133,12 +133,10 @@ const deadlineAt = (time: string | undefined, says: (minute: string) => string, 
 
 /** The next step in the head of a page. */
 function stepUntil(title: string, text: string, deadline: Deadline | undefined): RecordStep {
-  const isLate = deadline !== undefined && deadline.leftMs < 0;
   return {
     title,
     text: [text, deadline?.text].filter(Boolean).join(' · '),
-    left: deadline && { text: timeLeftText(deadline.leftMs), isOver: isLate },
-    isLate,
+    left: deadline && { text: timeLeftText(deadline.leftMs), ms: deadline.leftMs },
   };
 }
 

@@ -1,4 +1,4 @@
-import { useId } from 'react';
+import { useId, useState } from 'react';
 import { taskPublishApi } from '#web/features/task-publish/taskPublishApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
@@ -6,8 +6,8 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { contains, SearchList } from '#web/shared/ui/SearchList.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
-import './InviteCandidatePicker.css';
 import { parseInvitees, toggleInvitee } from './inviteList.ts';
 
 interface InviteCandidatePickerProps {
@@ -46,6 +46,7 @@ interface CandidatesProps {
 
 function Candidates({ taskId, invited, onToggle }: CandidatesProps) {
   const translate = useTranslate();
+  const [search, setSearch] = useState('');
   const { data, error, reload } = useLatestRead((signal) => taskPublishApi.getInviteCandidates(taskId, { signal }), [taskId], {
     fallback: '好友候选读取失败，可先填写用户编号。',
   });
@@ -59,20 +60,27 @@ function Candidates({ taskId, invited, onToggle }: CandidatesProps) {
   if (!data) return <LoadingSkeleton variant="rows" count={2} text="正在读取好友…" />;
   if (data.length === 0) return <p className="tv-hint">{translate('暂无可选好友，可直接填写用户编号。')}</p>;
   return (
-    <div className="invite-candidates">
-      {data.map(({ userId, name, avatar }) => (
-        <label key={userId} className="tv-check">
+    <SearchList
+      label={translate('搜索好友昵称')}
+      track={`${track}.search`}
+      search={search}
+      onSearch={setSearch}
+      total={data.length}
+      empty={translate('没有匹配的好友')}
+      rows={data.filter(({ name }) => contains(name, search))}
+    >
+      {({ userId, name, avatar }) => (
+        <label key={userId} className="tv-row">
+          <UserAvatar src={avatar} name={name} />
+          <span className="tv-row-main tv-cut">{name}</span>
           <input
             type="checkbox"
             checked={invited.includes(userId)}
             data-track={`${track}.onChange`}
             onChange={({ target }) => onToggle(userId, target.checked)}
           />
-          <span className="tv-person">
-            <UserAvatar src={avatar} name={name} className="is-small" /> {name}
-          </span>
         </label>
-      ))}
-    </div>
+      )}
+    </SearchList>
   );
 }

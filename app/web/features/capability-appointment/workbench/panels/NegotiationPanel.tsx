@@ -28,8 +28,8 @@ export function NegotiationPanel({ view }: WorkbenchPieceProps) {
   );
 }
 
-const StatusTag = ({ status }: Pick<RefundNegotiation, 'status'>) => (
-  <span className={`tv-tag ${negotiationStatusTone(status)}`}>{negotiationStatusLabel(status)}</span>
+const StatusTag = ({ of }: { readonly of: RefundNegotiation }) => (
+  <span className={`tv-tag ${negotiationStatusTone(of.status)}`}>{negotiationStatusLabel(of)}</span>
 );
 
 const answers = ['accept_refund_proposal', 'reject_refund_proposal'];
@@ -42,7 +42,7 @@ function CurrentProposal({ view, negotiation }: WorkbenchPieceProps & { readonly
   return (
     <div className="tv-well tv-stack">
       <p className="tv-buttons">
-        <StatusTag status={status} />
+        <StatusTag of={negotiation} />
         {`${negotiationProposerText(negotiation)} · ${createTime || '提出时间待回读'}`}
       </p>
       <Figures
@@ -98,7 +98,7 @@ function History({ appointment }: { readonly appointment: Appointment }) {
 }
 
 function HistoryRow({ entry, appointment }: { readonly entry: RefundNegotiation; readonly appointment: Appointment }) {
-  const { status, reason, createTime, decidedTime, decisionReason } = entry;
+  const { reason, createTime, decidedTime, decisionReason } = entry;
   const split = negotiationSplit(entry, appointment);
   const amounts = `退还需求方 ${moneyText(split?.refundAmount)}、结算给服务者 ${moneyText(split?.settleAmount)}`;
   const course = [reason || '未填写理由', createTime || '提出时间待回读', decidedTime && `${decidedTime} 处理`, decisionReason];
@@ -109,7 +109,7 @@ function HistoryRow({ entry, appointment }: { readonly entry: RefundNegotiation;
         <small>{course.filter(Boolean).join(' · ')}</small>
       </div>
       <span className="tv-row-end">
-        <StatusTag status={status} />
+        <StatusTag of={entry} />
       </span>
     </li>
   );

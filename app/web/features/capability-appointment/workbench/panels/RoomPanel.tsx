@@ -1,4 +1,4 @@
-import { isTerminalAppointmentState } from '#web/features/capability-appointment/appointmentLabels.ts';
+import { isTerminalAppointmentState } from '#web/features/capability-appointment/appointmentStates.ts';
 import { capabilityAppointmentApi } from '#web/features/capability-appointment/capabilityAppointmentApi.ts';
 import { isMockable, isParticipant } from '#web/features/capability-appointment/workbench/appointmentWorkbench.ts';
 import { ActionButton, type WorkbenchPieceProps } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';

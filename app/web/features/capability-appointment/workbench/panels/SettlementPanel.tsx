@@ -1,6 +1,6 @@
 import { appointmentSettlementStatusLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
-import { isDecided } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { AppointmentSettlement } from '#web/features/capability-appointment/appointmentRecords.ts';
+import { isDecided } from '#web/features/capability-appointment/appointmentSteps.ts';
 import { ActionButton, Figures, type WorkbenchPieceProps } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
 import {
   commissionRateText,

@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { matchRoutes } from 'react-router';
 import { expect, test } from 'vitest';
-import { pageCodeOf, pageCodeRoutes } from './pageCodes.ts';
+import { isListPage, pageCodeOf, pageCodeRoutes, restoredUiKind } from './pages.ts';
 
 test.each([
   ['/tasks/publish', 'tasks/publish'],
@@ -28,4 +28,16 @@ test('ranks pages as the router does', () => {
     }),
     { numRuns: 400 },
   );
+});
+
+test.each([
+  ['/tasks/', '', 'tasks', true],
+  ['/tasks/12', '', 'task-detail', false],
+  ['/agents/connections/new', '', 'integration', false],
+  ['/cloud-fde', '?view=work', 'fde', true],
+  ['/cloud-fde', '?view=new', 'fde', false],
+  ['/cloud-fde/cases/x', '', 'fde', false],
+  ['/', '', undefined, false],
+])('%s%s is a screen of kind %s; a list: %s', (path, search, kind, isList) => {
+  expect([restoredUiKind(path), isListPage(path, search)]).toEqual([kind, isList]);
 });

@@ -1,0 +1,97 @@
+/**
+ * A picture for everybody's eyes, without what its camera has written into it: the place, the time, the owner's name. Its colours and
+ * how it is turned stay. Any other file stays as it is.
+ */
+export async function withoutCameraNotes(file: File): Promise<File> {
+  const start = wordAt(new Uint8Array(await file.slice(0, 12).arrayBuffer()), 0, 12);
+  const partsOf = formats.find(([mark]) => mark.test(start))?.[1];
+  if (!partsOf) return file;
+  const parts = partsOf(new Uint8Array(await file.arrayBuffer()));
+  return new File(parts, file.name, { type: file.type, lastModified: file.lastModified });
+}
+
+type Bytes = Uint8Array<ArrayBuffer>;
+
+const formats: readonly (readonly [start: RegExp, partsOf: (picture: Bytes) => Bytes[]])[] = [
+  [/^\xff\xd8/, jpegParts],
+  [/^\x89PNG/, pngParts],
+  [/^RIFF.{4}WEBP/s, webpParts],
+];
+
+const wordAt = (bytes: Bytes, at: number, length: number) => String.fromCharCode(...bytes.subarray(at, at + length));
+const viewOf = ({ buffer, byteOffset, byteLength }: Bytes) => new DataView(buffer, byteOffset, byteLength);
+
+/** Segments begin with 0xff and their kind. Those of applications hold the notes, but for a few without which the colours are wrong. */
+function jpegParts(picture: Bytes): Bytes[] {
+  const parts = [picture.subarray(0, 2)];
+  for (let at = 2; at + 4 <= picture.length; ) {
+    const kind = picture[at + 1] ?? 0;
+    // What stands between the segments is skipped by whoever shows the picture, too.
+    if (picture[at] !== 0xff || kind === 0xff) {
+      at += 1;
+      continue;
+    }
+    // Behind the end there may be further pictures, with notes of their own.
+    if (kind === 0xd9) break;
+    let end = at + 2 + viewOf(picture).getUint16(at + 2);
+    if (kind === 0xda) while (end < picture.length && !isMarker(picture, end)) end += 1;
+    const segment = picture.subarray(at, end);
+    const isNote = (kind >= 0xe1 && kind <= 0xef && kind !== 0xee && wordAt(segment, 4, 4) !== 'ICC_') || kind === 0xfe;
+    if (!isNote) parts.push(segment);
+    else if (wordAt(segment, 4, 4) === 'Exif') parts.push(...turnOnly(segment));
+    at = end;
+  }
+  return [...parts, new Uint8Array([0xff, 0xd9])];
+}
+
+/** Within the picture itself 0xff is followed by 0, or by the number of a restart. */
+const isMarker = (picture: Bytes, at: number) => {
+  const next = picture[at + 1] ?? 0;
+  return picture[at] === 0xff && next !== 0 && !(next >= 0xd0 && next <= 0xd7);
+};
+
+/** The same segment with nothing in it but how the picture is turned, if it is. */
+function turnOnly(segment: Bytes): Bytes[] {
+  const notes = viewOf(segment.subarray(10));
+  if (notes.byteLength < 8) return [];
+  const isLittle = notes.getUint16(0) === 0x4949;
+  const first = notes.getUint32(4, isLittle);
+  const count = first + 2 <= notes.byteLength ? notes.getUint16(first, isLittle) : 0;
+  for (let entry = first + 2; entry < first + 2 + count * 12 && entry + 12 <= notes.byteLength; entry += 12) {
+    if (notes.getUint16(entry, isLittle) !== 0x0112) continue;
+    const turn = notes.getUint16(entry + 8, isLittle);
+    const head = [0xff, 0xe1, 0, 34, ...[...'Exif\0\0MM\0*'].map((letter) => letter.charCodeAt(0)), 0, 0, 0, 8];
+    return [new Uint8Array([...head, 0, 1, 0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, turn, 0, 0, 0, 0, 0, 0])];
+  }
+  return [];
+}
+
+function pngParts(picture: Bytes): Bytes[] {
+  const parts = [picture.subarray(0, 8)];
+  for (let at = 8; at + 12 <= picture.length; ) {
+    const end = at + 12 + viewOf(picture).getUint32(at);
+    const kind = wordAt(picture, at + 4, 4);
+    if (!['eXIf', 'tEXt', 'zTXt', 'iTXt', 'tIME'].includes(kind)) parts.push(picture.subarray(at, end));
+    if (kind === 'IEND') break;
+    at = end;
+  }
+  return parts;
+}
+
+function webpParts(picture: Bytes): Bytes[] {
+  const head = picture.slice(0, 12);
+  const parts = [head];
+  for (let at = 12; at + 8 <= picture.length; ) {
+    const size = viewOf(picture).getUint32(at + 4, true);
+    const end = at + 8 + size + (size % 2);
+    const kind = wordAt(picture, at, 4);
+    const part = picture.slice(at, end);
+    // It says which of the others there are.
+    if (kind === 'VP8X') part[8] = (part[8] ?? 0) & ~0b1100;
+    if (kind !== 'EXIF' && kind !== 'XMP ') parts.push(part);
+    at = end;
+  }
+  const length = parts.reduce((sum, part) => sum + part.length, 0);
+  viewOf(head).setUint32(4, length - 8, true);
+  return parts;
+}
