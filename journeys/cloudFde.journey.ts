@@ -88,6 +88,8 @@ journey('a newcomer is certified, takes a need on, and hands it over when all ag
   const newcomer = await openProfile(chenYu).openWindow('/cloud-fde?view=certification');
   await newcomer.getByRole('textbox', { name: '证书持有人' }).fill('陈屿');
   await newcomer.getByRole('textbox', { name: '证书编号' }).fill('AI-2026-0831');
+  // What is not due yet does not stand in the way.
+  expect(await newcomer.getByRole('textbox', { name: '如何澄清问题并交付可用结果' }).count()).toBe(0);
   await newcomer.getByRole('button', { name: '提交证书核验' }).click();
   await newcomer.getByText('证书已提交，等待核验。').waitFor();
   service.control.fde.certify(chenYu.id, 'external', 'approved');

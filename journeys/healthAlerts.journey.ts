@@ -27,7 +27,8 @@ journey('the people to tell are added, changed and taken off the list', async ({
   await page.getByRole('switch').click();
   await page.getByRole('button', { name: '保存修改' }).click();
   await page.getByText('联系人已更新').waitFor();
-  await page.getByText('已停用').waitFor();
+  await page.getByText('已停用', { exact: true }).waitFor();
+  await page.getByText('健康告警只会通知你本人，不会有人收到短信。').waitFor();
   await page.getByText('SOS 紧急报警 · 短信、站内通知').waitFor();
   await checkScreen(page, 'health-contacts');
 

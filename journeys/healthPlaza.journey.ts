@@ -44,6 +44,18 @@ journey('a summary whose answer was lost is public once, and can be taken back',
   await checkScreen(next, 'health-plaza-revoked');
 });
 
+journey('whoever has changed their mind lets go of a summary that never arrived', async ({ service, openProfile, allowError }) => {
+  allowError(/ERR_EMPTY_RESPONSE/);
+  const page = await openProfile(linMu).openWindow('/health/plaza');
+  await agree(page);
+  service.control.next(publication, { lose: 'request' });
+  await press(page, '确认匿名发布');
+  await press(page, '放弃这次发布');
+  await press(page, '确认');
+  await page.getByText('已核对，可以开始新的操作').waitFor();
+  expect([await page.getByRole('checkbox').isDisabled(), service.control.requests(publication).length]).toEqual([false, 1]);
+});
+
 journey('a refused summary does not close the plaza', async ({ service, openProfile, allowError }) => {
   allowError(/ERR_EMPTY_RESPONSE|500/);
   const page = await openProfile(linMu).openWindow('/health/plaza');

@@ -36,6 +36,8 @@ const looks = /\b(confirmWrite|unlessDone|createNewRecord)\(|\bisIn: |\basync fi
 
 /** What these look for is a switch, a deletion or a step that is taken once, and tells nothing of what else was sent. */
 const mereStates = [
+  'agents/integrations/AssistantInstallationDetail.tsx',
+  'agents/integrations/IntegrationConnectionList.tsx',
   'agents/local/localOperations.ts',
   'cloud-fde/reception/FdeReceptionQueue.tsx',
   'cloud-fde/workspace/workspaceDesk.ts',

@@ -99,6 +99,17 @@ test.each([
   await waitFor(() => expect(address()).toBe(path));
 });
 
+test('whoever comes after somebody else is not asked for the team account of that one', async () => {
+  signIn('1');
+  open('/billing?view=team&accountId=512');
+  const asked = () => vi.mocked(httpClient.get).mock.calls.filter(([path]) => path.endsWith('/billing/home'));
+  await waitFor(() => expect(asked()).toHaveLength(1));
+  act(() => signIn('2'));
+  await waitFor(() => expect(address()).toBe('/billing?view=team'));
+  await waitFor(() => expect(asked()).toHaveLength(2));
+  expect(asked().map(([, options]) => options?.params?.accountId)).toEqual(['512', undefined]);
+});
+
 test('each address that the client leads to has a page', () => {
   const root = join(import.meta.dirname, '..');
   const sources = readdirSync(root, { recursive: true, encoding: 'utf8' })

@@ -1,9 +1,14 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import type { ReactElement } from 'react';
 import { MemoryRouter } from 'react-router';
 import { expect, test, vi } from 'vitest';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { type TriedWrite, tryLookAlikes } from '#web/testLookAlikes.ts';
+import { startBinding } from './integrations/bindingForm.ts';
+import { ExternalBindingEditor } from './integrations/ExternalBindingEditor.tsx';
+import { ExternalDistributionPage } from './integrations/ExternalDistributionPage.tsx';
+import { toBinding } from './integrations/integrationRecords.ts';
 import { saveSetup } from './local/saveSetup.ts';
 import { AgentListingEditor } from './registration/AgentListingEditor.tsx';
 import { blankAgentListing } from './registration/agentListingForm.ts';
@@ -69,7 +74,28 @@ const listed = {
   ...{ title: listing.title, summary: listing.summary, priceFloorAmount: '60.00' },
   ...{ tagsJson: ['文案', '电商', '家居'], taskTypes: ['文案撰写'], contentTypes: ['text'] },
 };
-const keptListing = () => storedRecord('session', 'telvaro-fields-v1:7:agent-listing:41', (value) => value);
+const keptForm = (name: string) => storedRecord('session', `telvaro-fields-v1:7:${name}:41`, (value) => value);
+
+/** Saves what was typed into a form at an earlier visit. */
+async function submitKept(name: string, edits: object, form: ReactElement, button: string): Promise<boolean> {
+  keptForm(name).write(edits);
+  render(form, { wrapper: MemoryRouter });
+  const submit = screen.getByRole('button', { name: button });
+  await waitFor(() => expect(submit).toHaveProperty('disabled', false));
+  fireEvent.click(submit);
+  const isDone = () => keptForm(name).read() === undefined;
+  await waitFor(() => expect(isDone() || screen.queryByText(/网络连接失败/) !== null).toBe(true));
+  cleanup();
+  return isDone();
+}
+
+const service = {
+  ...{ configured: true, connectionId: '3', resourceType: 'workflow', resourceId: '9', versionPolicy: 'pinned', externalVersion: '2' },
+  ...{ outputField: 'text', inputs: [{ name: 'topic', label: '主题', type: 'string', required: true }] },
+  agent: { executionType: 'coze' },
+};
+const outsideShown = { ...hosted, externalChannels: ['coze'], externalRightsConfirmed: 1 };
+const channels = (workbuddy: boolean) => ({ coze: true, workbuddy });
 
 const writes: Readonly<Record<string, TriedWrite<object>>> = {
   'an agent on this computer': registration(createRegistrationCommand, config, agent),
@@ -107,15 +133,29 @@ const writes: Readonly<Record<string, TriedWrite<object>>> = {
       path.endsWith('/market/8') ? there : { ...agent, ...(there && { listingId: 8, listingReviewStatus: 1 }) },
     async write() {
       const before = { ...blankAgentListing, title: agent.displayName, summary: agent.publicDesc };
-      keptListing().write({ before, typed: { ...listing, contentTypes: ['text'] } });
-      render(<AgentListingEditor agentId="41" />, { wrapper: MemoryRouter });
-      const submit = screen.getByRole('button', { name: '提交上架审核' });
-      await waitFor(() => expect(submit).toHaveProperty('disabled', false));
-      fireEvent.click(submit);
-      const isDone = () => keptListing().read() === undefined;
-      await waitFor(() => expect(isDone() || screen.queryByText(/网络连接失败/) !== null).toBe(true));
-      cleanup();
-      return isDone();
+      const edits = { before, typed: { ...listing, contentTypes: ['text'] } };
+      return submitKept('agent-listing', edits, <AgentListingEditor agentId="41" />, '提交上架审核');
+    },
+  },
+  'what an agent calls on its platform': {
+    made: { ...service, resourceId: '10', outputField: 'answer' },
+    isSingle: true,
+    answer: (after, { path }) => (path.endsWith('/external-binding') ? (after ?? service) : { list: [{ id: '3', provider: 'coze' }] }),
+    write() {
+      const before = startBinding(toBinding(service));
+      const edits = { before, typed: { ...before, resourceId: '10', outputField: 'answer' } };
+      return submitKept('agent-binding', edits, <ExternalBindingEditor agentId="41" />, '保存并试运行');
+    },
+  },
+  'where else an agent is shown': {
+    made: { ...outsideShown, externalChannels: ['coze', 'workbuddy'] },
+    others: [{ ...outsideShown, externalChannels: ['coze', 'workbuddy'], externalRightsConfirmed: 0 }],
+    isSingle: true,
+    answer: (after, { path }) => (path.endsWith('/41') ? (after ?? outsideShown) : { list: [] }),
+    write() {
+      const before = { isShownAt: channels(false), isConfirmed: true, reviewRevision: 0 };
+      const edits = { before, typed: { ...before, isShownAt: channels(true) } };
+      return submitKept('agent-distribution', edits, <ExternalDistributionPage agentId="41" />, '保存分发范围');
     },
   },
   'an agent that is enabled': inRegistry({ agentStatus: 2 }, (operations, one) => operations.toggle(one), { ...hosted, agentStatus: 1 }, [

@@ -1,6 +1,6 @@
 import { Coins } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { Link, useSearchParams } from 'react-router';
+import { Link, useLocation, useSearchParams } from 'react-router';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
@@ -36,6 +36,9 @@ const views = {
   team: TeamView,
 } satisfies Record<BillingView, unknown>;
 
+/** Who has come to which place in the window's history. Its address may name an account that the next user does not know. */
+const readers = new Map<string, string | null>();
+
 /** Plans, points and AI jobs of the accounts that the user may spend from. */
 export default function BillingPage() {
   const userId = useCurrentUserId();
@@ -49,13 +52,13 @@ export default function BillingPage() {
       },
       { replace: !accountId },
     );
-  // The address is the last user's until it names no account any more: the next one may not know that account.
-  const [addressee, setAddressee] = useState(userId);
-  const isOwn = addressee === userId;
-  const leaveAddress = useEffectEvent(() => (query.has('accountId') ? showAccount('') : setAddressee(userId)));
+  const { key } = useLocation();
+  if (!readers.has(key)) readers.set(key, userId);
+  const isOwn = readers.get(key) === userId;
+  const leaveAddress = useEffectEvent(() => showAccount(''));
   useEffect(() => {
     if (!isOwn) leaveAddress();
-  });
+  }, [isOwn]);
   return <BillingCentre key={userId} accountId={(isOwn && query.get('accountId')) || ''} showAccount={showAccount} />;
 }
 

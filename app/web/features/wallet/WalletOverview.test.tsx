@@ -88,3 +88,20 @@ test('who leaves while a withdrawal is on its way finds it once it has arrived',
   await waitFor(() => expect(told).toEqual(['已申请提现 ¥50，等待审核。']));
   stopListening();
 });
+
+test('who owes refunded income is led to where it is paid back, and nothing is counted that could not be read', async () => {
+  saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '9' });
+  let isDown = true;
+  const summary = { withdrawReady: false, withdrawBlockReason: '已退款的服务收入还有 ¥5.60 待归还', ledgerCount: 3 };
+  serve(({ path }) => {
+    if (isDown) throw new TypeError();
+    return json({ code: 0, data: path.endsWith('/summary') ? summary : { list: [], total: 0 } });
+  });
+  render(<WalletOverview />, { wrapper: MemoryRouter });
+  await screen.findByRole('alert');
+  expect(screen.queryByText(/共 \d+ 条/)).toBeNull();
+  isDown = false;
+  window.dispatchEvent(new Event('online'));
+  const repay = await screen.findByRole('link', { name: '去归还' });
+  expect([repay.getAttribute('href'), screen.getByText(/共 3 条/)]).toMatchObject(['/cloud-fde?view=earnings', {}]);
+});

@@ -143,7 +143,7 @@ export default function AppointmentLists() {
           onPick={(picked) => seek(isInvited ? { invitationStatus: picked } : { status: picked })}
           track={`${track}.setFilter`}
         />
-        <span className="tv-hint">{`共 ${seen?.total ?? 0} 条`}</span>
+        <span className="tv-hint">{seen && `共 ${seen.total} 条`}</span>
         <RefreshButton isReading={loading} track={`${track}.loadAppointmentLists`} onPress={readAgain} />
       </div>
       <Notice tone="success" title={translate('操作已完成')} text={hasFailed ? '' : translate(outcome?.text ?? '')} />

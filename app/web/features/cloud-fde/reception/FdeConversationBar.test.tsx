@@ -42,6 +42,22 @@ test('a newer case does not take the place of the one that is being read', async
   expect(screen.getByText('待确认方案 · 私有项目草稿')).toBeTruthy();
 });
 
+test('the bar names the plan that waits for its reader, and leads there', async () => {
+  const cases = [
+    { id: '1', title: '对账', state: 'active' },
+    { id: '2', title: '周报', state: 'quoted' },
+  ];
+  serve(({ path }) => {
+    const one = cases.find(({ id }) => path.endsWith(`/cases/${id}`));
+    const plan = { isOwner: true, version: 1, quote_json: { servicePoints: 2_400 } };
+    return json({ code: 0, data: one ? { ...one, ...plan } : { owner_id: '7', provider_id: '8', cases } });
+  });
+  open('43');
+  await screen.findByText(/「周报」请核对方案并确认预算（2,400 积分）。/);
+  fireEvent.click(screen.getByRole('button', { name: '办理进度' }));
+  await screen.findByRole('heading', { name: '周报' });
+});
+
 test('what the customer takes back while a project is made of it is gone from the form', async () => {
   serve(() => json({ code: 0, data: { owner_id: '5', provider_id: '7', isProvider: true, version: 1 } }));
   const say = (id: string, content: string, recalled = false) => ({ id, senderId: '5', content, recalled }) as ChatMessage;

@@ -103,7 +103,7 @@ function CaseDetails({ desk, seen, onLeave }: CaseDetailsProps) {
         {mayDo(seen, 'run') && <AgentRun desk={desk} />}
         {!isFormNext && progress}
         <FdeCaseSettlementPreview seen={seen} />
-        {mayDo(seen, 'handoff') && <Negotiation desk={desk} seen={seen} />}
+        {(mayDo(seen, 'handoff') || mayDo(seen, 'dispute')) && <Negotiation desk={desk} seen={seen} />}
         {agreed && <p className="tv-hint">{`最后已确认验收标准：${agreed.acceptance}`}</p>}
         <FdeCaseRefundPanel desk={desk.refund} seen={seen} />
       </RecordPage>

@@ -14,7 +14,7 @@ export function Negotiation({ desk, seen }: { readonly desk: CaseDesk; readonly 
       <FdeField desk={desk} name="reason" title="说明问题或交接原因" rows={2} />
       {isReasonMissing && <p className="tv-hint">填写原因后才能提交</p>}
       <div className="tv-buttons">
-        <FdeButton {...button} name="handoff" text="请求平台协调换人" disabled={isReasonMissing} />
+        <FdeButton {...button} name="handoff" text="请求平台协调换人" disabled={isReasonMissing || !mayDo(seen, 'handoff')} />
         <FdeButton {...button} name="dispute" text="申请争议处理" disabled={isReasonMissing || !mayDo(seen, 'dispute')} />
         {mayDo(seen, 'cancel') && <FdeButton {...button} name="cancel" text="取消未开始的服务" disabled={isReasonMissing} />}
       </div>

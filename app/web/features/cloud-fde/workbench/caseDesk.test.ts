@@ -27,7 +27,8 @@ function openCase(fields: object) {
     if (!done.has(write.requestId)) {
       if (write.expectedVersion !== service.row.version) return json({ code: 409, msg: '服务已更新' });
       const after = { trial: 'followup', confirm: 'active', deliver: 'trial' }[path.split('/').at(-1) ?? ''];
-      service.row = { ...service.row, version: service.row.version + 1, ...(after && { state: after }) };
+      const agreed = after === 'active' && { agreed_json: service.row.quote_json };
+      service.row = { ...service.row, version: service.row.version + 1, ...(after && { state: after }), ...agreed };
       done.set(write.requestId, {});
     }
     service.isDown = fate === 'lost line';
@@ -110,6 +111,18 @@ test('a plan that changes while its client is asked is not confirmed unseen', as
   expect(written[1]).toMatchObject({ expectedVersion: 6, requestId: expect.not.stringMatching(String(written[0]?.requestId)) });
 });
 
+test.each([
+  ['', '已核实实际使用效果，确认事情办成。'],
+  ['第三列还缺', '第三列还缺'],
+])('an acceptance says before it is sent what it takes along: "%s"', async (progress, content) => {
+  const { written, desk } = openCase({ state: 'acceptance', isOwner: true });
+  await desk.refresh();
+  desk.edit({ progress, progressAction: 'revise' });
+  const ask = vi.spyOn(businessDialog, 'confirm').mockResolvedValue(true);
+  await desk.perform('accept');
+  expect([written[0]?.content, ask.mock.calls[0]?.[0].includes(`「${progress}」`)]).toEqual([content, progress !== '']);
+});
+
 test('what is written for a step does not go out as another one when the case moves on', async () => {
   const { service, desk } = openCase({ state: 'trial', isOwner: true });
   const trial = await desk.refresh();
@@ -136,7 +149,26 @@ test.each([
   expect(desk.missing('progress') === '').toBe(isReady);
 });
 
-test('who may do what depends on the side and on what is reserved', async () => {
+test.each([
+  ['quote', { state: 'clarifying', isProvider: true }, { plan: '先统一列名 ' }, { state: 'quoted', quote_json: { plan: '先统一列名' } }],
+  ['confirm', { state: 'quoted', isOwner: true }, {}, { state: 'active', agreed_json: quote }],
+  ['accept', { state: 'acceptance', isOwner: true }, {}, { state: 'completed' }],
+  ['dispute', { state: 'active', isOwner: true }, { reason: '表格缺了一半' }, { state: 'disputed' }],
+] as const)('%s: an answer that says nothing is believed once the case shows it', async (name, fields, draft, after) => {
+  vi.spyOn(businessDialog, 'confirm').mockResolvedValue(true);
+  for (const hasArrived of [false, true]) {
+    const { service, desk } = openCase(fields);
+    await desk.refresh();
+    desk.edit(draft);
+    serve(({ method }) => {
+      if (method === 'POST' && hasArrived) service.row = { ...service.row, ...after, version: 6 };
+      return json({ code: 0, data: method === 'GET' ? service.row : undefined });
+    });
+    expect([await desk.perform(name), desk.getState().error === '']).toEqual([hasArrived, hasArrived]);
+  }
+});
+
+test('who may do what depends on the side, on what is reserved, and on a refund under review', async () => {
   const may = async (fields: object) => {
     const seen = await openCase(fields).desk.refresh();
     if (!seen) throw new Error('nothing was read');
@@ -149,6 +181,9 @@ test('who may do what depends on the side and on what is reserved', async () => 
   expect(await may({ state: 'revision', isProvider: true })).toEqual(['quote', 'run', 'progress', 'handoff', 'dispute']);
   expect(await may({ state: 'acceptance' })).toEqual(['handoff', 'dispute']);
   expect(await may({ state: 'completed', isOwner: true, isProvider: true })).toEqual([]);
+  const refunding = { state: 'acceptance', refund_pending_id: '9' };
+  expect(await may({ ...refunding, isOwner: true })).toEqual(['progress', 'dispute']);
+  expect(await may({ ...refunding, isProvider: true })).toEqual(['progress', 'dispute']);
 });
 
 test.each([

@@ -57,8 +57,10 @@ export const labelOf = (labels: Readonly<Record<string, string>>, word: string):
   Object.hasOwn(labels, word) ? labels[word] || '—' : stateInWords(word, '—');
 
 /** A certificate holds through its last day in China. */
-export function certificationLabel(status: string, expires: string, now: Date): string {
+export function isValid(status: string, expires: string, now: Date): boolean {
   const [lastDay = ''] = /^\d{4}-\d\d-\d\d/.exec(expires) ?? [];
-  const isExpired = status === 'approved' && lastDay !== '' && lastDay < formatBeijingTime(now).slice(0, 10);
-  return isExpired ? '已到期' : labelOf(certificationStates, status);
+  return status === 'approved' && (lastDay === '' || lastDay >= formatBeijingTime(now).slice(0, 10));
 }
+
+export const certificationLabel = (status: string, expires: string, now: Date): string =>
+  status === 'approved' && !isValid(status, expires, now) ? '已到期' : labelOf(certificationStates, status);

@@ -56,6 +56,8 @@ export function AlertView({ alertId }: { readonly alertId: BusinessId | '' }) {
 /** What it is about, how it stands, and what its wearer must know before anything else. */
 function AlertSubject({ view, role, children }: ReadAlert & { readonly children: ReactNode }) {
   const translate = useTranslate();
+  // The first thing that a friend reads and hears is who needs them.
+  const friend = role === 'contact' && view.wearerNickname ? `${view.wearerNickname}：` : '';
   return (
     <>
       <PageSubject title={view.title || '紧急告警'} {...(role === 'contact' && contactSubject)}>
@@ -64,7 +66,7 @@ function AlertSubject({ view, role, children }: ReadAlert & { readonly children:
         </span>
         {children}
       </PageSubject>
-      {!hasEnded(view) && <Notice tone="error" title={translate('告警中，待确认安全')} text={translate(urgentText(view, role))} />}
+      {!hasEnded(view) && <Notice tone="error" title={friend + translate('告警中，待确认安全')} text={translate(urgentText(view, role))} />}
     </>
   );
 }

@@ -21,6 +21,17 @@ test('a list that could not be read is no empty list, and nobody is added to it'
   expect(screen.getByRole('button', { name: '添加联系人' })).toHaveProperty('disabled', true);
 });
 
+test.each([
+  ['all', [0, 0], true],
+  ['some', [0, 1], false],
+])('whoever has switched %s of their contacts off reads whether anybody will be told', async (_some, states, isNobody) => {
+  const listed = states.map((status, at) => ({ id: at + 1, contactName: `联系人${at}`, contactPhone: '13800138001', priority: 1, status }));
+  serve(({ path }) => json({ code: 0, data: path.endsWith('/list') ? listed : [] }));
+  render(<HealthEmergencyContactsPage />, { wrapper: MemoryRouter });
+  await screen.findByText('联系人1');
+  expect(screen.queryByText(/不会有人收到短信/) !== null).toBe(isNobody);
+});
+
 test('a refusal leaves the form as it was typed, and the next attempt is sent', async () => {
   const calls = serve(({ method }, count) => {
     if (method === 'GET') return json({ code: 0, data: [] });

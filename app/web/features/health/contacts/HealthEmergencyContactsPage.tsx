@@ -6,8 +6,10 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
+import { Notice } from '#web/shared/ui/Notice.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
+import { enabledContacts } from './alertRules.ts';
 import { ContactEditor } from './ContactEditor.tsx';
 import { ContactRow } from './ContactRow.tsx';
 import { type ContactForm, formOf, newContact } from './contactForm.ts';
@@ -27,6 +29,7 @@ export default function HealthEmergencyContactsPage() {
   const opener = useRef<HTMLElement>(null);
   const isLocked = isBusy || isReading || isOpen;
   const isOfForm = form !== undefined && isSave;
+  const isNobodyTold = contacts !== undefined && contacts.length > 0 && enabledContacts(contacts).length === 0;
 
   const openForm = (next: ContactForm) => {
     opener.current = document.activeElement as HTMLElement | null;
@@ -85,6 +88,11 @@ export default function HealthEmergencyContactsPage() {
           )}
           {!contacts && <p className="tv-hint">{translate(isReading ? '正在读取联系人' : '名单读取成功后才能添加或修改联系人。')}</p>}
           {contacts?.length === 0 && !isOutdated && !isOpen && !form && <NoContacts />}
+          <Notice
+            tone="warning"
+            title={translate('联系人都已停用')}
+            text={isNobodyTold && !isOutdated && !isOpen ? translate('健康告警只会通知你本人，不会有人收到短信。') : ''}
+          />
           <ul className="tv-rows">
             {contacts?.map((contact) => (
               <ContactRow

@@ -43,6 +43,11 @@ export default function HealthPlazaPage() {
     const isDone = await writes.guardedSlotWrite(publication, () => sendPublication(publication), '发布回执未确认，请核对原发布结果');
     if (isDone) setAgreed(false);
   }
+  /** Who has changed their mind must not have to publish it to find out whether it is public. */
+  async function letGo() {
+    setRevoked('');
+    await writes.acknowledgeSlot(reload, '放弃后不会再送出这条摘要。如果它已经公开，会列在“我的公开记录”里，可以在那里撤回。确认放弃？');
+  }
   async function revoke(id: BusinessId) {
     if (!(await businessDialog.confirm('撤回后立即从公开动态移除，不能恢复。确认撤回？', '撤回公开摘要'))) return;
     setRevoked(id);
@@ -62,14 +67,21 @@ export default function HealthPlazaPage() {
       </HealthHeading>
       {!writes.error && <ReadFailure read={read} track={`${track}.load.2`} />}
       {!revoked && outcome}
-      <Notice tone="warning" text={held && !isBusy ? translate('上次发布回执未确认。') : ''}>
-        <CommandButton
-          look="is-small"
-          text="核对上次发布结果"
-          disabled={isBusy}
-          track={`${track}.publish`}
-          onPress={() => held && publish(held)}
-        />
+      <Notice
+        tone="warning"
+        title={translate('上次发布回执未确认。')}
+        text={held && !isBusy ? translate('核对会再送出同一条摘要：已公开的不会重复，没有送达的这时才会公开。') : ''}
+      >
+        <div className="tv-buttons">
+          <CommandButton
+            look="is-small"
+            text="核对上次发布结果"
+            disabled={isBusy}
+            track={`${track}.publish`}
+            onPress={() => held && publish(held)}
+          />
+          <CommandButton look="is-small" text="放弃这次发布" disabled={isBusy || loading} track={`${track}.discard`} onPress={letGo} />
+        </div>
       </Notice>
       <div className="tv-panels">
         <section className="tv-panel">
