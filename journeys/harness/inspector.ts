@@ -19,7 +19,8 @@ export function createInspector(): Inspector {
   const smallestText = 12;
   const smallestTarget = 24;
   const controls = 'a[href], button, input, select, textarea, summary, [contenteditable="true"], [tabindex="0"]';
-  const inputs = 'label:has(input), input, select, textarea, [aria-pressed]';
+  /** Behind a hidden field for a file stands the button that fills it. */
+  const inputs = 'label:has(input), input, select, textarea, [aria-pressed], [type="file"] + button';
   /** Of these only one at a time is a stop of Tab; the arrow keys lead to the others. */
   const arrowKeyRoles = ['tab', 'option', 'radio', 'menuitem', 'menuitemradio', 'menuitemcheckbox', 'treeitem', 'gridcell'];
   const axes = [

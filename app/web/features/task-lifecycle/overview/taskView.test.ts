@@ -120,7 +120,7 @@ describe('the next step', () => {
     const reclaim = { status: 'requested', effectiveAt: '2025-09-20 10:00:00' };
     const terms = { nodes: [{ nodeId, dueAt: '2025-09-18 13:00:00', overdue: true, reclaim }] };
     expect(taskStepOf(viewOf({ own: { workflowState: 'running' }, terms }), now)).toMatchObject({
-      text: expect.stringContaining('发布方已申请收回，2025-09-20 10:00 前未交付就会收回'),
+      text: expect.stringContaining('发布方已申请收回，2025-09-20\u00a010:00 前未交付就会收回'),
       left: { text: '剩余 22 小时 0 分钟' },
       isLate: true,
     });
