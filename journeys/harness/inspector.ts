@@ -18,9 +18,9 @@ interface Inspector {
 export function createInspector(): Inspector {
   const smallestText = 12;
   const smallestTarget = 24;
+  /** What is filled in or chosen, with its name. */
+  const choices = ':is(.tv-field, label):has(input, select, textarea), [aria-pressed]';
   const controls = 'a[href], button, input, select, textarea, summary, [contenteditable="true"], [tabindex="0"]';
-  /** Behind a hidden field for a file stands the button that fills it. */
-  const inputs = 'label:has(input), input, select, textarea, [aria-pressed], [type="file"] + button';
   /** Of these only one at a time is a stop of Tab; the arrow keys lead to the others. */
   const arrowKeyRoles = ['tab', 'option', 'radio', 'menuitem', 'menuitemradio', 'menuitemcheckbox', 'treeitem', 'gridcell'];
   const axes = [
@@ -140,21 +140,25 @@ export function createInspector(): Inspector {
 
   /**
    * Whoever opens a screen sees what to do next. The head of a record says it, and has the button for it if there is one. Elsewhere it is
-   * the solid button, or the first of what is to be filled in, chosen or put right before that.
+   * the solid button, or the first field before that. In a narrow window a form has its buttons at its end.
    */
   function hiddenNextStep(shown: readonly Element[]): string[] {
     const dialog = [...document.querySelectorAll('dialog:modal')].at(-1);
     const view = shown.filter((element) => !dialog || dialog.contains(element));
     // In a grid the button of each card is a soft one.
-    const solid = view.filter((element) => element.matches('.tv-button.is-primary:not(:disabled, .tv-grid *)'));
+    const solid = view.filter((element) => element.matches('.tv-button.is-primary:not(:disabled, .tv-grid *)') && !endsForm(element));
     const head = view.find((element) => element.matches('.record-next'));
     const inHead = solid.filter((button) => head?.contains(button));
-    const before = view.filter((element) => element.matches(`:is(${inputs}, .tv-notice.is-error):not(header *, .tv-subject *)`));
-    const firstOf = (button: Element) =>
-      before.find((element) => element.compareDocumentPosition(button) & Node.DOCUMENT_POSITION_FOLLOWING);
-    const steps = head ? (inHead.length > 0 ? inHead : [head]) : solid.flatMap((button) => [button, firstOf(button) ?? button]);
+    const fields = view.filter((element) => element.matches(`:is(${choices}):not(header *, .tv-subject *)`));
+    const firstBefore = (button: Element) =>
+      fields.find((field) => field.compareDocumentPosition(button) & Node.DOCUMENT_POSITION_FOLLOWING) ?? button;
+    const steps = head ? [inHead[0] ?? head] : solid.flatMap((button) => [button, firstBefore(button)]);
     return steps.length === 0 || steps.some(isInFirstScreen) ? [] : [`${describe(steps[0] as Element)} lies below the first screen`];
   }
+  const endsForm = (button: Element) => {
+    const bar = button.closest('.tv-actionbar');
+    return bar !== null && getComputedStyle(bar).position === 'static';
+  };
 
   function isInFirstScreen(element: Element): boolean {
     for (let holder = parentOf(element); holder; holder = parentOf(holder)) {
