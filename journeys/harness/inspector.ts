@@ -165,9 +165,8 @@ export function createInspector(): Inspector {
       // A talk opens at its end.
       holder.scrollTop = holder.matches('.message-scroll') ? holder.scrollHeight : 0;
     }
-    const { left, top, width } = element.getBoundingClientRect();
-    const above = document.elementFromPoint(left + width / 2, top + smallestTarget);
-    return above !== null && (element.contains(above) || above.contains(element));
+    const { left, top, width, height } = element.getBoundingClientRect();
+    return element.contains(document.elementFromPoint(left + width / 2, top + Math.min(height, smallestTarget) - 1));
   }
 
   /** Goes from the box up to the window, and names the first that hides a part of it for good. */
