@@ -20,7 +20,7 @@ export function PlanPanel({ plan }: { readonly plan: HealthPlan }) {
   const { id, planDate, summary, sourceLabel, completedCount, totalCount, items } = plan;
   const record = (
     <div className="tv-formfoot">
-      <p className="tv-hint">{!id && translate(noPlanText)}</p>
+      <p>{translate(id ? summary || '请按当前计划记录行动。' : noPlanText)}</p>
       <CommandButton
         look="is-primary"
         text="记录本次完成情况"
@@ -35,7 +35,6 @@ export function PlanPanel({ plan }: { readonly plan: HealthPlan }) {
       title={`${planDate || translate('今日')}${translate('健康计划')}`}
       aside={<span className="tv-tag is-info">{translate(sourceLabel || '来源待回读')}</span>}
     >
-      {id && <p>{translate(summary || '请按当前计划记录行动。')}</p>}
       {items.length > 0 ? (
         <>
           {record}
