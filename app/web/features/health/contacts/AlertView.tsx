@@ -23,8 +23,8 @@ export function AlertView({ alertId }: { readonly alertId: BusinessId | '' }) {
   const desk = useRecordDesk(() => createAlertDesk(alertId));
   const { data, isReading, readError, busy, outcome } = useController(desk);
   const isLate = useIsLate(2_000);
-  // Others may end the alert meanwhile, and no hint tells of it.
-  useEffect(() => pollWhileVisible({ tick: desk.refresh, mayRun: () => !desk.getState().busy, onFocus: true }), [desk]);
+  // Others may end the alert while one looks at it, and no hint tells of it.
+  useEffect(() => pollWhileVisible({ everyMs: 5_000, tick: desk.refresh, mayRun: () => !desk.getState().busy, onFocus: true }), [desk]);
 
   const refresh = <RefreshButton isReading={isReading || busy !== ''} track={`${track}.load`} onPress={desk.refresh} />;
   if (data && 'denial' in data) return <Denial reason={data.denial} action={refresh} />;
