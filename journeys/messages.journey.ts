@@ -120,7 +120,7 @@ journey(
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
     await page.getByRole('button', { name: /条新消息/ }).waitFor();
     expect(await last.boundingBox()).toEqual(place);
-    await page.getByRole('button', { name: /条新消息/ }).click();
+    await messages.press('End');
     await last.waitFor({ state: 'detached' });
     await page.getByRole('button', { name: '回到未读' }).click();
     await messages.getByText('以下是未读消息').waitFor();
@@ -160,7 +160,7 @@ journey(
     await messages.getByText('以下是未读消息').waitFor();
     // What lies below needs no way back.
     expect(await page.getByRole('button', { name: '回到未读' }).count()).toBe(0);
-    await page.getByRole('button', { name: /条新消息/ }).click();
+    await messages.press('End');
     await messages.getByText('第 40 句').waitFor();
     await page.getByRole('button', { name: '回到未读' }).click();
     const bubbles = [1, 2].map((count) => messages.locator('.tv-bubble').filter({ hasText: `第 ${count} 句` }));
@@ -219,6 +219,9 @@ journey('a conversation opens at what is unread, and only what was on the screen
   // What has been seen is new no longer.
   const news = async () => Number.parseInt(await page.getByRole('button', { name: /条新消息/ }).innerText(), 10);
   await expect.poll(async () => (await news()) + ((await inView()).at(-1) ?? NaN)).toBe(80);
+  // Whoever asks for it has put all of it behind them.
+  await page.getByRole('button', { name: /条新消息/ }).click();
+  await expect.poll(unread).toBe(0);
 });
 
 journey(

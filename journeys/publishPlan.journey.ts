@@ -32,11 +32,13 @@ journey('a material is uploaded, and the plan confirmed and split into nodes', a
   await press(page, `查看材料 ${terms.name}`);
   await page.getByText('收纳盒 storage box').waitFor();
   await checkScreen(page, 'publish-materials-uploaded');
+  await page.getByLabel('验收标准').fill('抽检 80 条，错误不超过 2 条');
   await press(page, '下一步：任务方案');
 
-  await press(page, '重新生成');
-  await confirm(page);
+  await page.getByText('还没有方案').waitFor();
+  await press(page, '生成方案');
   await page.getByText('方案已按任务信息重新生成并回读，请核对后人工确认；任务尚未发布。').waitFor();
+  await page.getByText('抽检 80 条，错误不超过 2 条').first().waitFor();
   await press(page, '确认方案');
   await confirm(page);
   await page.getByText('账号方案已确认，可拆分或手工完善节点；任务尚未发布。').waitFor();

@@ -3,6 +3,7 @@ import { demoUsers } from '#local-service/demoUsers.ts';
 import type { LocalService } from '#local-service/server.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
+import { comeBackTo } from './harness/people.ts';
 
 /** A reviewed task of one of the accounts whose reward is still to be paid, and its publisher. */
 function unpaidTask({ state }: LocalService) {
@@ -78,6 +79,7 @@ journey(
     await page.getByText('资金门禁已满足').waitFor();
 
     tasks.extend(task.id, { title: '补充校对', output: '校对记录', days: 2, amount: 300, worker: 'human' });
+    await comeBackTo(page);
     await page.getByRole('button', { name: '创建补款单' }).click();
     await page.getByRole('button', { name: '确认', exact: true }).click();
     await page.getByText('新增「补充校对」').waitFor();

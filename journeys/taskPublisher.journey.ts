@@ -62,6 +62,7 @@ journey(
     await checkScreen(page, 'node-withdrawn');
 
     await page.getByRole('tab', { name: '任务详情' }).click();
+    await page.getByText('取消任务', { exact: true }).click();
     await page.getByRole('button', { name: '取消任务并退款' }).click();
     await page.getByRole('alertdialog').getByRole('button', { name: '取消任务并退款' }).click();
     await page.getByText('任务已取消，退款已发起').waitFor();

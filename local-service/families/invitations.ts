@@ -109,13 +109,14 @@ export function invitations({ users, clock, newId, inHistory, family }: Core) {
       const invitation = foundIn(to(user.id, type), ({ business }) => business.id === entityId, '邀请不存在');
       if (invitation.status !== before) refuse(409, '邀请状态已变化，请刷新');
       if (after === 'accepted') expectOpen(type, entityId);
+      if (type === 'task' && after === 'accepted') family(tasks).join(entityId, user.id);
+      if (type === 'task' && after === 'left') family(tasks).leave(entityId, user.id);
       Object.assign(invitation, { status: after, answeredAt: clock.now() });
       const conversation = conversations.about(type, entityId);
       if (conversation && after === 'accepted') {
         conversations.join(conversation, user.id);
         conversations.tell(conversation, user.id, `${user.profile.nickname}接受邀请，加入了会话`);
       }
-      if (type === 'task') family(tasks).setMember(entityId, user.id, after === 'accepted');
       if (after === 'left') conversation?.members.delete(user.id);
       return row(invitation);
     };

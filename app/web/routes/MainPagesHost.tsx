@@ -33,7 +33,7 @@ export function MainPagesHost() {
   const isMarket = section === 'tasks' || section === 'capabilities' || section === 'agents';
   return (
     <>
-      <PageShell page={section} onPreview={onPreview}>
+      <PageShell page={section}>
         {ownPage ? (
           <LazyPage name={ownPage} />
         ) : (

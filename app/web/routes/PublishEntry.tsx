@@ -1,5 +1,4 @@
 import { CapabilityResumeGate } from '#web/features/capability-publish/CapabilityResumeGate.tsx';
-import { CommunityPublishEntryDialog } from '#web/features/community-publish/CommunityPublishEntryDialog.tsx';
 import { TaskPublishEntryDialog } from '#web/features/task-publish/entry/TaskPublishEntryDialog.tsx';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import type { PublishAction } from './usePreviewActions.ts';
@@ -9,10 +8,9 @@ interface PublishEntryProps {
   readonly onClose: () => void;
 }
 
-/** Begins publishing. Each dialog starts afresh for another account. */
+/** Begins publishing. The dialog starts afresh for another account. */
 export default function PublishEntry({ action, onClose }: PublishEntryProps) {
   const userId = useCurrentUserId();
   if (action === '发布能力卡') return <CapabilityResumeGate onClose={onClose} />;
-  const Dialog = action === '发布任务' ? TaskPublishEntryDialog : CommunityPublishEntryDialog;
-  return <Dialog key={userId} onClose={onClose} />;
+  return <TaskPublishEntryDialog key={userId} onClose={onClose} />;
 }

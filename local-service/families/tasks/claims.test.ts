@@ -46,6 +46,24 @@ test('however many claim at once, nothing has two owners and nobody gets half a 
   expect(made()).toHaveLength(2);
 });
 
+test('the time for a node begins when the one before it is done', async () => {
+  const { task, node } = untouched('whole_task');
+  await chen(`POST pool/task/${task.id}/claim`);
+  const dueTimes = async () => {
+    const { data } = await chen(`GET task/${task.id}/terms`);
+    return (data as { nodes: readonly { dueAt?: string }[] }).nodes.map(({ dueAt }) => dueAt !== undefined);
+  };
+  expect(await dueTimes()).toEqual(task.pieces.map((piece) => piece === node));
+  const { data } = await chen(`GET task/undertaken/page?keyword=${encodeURIComponent(task.title)}`);
+  expect(data).toMatchObject({
+    list: task.pieces.map((piece) => ({
+      deadlineText: piece === node ? expect.stringMatching(/^\d/) : `前置节点完成后 ${piece.days} 天`,
+    })),
+  });
+  node.progress = 'completed';
+  expect((await dueTimes())[1]).toBe(true);
+});
+
 test('a claim whose answer was lost is the same claim when it comes again', async () => {
   const { task, node } = untouched('by_node');
   const claim = () => chen(`POST node/${node.id}/claim`, {}, { 'X-Request-Id': 'claim-1' });

@@ -5,7 +5,7 @@ import { refuse } from '#local-service/core/refusal.ts';
 import { type Order, payments } from '#local-service/families/money/payments.ts';
 import { type Review, reviews } from '#local-service/families/reviews.ts';
 import { createNews } from './news.ts';
-import { isUnpaid, newPiece, type Piece, type Stage, type Step, type Task } from './records.ts';
+import { isUnpaid, newPiece, type Piece, type Stage, type Step, type Task, unpaidPiecesOf } from './records.ts';
 import { paymentHours } from './rights.ts';
 import { createWork } from './work.ts';
 
@@ -124,7 +124,7 @@ export function createCourse(core: Core) {
 
     /** Opens the order for nodes that came later. */
     supplement(task: Task): Order {
-      const added = task.pieces.filter(({ addition }) => addition && !addition.paid);
+      const added = unpaidPiecesOf(task);
       if (added.length === 0) refuse(409, '没有需要补充托管的新增节点');
       const orderMemo = `新增${added.map(({ title }) => `「${title}」`).join('')}`;
       const order = openOrder(task, added, { businessType: 'task_scope_supplement', orderMemo }, () => {

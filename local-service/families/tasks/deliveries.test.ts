@@ -136,6 +136,20 @@ test('a whole delivery goes back as often as agreed, and its acceptance names th
   expect(stateOf(task)).toBe('accepted');
 });
 
+test('a whole delivery on which the platform has decided waits for no review', async () => {
+  const { task, chen, publisher } = await takenBy('whole_delivery');
+  await chen(`POST task/${task.id}/whole-delivery/submit`, { content: '第 1 版', expectedSubmitVersion: 0 });
+  const { data } = await publisher('POST dispute/create', { taskId: task.id, reason: '交付缺少约定的一半内容' });
+  const { disputes } = service.control;
+  const { disputeId } = data as { disputeId: bigint };
+  disputes.seal(disputeId);
+  disputes.decide(disputeId, 0n, '交付与约定相符');
+  disputes.execute(disputeId);
+  expect(await publisher(`GET pool/task/${task.id}/task-detail`)).toMatchObject({
+    data: { wholeDelivery: { state: 'accepted', disputeState: 'resolved', submissions: [{ status: 4 }] } },
+  });
+});
+
 test('what nobody reviews in time is accepted, and both sides hear of it', async () => {
   const { task, piece, chen } = await takenBy('by_node');
   await chen(`POST node/${piece.id}/submit`, deliveryOf(0));

@@ -55,7 +55,8 @@ function acceptanceOf({ acceptanceId, version, review }: Delivery) {
   };
 }
 
-const reviewStates = { waiting: 1, passed: 2, returned: 3 };
+/** What a dispute has decided was never reviewed. */
+const reviewStates = { waiting: 1, passed: 2, returned: 3, decided: 4 };
 
 /** The versions of a whole delivery: the newest twenty, with the content of the last one. */
 export function submissionsOf({ piece: { deliveries, progress } }: PieceOfTask) {
@@ -66,7 +67,7 @@ export function submissionsOf({ piece: { deliveries, progress } }: PieceOfTask) 
     rejectReason: returned,
     submissions: deliveries.slice(-20).map(({ version, at, review }) => ({
       submitNo: version,
-      status: reviewStates[review ? (review.passed ? 'passed' : 'returned') : 'waiting'],
+      status: reviewStates[review ? (review.passed ? 'passed' : 'returned') : progress === 'completed' ? 'decided' : 'waiting'],
       submitTime: timeText(at),
       reviewTime: review && timeText(review.at),
       rejectReason: review?.passed ? undefined : review?.reason,

@@ -81,9 +81,10 @@ test('a node that came later has an order of its own, and is free once that is p
   const added = service.control.tasks.extend(task.id, { title: '补充校对', output: '校对记录', worker: 'human', days: 2, amount: 300 });
   const nodes = async () => {
     const { data } = await ask(`GET pool/task/${task.id}/task-detail`);
-    return (data as { decomposeDraftNodes: readonly { appNodeId: bigint }[] }).decomposeDraftNodes.map(({ appNodeId }) => appNodeId);
+    return (data as { decomposeDraftNodes: readonly { appNodeId?: bigint }[] }).decomposeDraftNodes.map(({ appNodeId }) => appNodeId);
   };
-  expect(await nodes()).not.toContain(added);
+  // Its publisher sees it, but nobody can work on it.
+  expect(await nodes()).toEqual([...task.pieces.slice(0, -1).map(({ id }) => id), undefined]);
   const { data } = await supplement();
   const { orderId } = data as { orderId: bigint };
   expect(await ask(`GET payment/order/${orderId}`)).toMatchObject({

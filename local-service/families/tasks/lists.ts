@@ -56,7 +56,8 @@ export function takenPage(tasks: readonly Task[], userId: bigint, query: Fields)
   return { ...page(shown, query), counts };
 }
 
-const ownTurnOf = ({ group, deadlineText }: ReturnType<typeof takenRow>) => (group === 'progress' ? deadlineText : 'later');
+/** Texts that sort: what has to be delivered comes first, and at its end what still waits for another node. */
+const ownTurnOf = ({ group, deadlineText }: ReturnType<typeof takenRow>) => (group === 'progress' ? `1 ${deadlineText}` : '2');
 const takenAt = ({ piece }: PieceOfTask) => piece.owner?.since ?? 0;
 
 const nodeGroups = new Map<string, (node: PieceOfTask, userId: bigint) => boolean>([

@@ -258,7 +258,8 @@ export function gatesOf({ stage, mode, funded, reviewStatus = stages[stage].revi
 
 export const moneyIn = ({ mode }: Task, amount: number) => (mode === 'market' ? amount : undefined);
 
-/** All but what came later and is not paid for yet. */
+/** What came later and is not paid for yet. */
+export const unpaidPiecesOf = ({ pieces }: Task) => pieces.filter(({ addition }) => addition?.paid === false);
 const paidPiecesOf = ({ pieces }: Task) => pieces.filter(({ addition }) => addition?.paid !== false);
 /** What has to be done for a task to be finished. */
 export const workOf = (task: Task) => paidPiecesOf(task).filter(({ withdrawal }) => !withdrawal);
@@ -271,9 +272,12 @@ export function workerOf({ pieces: [first, ...others] }: Task): Piece['worker'] 
   return first && others.every(({ worker }) => worker === first.worker) ? first.worker : 'hybrid';
 }
 
-/** The time for a piece begins when its owner can. */
-export const dueAt = ({ owner, days, after }: Piece) =>
-  owner && Math.max(owner.since, after?.deliveries.at(-1)?.review?.at ?? 0) + days * day;
+/** The time for a piece begins when its owner can: not before the one that comes first is done. */
+export function dueAt(piece: Piece): number | undefined {
+  const { owner, days, after } = piece;
+  if (!owner || stateOfPiece(piece) === 'pending') return undefined;
+  return Math.max(owner.since, after?.deliveries.at(-1)?.review?.at ?? 0) + days * day;
+}
 
 /** Somebody can take it. */
 export const isOpen = ({ owner, withdrawal }: Piece) => !owner && !withdrawal;

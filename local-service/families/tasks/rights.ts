@@ -186,7 +186,7 @@ export const isPublisher = ({ publisherId }: Task, userId: bigint) => publisherI
 export const ownPieces = ({ pieces }: Task, userId: bigint) => pieces.filter(({ owner }) => owner?.userId === userId);
 
 export const takesPart = (task: Task, userId: bigint) =>
-  isPublisher(task, userId) || task.memberIds.has(userId) || ownPieces(task, userId).length > 0;
+  isPublisher(task, userId) || (task.mode === 'private_project' ? task.memberIds.has(userId) : ownPieces(task, userId).length > 0);
 
 const unfinished = ['pending', 'running', 'revision_requested'];
 const undecided = ['submitted', 'arbitration'];

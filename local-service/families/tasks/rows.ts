@@ -83,13 +83,14 @@ export function publisherTurn(task: Task) {
 export function takenRow({ task, piece }: PieceOfTask) {
   const { group, text, next } = takenStates[placeOf(task) === 'closed' ? 'closed' : stateOfPiece(piece)];
   const nodeSeq = nodesOf(task).indexOf(piece) + 1;
+  const due = dueAt(piece);
   return {
     ...(nodeSeq ? { kind: 'node', nodeId: piece.id, nodeSeq, title: piece.title } : { kind: 'whole' }),
     taskId: task.id,
     taskTitle: task.title,
     amount: moneyIn(task, piece.amount),
     statusText: text,
-    deadlineText: timeText(dueAt(piece) ?? 0).slice(0, 16),
+    deadlineText: due ? timeText(due).slice(0, 16) : `前置节点完成后 ${piece.days} 天`,
     group,
     nextAction: next,
   };

@@ -69,8 +69,13 @@ test('a private project is there for those who joined it', async () => {
     },
   });
   expect(await read()).not.toHaveProperty('data.rewardAmount');
+  const node = service.state.tasks.tasks.find((task) => task.id === id)?.pieces.at(-1);
+  service.control.claims.claim(linMu.id, id, node?.id);
+  expect(node?.owner?.userId).toBe(linMu.id);
+  // Whoever leaves takes no work along.
   await lin(`POST task/${id}/invitations/leave`);
   expect(await read()).toMatchObject({ code: 404 });
+  expect(node?.owner).toBeUndefined();
   service.control.tasks.close(id);
   expect(await chen(`POST task/${id}/invitations/accept`)).toMatchObject({ code: 409 });
 });

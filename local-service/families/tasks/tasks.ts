@@ -9,8 +9,8 @@ import { createCourse } from './course.ts';
 import { demoMarket } from './demo/market.ts';
 import { marketView, termsOf } from './details.ts';
 import { nodePage, offeredTasks, publishedTasks, takenPage } from './lists.ts';
-import { categories, type Draft, newTask, nodesOf, type PieceOfTask, type Step, standingOf, type Task } from './records.ts';
-import { advisedHours, hidingOf, isPublisher, takesPart } from './rights.ts';
+import { categories, type Draft, free, newTask, nodesOf, type PieceOfTask, type Step, standingOf, type Task } from './records.ts';
+import { advisedHours, hidingOf, isPublisher, releaseOf, takesPart } from './rights.ts';
 import { publisherTurn, taskRow } from './rows.ts';
 
 /** The market, and what publishers and takers read of their tasks. */
@@ -112,10 +112,16 @@ export function tasks(core: Core) {
     publishedBy,
     publishedIn,
     readableIn,
-    setMember(taskId: bigint, userId: bigint, joined: boolean) {
-      const { memberIds } = taskOf(taskId);
-      if (joined) memberIds.add(userId);
-      else memberIds.delete(userId);
+    join: (taskId: bigint, userId: bigint) => taskOf(taskId).memberIds.add(userId),
+    /** Whoever leaves a private project gives back what they have not finished. */
+    leave(taskId: bigint, userId: bigint) {
+      const task = taskOf(taskId);
+      const { pieces, blockHint } = releaseOf(task, userId);
+      if (blockHint) refuse(409, blockHint);
+      for (const piece of pieces) free(piece);
+      task.memberIds.delete(userId);
+      const what = pieces.length > 0 ? '退出了项目，没有完成的节点可以重新领取' : '退出了项目';
+      course.tell(task, { actorId: userId, to: [task.publisherId], title: '成员退出了项目', what });
     },
   };
 }

@@ -1,4 +1,5 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { withWindowLock } from '#web/shared/async/windowLock.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
@@ -61,6 +62,14 @@ export function createCommentThread(postId: BusinessId, onCountChanged: () => vo
     set({ draft });
     isKept = draft.text || draft.replyTo ? stored.write(draft) : stored.remove();
   }
+
+  /** All windows show the same draft, and it may be confirmed in two of them before they hear of each other. */
+  const submitInTurn = (alive: () => boolean) =>
+    withWindowLock(`telvaro-commenting:${viewerId}:${postId}`, async (isFree) => {
+      if (!isFree) throw new Error('另一个窗口正在提交这条评论');
+      follow();
+      return submit(alive);
+    });
 
   async function submit(alive: () => boolean): Promise<string> {
     const { draft } = getState();
@@ -158,7 +167,7 @@ export function createCommentThread(postId: BusinessId, onCountChanged: () => vo
     list,
     write: (text: string) => keep({ text }),
     replyTo: (target: ReplyTarget | undefined) => keep({ replyTo: target }),
-    submit: () => perform('comment', submit, '评论提交失败，内容已保留'),
+    submit: () => perform('comment', submitInTurn, '评论提交失败，内容已保留'),
     remove,
     like,
   };

@@ -41,16 +41,6 @@ export interface ContactRequest {
   readonly allowedActions: readonly ('accept' | 'reject')[];
 }
 
-export interface ContactGroup {
-  readonly key: BusinessId;
-  readonly conversationId: BusinessId;
-  readonly name: string;
-  readonly initial: string;
-  readonly avatar: string;
-  readonly subtitle: string;
-  readonly bridgeType: string;
-}
-
 /** Into private projects, or to capability appointments. */
 export type ContactInvitationKind = 'projects' | 'appointments';
 
@@ -68,14 +58,7 @@ export interface ContactInvitation {
 }
 
 /** What a write says of its outcome; empty where it says nothing. */
-export interface ContactActionResult {
-  readonly conversationId: BusinessId | '';
-  readonly alreadyMember: boolean;
-  readonly status: string;
-  /** The group's owner has yet to let the user in. */
-  readonly pendingApproval: boolean;
-  readonly rejectedCount: number;
-}
+export type ContactActionResult = Readonly<ReturnType<typeof toContactActionResult>>;
 
 const firstPresent = (row: Row, names: readonly string[]) =>
   names.map((name) => row[name]).find((value) => value !== undefined && value !== null && value !== '');
@@ -171,7 +154,7 @@ export const toContactRequest =
     };
   };
 
-export function toContactGroup(row: Row): ContactGroup {
+export function toContactGroup(row: Row) {
   const id = readId(row, 'conversationId', 'convId', 'id');
   const name = pickText(row, 'title', 'name') || '群聊';
   return {
@@ -231,12 +214,13 @@ export function invitationOpenTarget({
   return kind === 'projects' ? { kind: 'project', id: entityId, path: `/tasks/${entityId}` } : undefined;
 }
 
-export function toContactActionResult(answer: unknown): ContactActionResult {
+export function toContactActionResult(answer: unknown) {
   const row = recordOrEmpty(answer);
   return {
     conversationId: readOptionalId(row, 'conversationId', 'convId'),
     alreadyMember: isSet(row, 'alreadyMember'),
     status: pickText(row, 'inviteStatus', 'friendStatus', 'status', 'joinStatus', 'requestStatus'),
+    /** The group's owner has yet to let the user in. */
     pendingApproval: isSet(row, 'pendingApproval') || pickText(row, 'joinRequestId') !== '' || pickText(row, 'joinStatus') === 'pending',
     rejectedCount: readNumber(row, 'rejectedCount'),
   };

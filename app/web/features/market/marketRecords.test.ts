@@ -57,12 +57,22 @@ test.each([
     { key: 'whole-5', title: '任务 #5', price: '¥1,234.50', deadlineText: '2025-01-02 03:04', isLate: true, nextAction: '重新提交整…' },
     '/tasks/5/whole-delivery',
   ],
-  [{ taskId: 5, nodeId: '0' }, { nodeText: '未命名节点', price: '金额待定', statusText: '进行中', group: 'progress' }, '/tasks/5'],
+  [{ taskId: 5, nodeId: '0' }, { nodeText: '未命名节点', price: '不涉及资金', statusText: '进行中', group: 'progress' }, '/tasks/5'],
   [{ taskId: '../x', group: 'toString' }, { group: 'progress', nextAction: '查看' }, ''],
 ])('the undertaken %j', (answer, shown, link) => {
   const row = toUndertakenTaskRow(answer);
   expect(row).toMatchObject(shown);
   expect(deliveryLink(row)).toBe(link);
+});
+
+test.each([
+  ['progress', '待返工', 'is-warning'],
+  ['progress', '待开始', 'is-info'],
+  ['review', '待验收', 'is-info'],
+  ['done', '已完成', 'is-success'],
+  ['done', '已关闭', ''],
+])('undertaken work of the group "%s" that is "%s" has the tone "%s"', (group, statusText, tone) => {
+  expect(toUndertakenTaskRow({ group, statusText })).toMatchObject({ tone });
 });
 
 const approved = { taskMode: 'market', publishReviewStatus: 2, reviewVerified: 1 };
@@ -71,9 +81,8 @@ test.each([
   [{ ...approved, workflowState: 'pending_escrow' }, '待托管', true],
   [{ ...approved, workflowState: 'pending_payment', paymentStatus: 1, statusText: '服务端' }, '待托管', false],
   [{ ...approved, workflowState: 'in_progress', statusText: ' 第二节点 ' }, '第二节点', false],
-  [{ taskWorkflowState: 'draft' }, '待完善', false],
-  [{ workflowState: 'reviewing' }, '待验收', false],
-  [{ workflowState: 'frozen', statusText: '服务端' }, '状态未识别', false],
+  [{ taskWorkflowState: 'draft' }, '草稿', false],
+  [{ workflowState: 'reviewing' }, '节点验收中', false],
   [{}, '状态待回读', false],
 ])('the published %j is shown as %s', (row, state, awaitsEscrow) => {
   expect(toPublishedTaskCard(row)).toMatchObject({ state, awaitsEscrow });

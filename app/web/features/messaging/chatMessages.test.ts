@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isSystemNotice, toMessageSyncPage, toSendReceipt } from './chatMessages.ts';
+import { isSystemNotice, sentMessageId, toMessageSyncPage } from './chatMessages.ts';
 import { toConversationList } from './conversations.ts';
 
 const read = (...rows: object[]) =>
@@ -14,7 +14,6 @@ test('a message is read under whatever names its fields have', () => {
     text: ' 请核对术语表 ',
     sendTime: '2025-05-01 09:05:00',
     reactionSummary: { like: '2', heart: null, odd: 'x' },
-    mentionUserIds: '8, 9,',
     replyMessageId: '5',
     forwardedFromMessageId: '3',
     attachmentId: '9007199254740993',
@@ -31,9 +30,8 @@ test('a message is read under whatever names its fields have', () => {
     mine: true,
     deliveryStatus: 'sent',
     reactionSummary: { like: 2, heart: 0 },
-    mentionUserIds: ['8', '9'],
     replyTo: { messageId: '5', summary: '引用消息', unavailable: false },
-    forwardedFrom: { conversationId: '', messageId: '3' },
+    forwarded: true,
     attachment: { attachmentId: '9007199254740993', name: '聊天附件', byteSize: 2048 },
     collaborationCard: { collaborationType: 'poll', title: '协作事项', itemCount: 3, status: 'open' },
     businessCard: undefined,
@@ -61,7 +59,7 @@ test('a recalled message keeps nothing of what it said', () => {
     replyTo: undefined,
     businessCard: undefined,
   });
-  expect(kept).toMatchObject({ recalled: false, content: 'hi', attachment: { attachmentId: '5' }, businessCard: { entityId: '9' } });
+  expect(kept).toMatchObject({ recalled: false, content: 'hi', attachment: { attachmentId: '5' }, businessCard: { type: 'task' } });
 });
 
 test('the sender has a name whatever the service leaves out', () => {
@@ -97,13 +95,8 @@ test.each([
 });
 
 test('a send is confirmed by a flat answer or by its parts', () => {
-  expect(toSendReceipt({ message: { id: '9', seq: '120' }, outbox: { status: 'queued' } })).toMatchObject({
-    messageId: '9',
-    seq: '120',
-    outboxStatus: 'queued',
-    idempotentReplay: false,
-  });
-  expect(toSendReceipt({ messageId: 8, alreadyProcessed: 1, message: 'ok' })).toMatchObject({ messageId: '8', idempotentReplay: true });
+  const answers = [{ message: { id: '9', seq: '120' } }, { messageId: 8, message: 'ok' }, { event: { messageId: 7 } }, { message: 'ok' }];
+  expect(answers.map(sentMessageId)).toEqual(['9', '8', '7', '']);
 });
 
 test('a notice of the system is no message of a person', () => {

@@ -7,7 +7,6 @@ import {
   readNumber,
   readRows,
   recordOrEmpty,
-  toStringList,
   wholeCount,
 } from '#web/shared/api/answerReaders.ts';
 import { readBusinessId } from '#web/shared/api/businessId.ts';
@@ -20,8 +19,6 @@ export interface ChatMessage {
   /** Its position in the conversation as decimal text; empty when the service gives none. */
   readonly seq: string;
   readonly clientMessageId: string;
-  readonly externalMessageId: string;
-  readonly outboxStatus: string;
   readonly senderId: string;
   readonly senderName: string;
   readonly senderRole: string;
@@ -32,107 +29,36 @@ export interface ChatMessage {
   readonly mine: boolean;
   readonly recalled: boolean;
   readonly edited: boolean;
-  readonly editedAt: string;
   readonly deliveryStatus: string;
-  readonly deliveryAuditStatus: string;
   /** How often each reaction code was given. */
   readonly reactionSummary: Readonly<Record<string, number>>;
   readonly viewerReactionCode: string;
-  readonly mentionUserIds: readonly string[];
   readonly replyTo: ReplyRef | undefined;
-  readonly forwardedFrom: ForwardRef | undefined;
+  readonly forwarded: boolean;
   readonly collaborationCard: CollaborationCard | undefined;
   readonly attachment: MessageAttachment | undefined;
   readonly businessCard: BusinessCard | undefined;
 }
 
-export interface ReplyRef {
-  readonly messageId: string;
-  readonly senderUserId: string;
-  readonly summary: string;
-  readonly unavailable: boolean;
-}
-
-export interface ForwardRef {
-  readonly conversationId: string;
-  readonly messageId: string;
-}
-
-export interface CollaborationCard {
-  /** "checklist" or "poll". */
-  readonly collaborationType: string;
-  readonly collaborationId: string;
-  readonly title: string;
-  readonly status: string;
-  readonly itemCount: number;
-  readonly completedCount: number;
-  readonly dueAt: string;
-  readonly verified: boolean;
-}
-
-export interface MessageAttachment {
-  readonly attachmentId: string;
-  readonly name: string;
-  readonly mimeType: string;
-  readonly byteSize: number;
-  readonly scanStatus: string;
-  readonly transcodeStatus: string;
-  readonly moderationStatus: string;
-  readonly mediaDurationMs: number;
-  readonly downloadUrl: string;
-  readonly thumbnailUrl: string;
-}
-
-export interface BusinessCard {
-  readonly type: string;
-  readonly entityId: string;
-  readonly title: string;
-  readonly summary: string;
-  /** Only a verified card leads anywhere. */
-  readonly route: string | undefined;
-}
+export type ReplyRef = Readonly<NonNullable<ReturnType<typeof toReplyRef>>>;
+export type CollaborationCard = Readonly<NonNullable<ReturnType<typeof toCollaborationCard>>>;
+export type MessageAttachment = Readonly<NonNullable<ReturnType<typeof toMessageAttachment>>>;
+export type BusinessCard = Readonly<NonNullable<ReturnType<typeof toBusinessCard>>>;
 
 /** A page of messages with the viewer's cursors. Positions are empty where the service gives none. */
-export interface MessageSyncPage {
-  readonly messages: readonly ChatMessage[];
-  readonly currentSeq: string;
-  readonly lastReadSeq: string;
-  readonly lastDeliveredSeq: string;
-  readonly clearedBeforeSeq: string;
-  readonly unreadCount: number;
-  readonly hasMore: boolean;
-  readonly direction: string;
-  readonly nextAfterSeq: string;
-  readonly nextBeforeSeq: string;
-}
-
-/** What the service says of a message it took. */
-export interface SendReceipt {
-  readonly messageId: string;
-  readonly seq: string;
-  readonly clientMessageId: string;
-  readonly outboxId: string;
-  readonly outboxStatus: string;
-  readonly externalMessageId: string;
-  /** It had this message already, from an earlier sending under the same `clientMessageId`. */
-  readonly idempotentReplay: boolean;
-}
+export type MessageSyncPage = Readonly<ReturnType<typeof toMessageSyncPage>>;
 
 type MemberNames = ReadonlyMap<string, string>;
 
-export function toMessageSyncPage(answer: unknown, viewerUserId = '', names: MemberNames = new Map()): MessageSyncPage {
+export function toMessageSyncPage(answer: unknown, viewerUserId = '', names: MemberNames = new Map()) {
   const page = recordOrEmpty(answer);
   return {
     messages: toChatMessages(answer, viewerUserId, names),
-    currentSeq: pickText(page, 'currentSeq'),
     lastReadSeq: pickText(page, 'lastReadSeq'),
     lastDeliveredSeq: pickText(page, 'lastDeliveredSeq'),
-    clearedBeforeSeq: pickText(page, 'clearedBeforeSeq'),
     unreadCount: wholeCount(readNumber(page, 'unreadCount')),
     hasMore: isSet(page, 'hasMore'),
-    direction: pickText(page, 'direction') || 'backward',
     nextAfterSeq: pickText(page, 'nextAfterSeq'),
-    nextBeforeSeq: pickText(page, 'nextBeforeSeq'),
   };
 }
 
@@ -150,8 +76,6 @@ function toChatMessage(row: Row, viewerUserId: string, names: MemberNames): Chat
     id: pickText(row, 'messageId', 'id'),
     seq: pickText(row, 'seq', 'messageSeq'),
     clientMessageId: pickText(row, 'clientMessageId', 'clientMsgId'),
-    externalMessageId: pickText(row, 'externalMessageId', 'externalMsgId', 'serverMsgId'),
-    outboxStatus: pickText(row, 'outboxStatus', 'deliveryStatus', 'status'),
     senderId,
     senderName:
       pickText(row, 'senderNickname', 'senderName', 'nickname') || (senderId ? (names.get(senderId) ?? `用户 #${senderId}`) : '系统'),
@@ -162,11 +86,8 @@ function toChatMessage(row: Row, viewerUserId: string, names: MemberNames): Chat
     mine: isSet(row, 'mine', 'self') || (senderId !== '' && senderId === viewerUserId),
     recalled,
     edited: isSet(row, 'edited'),
-    editedAt: pickText(row, 'editedAt'),
     deliveryStatus: pickText(row, 'deliveryStatus') || 'sent',
-    deliveryAuditStatus: pickText(row, 'deliveryAuditStatus'),
-    mentionUserIds: toStringList(row.mentionUserIds),
-    forwardedFrom: toForwardRef(row),
+    forwarded: pickText(row, 'forwardedFromConversationId', 'forwardedFromMessageId') !== '',
     ...(recalled ? recalledContent : toContent(row)),
   };
 }
@@ -209,7 +130,7 @@ const toReactionSummary = (value: unknown): ChatMessage['reactionSummary'] =>
       .map(([code, count]) => [code, wholeCount(Number(count))]),
   );
 
-function toReplyRef(row: Row): ReplyRef | undefined {
+function toReplyRef(row: Row) {
   const messageId = pickText(row, 'replyToMessageId', 'replyMessageId');
   if (!messageId) return undefined;
   return {
@@ -220,27 +141,20 @@ function toReplyRef(row: Row): ReplyRef | undefined {
   };
 }
 
-function toForwardRef(row: Row): ForwardRef | undefined {
-  const origin = { conversationId: pickText(row, 'forwardedFromConversationId'), messageId: pickText(row, 'forwardedFromMessageId') };
-  return origin.conversationId || origin.messageId ? origin : undefined;
-}
-
-function toCollaborationCard(card: Row): CollaborationCard | undefined {
+function toCollaborationCard(card: Row) {
   const collaborationId = pickText(card, 'collaborationId', 'id');
   if (!collaborationId) return undefined;
   return {
+    /** "checklist" or "poll". */
     collaborationType: pickText(card, 'collaborationType', 'type') || 'checklist',
-    collaborationId,
     title: pickText(card, 'title') || '协作事项',
     status: pickText(card, 'status', 'effectiveStatus'),
     itemCount: readNumber(card, 'itemCount', 'optionCount'),
     completedCount: readNumber(card, 'completedCount', 'voteCount'),
-    dueAt: pickText(card, 'dueAt', 'deadline'),
-    verified: isSet(card, 'verified'),
   };
 }
 
-function toMessageAttachment(row: Row): MessageAttachment | undefined {
+function toMessageAttachment(row: Row) {
   const attachmentId = pickText(row, 'attachmentId');
   const downloadUrl = pickText(row, 'attachmentDownloadUrl', 'attachmentUrl');
   if (!attachmentId && !downloadUrl) return undefined;
@@ -252,21 +166,18 @@ function toMessageAttachment(row: Row): MessageAttachment | undefined {
     scanStatus: pickText(row, 'attachmentScanStatus'),
     transcodeStatus: pickText(row, 'attachmentTranscodeStatus'),
     moderationStatus: pickText(row, 'attachmentMediaModerationStatus'),
-    mediaDurationMs: readNumber(row, 'attachmentMediaDurationMs'),
-    downloadUrl,
-    thumbnailUrl: pickText(row, 'attachmentThumbnailUrl'),
   };
 }
 
-function toBusinessCard(card: Row): BusinessCard | undefined {
+function toBusinessCard(card: Row) {
   const type = pickText(card, 'cardType', 'businessType');
   const entityId = pickText(card, 'entityId', 'businessId', 'objectId');
   if (!type || !entityId) return undefined;
   return {
     type,
-    entityId,
     title: pickText(card, 'title', 'cardTitle', 'businessTitle') || '业务卡片',
     summary: pickText(card, 'summary', 'description', 'statusText'),
+    /** Only a verified card leads anywhere. */
     route: businessCardRoute(card),
   };
 }
@@ -319,17 +230,8 @@ function compareIdTexts(one: string, other: string): number {
 
 const digitsOf = (text: string): string | undefined => /^0*(\d+)$/.exec(text)?.[1];
 
-export function toSendReceipt(answer: unknown): SendReceipt {
+/** The id that the service gives to a message it took. */
+export function sentMessageId(answer: unknown): string {
   const row = recordOrEmpty(answer);
-  const message = asRecord(row.message) ?? recordOrEmpty(row.event);
-  const outbox = asRecord(row.outbox) ?? recordOrEmpty(row.delivery);
-  return {
-    messageId: pickText(row, 'messageId', 'id') || pickText(message, 'messageId', 'id'),
-    seq: pickText(row, 'seq', 'messageSeq') || pickText(message, 'seq'),
-    clientMessageId: pickText(row, 'clientMessageId') || pickText(message, 'clientMessageId'),
-    outboxId: pickText(row, 'outboxId') || pickText(outbox, 'id', 'outboxId'),
-    outboxStatus: pickText(row, 'outboxStatus', 'deliveryStatus') || pickText(outbox, 'status'),
-    externalMessageId: pickText(row, 'externalMessageId', 'serverMsgId') || pickText(outbox, 'externalMessageId', 'serverMsgId'),
-    idempotentReplay: isSet(row, 'idempotentReplay', 'alreadyProcessed'),
-  };
+  return pickText(row, 'messageId', 'id') || pickText(asRecord(row.message) ?? recordOrEmpty(row.event), 'messageId', 'id');
 }

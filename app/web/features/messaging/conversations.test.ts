@@ -83,7 +83,7 @@ test('a detail falls back on the summary for what the answer leaves out', () => 
     muted: true,
     memberCount: 2,
     allowedReactionCodes: ['like', 'thanks'],
-    businessContext: { id: '8' },
+    businessContext: { route: '/tasks/8' },
   });
   expect(detail.groupCapabilities).toEqual({ manageRoles: true });
   expect(detail.members.map(({ userId, role }) => [userId, role])).toEqual([

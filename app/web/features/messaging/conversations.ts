@@ -14,33 +14,10 @@ import { shownFileName } from '#web/shared/files/attachments.ts';
 export type ConversationKind = 'health' | 'group' | 'task' | 'service' | 'system' | 'direct';
 
 /** One row of the inbox. */
-export interface ConversationSummary {
-  readonly id: string;
-  readonly cloudFde: boolean;
-  readonly customerName: string;
-  readonly title: string;
-  readonly summary: string;
-  readonly updatedAt: string;
-  readonly unreadCount: number;
-  readonly kind: ConversationKind;
-  readonly avatarUrl: string;
-  readonly canChat: boolean;
-  readonly pinned: boolean;
-  readonly pinnedOrder: number;
-  readonly muted: boolean;
-  readonly archived: boolean;
-  readonly mentionedMe: boolean;
-  readonly businessContext: BusinessContext | undefined;
-}
+export type ConversationSummary = Readonly<ReturnType<typeof toSummary>>;
 
 /** The business object that a conversation is about. */
-export interface BusinessContext {
-  readonly type: string;
-  readonly id: string;
-  readonly title: string;
-  readonly status: string;
-  readonly route: string | undefined;
-}
+export type BusinessContext = Readonly<NonNullable<ReturnType<typeof toBusinessContext>>>;
 
 export interface ConversationDetail extends ConversationSummary {
   readonly bridgeType: string;
@@ -52,42 +29,20 @@ export interface ConversationDetail extends ConversationSummary {
   readonly viewerRole: string;
   readonly memberCount: number;
   readonly readOnly: boolean;
-  readonly outboxStatus: string;
-  readonly externalMessageId: string;
   readonly members: readonly ConversationMember[];
   readonly allowedReactionCodes: readonly string[];
-  readonly allowedContentTypes: readonly string[];
   readonly canManageMembers: boolean;
-  readonly canManageCollaborations: boolean;
   readonly slowModeSeconds: number;
-  readonly memberLimit: number;
-  readonly draftVersion: number;
-  readonly draftText: string;
-  readonly aiFeaturesEnabled: boolean;
 }
 
-export interface ConversationMember {
-  readonly userId: string;
-  readonly role: string;
-  readonly nickname: string;
-  readonly avatarUrl: string;
-  readonly muteUntil: string;
-}
-
-export interface Friend {
-  readonly id: string;
-  readonly name: string;
-  readonly avatarUrl: string;
-  readonly conversationId: string | undefined;
-  readonly since: string;
-}
+export type ConversationMember = Readonly<ReturnType<typeof toConversationMembers>[number]>;
 
 export const toConversationList = (answer: unknown): readonly ConversationSummary[] =>
   readRows(answer)
     .map(toSummary)
     .filter(({ id }) => id);
 
-function toSummary(row: Row): ConversationSummary {
+function toSummary(row: Row) {
   const id = pickText(row, 'conversationId', 'convId', 'id');
   const cloudFde = isSet(row, 'cloudFde');
   const kind = conversationKindOf(row);
@@ -133,14 +88,13 @@ function conversationKindOf(row: Row): ConversationKind {
   return kindPatterns.find(([pattern]) => pattern.test(types.join(' ').toLowerCase()))?.[1] ?? 'direct';
 }
 
-function toBusinessContext(row: Row): BusinessContext | undefined {
+function toBusinessContext(row: Row) {
   const source = partOrRow(row, 'businessContext', 'businessLink', 'context', 'bizContext', 'taskContext');
   const type = pickText(source, 'businessType', 'bizType', 'objectType', 'contextType') || (pickText(source, 'taskId') && 'task');
   const id = pickText(source, ...businessIdNames);
   if (!type || !id) return undefined;
   return {
     type,
-    id,
     title: pickText(source, 'businessTitle', 'objectTitle', 'taskTitle', 'title') || '关联业务',
     status: pickText(source, 'businessStatus', 'objectStatus', 'workflowState', 'status'),
     route: businessContextRoute(type.toLowerCase(), id, source),
@@ -192,18 +146,10 @@ export function toConversationDetail(answer: unknown, summary: ConversationSumma
     viewerRole: pickText(row, 'viewerRole', 'memberRole') || '成员',
     memberCount: Math.max(members.length, readNumber(row, 'memberCount')),
     readOnly: isSet(row, 'readOnly') || !summary.canChat,
-    outboxStatus: pickText(row, 'outboxStatus', 'deliveryStatus'),
-    externalMessageId: pickText(row, 'externalMessageId', 'externalMsgId', 'serverMsgId'),
     members,
     allowedReactionCodes: reactions.length > 0 ? reactions : ['like', 'heart', 'laugh', 'thanks'],
-    allowedContentTypes: toStringList(row.allowedContentTypes),
     canManageMembers: isSet(row, 'canManageMembers'),
-    canManageCollaborations: isSet(row, 'canManageCollaborations'),
     slowModeSeconds: readNumber(row, 'slowModeSeconds'),
-    memberLimit: readNumber(row, 'memberLimit'),
-    draftVersion: readNumber(row, 'draftVersion'),
-    draftText: pickText(row, 'draftText'),
-    aiFeaturesEnabled: isSet(row, 'aiFeaturesEnabled'),
     pinned: flagOr('pinned'),
     muted: flagOr('muted'),
     archived: flagOr('archived'),
@@ -211,7 +157,7 @@ export function toConversationDetail(answer: unknown, summary: ConversationSumma
   };
 }
 
-const toConversationMembers = (members: unknown): readonly ConversationMember[] =>
+const toConversationMembers = (members: unknown) =>
   readRows(members)
     .map((row) => ({
       userId: pickText(row, 'userId', 'memberUserId', 'id'),
@@ -240,7 +186,7 @@ export const peerIn = (detail: ConversationDetail): ConversationMember | undefin
 export const memberNameMap = (members: readonly ConversationMember[]): ReadonlyMap<string, string> =>
   new Map(members.filter(({ nickname }) => nickname).map(({ userId, nickname }) => [userId, nickname]));
 
-export function toFriendList(answer: unknown): readonly Friend[] {
+export function toFriendList(answer: unknown) {
   const { friends, list } = recordOrEmpty(answer);
   return readRows(friends ?? list ?? answer)
     .map((row, position) => ({
@@ -248,7 +194,6 @@ export function toFriendList(answer: unknown): readonly Friend[] {
       name: pickText(row, 'nickname', 'nickName', 'name', 'displayName') || `联系人 ${position + 1}`,
       avatarUrl: pickText(row, 'avatarUrl', 'avatar'),
       conversationId: pickText(row, 'conversationId', 'convId') || undefined,
-      since: pickText(row, 'since', 'createTime', 'updateTime'),
     }))
     .filter(({ id }) => id);
 }

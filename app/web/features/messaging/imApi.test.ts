@@ -38,8 +38,8 @@ test('an id that no number can hold goes out as text', async () => {
 });
 
 test('a message says only what it has', async () => {
-  const calls = serve(() => ok({ messageId: 9, seq: 120 }));
-  expect(await imApi.sendMessage('a/b', { content: '好', clientMessageId: 'c', replyToMessageId: '' })).toMatchObject({ seq: '120' });
+  const calls = serve(() => ok({ messageId: 9 }));
+  expect(await imApi.sendMessage('a/b', { content: '好', clientMessageId: 'c', replyToMessageId: '' })).toBe('9');
   expect([calls[0]?.path, calls.map(bodyOf)]).toEqual([
     '/app-api/vizid/app/im/conversation/a%2Fb/message',
     [{ content: '好', contentType: 'text', clientMessageId: 'c' }],

@@ -7,7 +7,7 @@ import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';
 import { getTaskGroup } from '#web/shared/realtime/taskGroup.ts';
 import { imDeviceId, newRequestId } from '#web/shared/session/sessionStore.ts';
 import { type AiConsentPurpose, toAiConsentPurposes } from './aiConsent.ts';
-import { toSendReceipt } from './chatMessages.ts';
+import { sentMessageId } from './chatMessages.ts';
 import { toConversationList, toFriendList } from './conversations.ts';
 import {
   type PushPreference,
@@ -99,7 +99,7 @@ export const imApi = {
         mentionUserIds: mentionUserIds?.length ? mentionUserIds : undefined,
         ...(attachment && { ...attachment, attachmentId: numericId(attachment.attachmentId) }),
       })
-      .then(readReceipt(toSendReceipt, ({ messageId }) => messageId)),
+      .then(readReceipt(sentMessageId, (id) => id)),
   sendBusinessCard: (id: string, card: BusinessCardMessage) => httpClient.post(`${conversation(id)}/business-card`, card),
   markRead: (id: string, seq: MessageSeq, signal?: AbortSignal) =>
     httpClient.post(`${conversation(id)}/read`, { seq, deviceId: imDeviceId() }, { signal }),

@@ -16,9 +16,9 @@ export const conversationKindLabel = (kind: ConversationKind): string => kindLab
 
 /** The first row whose pattern occurs in the type. */
 const businessTypeLabels: readonly [pattern: RegExp, label: string][] = [
-  [/appointment/i, '能力预约'],
+  [/appointment|^order$/i, '能力预约'],
   [/dispute/i, '争议'],
-  [/task|project/i, '任务'],
+  [/task|project|^node$|^payment$/i, '任务'],
   [/capability|service/i, '能力'],
 ];
 

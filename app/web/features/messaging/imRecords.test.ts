@@ -27,12 +27,12 @@ test('a conversation that is named by no real id is none', () => {
 
 test('rows are read in either spelling, and left out when they name nothing', () => {
   expect(toSavedMessages({ rows: [{ message_id: 5, conv_id: 1, save_mode: 'LATER' }, { id: 6 }] })).toMatchObject([
-    { id: '5', messageId: '5', conversationTitle: '会话', content: '收藏内容', later: true },
+    { messageId: '5', conversationTitle: '会话', content: '收藏内容', later: true },
   ]);
   expect(toMessagePins([{ pinId: 3, acked: 'true', content: '公告' }, {}])).toMatchObject([
     { id: '3', acknowledged: true, summary: '公告' },
   ]);
-  expect(toMessageReports([{ id: 4 }, { reportNo: 5 }])).toMatchObject([{ id: '4', status: 'submitted', priority: 'normal' }]);
+  expect(toMessageReports([{ id: 4 }, { reportNo: 5 }])).toMatchObject([{ id: '4', status: 'submitted' }]);
   expect(toBlockedUsers([{ id: 1, user_id: 2, blocked_user_id: 3 }])).toMatchObject([{ userId: '3' }]);
-  expect(toUnreadSummary({ totalUnread: 3.5, imUnread: -1 })).toEqual({ total: 4, im: 0, notification: 0 });
+  expect(toUnreadSummary({ totalUnread: 3.5, imUnread: -1 })).toEqual({ total: 4, im: 0 });
 });

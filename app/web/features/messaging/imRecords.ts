@@ -1,4 +1,4 @@
-import { isSet, pickText, type Row, readNumber, readRows, recordOrEmpty, toStringList, wholeCount } from '#web/shared/api/answerReaders.ts';
+import { isSet, pickText, type Row, readNumber, readRows, recordOrEmpty, wholeCount } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, readBusinessId } from '#web/shared/api/businessId.ts';
 import { shownFileName } from '#web/shared/files/attachments.ts';
 
@@ -13,76 +13,20 @@ export const pushChoiceOf = ({ notifyLevel, previewPolicy, mentionQuietPolicy }:
 
 /** The smaller records of the messenger: pins, saved messages, reports, hits, blocks, preferences and counts. */
 
-export interface MessagePin {
-  readonly id: string;
-  readonly messageId: string;
-  readonly announcement: boolean;
-  readonly readRequired: boolean;
-  /** The viewer has acknowledged it as it stands now. */
-  readonly acknowledged: boolean;
-  readonly acknowledgedCount: number;
-  readonly requiredAcknowledgementCount: number;
-  readonly createdBy: string;
-  readonly createdAt: string;
-  readonly expiresAt: string;
-  readonly messageStatus: string;
-  readonly summary: string;
-}
-
-export interface SavedMessage {
-  readonly id: string;
-  readonly conversationId: string;
-  readonly messageId: string;
-  readonly conversationTitle: string;
-  readonly content: string;
-  /** Marked for later handling. */
-  readonly later: boolean;
-  readonly tags: readonly string[];
-  readonly createdAt: string;
-  readonly seq: string;
-}
-
-export interface MessageReport {
-  readonly id: string;
-  readonly reportNo: string;
-  readonly targetType: string;
-  readonly targetId: string;
-  readonly conversationId: string;
-  readonly reasonCode: string;
-  readonly description: string;
-  readonly status: string;
-  readonly priority: string;
-  readonly createdAt: string;
-}
-
-export interface MessageSearchHit {
-  readonly conversationId: string;
-  readonly conversationTitle: string;
-  readonly messageId: string;
-  readonly seq: string;
-  readonly content: string;
-  readonly senderUserId: string;
-  readonly createdAt: string;
-}
+export type MessagePin = Readonly<ReturnType<typeof toMessagePins>[number]>;
+export type SavedMessage = Readonly<ReturnType<typeof toSavedMessages>[number]>;
+export type MessageReport = Readonly<ReturnType<typeof toMessageReports>[number]>;
+export type MessageSearchHit = Readonly<ReturnType<typeof toMessageSearchHits>[number]>;
 
 export interface BlockedUser {
   readonly userId: string;
-  readonly nickname: string;
-  readonly since: string;
 }
 
-export interface PushPreference {
-  readonly conversationId: string;
-  readonly notifyLevel: string;
-  readonly previewPolicy: string;
-  readonly mentionQuietPolicy: string;
-  readonly muteUntil: string;
-}
+export type PushPreference = Readonly<ReturnType<typeof toPushPreference>>;
 
 export interface UnreadSummary {
   readonly total: number;
   readonly im: number;
-  readonly notification: number;
 }
 
 export interface TaskConversationRef {
@@ -96,19 +40,17 @@ export interface JoinedGroup {
   readonly alreadyMember: boolean;
 }
 
-export const toMessagePins = (answer: unknown): readonly MessagePin[] =>
+export const toMessagePins = (answer: unknown) =>
   readRows(answer)
     .map((row) => ({
       id: pickText(row, 'pinId', 'id'),
       messageId: pickText(row, 'messageId'),
       announcement: isSet(row, 'announcement'),
       readRequired: isSet(row, 'readRequired'),
+      /** The viewer has acknowledged it as it stands now. */
       acknowledged: isSet(row, 'viewerAcknowledgedCurrentVersion', 'acknowledged', 'acked', 'viewerAcked'),
       acknowledgedCount: readNumber(row, 'currentVersionAcknowledgedCount', 'acknowledgedCount'),
       requiredAcknowledgementCount: readNumber(row, 'requiredAcknowledgementCount'),
-      createdBy: pickText(row, 'pinnedBy', 'createdBy', 'operatorUserId'),
-      createdAt: pickText(row, 'createdAt', 'createTime'),
-      expiresAt: pickText(row, 'expiresAt'),
       messageStatus: pickText(row, 'messageStatus'),
       summary: shownFileName(pickText(row, 'summary', 'content')),
     }))
@@ -117,41 +59,35 @@ export const toMessagePins = (answer: unknown): readonly MessagePin[] =>
 const conversationIdNames = ['conversationId', 'conversation_id', 'convId'];
 const titleOf = (row: Row) => pickText(row, 'conversationTitle', 'conversation_title', 'title') || '会话';
 
-export const toSavedMessages = (answer: unknown): readonly SavedMessage[] =>
+export const toSavedMessages = (answer: unknown) =>
   readRows(answer)
     .map((row) => ({
-      id: pickText(row, 'id', 'savedId', 'messageId', 'message_id'),
       conversationId: pickText(row, ...conversationIdNames),
       messageId: pickText(row, 'messageId', 'message_id'),
       conversationTitle: titleOf(row),
       content: pickText(row, 'content', 'summary') || '收藏内容',
+      /** Marked for later handling. */
       later: isSet(row, 'later') || pickText(row, 'saveMode', 'save_mode').toLowerCase() === 'later',
-      tags: toStringList(row.tags),
-      createdAt: pickText(row, 'savedAt', 'saved_at', 'createTime', 'create_time', 'createdAt'),
       seq: pickText(row, 'seq'),
     }))
     .filter(({ messageId }) => messageId);
 
-export const toMessageReports = (answer: unknown): readonly MessageReport[] =>
+export const toMessageReports = (answer: unknown) =>
   readRows(answer)
     .map((row) => ({
       id: pickText(row, 'id'),
       reportNo: pickText(row, 'reportNo'),
       targetType: pickText(row, 'targetType'),
-      targetId: pickText(row, 'targetId'),
       conversationId: pickText(row, 'conversationId'),
       reasonCode: pickText(row, 'reasonCode'),
-      description: pickText(row, 'description'),
       status: pickText(row, 'reportStatus', 'status') || 'submitted',
-      priority: pickText(row, 'priority') || 'normal',
       createdAt: pickText(row, 'createTime', 'createdAt'),
     }))
     .filter(({ id }) => id);
 
-export const toMessageSearchHits = (answer: unknown): readonly MessageSearchHit[] =>
+export const toMessageSearchHits = (answer: unknown) =>
   readRows(answer)
     .map((row) => ({
-      conversationId: pickText(row, ...conversationIdNames),
       conversationTitle: titleOf(row),
       messageId: pickText(row, 'messageId', 'message_id', 'id'),
       seq: pickText(row, 'seq'),
@@ -165,19 +101,16 @@ export const toBlockedUsers = (answer: unknown): readonly BlockedUser[] =>
   readRows(answer)
     .map((row) => ({
       userId: pickText(row, 'blockedUserId', 'blocked_user_id', 'targetUserId', 'friendUserId', 'userId', 'user_id', 'id'),
-      nickname: pickText(row, 'nickname', 'nickName', 'name'),
-      since: pickText(row, 'createTime', 'create_time', 'blockedAt', 'since'),
     }))
     .filter(({ userId }) => userId);
 
-export function toPushPreference(answer: unknown): PushPreference {
+export function toPushPreference(answer: unknown) {
   const row = recordOrEmpty(answer);
   return {
     conversationId: pickText(row, 'conversationId'),
     notifyLevel: pickText(row, 'notifyLevel') || 'all',
     previewPolicy: pickText(row, 'previewPolicy') || 'sender_only',
     mentionQuietPolicy: pickText(row, 'mentionQuietPolicy') || 'respect',
-    muteUntil: pickText(row, 'muteUntil'),
   };
 }
 
@@ -186,7 +119,6 @@ export function toUnreadSummary(answer: unknown): UnreadSummary {
   return {
     total: wholeCount(readNumber(row, 'totalUnread', 'unreadCount', 'total')),
     im: wholeCount(readNumber(row, 'imUnread')),
-    notification: wholeCount(readNumber(row, 'notificationUnread')),
   };
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { toConversationDetail, toConversationList } from './conversations.ts';
-import { groupRoleLabel, mayChangeRole, mayInvite, mayRemoveMember } from './memberRoles.ts';
+import { groupRoleLabel, mayChangeRole, mayInvite, mayPin, mayRemoveMember } from './memberRoles.ts';
 
 const group = (viewerRole: string, more: object = {}) =>
   toConversationDetail(
@@ -44,4 +44,15 @@ test('groups are open to invitations, tasks only by those who lead them', () => 
     false,
   ]);
   expect([' Moderator', 'owner', 'guest'].map(groupRoleLabel)).toEqual(['协管员', '群主', '成员']);
+});
+
+test('only those who lead a conversation change what is pinned there, while it is open', () => {
+  const viewers = [
+    group('owner'),
+    group('Manager'),
+    group('member', { canManageMembers: true }),
+    group('member'),
+    group('owner', { readOnly: true }),
+  ];
+  expect(viewers.map(mayPin)).toEqual([true, true, true, false, false]);
 });

@@ -41,6 +41,9 @@ export const mayChangeRole = (detail: ConversationDetail, member: ConversationMe
 export const mayInvite = ({ readOnly, kind, viewerRole }: ConversationDetail): boolean =>
   !readOnly && (kind === 'group' || (kind === 'task' && ['owner', 'admin'].includes(roleWord(viewerRole))));
 
+export const mayPin = ({ readOnly, canManageMembers, viewerRole }: ConversationDetail): boolean =>
+  !readOnly && (canManageMembers || ['owner', 'admin', 'manager'].includes(roleWord(viewerRole)));
+
 /** The viewer's own row among the members says it; the role that the service names counts only without one. */
 export const ownsGroup = ({ kind, members, viewerUserId, viewerRole }: ConversationDetail): boolean =>
   kind === 'group' && hasRole(members.find(({ userId }) => userId === viewerUserId) ?? { role: viewerRole }, 'owner');

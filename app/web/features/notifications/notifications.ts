@@ -1,24 +1,12 @@
 import { pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
-import { type NotificationLink, notificationLink } from './notificationLink.ts';
+import { notificationLink } from './notificationLink.ts';
 
 /** One entry of the notification centre. */
-export interface Notification {
-  /** Empty when the service names none: then nothing can be done with the entry. */
-  readonly id: string;
-  readonly unread: boolean;
-  readonly title: string;
-  readonly type: string;
-  readonly body: string;
-  readonly time: string;
-  readonly sender: string;
-  readonly pushStatus: string;
-  readonly link: NotificationLink | undefined;
-  /** What to say in the place of a missing link. */
-  readonly hint: string;
-}
+export type Notification = Readonly<ReturnType<typeof toNotification>>;
 
-export const toNotification = (row: Row): Notification => ({
+export const toNotification = (row: Row) => ({
+  /** Empty when the service names none: then nothing can be done with the entry. */
   id: pickText(row, 'id'),
   unread: row.status === 0,
   title: pickText(row, 'noticeTitle', 'title') || '系统通知',
@@ -28,6 +16,7 @@ export const toNotification = (row: Row): Notification => ({
   sender: pickText(row, 'publisherName', 'publisher') || '系统',
   pushStatus: pickText(row, 'pushStatus'),
   link: notificationLink(row),
+  /** What to say in the place of a missing link. */
   hint: hints.get(pickText(row, 'refBizType', 'bizType')) ?? '这条通知仅作提醒，没有可打开的页面。',
 });
 

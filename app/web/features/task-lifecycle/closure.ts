@@ -15,6 +15,8 @@ export function settlementState(record: Row | undefined): string {
 }
 
 export const isSettled = (record: Row | undefined): boolean => settlementLabel(settlementState(record)) === settledLabel;
+/** The money went back to the publisher: nothing more will be paid out. */
+export const isRefunded = (record: Row | undefined): boolean => settlementLabel(settlementState(record)) === refundedLabel;
 
 export function settlementLabel(state: string): string {
   const word = state.trim().toLowerCase();
@@ -43,12 +45,14 @@ export const awaitedConfirmation = { title: '等待任务发布方整单确认',
 export const closureDateTime = (value: unknown, fallback = '服务端暂未返回') => timeText(value, fallback);
 
 const settledLabel = '已结算';
+const refundedLabel = '已退款';
 const settlementLabels = new Map([
   ['succeeded', settledLabel],
   ['settled', settledLabel],
   ['success', settledLabel],
   ['completed', settledLabel],
   ['released', settledLabel],
+  ['refunded', refundedLabel],
   ['processing', '结算处理中'],
   ['running', '结算处理中'],
   ['releasing', '结算处理中'],

@@ -1,8 +1,10 @@
+import type { TaskState } from '#web/shared/format/statusLabels.ts';
 import type { FormalNode, TaskDetail } from './taskRecords.ts';
+import type { NodeState } from './taskStates.ts';
 
 /**
  * What a task and its nodes allow as they stand: when the reward is paid, when work is delivered, reviewed and disputed, and when it is all
- * over. `taskStates.ts` has the names that these states have on the screen.
+ * over. A state that has no name yet, in `statusLabels.ts` or in `taskStates.ts`, fails the type check here.
  */
 
 /** How a task stands for those who work on it. While it is reviewed once more, `workflowState` alone tells so. */
@@ -10,16 +12,17 @@ export const workflowStateOf = ({ taskWorkflowState, workflowState }: TaskDetail
 
 // Until it is approved.
 
-export const PrePublishStates: ReadonlySet<string> = new Set([
+const prePublishStates: readonly TaskState[] = [
   'draft',
   'human_planning',
   'ai_decomposing',
   'decompose_ready',
   'human_editing',
   'pending_publish_review',
-]);
+];
+export const PrePublishStates: ReadonlySet<string> = new Set(prePublishStates);
 
-export const DraftStates: ReadonlySet<string> = new Set([...PrePublishStates, 'validating']);
+export const DraftStates: ReadonlySet<string> = new Set<TaskState>([...prePublishStates, 'validating']);
 
 export type OwnerDraftStage = 'draft' | 'reviewing' | 'rejected';
 
@@ -30,13 +33,13 @@ export function ownerDraftStage(state: string, reviewStatus: number | undefined)
 
 // Its reward.
 
-export const UnpaidStates: ReadonlySet<string> = new Set(['pending_payment', 'pending_escrow']);
+export const UnpaidStates: ReadonlySet<string> = new Set<TaskState>(['pending_payment', 'pending_escrow']);
 
 /** Paid, and still open: nodes that are added now are paid by an order of their own. */
-const openStates = ['escrow_paid', 'in_progress', 'reviewing'];
+const openStates: readonly TaskState[] = ['escrow_paid', 'in_progress', 'reviewing'];
 
 /** The reward is in escrow, whatever the payment status says. */
-export const FundedStates: ReadonlySet<string> = new Set([
+export const FundedStates: ReadonlySet<string> = new Set<TaskState>([
   ...openStates,
   'pending_acceptance',
   'accepted',
@@ -45,10 +48,10 @@ export const FundedStates: ReadonlySet<string> = new Set([
 ]);
 
 /** In these states a task shows that its first order was booked. */
-const bookedStates: ReadonlySet<string> = new Set([...openStates, 'settling', 'accepted', 'completed']);
+const bookedStates: readonly TaskState[] = [...openStates, 'settling', 'accepted', 'completed'];
 
 /** The reward is in escrow or was paid out, and nobody disputes it. */
-export const PaidStates: ReadonlySet<string> = new Set([...bookedStates, 'pending_acceptance', 'settled']);
+export const PaidStates: ReadonlySet<string> = new Set<TaskState>([...bookedStates, 'pending_acceptance', 'settled']);
 
 /** Approved, and waiting for its reward. */
 export const isAwaitingPayment = ({
@@ -68,18 +71,22 @@ export const isAwaitingFirstEscrow = (task: TaskDetail): boolean =>
   isAwaitingPayment(task) && task.taskMode === 'market' && task.reviewVerified;
 
 export const isFirstEscrowConfirmed = ({ paymentStatus, publishReviewStatus, reviewVerified, workflowState }: TaskDetail): boolean =>
-  paymentStatus === 1 && publishReviewStatus === 2 && reviewVerified && bookedStates.has(workflowState);
+  paymentStatus === 1 && publishReviewStatus === 2 && reviewVerified && isAmong(bookedStates, workflowState);
 
 export const canSupplementEscrow = (task: TaskDetail): boolean =>
-  !isPrivate(task) && task.paymentStatus === 1 && openStates.includes(workflowStateOf(task));
+  !isPrivate(task) && task.paymentStatus === 1 && isAmong(openStates, workflowStateOf(task));
+
+/** Nodes came to it after its reward was paid. Until theirs is paid too, they have no number under which anybody could take them. */
+export const isSupplementDue = (task: TaskDetail): boolean =>
+  canSupplementEscrow(task) && task.decomposeDraftNodes.some(({ appNodeId }) => !appNodeId);
 
 // Its nodes.
 
 /** In these states a node waits for its owner. */
-export const DeliverableStates: ReadonlySet<string> = new Set(['pending', 'running', 'revision_requested']);
+export const DeliverableStates: ReadonlySet<string> = new Set<NodeState>(['pending', 'running', 'revision_requested']);
 
 /** Only delivered work can be disputed, and only before it is paid. */
-export const DisputableStates: ReadonlySet<string> = new Set(['submitted', 'revision_requested', 'pending_human_review']);
+export const DisputableStates: ReadonlySet<string> = new Set<NodeState>(['submitted', 'revision_requested', 'pending_human_review']);
 
 interface WorkedNode {
   readonly task: TaskDetail;
@@ -123,13 +130,17 @@ export function canReviewWholeDelivery({ task }: WholeTask, actor: string): bool
   return isWholePublisher(task, actor) && isWaiting && isOpen(task, isPrivate(task) ? ['in_progress', 'reviewing'] : ['reviewing']);
 }
 
+/** A dispute brought it to its end: nobody has accepted it. */
+export const isWholeDecided = ({ state, disputeState }: TaskDetail['wholeDelivery']): boolean =>
+  state === 'accepted' && disputeState === 'resolved';
+
 export const submissionOf = ({ wholeDelivery }: TaskDetail, version: number) =>
   wholeDelivery.submissions.find(({ submitNo }) => Number(submitNo) === version);
 
 // Its end.
 
 /** The task ended before it was done: nobody works on it any more. */
-export const EndedStates: ReadonlySet<string> = new Set(['cancelled', 'closed', 'expired']);
+export const EndedStates: ReadonlySet<string> = new Set<TaskState>(['cancelled', 'closed', 'expired']);
 
 export const ClosedDisputeStates: ReadonlySet<string> = new Set(['resolved', 'withdrawn']);
 
@@ -137,4 +148,6 @@ export const isArchivedProject = (mode: string, state: string): boolean => mode 
 
 const isPrivate = ({ taskMode }: TaskDetail) => taskMode === 'private_project';
 
-const isOpen = (task: TaskDetail, states: readonly string[]) => task.status !== 4 && states.includes(workflowStateOf(task));
+const isOpen = (task: TaskDetail, states: readonly TaskState[]) => task.status !== 4 && isAmong(states, workflowStateOf(task));
+
+const isAmong = (states: readonly string[], state: string) => states.includes(state);

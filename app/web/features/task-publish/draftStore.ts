@@ -80,7 +80,9 @@ const sessionOf = ({ serverSessionId = '' }: TaskPublishDraft): string => server
 /** The session on whose draft this window has written last. */
 const shownSession = (key: string) => storedText(`${key}.shown`);
 
-/** Whoever fills in the form here stays in it, though the same task is talked over in another window. */
+/** Whoever opens the form stays in it, whichever way has led there, and though the same task is talked over in another window. */
+export const keepPublishMethod = (method: TaskPublishDraft['publishMethod']): boolean => ownMethod(taskPublishDraftKey()).write(method);
+
 const ownMethod = (key: string) =>
   storedRecord('session', `${key}.method`, (value) => (['regular', 'chat'] as const).find((method) => method === value));
 const asWrittenHere = (draft: TaskPublishDraft, key: string): TaskPublishDraft => ({

@@ -101,7 +101,8 @@ export function createPublishPanel<State extends PublishPanelState<string>, Writ
         update((state) => ({ ...state, phase: 'ready', ...fields, busy: false }));
         isDone = true;
       } catch (failure) {
-        if (alive()) set({ phase: phaseAfter(failure), error: failureText(failure, fallback), busy: false });
+        // What was said to be under way is no success.
+        if (alive()) set({ phase: phaseAfter(failure), error: failureText(failure, fallback), notice: '', busy: false });
       } finally {
         // Also when it was stopped, and no other one has begun.
         if (latest === own && getState().busy) set({ busy: false });

@@ -41,8 +41,8 @@ const initial = {
   readiness: undefined as PublishReadiness | undefined,
   /** For what the plan was confirmed, while words may be changing that. The account does not notice. */
   planTerms: undefined as PlanTerms | undefined,
-  /** The session that a save or the first words have opened from here. */
-  begunId: '',
+  /** When the account was read last, it had gone on to another session. */
+  isElsewhere: false,
 };
 
 export type TaskDeskState = typeof initial;
@@ -66,14 +66,14 @@ export function createTaskDesk(draft: TaskPublishDraft) {
       await afterSave(shown?.sessionId ?? draft.serverSessionId ?? '');
       const session = await taskPublishApi.getActive({ signal });
       if (session && !session.sessionId) throw new Error('发布进度回执不完整，请重新读取。');
-      if (shown && session?.sessionId !== shown.sessionId) throw new Error('活动会话已变化，输入已保留；请返回入口明确选择草稿。');
+      const isElsewhere = shown !== undefined && session?.sessionId !== shown.sessionId;
+      change({ isElsewhere });
+      if (isElsewhere) throw new Error('活动会话已变化，输入已保留；请返回入口明确选择草稿。');
       return session;
     },
     open: async (signal) => {
       const { sessionId } = await taskPublishApi.ensureSession(false, { expectedActiveSessionId: null, signal });
-      const session = await readBack(sessionId, signal);
-      change({ begunId: sessionId });
-      return session;
+      return readBack(sessionId, signal);
     },
     formOf: (session) => formOfSession(session, assumedForm()),
     // Two sessions may have come equally far.

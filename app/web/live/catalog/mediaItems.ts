@@ -3,15 +3,7 @@ import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
 import { shownFileName } from '#web/shared/files/attachments.ts';
 import { textOf } from './reading.ts';
 
-export interface CatalogMediaItem {
-  /** The place in the service's list, counting entries that are left out here. */
-  readonly index: number;
-  readonly src: string;
-  readonly kind: 'image' | 'video' | 'document';
-  readonly poster: string;
-  readonly cover: string;
-  readonly alt: string;
-}
+export type CatalogMediaItem = Readonly<ReturnType<typeof mediaItem>>;
 
 /** Files come as a list or as the JSON text of one. Only those with a web address, or a path of the service's own, can be shown. */
 export function mediaItems(value: unknown): CatalogMediaItem[] {
@@ -23,13 +15,14 @@ export function mediaItems(value: unknown): CatalogMediaItem[] {
     .filter(({ src }) => /^(https?:\/\/|\/(?!\/))/.test(src));
 }
 
-function mediaItem(entry: unknown, index: number): CatalogMediaItem {
+function mediaItem(entry: unknown, index: number) {
   const file = asRecord(entry) ?? { url: entry };
   const src = textOf(file.url || file.src || file.fileUrl);
   const poster = textOf(file.poster || file.coverUrl);
   const extension = textOf(file.ext) || extensionOf(textOf(file.name)) || extensionOf(src.replace(/[?#].*$/s, ''));
   const kind = mediaKind(textOf(file.kind || file.type).toLowerCase(), extension.toLowerCase());
   return {
+    /** The place in the service's list, counting entries that are left out here. */
     index,
     src,
     kind,

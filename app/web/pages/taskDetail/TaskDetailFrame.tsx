@@ -19,6 +19,8 @@ interface TaskDetailFrameProps {
   /** What stands above the plan of the task, and the column beside both. */
   readonly main?: ReactNode;
   readonly side?: ReactNode;
+  /** What is rarely needed, folded below all that. */
+  readonly rare?: ReactNode;
   readonly nodes: ReactNode;
   readonly generation?: TaskDetail['publishGeneration'];
   readonly onGenerationCompleted?: () => void;
@@ -39,6 +41,7 @@ export function TaskDetailFrame({
   children,
   main,
   side,
+  rare,
   nodes,
   generation,
   onGenerationCompleted,
@@ -81,6 +84,7 @@ export function TaskDetailFrame({
             </div>
             {side}
           </div>
+          {rare}
         </TaskRecord>
       </div>
       <div ref={nodesPanel} className="tv-stack" role="tabpanel" aria-label={translate(tabs[1])} tabIndex={-1} hidden={activeTab !== 1}>

@@ -62,6 +62,19 @@ test('a task that is gone is not looked for elsewhere', async () => {
   expect(calls.some(({ path }) => path.endsWith('/task/7/detail'))).toBe(false);
 });
 
+test.each([
+  ['nodes wait for their payment', {}, 1],
+  ['all is paid', { appNodeId: 9 }, 0],
+])('a publisher is asked to pay for later nodes while %s', async (_when, later, count) => {
+  const paid = { ...market, publisherUserId: publisher, viewerIsPublisher: true, taskMode: 'market', paymentStatus: 1 };
+  await openPage({ '/task-detail': { ...paid, decomposeDraftNodes: [{ appNodeId: 8 }, { title: '补充校对', ...later }] } });
+  expect(screen.queryAllByRole('heading', { name: '补充任务托管' })).toHaveLength(count);
+  if (count > 0) return;
+  // A service that numbers later nodes before their payment must not keep it from its publisher.
+  await userEvent.click(screen.getByText('补充任务托管'));
+  await screen.findByRole('heading', { name: '补充任务托管' });
+});
+
 test('a claim that cannot be settled leaves the task on screen, and says which claim is open', async () => {
   let online = true;
   const unlessOffline = (data: object) => () => (online ? json({ code: 0, data }) : Promise.reject(new TypeError('Failed to fetch')));

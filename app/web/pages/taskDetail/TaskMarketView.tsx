@@ -15,7 +15,7 @@ import { TaskTermsPanel } from '#web/features/task-lifecycle/publisher/TaskTerms
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { PublisherPanels } from './PublisherPanels.tsx';
+import { EndTaskFold, PublisherPanels, SupplementFold, useSupplementDue } from './PublisherPanels.tsx';
 import { TaskDetailFrame } from './TaskDetailFrame.tsx';
 
 interface TaskMarketViewProps {
@@ -46,6 +46,7 @@ export function TaskMarketView({
   const { busy } = useController(claim);
   const plain = useController(plainClaims);
   const next = isArchived ? undefined : taskStepOf(view, serviceNow());
+  const isSupplementShown = useSupplementDue(detail);
   return (
     <TaskDetailFrame
       detail={detail}
@@ -88,6 +89,12 @@ export function TaskMarketView({
           </aside>
         )
       }
+      rare={
+        <>
+          {!isSupplementShown && <SupplementFold view={view} task={task} />}
+          <EndTaskFold view={view} publisher={publisher} />
+        </>
+      }
       overlays={!isArchived && <ClaimOverlays claim={claim} plainClaims={plainClaims} view={view} />}
     >
       {next && !view.hasEnded && (
@@ -99,7 +106,7 @@ export function TaskMarketView({
           onOpenNodes={() => onTabChange(1)}
         />
       )}
-      <PublisherPanels view={view} task={task} claim={claim} publisher={publisher} />
+      <PublisherPanels view={view} task={task} claim={claim} publisher={publisher} isSupplementShown={isSupplementShown} />
     </TaskDetailFrame>
   );
 }

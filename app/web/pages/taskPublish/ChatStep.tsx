@@ -10,7 +10,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
-import { closedTaskOf } from './AccountDraftPanel.tsx';
+import { closedTaskOf, DraftSummary } from './AccountDraftPanel.tsx';
 import { type SessionAction, SessionActionDialog } from './SessionActionDialog.tsx';
 import { SmallButton } from './SmallButton.tsx';
 
@@ -31,9 +31,9 @@ export function ChatStep(props: ChatStepProps) {
   const { phase, busy, error, session: active } = useController(session);
   const resumeTaskId = new URLSearchParams(search).get('resumeTaskId');
   /** A launcher has settled already which task it is. */
-  const { taskPublishEntry: entry } = recordOrEmpty(entryState);
+  const { taskPublishEntry: entry, isChosen } = recordOrEmpty(entryState);
   const isEntry = entry !== undefined && isTaskPublishEntryFor(currentUserId() ?? '', active, entry);
-  const goesOn = phase === 'choice' && isEntry && !resumeTaskId && !error;
+  const goesOn = phase === 'choice' && !error && (resumeTaskId ? isChosen === true : isEntry);
 
   useEffect(() => {
     if (goesOn && !busy) void session.continueDraft();
@@ -60,11 +60,18 @@ function ChatGate({ page, session, tabs, notes, isReading }: ChatStepProps & { r
   const translate = useTranslate();
   const { search } = useLocation();
   const [action, setAction] = useState<SessionAction>();
+  const { draft } = useController(page);
   const state = useController(session);
   const { phase, error, session: active } = state;
   const resumeTaskId = new URLSearchParams(search).get('resumeTaskId');
   const closedTask = closedTaskOf(state);
-  const text = isReading ? '正在读取发布会话…' : error || '找到账号里已有的任务草稿，要继续这段对话吗？';
+  const isChoice = !isReading && phase === 'choice';
+  /** The task of the talk that stood here, while the account has gone on to another one. */
+  const leftTask = isChoice && !resumeTaskId && draft.serverSessionId !== active?.sessionId && draft.serverTaskId;
+  const isEither = active !== undefined && Boolean(leftTask);
+  const question = active || resumeTaskId ? '找到账号里已有的任务草稿，要继续这段对话吗？' : '';
+  const text = isReading ? '正在读取发布会话…' : error || (isEither ? '账号里已换成另一个任务，要继续哪一个？' : question);
+  const nameOf = (title = '') => title || translate('未命名任务');
   return (
     <div className="message-workspace is-mobile-chat">
       <section className="tv-chat" aria-label={translate('AI 发布任务')}>
@@ -73,14 +80,30 @@ function ChatGate({ page, session, tabs, notes, isReading }: ChatStepProps & { r
         <div className="message-scroll">
           <TalkMessage assistant="任务管家" isBusy={isReading}>
             <div className="tv-bubble" role="status">
-              <p>{translate(text)}</p>
+              {text && <p>{translate(text)}</p>}
+              {isChoice && !isEither && <DraftSummary session={session} />}
             </div>
-            {!isReading && (
+            {phase !== 'loading' && (
               <div className="tv-buttons">
-                {phase === 'choice' && (active || resumeTaskId) && (
-                  <SmallButton text="继续原任务" track="button.4" look="is-soft" onPress={() => session.continueDraft()} />
+                {isChoice && (active || resumeTaskId) && (
+                  <SmallButton
+                    text={isEither ? `${translate('继续：')}${nameOf(active.createForm?.title)}` : '继续原任务'}
+                    track="button.4"
+                    look="is-soft"
+                    onPress={() => session.continueDraft()}
+                  />
                 )}
-                {closedTask && (
+                {leftTask && (
+                  <Link
+                    className="tv-button is-small is-soft"
+                    to={`/tasks/publish/chat?resumeTaskId=${encodeURIComponent(leftTask)}`}
+                    state={{ isChosen: true }}
+                    data-track="pages/TaskPublishPages.Link.6"
+                  >
+                    {`${translate('回到：')}${nameOf(draft.title)}`}
+                  </Link>
+                )}
+                {!isReading && closedTask && (
                   <Link
                     className="tv-button is-small is-soft"
                     to={`/tasks/${encodeURIComponent(closedTask)}`}
@@ -89,8 +112,11 @@ function ChatGate({ page, session, tabs, notes, isReading }: ChatStepProps & { r
                     {translate('查看任务详情')}
                   </Link>
                 )}
-                {!resumeTaskId && <SmallButton text="重新发起" track="setSessionAction.4" onPress={() => setAction('restart')} />}
-                <SmallButton text="重新读取" track="button.5" look="is-quiet" onPress={session.read} />
+                {!isReading && !resumeTaskId && (
+                  <SmallButton text="重新发起" track="setSessionAction.4" onPress={() => setAction('restart')} />
+                )}
+                {/* It keeps the focus while it reads. */}
+                <SmallButton text="重新读取" track="button.5" look="is-quiet" disabled={isReading} onPress={session.read} />
               </div>
             )}
           </TalkMessage>

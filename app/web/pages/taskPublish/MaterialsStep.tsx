@@ -38,7 +38,7 @@ export function MaterialsStep({ page, goToView }: PublishStepProps) {
                 {translate(' 条本机文件信息未上传，请重新选择原文件；它们不计入账号材料。')}
               </p>
             )}
-            <FormField title="材料说明">
+            <FormField title="材料说明" hint="给自己的备忘，只留在本机。要让接单方看到，请写进任务目标。">
               <textarea
                 className="tv-input"
                 rows={3}

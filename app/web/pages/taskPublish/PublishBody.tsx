@@ -1,6 +1,7 @@
 import { ChevronRight, CircleAlert } from 'lucide-react';
 import { Fragment, useEffect, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
+import { keepPublishMethod } from '#web/features/task-publish/draftStore.ts';
 import { createDraftSession, type DraftSession } from '#web/features/task-publish/entry/draftSession.ts';
 import {
   createPublishPage,
@@ -32,7 +33,10 @@ const steps = { regular: '任务信息', materials: '任务材料', plan: '任�
 export function PublishBody({ view }: { readonly view: StepView }) {
   const { search } = useLocation();
   const navigate = useNavigate();
-  const [page] = useState(() => createPublishPage(view));
+  const [page] = useState(() => {
+    keepPublishMethod(view === 'chat' ? 'chat' : 'regular');
+    return createPublishPage(view);
+  });
   const step = { page, goToView: (next: PublishView, suffix?: string) => navigate(viewAddress(next, search, suffix)) };
   const body = useErrorFocus(page);
   if (view === 'chat') return <ChatView {...step} />;
@@ -176,7 +180,7 @@ function PageNotes({ page, hasStatus }: { readonly page: PublishPage; readonly h
           <div>
             <strong>{translate('请检查以下内容')}</strong>
             <ul>
-              {errors.map((text) => (
+              {errors.map(({ text }) => (
                 <li key={text}>{translate(text)}</li>
               ))}
             </ul>

@@ -10,8 +10,7 @@ export function stateInWords(state: unknown, unknown = '状态待回读'): strin
 export function taskStatusLabel(state: unknown, serverLabel?: unknown): string {
   const word = textOr(state).toLowerCase();
   return (
-    escrowLabels.get(word) ||
-    textOr(serverLabel) ||
+    (!escrowStates.includes(word) && textOr(serverLabel)) ||
     taskLabels.get(word) ||
     taskLabelsByPart.find(([parts]) => parts.some((part) => `_${word}`.includes(`_${part}`)))?.[1] ||
     stateInWords(state)
@@ -33,26 +32,40 @@ export function reviewStatusLabel(status: unknown): string {
 /** What has become of an agent's run. */
 export const runStateLabel = (state: string): string => runLabels.get(state) ?? stateInWords(state);
 
-const escrowLabels = new Map([
-  ['pending_payment', '待托管'],
-  ['pending_escrow', '待托管'],
-  ['escrow_paid', '已托管'],
-]);
+const escrowStates = ['pending_payment', 'pending_escrow', 'escrow_paid'];
 
+/** What a task can be, with its name in every list and on every page. */
+export type TaskState = keyof typeof taskStates;
+const taskStates = {
+  draft: '草稿',
+  human_planning: '草稿',
+  ai_decomposing: '草稿',
+  validating: '校验中',
+  decompose_ready: '草稿',
+  human_editing: '修改中',
+  pending_publish_review: '人工审核中',
+  pending_payment: '待托管',
+  pending_escrow: '待托管',
+  escrow_paid: '已托管',
+  in_progress: '履约中',
+  reviewing: '节点验收中',
+  arbitration: '争议处理中',
+  pending_acceptance: '待整单确认',
+  settling: '结算中',
+  accepted: '已完成 · 待评价',
+  completed: '已完成',
+  settled: '已完成',
+  completed_with_dispute: '争议后完成',
+  internal_completed: '已完成归档',
+  cancelled: '已取消',
+  closed: '已关闭',
+  expired: '已过期',
+};
+
+/** The same, and what other records say of a task or of a part of it. */
 const taskLabels = new Map([
-  ['human_editing', '修改中'],
-  ['completed_with_dispute', '争议后完成'],
-  ['cancelled', '已取消'],
+  ...Object.entries(taskStates),
   ['canceled', '已取消'],
-  ['closed', '已关闭'],
-  ['expired', '已过期'],
-  ['pending_acceptance', '待整单确认'],
-  ['reviewing', '节点验收中'],
-  ['settling', '结算中'],
-  ['arbitration', '争议处理中'],
-  ['internal_completed', '已完成归档'],
-  ['accepted', '已完成 · 待评价'],
-  ['validating', '校验中'],
   ['unavailable', '暂不可领取'],
   ['abandoned', '已放弃'],
   ['withdrawn', '已撤回'],

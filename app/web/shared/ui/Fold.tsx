@@ -6,14 +6,16 @@ interface FoldProps {
   readonly title: string;
   /** What is in it, in the words of the screen. */
   readonly note?: string;
+  /** For what is read only when somebody looks. */
+  readonly onOpen?: () => void;
   readonly children: ReactNode;
 }
 
 /** What is not needed at every look. */
-export function Fold({ title, note, children }: FoldProps) {
+export function Fold({ title, note, onOpen, children }: FoldProps) {
   const translate = useTranslate();
   return (
-    <details className="tv-more">
+    <details className="tv-more" onToggle={({ currentTarget }) => currentTarget.open && onOpen?.()}>
       <summary>
         <strong>{translate(title)}</strong>
         {note && <small>{note}</small>}

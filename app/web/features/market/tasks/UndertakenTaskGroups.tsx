@@ -56,7 +56,7 @@ function UndertakenTaskCard({ item, onOpen }: { readonly item: UndertakenTaskRow
       <p className="tv-clamp">{item.nodeText}</p>
       <footer>
         <span className="tv-tag">{translate(isWhole ? '整单' : '节点')}</span>
-        <span className="tv-tag is-info">{item.statusText}</span>
+        <span className={`tv-tag ${item.tone}`}>{item.statusText}</span>
       </footer>
     </article>
   );

@@ -13,6 +13,7 @@ export function toUndertakenTaskRow(row: Row) {
   const nodeId = pickText(row, 'nodeId');
   /** A value of `undertakenGroupOptions`. */
   const group = ['review', 'done'].find((name) => name === row.group) ?? 'progress';
+  const statusText = cut(row.statusText, 8) || '进行中';
   const dueAt = parseServiceTime(row.deadlineText);
   return {
     kind,
@@ -21,13 +22,22 @@ export function toUndertakenTaskRow(row: Row) {
     key: pickText(row, 'key') || `${kind}-${kind === 'whole' ? taskId : nodeId}`,
     title: cut(row.taskTitle, 48) || (taskId ? `任务 #${taskId}` : '未命名任务'),
     nodeText: kind === 'whole' ? '整单交付：不拆节点，由你整体完成' : nodeTextOf(row),
-    price: moneyText(pickNumber(row, 'amount')),
-    statusText: cut(row.statusText, 8) || '进行中',
+    // Only in an internal project does work pay nothing.
+    price: moneyText(pickNumber(row, 'amount') || '不涉及资金'),
+    statusText,
+    tone: toneOf(group, statusText),
     deadlineText: kind === 'whole' ? timeText(row.deadlineText, '未约定') : cut(row.deadlineText, 20) || '未约定',
     isLate: group === 'progress' && dueAt > 0 && dueAt < serviceNow(),
     group,
     nextAction: cut(row.nextAction, 6) || '查看',
   };
+}
+
+/** Amber is what waits for the user, and green what they have done: neither work that others come before, nor what was called off. */
+function toneOf(group: string, statusText: string): string {
+  if (group === 'review' || statusText === '待开始') return 'is-info';
+  if (group === 'progress') return 'is-warning';
+  return /关闭|取消/.test(statusText) ? '' : 'is-success';
 }
 
 /** Where the row's work is handed in; empty when its ids lead nowhere. */

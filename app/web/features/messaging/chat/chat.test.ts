@@ -198,7 +198,7 @@ test('a receipt covers nothing that was left out on the way to the end', async (
   await chat.fetchNewer();
   expect([posted('/read').at(-1), (await chat.seekUnread())?.seq]).toEqual(['40', '41']);
   // Whoever answers is done with it, and follows what comes.
-  chat.noteAnswer();
+  chat.finishReading();
   expect(chat.newestSeen()).toBe('251');
   chat.markSeen('251', '240');
   await vi.waitFor(() => expect(chat.getState().confirmedReadSeq).toBe('251'));

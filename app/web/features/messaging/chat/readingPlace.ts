@@ -6,7 +6,7 @@ export function createReadingPlace() {
   /** The newest message on the screen when it was last looked at, as long as it only scrolls from there. */
   let lastSeen: MessageSeq = '';
   let newestSeen: MessageSeq = '';
-  let hasAnswered = false;
+  let isDone = false;
 
   return {
     /** Empty before the first look. */
@@ -15,16 +15,16 @@ export function createReadingPlace() {
     leave(): void {
       lastSeen = '';
     },
-    /** Whoever answers is done with what waited unread, up to the newest message that is here. */
-    answer(newest: MessageSeq): void {
-      hasAnswered = true;
+    /** Whoever answers, or asks for the newest message, is done with what waited unread, up to the newest one that is here. */
+    finish(newest: MessageSeq): void {
+      isDone = true;
       newestSeen = maxSeqOf([newestSeen, newest]);
     },
     /** Takes what is on the screen, and tells whether a receipt for its newest message is true. What was scrolled past counts as seen. */
     look(newest: MessageSeq, oldest: MessageSeq, loaded: Loaded, readSeq: MessageSeq): boolean {
       const seenFrom = lastSeen && isSeqAfter(oldest, lastSeen) ? lastSeen : oldest;
-      const counts = hasAnswered || mayCount(loaded, readSeq, seenFrom);
-      hasAnswered = false;
+      const counts = isDone || mayCount(loaded, readSeq, seenFrom);
+      isDone = false;
       lastSeen = newest;
       newestSeen = maxSeqOf([newestSeen, newest]);
       return counts;

@@ -8,7 +8,7 @@ import type { LocalActiveRun } from '#web/shared/connector/localState.ts';
 import { readScanStatus } from '#web/shared/files/attachmentFetch.ts';
 import { attachmentSizeLabel } from '#web/shared/files/attachments.ts';
 import type { UploadReceipt } from '#web/shared/files/attachmentUpload.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
 import { holdPage } from '#web/shared/ui/loading/chunkReload.ts';
 import { CHAT_UPLOAD_MAX_BYTES, uploadChatAttachment } from './chatUpload.ts';
 import {
@@ -122,7 +122,8 @@ export function createComposer(conversationId: string, owner: string | null) {
     keep(({ draft: before }) => {
       const draft = { ...before, ...change(before) };
       // Who empties the composer has done with the message. The same words typed anew are a new one.
-      return { draft: draft.text || draft.attachments.length > 0 ? draft : { ...draft, attempts: undefined } };
+      const isEmpty = draft.text === '' && draft.attachments.length === 0;
+      return { draft: isEmpty ? { ...draft, id: undefined, attempts: undefined } : { ...draft, id: draft.id ?? newRequestId() } };
     });
   }
 

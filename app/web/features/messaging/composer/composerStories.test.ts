@@ -30,7 +30,7 @@ const eventOf = (windows: number, ...further: readonly string[]) =>
 type Event = typeof eventOf extends (...args: never[]) => fc.Arbitrary<infer Value> ? Value : never;
 
 test.each([
-  ['in two windows, which may be closed,', eventOf(2, 'close')],
+  ['in two windows, which may be closed,', eventOf(2, 'close', 'send in both')],
   // What does not fit into the storage the other window cannot know.
   ['in one window, though the storage is full at times,', eventOf(1, 'fill', 'free')],
 ])('whatever is written and sent %s arrives once, or waits for its writer in both', async (_name, event) => {
@@ -83,6 +83,7 @@ async function tellStory(events: readonly Event[], fates: string[], storage: Ret
   const acts: Record<string, (composer: ReturnType<typeof createComposer>) => unknown> = {
     write: ({ edit, getState }) => edit({ text: `${getState().draft.text}<${++words}>` }),
     send: ({ send }) => send(),
+    'send in both': ({ send }) => send(),
     resend: ({ resend }) => resend(),
     read: ({ recognise }) => recognise(service.messages),
     'take back': ({ takeBack, getState }) => getState().outgoing[0] && takeBack(getState().outgoing[0]!),
@@ -91,7 +92,9 @@ async function tellStory(events: readonly Event[], fates: string[], storage: Ret
   for (const { kind, at, isAnsweredMeanwhile } of events) {
     const { window, composer } = windows[at]!;
     if (kind === 'fill' || kind === 'free') storage.isFull = kind === 'fill';
-    here.run(window, () => void acts[kind]?.(composer));
+    // Before either has heard of the other.
+    const acting = kind === 'send in both' ? windows : [{ window, composer }];
+    for (const actor of acting) here.run(actor.window, () => void acts[kind]?.(actor.composer));
     // What is still on its way when a window closes arrives now or never: nobody could know of it later.
     window.isClosed = kind === 'close';
     if (isAnsweredMeanwhile || kind === 'wait' || kind === 'close') service.answer();

@@ -7,6 +7,8 @@ import { newRequestId } from '#web/shared/session/sessionStore.ts';
 
 /** What is being written. */
 export interface Draft {
+  /** The same in all windows, and another one for the next message. */
+  readonly id?: string | undefined;
   readonly text: string;
   readonly replyTo?: ChatMessage | undefined;
   readonly attachments: readonly UploadReceipt[];
@@ -38,13 +40,17 @@ export const emptyDraft: Draft = { text: '', attachments: [] };
 
 export const saysSomething = ({ text, attachments }: Draft): boolean => text.trim() !== '' || attachments.length > 0;
 
-/** A message carries one file. The first goes with the text, and each further one on its own. */
-export function confirmedMessages({ text, replyTo, attachments, attempts = [] }: Draft): readonly ConfirmedMessage[] {
+/**
+ * A message carries one file. The first goes with the text, and each further one on its own. Two windows may confirm the same draft
+ * before they hear of each other: they do so under the same ids, by which the service has each message once.
+ */
+export function confirmedMessages({ id = newRequestId(), text, replyTo, attachments, attempts = [] }: Draft): readonly ConfirmedMessage[] {
   const [attachment, ...further] = attachments;
-  const messages = [{ text, replyTo, attachment }, ...further.map((file) => ({ text: '', attachment: file }))].map((message) => ({
-    ...message,
-    clientMessageId: attempts.find(({ signature }) => signature === signatureOf(message))?.clientMessageId ?? newClientMessageId(),
-  }));
+  const messages = [{ text, replyTo, attachment }, ...further.map((file) => ({ text: '', attachment: file }))].map((message) => {
+    const signature = signatureOf(message);
+    const attempt = attempts.find((earlier) => earlier.signature === signature);
+    return { ...message, clientMessageId: attempt?.clientMessageId ?? `dodozu-msg-${id}-${digestOf(signature)}` };
+  });
   const insteadOf = attempts.filter((attempt) => !messages.some(isCopyOf(attempt)));
   return messages.map((message, index) => (index === 0 ? { ...message, insteadOf } : message));
 }
@@ -82,7 +88,11 @@ export const messageFields = ({ text, replyTo, attachment }: Omit<ConfirmedMessa
 
 const signatureOf = (message: Omit<ConfirmedMessage, 'clientMessageId'>) => payloadSignature(messageFields(message));
 
-const newClientMessageId = () => `dodozu-msg-${newRequestId()}`.slice(0, 64);
+/** Tells apart what two windows have made of one draft (FNV-1a). */
+const digestOf = (text: string): string =>
+  Array.from(text)
+    .reduce((digest, character) => Math.imul(digest ^ (character.codePointAt(0) ?? 0), 0x01000193) >>> 0, 0x811c9dc5)
+    .toString(36);
 
 /** All that a conversation has yet to get from its user. */
 export interface Unsent {

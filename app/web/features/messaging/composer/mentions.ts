@@ -7,8 +7,13 @@ const openMention = new RegExp(`${at.source}([^@＠\\s]*)$`);
 /** What the user has typed of a name behind the last @; nothing when no name is being typed. */
 export const typedMention = (text: string): string | undefined => openMention.exec(text)?.[1];
 
-export const withMention = (text: string, name: string): string =>
-  `${text.replace(openMention, '')}@${name} ${restBehind(name, typedMention(text))}`;
+export function withMention(text: string, name: string): string {
+  const typed = typedMention(text);
+  // Whoever was asked whom they mean has written the name already.
+  const [, ...spokenTo] = text.split(at);
+  if (typed === undefined && spokenTo.some((words) => words.startsWith(`${name} `))) return text;
+  return `${text.replace(openMention, '')}@${name} ${restBehind(name, typed)}`;
+}
 
 /** Addresses the text to an agent, in place of whom it was addressed to before. */
 export const withAgentMention = (text: string, agentName: string): string =>

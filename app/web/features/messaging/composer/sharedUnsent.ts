@@ -78,6 +78,7 @@ function joined(own: Unsent, before: Unsent, now: Unsent): Unsent {
   const isWrittenTwice = [own, now].every(({ draft }) => draft.text !== before.draft.text) && own.draft.text !== now.draft.text;
   return {
     draft: {
+      id: field('id'),
       text: isWrittenTwice ? [now.draft.text, own.draft.text].filter(Boolean).join('\n') : field('text'),
       replyTo: field('replyTo'),
       agent: field('agent'),

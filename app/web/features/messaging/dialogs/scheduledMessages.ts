@@ -4,15 +4,7 @@ import { isAsSent } from '#web/shared/commands/isAsSent.ts';
 import { formatBeijingTime, timeText } from '#web/shared/format/serviceTime.ts';
 import { clampText } from '#web/shared/format/text.ts';
 
-export interface ScheduledMessageItem {
-  readonly id: string;
-  /** The whole text. */
-  readonly content: string;
-  readonly summary: string;
-  readonly timeLabel: string;
-  readonly silent: boolean;
-  readonly retrying: boolean;
-}
+export type ScheduledMessageItem = Readonly<ReturnType<typeof toScheduledMessageItems>[number]>;
 
 /** Values for a date-time picker. */
 export interface SchedulePickerBounds {
@@ -45,11 +37,12 @@ export function parseScheduleInput(value: string, now: number): ScheduleInputRes
 }
 
 /** The messages of one conversation that still wait for their time. */
-export const toScheduledMessageItems = (answer: unknown, conversationId: string): readonly ScheduledMessageItem[] =>
+export const toScheduledMessageItems = (answer: unknown, conversationId: string) =>
   rowsOf(answer)
     .filter((row) => pickText(row, 'conversationId') === conversationId && ['', 'pending', 'retrying'].includes(pickText(row, 'status')))
     .map((row) => ({
       id: pickText(row, 'id'),
+      /** The whole text. */
       content: pickText(row, 'content'),
       summary: clampText(row.content, '', 60),
       timeLabel: timeText(pickText(row, 'scheduledAt'), ''),

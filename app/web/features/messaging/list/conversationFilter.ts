@@ -1,6 +1,6 @@
 import type { ConversationSummary } from '#web/features/messaging/conversations.ts';
 
-/** The views of the conversation list. Archived conversations stand in none, but a search finds them. */
+/** The views of the conversation list. Archived conversations stand there only while something in them is unread, but a search finds them. */
 export const conversationFilters = [
   { key: 'all', label: '全部', matches: () => true },
   { key: 'unread', label: '未读', matches: ({ unreadCount }: ConversationSummary) => unreadCount > 0 },
@@ -18,7 +18,8 @@ export function listConversations(
 ): readonly ConversationSummary[] {
   const keyword = search.trim().toLowerCase();
   const matches = conversationFilters.find(({ key }) => key === filter)?.matches ?? (() => true);
-  const listed = conversations.filter((row) => (keyword !== '' || !row.archived) && matches(row) && searchText(row).includes(keyword));
+  const isShown = ({ archived, unreadCount }: ConversationSummary) => keyword !== '' || !archived || unreadCount > 0;
+  const listed = conversations.filter((row) => isShown(row) && matches(row) && searchText(row).includes(keyword));
   const pinned = listed.filter((row) => row.pinned).sort((one, other) => other.pinnedOrder - one.pinnedOrder);
   return [...pinned, ...listed.filter((row) => !row.pinned)];
 }

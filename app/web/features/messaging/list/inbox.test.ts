@@ -18,6 +18,15 @@ test.each([
   ['the wanted one', [notices, chat], '-1000', '-1000'],
   ['another one when the wanted one is not there', [notices, chat], '9', '7'],
   ['the first one when there is none to talk in', [notices], '', '-1000'],
+  [
+    'the first one that is not archived',
+    [
+      { ...chat, archived: true },
+      { ...chat, id: 8 },
+    ],
+    '',
+    '8',
+  ],
   ['none', [], '7', ''],
 ])('%s is opened', async (_name, list, wantedId, selectedId) => {
   const inbox = inboxWith({ list }, wantedId);

@@ -28,7 +28,7 @@ export function createInbox(wantedId = '') {
   const frame = createControllerFrame<InboxState>({
     initial: {
       conversations: [],
-      unread: { total: 0, im: 0, notification: 0 },
+      unread: { total: 0, im: 0 },
       loading: true,
       error: '',
       selectedId: wantedId || (lastOpen.read() ?? ''),
@@ -141,9 +141,11 @@ function previewOf(message: ChatMessage, inCompany: boolean): string {
   return inCompany && !isSystemNotice(message) ? `${message.senderName}：${text}` : text;
 }
 
-/** The open conversation stays while the list has it. */
-const selectionIn = (conversations: readonly ConversationSummary[], selectedId: string): string =>
-  (conversations.find(({ id }) => id === selectedId) ?? conversations.find(({ canChat }) => canChat) ?? conversations[0])?.id ?? '';
+/** The open conversation stays while the list has it. What was archived opens only when its user wants it. */
+function selectionIn(conversations: readonly ConversationSummary[], selectedId: string): string {
+  const listed = conversations.filter(({ archived }) => !archived);
+  return (conversations.find(({ id }) => id === selectedId) ?? listed.find(({ canChat }) => canChat) ?? listed[0])?.id ?? '';
+}
 
 /** Rows that say nothing new stay the same objects, so that they are not drawn again. */
 function withoutChange(before: readonly ConversationSummary[], now: readonly ConversationSummary[]): readonly ConversationSummary[] {

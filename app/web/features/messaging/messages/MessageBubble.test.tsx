@@ -111,7 +111,8 @@ test.each([
     { collaborationCard: { id: 6, type: 'poll', title: '几点', status: 'open', itemCount: 6, completedCount: 4 } },
     '几点协作投票 · 4/6 · 进行中',
   ],
-  ['a card that nobody vouches for', { businessCard: { cardType: 'task', entityId: 6, title: '节点二' } }, '节点二task仅供查看'],
+  ['a card of an appointment', { businessCard: { cardType: 'order', entityId: 6, title: '文案润色' } }, '文案润色能力预约仅供查看'],
+  ['a card that nobody vouches for', { businessCard: { cardType: 'task', entityId: 6, title: '节点二' } }, '节点二任务仅供查看'],
 ])('%s says what it is', (_case, row, text) => {
   const { bubble } = show(row);
   expect(bubble?.firstElementChild?.textContent).toBe(text);

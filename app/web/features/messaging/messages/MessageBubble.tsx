@@ -11,8 +11,8 @@ import {
   saysMoreThanItsParts,
 } from '#web/features/messaging/chatMessages.ts';
 import type { ConversationDetail } from '#web/features/messaging/conversations.ts';
-import { deliveryStatusLabel, reactionLabels } from '#web/features/messaging/imLabels.ts';
-import { groupRoleLabel } from '#web/features/messaging/memberRoles.ts';
+import { businessTypeLabel, deliveryStatusLabel, reactionLabels } from '#web/features/messaging/imLabels.ts';
+import { groupRoleLabel, mayPin } from '#web/features/messaging/memberRoles.ts';
 import { formatConversationTime, formatMessageTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
@@ -51,7 +51,7 @@ export const MessageBubble = memo((props: MessageBubbleProps) => {
         {senderRole && senderRole !== 'member' && <em>{translate(groupRoleLabel(senderRole))}</em>}
       </span>
       <div className="tv-bubble">
-        {message.forwardedFrom && (
+        {message.forwarded && (
           <small className="message-mark">
             <Forward className="tv-icon is-small" aria-hidden />
             {translate('转发消息')}
@@ -114,7 +114,7 @@ function LinkedBusiness({ card: { title, summary, type, route }, conversationId 
         <BriefcaseBusiness className="tv-icon is-small" aria-hidden />
         {title}
       </strong>
-      <small>{summary || type}</small>
+      <small>{summary || translate(businessTypeLabel(type))}</small>
       {route ? (
         <Link to={route} state={opener} data-track="features/messaging/MessageBubble.Link">
           {translate('查看业务卡片')}
@@ -236,9 +236,6 @@ const messageActions: readonly MessageAction[] = [
   { text: '设为公告', code: 'button.11', needsPinRight: true, changes: true, run: (actions, message) => actions.onPin(message, true) },
   { text: '举报', code: 'button.12', on: 'others', danger: true, run: (actions, message) => actions.onReport(message) },
 ];
-
-const mayPin = ({ canManageMembers, viewerRole }: ConversationDetail) =>
-  canManageMembers || ['owner', 'admin', 'manager'].includes(viewerRole.toLowerCase());
 
 function ActionRow({ message, detail, pending, actions }: MessageBubbleProps) {
   const translate = useTranslate();

@@ -182,6 +182,11 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
   }
   useImperativeHandle(ref, () => ({ scrollToMessage, scrollToEnd: jumpToEnd }));
 
+  function showNew() {
+    chat.finishReading();
+    jumpToEnd();
+  }
+
   async function goBackToUnread() {
     const message = await chat.seekUnread();
     if (message) setWantedId(message.id);
@@ -273,7 +278,7 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
       <Arrivals messages={messages} loading={state.loading} />
       <div className="messages-float">
         {(state.seeking || leadsToUnread) && <BackToUnread seeking={state.seeking} onGo={goBackToUnread} />}
-        <NewMessages count={newCount} onShow={jumpToEnd} />
+        <NewMessages count={newCount} onShow={showNew} />
       </div>
     </>
   );

@@ -86,12 +86,7 @@ export interface PrivateRun {
 }
 
 /** A file that the agent made. */
-export interface RunArtifact {
-  readonly attachmentId: string;
-  readonly name: string;
-  readonly mimeType: string;
-  readonly byteSize: number;
-}
+export type RunArtifact = Readonly<ReturnType<typeof toArtifact>>;
 
 export const isUnderWay = ({ status }: Pick<PrivateRun, 'status'>): boolean => status === 'queued' || status === 'running';
 
@@ -114,7 +109,7 @@ const toPrivateRun = (row: Row): PrivateRun => ({
   artifacts: rowsOf(row.artifacts).map(toArtifact),
 });
 
-const toArtifact = (row: Row): RunArtifact => ({
+const toArtifact = (row: Row) => ({
   attachmentId: pickText(row, 'attachmentId'),
   name: pickText(row, 'name'),
   mimeType: pickText(row, 'mimeType'),

@@ -3,7 +3,7 @@ import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialo
 import { useAsked } from '#web/features/task-lifecycle/useAsked.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { moneyText } from '#web/shared/format/text.ts';
+import { asSentence, moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OutdatedDraft } from '#web/shared/ui/commandNotices.tsx';
@@ -47,7 +47,10 @@ export function ReviewDecision({ desk, data, draft }: ReviewDecisionProps) {
         </small>
       </header>
       {terms.error && (
-        <Notice tone="error" text={`${translate('返工约定读取失败：')}${terms.error}${translate('。补证及返工暂不可用，请重新核对。')}`} />
+        <Notice
+          tone="error"
+          text={`${translate('返工约定读取失败：')}${asSentence(terms.error)}${translate('补证及返工暂不可用，请重新核对。')}`}
+        />
       )}
       {terms.data && !canReturnNode(data) && (
         <div className="tv-formfoot">

@@ -19,7 +19,7 @@ import { createDeliveryFiles } from './deliveryFiles.ts';
 import { ClosedDelivery, ReworkNotice } from './deliveryNotices.tsx';
 import { FormalDelivery } from './FormalDelivery.tsx';
 import { NodeAgentActions } from './NodeAgentActions.tsx';
-import { NodeDeliveryForm } from './NodeDeliveryForm.tsx';
+import { NodeDeliveryBar, NodeDeliveryForm } from './NodeDeliveryForm.tsx';
 import { createNodeDeliveryController } from './nodeDelivery.ts';
 
 const track = 'features/task-lifecycle/TaskNodeDelivery';
@@ -60,7 +60,7 @@ export default function TaskNodeDelivery() {
           task={data.task}
           node={data.node}
           text={data.node.expectedOutput}
-          next={isOpen ? deliveryStep(data.node.workflowState === 'revision_requested', data.terms.data?.dueAt) : undefined}
+          next={isOpen ? deliveryStep(data.node.workflowState === 'revision_requested', data.terms.data) : undefined}
           track={track}
         >
           {notice && <ConfirmedNotice text={notice} />}
@@ -105,6 +105,7 @@ export default function TaskNodeDelivery() {
           </div>
         </NodeRecord>
       )}
+      {isOpen && <NodeDeliveryBar desk={desk} files={files} />}
     </DeskFrame>
   );
 }

@@ -1,14 +1,14 @@
 import { useParams } from 'react-router';
 import { DeskFrame } from '#web/features/task-lifecycle/deskWidgets.tsx';
 import { deliveryStep } from '#web/features/task-lifecycle/overview/nextStep.ts';
-import { canSubmitWholeDelivery } from '#web/features/task-lifecycle/taskRules.ts';
+import { canSubmitWholeDelivery, isWholeDecided } from '#web/features/task-lifecycle/taskRules.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { ConfirmedNotice, OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { ClosedDelivery, ReworkNotice } from './deliveryNotices.tsx';
-import { WholeDeliveryForm } from './WholeDeliveryForm.tsx';
+import { WholeDeliveryBar, WholeDeliveryForm } from './WholeDeliveryForm.tsx';
 import { WholeContent, WholeRecord } from './WholeRecord.tsx';
 import { WholeTerms } from './WholeTerms.tsx';
 import { WholeVersions } from './WholeVersions.tsx';
@@ -41,7 +41,7 @@ export default function TaskWholeDelivery() {
           eyebrow={data.whole.viewerRole === 'provider' ? '整单承接方工作台' : '发布方只读交付记录'}
           data={data}
           fallback="按任务要求交付并等待发布方验收。"
-          next={isOpen ? deliveryStep(data.whole.rejectReason !== '', data.terms.data?.whole?.dueAt) : undefined}
+          next={isOpen ? deliveryStep(data.whole.rejectReason !== '', data.terms.data?.whole) : undefined}
           track={track}
         >
           {notice && <ConfirmedNotice text={notice} />}
@@ -74,7 +74,7 @@ export default function TaskWholeDelivery() {
                 <ClosedDelivery
                   label="整单交付编辑"
                   title="交付说明只读"
-                  state={data.whole.state}
+                  state={isWholeDecided(data.whole) ? 'decided' : data.whole.state}
                   reason={data.whole.viewerRole === 'publisher' && '发布方可查看交付记录，不能代替承接方提交。'}
                 />
               )}
@@ -87,6 +87,7 @@ export default function TaskWholeDelivery() {
           </div>
         </WholeRecord>
       )}
+      {isOpen && draft && <WholeDeliveryBar desk={desk} data={data} draft={draft} />}
     </DeskFrame>
   );
 }

@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react';
-import { taskStateLabel } from '#web/features/task-lifecycle/taskStates.ts';
+import { wholeStateLabel } from '#web/features/task-lifecycle/taskStates.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Panel } from '#web/shared/ui/Panel.tsx';
@@ -24,7 +24,7 @@ export function WholeRecord({ eyebrow, data: { task, whole, version }, fallback,
       text={task.acceptanceStandard || translate(fallback)}
       figures={[
         { label: '交付方式', value: translate('零节点整单交付') },
-        { label: '当前状态', value: translate(whole.stateText || taskStateLabel(whole.state)) },
+        { label: '当前状态', value: translate(whole.stateText || wholeStateLabel(whole.state)) },
         { label: '正式版本', value: version > 0 ? `V${version}` : translate('尚未提交') },
         { label: '整单金额', value: task.taskMode === 'private_project' ? '' : moneyText(whole.amount, '') },
       ].filter(({ value }) => value)}

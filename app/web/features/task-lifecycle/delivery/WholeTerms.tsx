@@ -1,4 +1,5 @@
 import { timeText } from '#web/shared/format/serviceTime.ts';
+import { asSentence } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -20,7 +21,10 @@ export function WholeTerms({ data: { task, whole, terms } }: { readonly data: Wh
   return (
     <Panel title="履约约定与状态" heading="h3" aria-label={translate('整单履约约定')}>
       {terms.error && (
-        <Notice tone="error" text={`${translate('约定读取失败：')}${terms.error}${translate('。请重新核对；提交资格仍由服务端判定。')}`} />
+        <Notice
+          tone="error"
+          text={`${translate('约定读取失败：')}${asSentence(terms.error)}${translate('请重新核对；提交资格仍由服务端判定。')}`}
+        />
       )}
       {task.taskMode === 'private_project' ? (
         <p className="tv-hint">{translate('内部项目不适用市场履约约定。')}</p>

@@ -22,7 +22,7 @@ export function WholeVersions({ data: { whole } }: { readonly data: WholeDeliver
       {versions.length === 0 && <p className="tv-hint">{translate('提交后可查看正式版本记录。')}</p>}
       <ol className="tv-timeline">
         {versions.map(({ submitNo, status, submitTime, reviewTime, rejectReason }) => {
-          const { label, tone } = verdicts.get(status ?? 0) ?? { label: '状态待确认', tone: '' };
+          const { label, tone } = verdicts.get(status ?? 0) ?? { label: status ? '已结束' : '状态待确认', tone: '' };
           const facts = [
             { name: '提交：', value: timeText(submitTime, '') },
             { name: '验收：', value: timeText(reviewTime, '') },

@@ -1,17 +1,16 @@
 import { Hourglass } from 'lucide-react';
 import { closureDateTime } from '#web/features/task-lifecycle/closure.ts';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
-import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { Figures } from '#web/shared/ui/Figures.tsx';
-import { type Dispute, decisionLabel, executionLabel, executionTone } from './disputeRecord.ts';
+import { channelLabel, type Dispute, decisionLabel, executionLabel, executionTone } from './disputeRecord.ts';
 
 /** What an arbitrator has decided, and what finance has made of it. They are never the same person. */
 export function DecisionPanel({ dispute }: { readonly dispute: Dispute }) {
   const { decision, execution, refund, kind, version } = dispute;
   const parties = kind === 'appointment' ? '预约双方' : '任务双方';
-  const channel = stateInWords(refund.externalStatus, '未返回');
-  const executionText = execution && `外部状态 ${stateInWords(execution.externalStatus, '未返回')}`;
+  const channel = channelLabel(refund.externalStatus);
+  const executionText = execution && `外部状态 ${channelLabel(execution.externalStatus)}`;
   const pending = '待裁决';
   return (
     <>

@@ -26,15 +26,18 @@ export function NodeCard({ node, index, view, busy, onClaim, onChanged }: NodeCa
     <NodeSheet
       position={position}
       title={node.title}
-      subtitle={`${translate(node.nodeType || '人工')} · ${translate(nodeStateLabel(node.workflowState))}`}
+      subtitle={[node.nodeType || '人工', node.workflowState && nodeStateLabel(node.workflowState)]
+        .filter(Boolean)
+        .map(translate)
+        .join(' · ')}
       output={node.expectedOutput || translate('服务端未返回预期产出。')}
-      amount={node.allocatedAmount}
+      amount={view.isPrivate ? undefined : node.allocatedAmount}
       timeRequirement={node.timeRequirement}
       dependsOn={node.dependsOn.join('、')}
       actions={
         <>
-          {/* A claim that is not possible says so on its own button. */}
-          {(action?.kind !== 'claim' || action.isClaimable) && <ClaimableTag node={node} view={view} />}
+          {/* A claim that is not possible says so on its own button, and nobody claims what they have published. */}
+          {!view.isPublisher && (action?.kind !== 'claim' || action.isClaimable) && <ClaimableTag node={node} view={view} />}
           {action && <NodeActions action={action} titleId={nodeTitleId(position)} busy={busy} onClaim={() => onClaim(node)} />}
         </>
       }

@@ -10,7 +10,8 @@ interface NodeSheetProps {
   /** Who or what does the work, and how far it is. */
   readonly subtitle: string;
   readonly output: string;
-  readonly amount: string;
+  /** Missing where no money is involved. */
+  readonly amount: string | undefined;
   readonly timeRequirement: string;
   /** The nodes that come first. */
   readonly dependsOn: string;
@@ -25,7 +26,7 @@ export const nodeTitleId = (position: number): string => `task-node-${position}`
 export function NodeSheet({ position, title, subtitle, output, amount, timeRequirement, ...rest }: NodeSheetProps) {
   const translate = useTranslate();
   const facts = [
-    { label: '节点金额', value: moneyText(amount) },
+    ...(amount === undefined ? [] : [{ label: '节点金额', value: moneyText(amount) }]),
     { label: '时间要求', value: timeRequirement || translate('未设置') },
   ];
   return (

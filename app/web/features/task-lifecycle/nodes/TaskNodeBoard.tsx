@@ -22,7 +22,7 @@ export function TaskNodeBoard({ task }: { readonly task: TaskDetail }) {
           title={node.nodeTitle}
           subtitle={translate(node.nodeType || '人工')}
           output={node.expectedOutput || translate('未填写预期产出')}
-          amount={node.allocatedAmount}
+          amount={task.taskMode === 'private_project' ? undefined : node.allocatedAmount}
           timeRequirement={node.timeRequirement}
           dependsOn={node.dependsOnCsv}
         />

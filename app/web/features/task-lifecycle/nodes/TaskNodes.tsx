@@ -40,7 +40,9 @@ export function TaskNodes({ view, busy, wholeClaimError, onClaimNode, onClaimWho
   );
 }
 
-function claimableText({ strategy, wholeTaskSplit, claimableCount }: TaskView): string {
+function claimableText({ strategy, wholeTaskSplit, claimableCount, freeCount, isPublisher }: TaskView): string {
+  // Nobody takes their own.
+  if (isPublisher) return freeCount > 0 ? `待领取 ${freeCount} 个` : '';
   if (strategy === 'by_node') return `当前可领 ${claimableCount} 个`;
   return wholeTaskSplit ? `可单独领取 ${claimableCount} 个` : '随整单统一领取';
 }

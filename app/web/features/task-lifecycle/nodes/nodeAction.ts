@@ -16,12 +16,13 @@ export type NodeAction = (
 
 /** The first rule that applies holds. */
 export function nodeNextAction(node: TaskDetailNode, view: TaskView): NodeAction | undefined {
-  const { taskId, isPublisher, strategy } = view;
+  const { taskId, isPublisher, isPrivate, strategy } = view;
   const { workflowState: state, activeDisputeId: disputeId, settlement } = node;
   const isOwner = !isPublisher && view.ownNodes.includes(node);
 
   const pageOf = (name: string) => `/tasks/${encodeURIComponent(taskId)}/nodes/${encodeURIComponent(node.appNodeId)}/${name}`;
-  const isDisputable = node.appNodeId && (isPublisher || isOwner) && !isSettled(settlement) && DisputableStates.has(state);
+  // Where no money is involved the two sides settle it among themselves.
+  const isDisputable = !isPrivate && node.appNodeId && (isPublisher || isOwner) && !isSettled(settlement) && DisputableStates.has(state);
   const disputeTo = isDisputable ? pageOf('dispute') : undefined;
 
   if (state === 'arbitration') {
@@ -32,6 +33,7 @@ export function nodeNextAction(node: TaskDetailNode, view: TaskView): NodeAction
   if (isPublisher && node.appNodeId && state === 'submitted') {
     return { kind: 'link', text: '验收本次提交', to: pageOf('accept'), track: 'pages/TaskDetailPage.Link.9', disputeTo };
   }
+  if (state === 'completed' && isPrivate) return { kind: 'notice', text: '节点已完成', isDone: true };
   if (state === 'completed' && node.appNodeId) {
     if (isSettled(settlement)) return { kind: 'notice', text: '节点已结算', isDone: true };
     const word = settlementState(settlement);
@@ -59,7 +61,9 @@ export function nodeUnclaimableText(node: TaskDetailNode, strategy: ClaimStrateg
   if (strategy === 'whole_task' && !node.singleNodeClaimable) return '随整单领取';
   if (!node.appNodeId) return '尚未生成正式节点';
   const isForAgents = node.requiresAgent || nodeTypeOf(node.nodeType, 'human') === 'ai';
-  return `${isForAgents ? 'AI 节点（需绑定在线智能体）· ' : ''}${nodeStateLabel(node.workflowState)} · 不可领`;
+  // Outside the market nobody learns how the nodes of others stand.
+  const state = node.workflowState && `${nodeStateLabel(node.workflowState)} · `;
+  return `${isForAgents ? 'AI 节点（需绑定在线智能体）· ' : ''}${state}不可领`;
 }
 
 const disputedText = '争议处理中，验收与结算已暂停';

@@ -6,7 +6,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
-import { moneyText } from '#web/shared/format/text.ts';
+import { asSentence, moneyText } from '#web/shared/format/text.ts';
 
 /** A node that its publisher took back, and where its money is. */
 export type NodeWithdrawal = ReturnType<typeof toNodeWithdrawal>;
@@ -77,7 +77,7 @@ export function withdrawErrorText(outcome: Exclude<CommandOutcome<unknown>, { st
   const { failure } = outcome;
   const message = failureText(failure, '撤回请求失败');
   const isOutdated = failure instanceof RequestError && [403, 409].includes(failure.code ?? 0);
-  return isOutdated ? `撤回未生效：${message}。页面状态已刷新，请按最新状态操作。` : `撤回未完成：${message}`;
+  return isOutdated ? `撤回未生效：${asSentence(message)}页面状态已刷新，请按最新状态操作。` : `撤回未完成：${message}`;
 }
 
 const endTexts = new Map([

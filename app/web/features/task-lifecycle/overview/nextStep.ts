@@ -1,3 +1,4 @@
+import type { TermsProgress } from '#web/features/task-lifecycle/taskRecords.ts';
 import { claimStrategyLabels } from '#web/features/task-lifecycle/taskStates.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { centsText, parseCents } from '#web/shared/format/money.ts';
@@ -36,9 +37,9 @@ export const stepTexts: Readonly<Record<NextStep, (view: TaskView) => StepTexts>
     text: '提交后由发布方验收；被退回时可按意见重新提交。',
     status: toDeliver.length > 0 ? `有 ${toDeliver.length} 个节点等待执行或重新提交` : detail.wholeDelivery.stateText,
   }),
-  review: ({ toReview }) => ({
+  review: ({ toReview, isPrivate }) => ({
     title: '发布方验收',
-    text: '可以通过并结算，也可以要求补证、退回返工或发起争议。',
+    text: isPrivate ? '可以通过，也可以要求补证或退回返工。' : '可以通过并结算，也可以要求补证、退回返工或发起争议。',
     status: toReview.length > 0 ? `有 ${toReview.length} 个节点等待验收` : '',
   }),
   waiting: waitingTexts,
@@ -67,7 +68,7 @@ const endedText = '任务已结束，不再开放领取';
 
 /** Whom the viewer waits for. */
 function waitingTexts(view: TaskView): StepTexts {
-  const { nodes, ownNodes, inWork, isPublisher, state, openDisputeId, claimableCount, terms, detail } = view;
+  const { nodes, ownNodes, inWork, isPublisher, state, openDisputeId, claimableCount, freeCount, terms, detail } = view;
   const { wholeDelivery, poolListed } = detail;
   if (openDisputeId) return { title: '争议处理中', text: '举证截止前双方都可以补充材料，之后由平台裁决。', status: '' };
   if (!isPublisher) {
@@ -77,13 +78,12 @@ function waitingTexts(view: TaskView): StepTexts {
       ? { title: '你的交付已通过验收', text: '发布方确认整单后，任务就完成了。', status: '' }
       : { title: '等待验收', text: '发布方验收后会通知你。', status: claimableCount > 0 ? `另有 ${claimableCount} 个节点可领取` : '' };
   }
-  const free = nodes.filter(({ workflowState, withdrawn }) => workflowState === 'open_pool' && !withdrawn).length;
-  const status = free > 0 ? `有 ${free} 个节点还没有人领取` : '';
+  const status = freeCount > 0 ? `有 ${freeCount} 个节点还没有人领取` : '';
   if (inWork.length > 0 || wholeDelivery.state === 'claimed') {
     const canReclaim = [terms?.whole, ...(terms?.nodes ?? [])].some((progress) => progress?.canReclaim);
     return { title: '等待交付', text: canReclaim ? '逾期未交付的，可以在「履约约定」中收回。' : '交付后会通知你验收。', status };
   }
-  if (nodes.length > 0 ? free > 0 : !wholeDelivery.providerUserId)
+  if (nodes.length > 0 ? freeCount > 0 : !wholeDelivery.providerUserId)
     return poolListed === 0
       ? { title: '任务已下架', text: '重新上架后，服务者才能看到并领取。', status }
       : { title: '等待领取', text: '有人领取时会通知你。', status };
@@ -109,6 +109,8 @@ export interface Deadline {
   readonly text: string;
   /** The time that is left; negative once it has passed. */
   readonly leftMs: number;
+  /** It is the last one: an earlier one has passed. */
+  readonly isLast?: boolean;
 }
 
 /** Until when the viewer has to deliver or to review, or waits for others to do so. The earliest of several times counts. */
@@ -118,14 +120,22 @@ export function deadlineOf({ nextStep, terms, isPublisher, openDisputeId, inWork
   const isDelivery = nextStep === 'deliver' || (isWaiting && isPublisher);
   const ids = new Set<string>((isDelivery ? inWork : delivered).map(({ appNodeId }) => appNodeId));
   const whole = detail.wholeDelivery.state === (isDelivery ? 'claimed' : 'submitted') ? terms.whole : undefined;
-  const [time] = [whole, ...terms.nodes.filter(({ nodeId }) => ids.has(nodeId))]
-    .map((row) => (isDelivery ? row?.dueAt : row?.autoAcceptAt) ?? '')
-    .filter(Boolean)
-    .sort();
-  return deadlineAt(time, isDelivery ? dueText : autoAcceptText, now);
+  const rows = [...(whole ? [whole] : []), ...terms.nodes.filter(({ nodeId }) => ids.has(nodeId))];
+  if (isDelivery) return deliveryDeadline(rows, now);
+  return deadlineAt(earliest(rows.map(({ autoAcceptAt }) => autoAcceptAt)), autoAcceptText, now);
 }
 
+/** Whoever is late has until their work is taken back, once its publisher has asked for that. */
+function deliveryDeadline(rows: readonly TermsProgress[], now: number): Deadline | undefined {
+  const lostAt = earliest(rows.map(({ reclaim }) => reclaim?.effectiveAt ?? ''));
+  const lost = deadlineAt(lostAt, reclaimText, now);
+  return lost ? { ...lost, isLast: true } : deadlineAt(earliest(rows.map(({ dueAt }) => dueAt)), dueText, now);
+}
+
+const earliest = (times: readonly string[]) => times.filter(Boolean).toSorted()[0];
+
 const dueText = (minute: string) => `截止 ${minute}`;
+const reclaimText = (minute: string) => `发布方已申请收回，${minute} 前未交付就会收回`;
 const autoAcceptText = (minute: string) => `未处理将于 ${minute} 自动验收通过`;
 
 const deadlineAt = (time: string | undefined, says: (minute: string) => string, now: number): Deadline | undefined =>
@@ -137,23 +147,28 @@ function stepUntil(title: string, text: string, deadline: Deadline | undefined):
     title,
     text: [text, deadline?.text].filter(Boolean).join(' · '),
     left: deadline && { text: timeLeftText(deadline.leftMs), ms: deadline.leftMs },
+    isLate: deadline?.isLast === true,
   };
 }
 
 /** What the desks on which work is delivered and reviewed say. */
-export const deliveryStep = (isReturned: boolean, dueAt: string | undefined): RecordStep =>
-  stepUntil(isReturned ? '请按返工意见提交新版本' : '请提交交付', '', deadlineAt(dueAt, dueText, serviceNow()));
+export const deliveryStep = (isReturned: boolean, progress: TermsProgress | undefined): RecordStep =>
+  stepUntil(isReturned ? '请按返工意见提交新版本' : '请提交交付', '', deliveryDeadline(progress ? [progress] : [], serviceNow()));
 export const reviewStep = (version: number, autoAcceptAt: string | undefined): RecordStep =>
   stepUntil(`请核对 V${version} 并作出决定`, '', deadlineAt(autoAcceptAt, autoAcceptText, serviceNow()));
 
-/** Nothing for whoever has to do with a task that has ended, unless its reward is on its way back. */
 export function taskStepOf(view: TaskView, now: number): RecordStep | undefined {
-  if (view.hasEnded && view.nextStep === 'waiting') {
-    const isRefunded = view.isPublisher && view.state === 'cancelled' && view.detail.paymentStatus === 1;
-    return isRefunded ? { title: '已托管的报酬原路退回你的付款账户', text: '到账时间以微信退款为准。' } : undefined;
-  }
+  if (view.hasEnded && view.nextStep === 'waiting') return endOf(view);
   const { title, status } = stepTexts[view.nextStep](view);
   return stepUntil(title, [status, workText(view)].filter(Boolean).join(' · '), deadlineOf(view, now));
+}
+
+/** What its publisher should know of a task that has ended: nothing is left to do. */
+function endOf({ isPublisher, state, detail }: TaskView): RecordStep | undefined {
+  if (!isPublisher) return undefined;
+  if (detail.paymentStatus !== 1)
+    return state === 'expired' ? { title: '报酬没有按时托管，任务已自动关闭', text: '没有产生扣款；仍需要时可以重新发布。' } : undefined;
+  return state === 'cancelled' ? { title: '已托管的报酬原路退回你的付款账户', text: '到账时间以微信退款为准。' } : undefined;
 }
 
 /** Which nodes wait for the viewer, and what they pay. */

@@ -74,11 +74,12 @@ describe('the next step', () => {
   });
 
   test.each([
-    ['money is on its way back', { paymentStatus: 1 }, { title: '已托管的报酬原路退回你的付款账户' }],
-    ['nothing was paid', {}, undefined],
-  ])('after a cancellation when %s', (_name, task, step) => {
-    const view = viewOf({ viewer: publisher, task: { taskWorkflowState: 'cancelled', ...task } });
-    expect(taskStepOf(view, 0)?.title).toBe(step?.title);
+    ['cancelled and its money is on the way back', 'cancelled', 1, '已托管的报酬原路退回你的付款账户'],
+    ['cancelled and nothing was paid', 'cancelled', 0, undefined],
+    ['closed because nothing was paid', 'expired', 0, '报酬没有按时托管，任务已自动关闭'],
+  ])('of a task that was %s', (_name, taskWorkflowState, paymentStatus, title) => {
+    const view = viewOf({ viewer: publisher, task: { taskWorkflowState, paymentStatus } });
+    expect(taskStepOf(view, 0)?.title).toBe(title);
   });
 
   test.each([
@@ -111,6 +112,17 @@ describe('the next step', () => {
     expect(deadlineOf(viewOf({ terms }), now)).toBeUndefined();
   });
 
+  test('of whoever is late is to deliver before the work is taken back', () => {
+    const now = Date.parse('2025-09-19T12:00:00+08:00');
+    const reclaim = { status: 'requested', effectiveAt: '2025-09-20 10:00:00' };
+    const terms = { nodes: [{ nodeId, dueAt: '2025-09-18 13:00:00', overdue: true, reclaim }] };
+    expect(taskStepOf(viewOf({ own: { workflowState: 'running' }, terms }), now)).toMatchObject({
+      text: expect.stringContaining('发布方已申请收回，2025-09-20 10:00 前未交付就会收回'),
+      left: { text: '剩余 22 小时 0 分钟' },
+      isLate: true,
+    });
+  });
+
   test('says which node it is about, and what that pays', () => {
     const node = { title: '英文稿', allocatedAmount: '1800.00' };
     expect(taskStepOf(viewOf({ own: { workflowState: 'running' }, node }), 0)?.text).toBe('有 1 个节点等待执行或重新提交 · 英文稿 ¥1,800');
@@ -122,6 +134,7 @@ describe('the next step', () => {
   });
 });
 
+const internal = { taskMode: 'private_project' };
 const disputable = expect.stringContaining(`/tasks/7/nodes/${nodeId}/dispute`);
 test.each<[string, Story, object | undefined]>([
   ['can be claimed', { node: { nodeClaimable: true } }, { kind: 'claim', text: '确认领取此节点', isClaimable: true }],
@@ -130,6 +143,11 @@ test.each<[string, Story, object | undefined]>([
     'is with somebody else',
     { node: { workflowState: 'running', nodeType: 'AI' } },
     { kind: 'claim', text: 'AI 节点（需绑定在线智能体）· 执行中 · 不可领', isClaimable: false },
+  ],
+  [
+    'is with somebody else, of whom nothing is told',
+    { node: { workflowState: '' } },
+    { kind: 'claim', text: '不可领', isClaimable: false },
   ],
   ['is claimed with the whole task', { task: { claimStrategy: 'whole_task' }, node: { nodeClaimable: true } }, undefined],
   [
@@ -158,6 +176,12 @@ test.each<[string, Story, object | undefined]>([
     'was paid, as the market tells and the own list leaves open',
     { own: { workflowState: 'completed', settlement: null, settled: null }, node: { settled: true } },
     { kind: 'notice', text: '节点已结算' },
+  ],
+  ['was accepted in an internal project', { task: internal, own: { workflowState: 'completed' } }, { kind: 'notice', text: '节点已完成' }],
+  [
+    'was delivered in an internal project',
+    { task: internal, own: { workflowState: 'submitted' } },
+    { text: '已提交，等待发布方验收', disputeTo: undefined },
   ],
   ['could not be paid', { own: { workflowState: 'completed', settlementState: 'failed' } }, { text: '查看结算异常', isDanger: true }],
   ['waits for its pay', { own: { workflowState: 'completed', settlementState: 'queued' } }, { text: '查看等待结算', isDanger: false }],

@@ -69,6 +69,8 @@ export function viewTask(taskId: BusinessId, { detail, mineNodes, reviewNodes, f
     toDeliver,
     toReview,
     claimableCount,
+    /** Nobody has taken them yet, whoever could. */
+    freeCount: nodes.filter(({ workflowState, withdrawn }) => workflowState === 'open_pool' && !withdrawn).length,
     openDisputeId,
     wholeTaskClaimable: strategy === 'whole_task' && detail.poolClaimable,
     /** Nodes of a task that is taken whole came back to the market one by one. */

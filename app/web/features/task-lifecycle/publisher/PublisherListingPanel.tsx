@@ -1,5 +1,6 @@
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
+import { canSupplementEscrow } from '#web/features/task-lifecycle/taskRules.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
@@ -49,11 +50,11 @@ export function PublisherListingPanel({ detail, publisher }: PublisherListingPan
       <Notice
         tone="warning"
         title={translate('修改未通过审核，任务仍按原内容进行')}
-        text={detail.paymentStatus === 1 && detail.rejectReason ? `${translate('驳回原因：')}${detail.rejectReason}` : ''}
+        text={canSupplementEscrow(detail) && detail.rejectReason ? `${translate('驳回原因：')}${detail.rejectReason}` : ''}
       />
       <FollowedNotice tone="success" text={translate(publisher.notice)} />
       {/* What concerns the words that are being changed stands in their form. */}
-      <Notice tone="error" text={publisher.words ? '' : translate(publisher.error)} />
+      <FollowedNotice tone="error" text={publisher.words ? '' : translate(publisher.error)} />
       {actions.length > 0 && (
         <div className="tv-rows">
           {actions.map(({ title, text, track, act }) => (

@@ -126,20 +126,24 @@ export const textLimits = {
 /** What is sent. Fails with what is missing. */
 export function buildApprovedEditPayload({ base, form }: ApprovedEditRecord, task: ApprovedTask): ApprovedEditPayload {
   if (base.version !== task.base.version) throw new Error('任务状态或版本已变化，本机修改保留。');
-  if (!form.title.trim() || !keepsLimits(form)) throw new Error('请检查任务文字长度与名称。');
+  const fault = faultInWords(form, base.form);
+  if (fault) throw new Error(fault);
+  return { expectedVersion: base.version, ...wordsToSend(form) };
+}
+
+/** What keeps these words from taking the place of the task's own; empty when nothing does. */
+export function faultInWords(words: ApprovedEditForm, own: ApprovedEditForm): string {
+  if (!words.title.trim() || !keepsLimits(words)) return '请检查任务文字长度与名称。';
   const idsOf = ({ nodes }: ApprovedEditForm) => nodes.map(({ nodeId }) => nodeId).join();
-  const isSound = idsOf(form) === idsOf(base.form) && form.nodes.every((node) => node.nodeTitle.trim() && keepsLimits(node));
-  if (!isSound) throw new Error('节点结构或文字长度不正确。');
-  const payload = payloadOf(form, base);
-  if (payloadSignature(payload) === payloadSignature(payloadOf(base.form, base))) throw new Error('尚未修改文字内容。');
-  return payload;
+  const isSound = idsOf(words) === idsOf(own) && words.nodes.every((node) => node.nodeTitle.trim() && keepsLimits(node));
+  if (!isSound) return '节点结构或文字长度不正确。';
+  return payloadSignature(wordsToSend(words)) === payloadSignature(wordsToSend(own)) ? '尚未修改文字内容。' : '';
 }
 
 const keepsLimits = (texts: Partial<Record<keyof typeof textLimits, string>>) =>
   Object.entries(textLimits).every(([name, limit]) => (texts[name as keyof typeof textLimits] ?? '').length <= limit);
 
-const payloadOf = (form: ApprovedEditForm, { version }: ApprovedEditBase): ApprovedEditPayload => ({
-  expectedVersion: version,
+export const wordsToSend = (form: ApprovedEditForm): ApprovedEditForm => ({
   ...form,
   title: form.title.trim(),
   nodes: form.nodes.map(({ nodeId, nodeTitle, expectedOutput, timeRequirement }) => ({

@@ -5,6 +5,7 @@ import { RequestError } from '#web/shared/api/requestError.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
+import { asSentence } from '#web/shared/format/text.ts';
 
 /** What was agreed on one piece of work. */
 export interface TermsRow {
@@ -127,5 +128,5 @@ const takeReclaimStep = (step: ReclaimStep, taskId: BusinessId, row: TermsRow, t
 
 function failWithWayOn(failure: unknown): never {
   const isOutdated = failure instanceof RequestError && failure.code === 409;
-  throw isOutdated ? new RequestError(`${failure.message}。状态已刷新，请按最新状态处理。`, failure) : failure;
+  throw isOutdated ? new RequestError(`${asSentence(failure.message)}状态已刷新，请按最新状态处理。`, failure) : failure;
 }

@@ -1,7 +1,14 @@
 import { Hourglass, Landmark, Send, Wallet } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Link, useParams } from 'react-router';
-import { awaitedConfirmation, closureDateTime, isOwnTask, isSettled, settlementLabel } from '#web/features/task-lifecycle/closure.ts';
+import {
+  awaitedConfirmation,
+  closureDateTime,
+  isOwnTask,
+  isRefunded,
+  isSettled,
+  settlementLabel,
+} from '#web/features/task-lifecycle/closure.ts';
 import { ClosureFrame } from '#web/features/task-lifecycle/closurePage.tsx';
 import {
   TaskClosureHeading,
@@ -40,9 +47,9 @@ export default function TaskNodeSettlementPage() {
     <ClosureFrame state={state} back={{ to: taskPath, label: '返回任务详情' }} texts={texts} track={track} onRefresh={desk.refresh}>
       {data && (
         <SettlementRecord taskId={taskId} data={data} next={next}>
-          {next && (isOwnTask(data.task) || !isSettled(data.settlement)) && (
+          {next && (isOwnTask(data.task) || !isOver(data)) && (
             <NextAction>
-              {isSettled(data.settlement) ? (
+              {isOver(data) ? (
                 <Link className="tv-button is-primary" to={`${taskPath}/final-confirmation`} data-track={`${track}.Link`}>
                   进入整单最终确认
                 </Link>
@@ -95,7 +102,7 @@ function SettlementRecord({ taskId, data, next, children }: SettlementRecordProp
         <TaskLifecycleStrip active="settlement" />
         <TaskResponsibilityStrip
           items={[
-            { label: '当前责任人', value: isSettled(settlement) ? '结算系统已完成' : '结算系统' },
+            { label: '当前责任人', value: isOver(data) ? '结算系统已完成' : '结算系统' },
             { label: '下一责任人', value: nextParties.get(taskStateOf(data)) ?? '下一节点负责人' },
             { label: '处理时限', value: timeLimitText(settlement.estimatedSeconds) },
           ]}
@@ -111,7 +118,7 @@ function SettlementRecord({ taskId, data, next, children }: SettlementRecordProp
           />
         </div>
         <aside className="tv-panels tv-side">
-          <Split data={data} />
+          {isRefunded(settlement) ? <Refund data={data} amount={amount} /> : <Split data={data} />}
         </aside>
       </div>
     </RecordPage>
@@ -123,9 +130,12 @@ const nextParties = new Map([
   ['pending_acceptance', '任务发布方整单确认'],
 ]);
 
+/** Its money is where it belongs. */
+const isOver = ({ settlement }: SettledNode) => isSettled(settlement) || isRefunded(settlement);
+
 function nextStepOf(data: SettledNode): RecordStep | undefined {
   const { state, explanation } = data.settlement;
-  if (isSettled(data.settlement)) {
+  if (isOver(data)) {
     if (taskStateOf(data) !== 'pending_acceptance') return undefined;
     return isOwnTask(data.task) ? { title: '任务发布方整单确认' } : awaitedConfirmation;
   }
@@ -144,7 +154,7 @@ function Totals({ data: { settlement, gate }, amount }: { readonly data: Settled
         <TaskClosureMetric icon={Landmark} label="托管总额" value={moneyText(total)} detail={refundedText(total, released, locked)} />
         <TaskClosureMetric
           icon={Send}
-          label="本次释放"
+          label={isRefunded(settlement) ? '本次退还' : '本次释放'}
           value={amount}
           detail={Number(commissionAmount) === 0 ? undefined : `含平台服务费 ${moneyText(commissionAmount)}`}
         />
@@ -173,3 +183,12 @@ function Split({ data: { settlement, gate } }: { readonly data: SettledNode }) {
     </section>
   );
 }
+
+/** Nobody was paid for the node. */
+const Refund = ({ data: { settlement }, amount }: { readonly data: SettledNode; readonly amount: string }) => (
+  <section className="tv-panel">
+    <TaskClosureHeading eyebrow="本次资金拆分" title="真实到账去向" />
+    <Facts look="is-rows" items={[{ label: '退还发布方', value: amount }]} />
+    <p className="tv-hint">{settlement.explanation || '节点款项按原支付渠道退还发布方，不再结算给服务者。'}</p>
+  </section>
+);

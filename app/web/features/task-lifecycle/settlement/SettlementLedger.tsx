@@ -1,5 +1,5 @@
-import { CircleAlert, CircleCheck, Clock } from 'lucide-react';
-import { closureDateTime, isSettled, settlementLabel } from '#web/features/task-lifecycle/closure.ts';
+import { CircleAlert, CircleCheck, Clock, Undo2 } from 'lucide-react';
+import { closureDateTime, isRefunded, isSettled, settlementLabel } from '#web/features/task-lifecycle/closure.ts';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { moneyText } from '#web/shared/format/text.ts';
 import type { Fact } from '#web/shared/ui/Facts.tsx';
@@ -18,15 +18,13 @@ export const SettlementLedger = ({ heading, rows, empty }: SettlementLedgerProps
     {rows.length === 0 && <p className="tv-hint">{empty}</p>}
     <ol className="tv-rows">
       {rows.map((row, index) => {
-        const { Mark, look } = marks[isSettled(row) ? 'settled' : hasFailed(row.state) ? 'failed' : 'waiting'];
+        const { Mark, look } = marks[markOf(row)];
         return (
           <li key={row.nodeId || index} className="tv-row">
             <Mark className={`tv-icon closure-mark ${look}`} aria-hidden />
             <div className="tv-row-main">
               <strong>{nameOf(row, index)}</strong>
-              <small>
-                {row.settledAt ? `完成 ${closureDateTime(row.settledAt)}` : row.settlementNo ? '完成时间待回读' : '尚未生成结算单'}
-              </small>
+              <small>{progressText(row)}</small>
             </div>
             <span className="tv-row-end">
               <span className={`tv-tag ${look}`}>{settlementLabel(row.state)}</span>
@@ -41,9 +39,22 @@ export const SettlementLedger = ({ heading, rows, empty }: SettlementLedgerProps
 
 const marks = {
   settled: { Mark: CircleCheck, look: 'is-success' },
+  refunded: { Mark: Undo2, look: '' },
   failed: { Mark: CircleAlert, look: 'is-error' },
   waiting: { Mark: Clock, look: '' },
 };
+
+function markOf(row: LedgerRow): keyof typeof marks {
+  if (isSettled(row)) return 'settled';
+  if (isRefunded(row)) return 'refunded';
+  return hasFailed(row.state) ? 'failed' : 'waiting';
+}
+
+function progressText(row: LedgerRow): string {
+  if (row.settledAt) return `完成 ${closureDateTime(row.settledAt)}`;
+  if (isRefunded(row)) return '款项已退还发布方';
+  return row.settlementNo ? '完成时间待回读' : '尚未生成结算单';
+}
 
 export const hasFailed = (state: string): boolean => state === 'failed' || state === 'error';
 

@@ -40,7 +40,7 @@ interface PlanRun {
 /** The account's session, as the publish page has settled it. */
 export interface SessionHolder {
   readonly desk: TaskDesk;
-  /** Also reads whether the task may still be changed. */
+  /** Also reads whether the task may still be changed, and has the user choose where the account has gone on to another one. */
   read(): Promise<unknown>;
 }
 
@@ -109,7 +109,8 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
   async function restore(): Promise<void> {
     if (activeReviewOf(page.getState().draft)?.attempted) return;
     await desk.load();
-    const { session, error } = desk.getState();
+    const { session, error, isElsewhere } = desk.getState();
+    if (isElsewhere) await read();
     if (!planRun || !session || error) return;
     if (showsNewPlan(session, planRun)) planRun = undefined;
     else desk.change({ error: '暂未读到新方案，当前需求已保留。' });

@@ -94,6 +94,7 @@ test('what was typed before there was a session goes into the one that its save 
   expect(next.shown()).toMatchObject({
     phase: 'ready',
     isUnsaved: true,
+    recoveryCopy: undefined,
     draft: { serverSessionId: '1', title: '改过的名称', goal: filledDraft.goal, materialsNote: '术语表' },
   });
   expect(await next.session.save()).toBe(true);
@@ -117,6 +118,17 @@ test('the form stays open while its first save begins a session, and what is typ
   expect(await session.save()).toBe(true);
   expect([[...phases], shown().draft.serverSessionId]).toEqual([['ready'], '1']);
   expect(service.sessions.get(1)?.createForm).toMatchObject({ title: '翻译', goal: '一边保存一边写' });
+});
+
+test('a session whose opening had no answer is gone on with, by the form and by the talk', async () => {
+  const service = openService();
+  service.lose.ensure = { lands: true };
+  const { session, shown } = await openView();
+  session.edit({ title: '翻译' });
+  expect([await session.save(), shown().phase]).toEqual([false, 'ready']);
+  expect(await session.save()).toBe(true);
+  expect(shown().draft.serverSessionId).toBe('1');
+  expect((await openView('chat')).shown().phase).toBe('ready');
 });
 
 test('a draft of the account comes into the page when the user says so, and takes nothing away', async () => {

@@ -29,6 +29,8 @@ export interface DraftSessionState {
   readonly relaxation: PublishRelaxation | undefined;
   /** What was typed here rests on the session as it is, so that going on loses neither side. */
   readonly isInStep: boolean;
+  /** The account has gone on to another session, so that nothing can be saved before the user has chosen one. */
+  readonly isElsewhere: boolean;
   /** The account does not hold all that was typed. */
   readonly isUnsaved: boolean;
   /** It is known into which task goes what is typed here. Whoever types on while a save fails loses no letter. */
@@ -79,9 +81,10 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
   });
 
   function isAdopted(session: PublishSession | undefined): boolean {
-    // Nobody is asked about one that was opened from here, and what is typed meanwhile goes on in it.
-    const ownId = page.getState().draft.serverSessionId || (session && desk.getState().begunId);
-    return (ownId || undefined) === session?.sessionId;
+    const { serverSessionId: ownId } = page.getState().draft;
+    if (ownId) return ownId === session?.sessionId;
+    // Nobody is asked about one in which nobody has written: whoever has opened it, what is typed here goes on in it.
+    return !session || !hasPublishSessionContent(session);
   }
 
   function isInStep(): boolean {
@@ -126,6 +129,7 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
       notice: notice || form.notice,
       relaxation,
       isInStep: isInStep(),
+      isElsewhere: form.isElsewhere,
       isUnsaved: desk.isEdited(),
       mayType: mayType(phase),
       target,
@@ -229,8 +233,6 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
           if (!editablePublishStates.has(target.state)) throw new PublishBundleError('blocked', taskTexts.closed);
         } else if (session) {
           await readTaskOf(operation, session);
-          const isNew = !page.getState().draft.serverSessionId && !hasPublishSessionContent(session);
-          if (isNew) page.takeIn({ serverSessionId: session.sessionId, serverTaskId: session.taskId });
         }
         return { ...outcome };
       }),

@@ -7,6 +7,7 @@ import {
   taskPublishDraftKey,
   watchTaskPublishDraft,
 } from '#web/features/task-publish/draftStore.ts';
+import type { Fault } from '#web/features/task-publish/faults.ts';
 import { hasDraftContent, type TaskPublishDraft, type TaskPublishDraftNode } from '#web/features/task-publish/taskDraft.ts';
 import { formOfDraft, isSameForm, seenForm } from '#web/features/task-publish/taskForm.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -24,7 +25,7 @@ export interface PublishPageState {
   readonly recoveryCopy: TaskPublishDraft | undefined;
   readonly status: string;
   /** What the user has to look at before going on. */
-  readonly errors: readonly string[];
+  readonly errors: readonly Fault[];
   /** The task that the user goes on with is on its way here. Another view would begin without it. */
   readonly isSwitching: boolean;
 }
@@ -148,7 +149,7 @@ export function createPublishPage(view: PublishView) {
       else saveLocalDraft(next);
     },
     setStatus: (status: string) => set({ status }),
-    setErrors: (errors: readonly string[]) => set({ errors }),
+    setErrors: (errors: readonly Fault[]) => set({ errors }),
     setSwitching: (isSwitching: boolean) => set({ isSwitching }),
   };
 }

@@ -138,7 +138,7 @@ function MaterialsOfSession({ sessionId, onActive, disabled = false }: TaskMater
       <p className="tv-hint">
         {translate('图片、PDF、Office 文档、TXT；单个不超过 20 MiB，最多 10 个。')}
         <br />
-        {translate('文件保存在账号私有材料中，下载需要登录。选择文件后立即上传；材料说明与右侧未保存的任务修改仍是本机草稿。')}
+        {translate('文件保存在账号私有材料中，下载需要登录。选择文件后立即上传。')}
       </p>
       {phase !== 'ready' && phase !== 'loading' && (
         <Link to="/tasks/publish/regular" data-track={`${track}.Link`}>

@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react';
+import { type Fault, faultOf } from '#web/features/task-publish/faults.ts';
 import {
   applySkipToggle,
   isFieldSkipped,
@@ -16,8 +17,8 @@ import { SelectField } from '#web/shared/ui/SelectField.tsx';
 export interface DraftFieldsProps {
   readonly draft: TaskPublishDraft;
   readonly edit: (changes: Partial<TaskPublishDraft>) => void;
-  /** What has to be mended, in words that name the field. */
-  readonly errors?: readonly string[];
+  /** What has to be mended. */
+  readonly errors?: readonly Fault[];
 }
 
 const texts = {
@@ -38,7 +39,7 @@ interface TaskTextProps extends DraftFieldsProps {
 }
 
 /** One of the texts that say what the task is. */
-export function TaskText({ name, draft, edit, errors, counted, track, ...look }: TaskTextProps) {
+export function TaskText({ name, draft, edit, errors = [], counted, track, ...look }: TaskTextProps) {
   const { title, max, ...size } = texts[name];
   const value = draft[name];
   return (
@@ -49,7 +50,7 @@ export function TaskText({ name, draft, edit, errors, counted, track, ...look }:
       value={value}
       max={max}
       count={counted ? `${value.length}/${max}` : undefined}
-      error={errorOf(title, errors)}
+      error={faultOf(errors, name)}
       track={track}
       onChange={(typed) => edit({ [name]: typed })}
     />
@@ -109,8 +110,8 @@ export function SkipCheckbox({ section, label, maySkip, draft, edit }: SkipCheck
   );
 }
 
-export function BudgetField({ draft, edit, errors, children }: DraftFieldsProps & { readonly children?: ReactNode }) {
-  const error = errorOf('预算', errors);
+export function BudgetField({ draft, edit, errors = [], children }: DraftFieldsProps & { readonly children?: ReactNode }) {
+  const error = faultOf(errors, 'budget');
   return (
     <FormField title="预算" required={!isFieldSkipped(draft, 'budget')} error={error} isGroup below={children}>
       <MoneyInput
@@ -124,10 +125,10 @@ export function BudgetField({ draft, edit, errors, children }: DraftFieldsProps 
   );
 }
 
-export function DurationField({ draft, edit, errors, children }: DraftFieldsProps & { readonly children?: ReactNode }) {
+export function DurationField({ draft, edit, errors = [], children }: DraftFieldsProps & { readonly children?: ReactNode }) {
   const translate = useTranslate();
   const isSkipped = isFieldSkipped(draft, 'deadline');
-  const error = errorOf('总体工期', errors);
+  const error = faultOf(errors, 'durationValue');
   return (
     <FormField title="总体工期" required={!isSkipped} error={error} isGroup below={children}>
       <span className="tv-affix">
@@ -269,6 +270,3 @@ export function AdvancedSettings({ draft, edit, maySkip }: DraftFieldsProps & Pi
     </Fold>
   );
 }
-
-/** Each text names its field. */
-const errorOf = (title: string, errors: readonly string[] = []) => errors.find((text) => text.includes(title));

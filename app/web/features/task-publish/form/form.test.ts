@@ -20,7 +20,7 @@ test.each<[string, Partial<TaskPublishDraft>, readonly string[]]>([
   ['left open where it may be', { budget: '', durationValue: '', criteria: '', skippedFields: 'budget,deadline,plan' }, []],
   ['left open, but typed wrong', { budget: '一千', skippedFields: 'budget' }, ['请输入大于 0 的有效预算，最多两位小数']],
 ])('a form that is %s', (_name, fields, errors) => {
-  expect(validateTaskPublishForm({ ...filledDraft, ...fields })).toEqual(errors);
+  expect(validateTaskPublishForm({ ...filledDraft, ...fields }).map(({ text }) => text)).toEqual(errors);
 });
 
 test.each<[Partial<TaskPublishDraft>, string]>([

@@ -31,12 +31,13 @@ test.each([
   expect(precheckAttachments(files, count)).toBe(text);
 });
 
-test('files go up one after the other, and a refused one stops those behind it', async () => {
+test('files go up one after the other, and a refused one stops those behind it, which are named', async () => {
   const { account, materials, upload, rows } = await openMaterials();
   account.faults['POST attachment'] = [{ after: true, answer: () => new Response('{"code":0,"data":{"resourceId":1,"sessionId":5}}') }];
   account.faults['POST attachment'].push({ answer: refusal(400, '文件类型不支持') });
   expect([await upload('a.txt', 'b.txt', 'c.txt'), rows(), account.uploads]).toEqual([false, ['a.txt'], ['b.txt', 'c.txt']]);
-  expect(materials.getState()).toMatchObject({ phase: 'error', error: '文件类型不支持' });
+  const error = 'b.txt：文件类型不支持。排在后面的文件没有上传，请重新选择：c.txt';
+  expect(materials.getState()).toMatchObject({ phase: 'error', error, notice: '' });
 });
 
 test('a file whose upload had no answer is taken over once the user has found it in the list', async () => {

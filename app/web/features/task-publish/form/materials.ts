@@ -124,15 +124,26 @@ export function createMaterialsController(sessionId: BusinessId | '') {
         return { ...accept(session, ''), error: unsettled };
       }),
 
-    /** One after the other. Whatever fails stops those behind it. */
+    /** One after the other. Whatever fails stops those behind it, which are named. */
     async upload(files: readonly File[]): Promise<boolean> {
       if (!isOpen() || files.length === 0) return false;
       const error = precheckAttachments(files, getState().active?.attachments.length ?? 0);
       if (error) return refuse(error);
-      return succeeds(async (operation) => {
-        for (const file of files) change(await uploadOne(operation, file));
+      const waiting = [...files];
+      const isDone = await succeeds(async (operation) => {
+        for (const file of files) {
+          change(await uploadOne(operation, file));
+          waiting.shift();
+        }
         return {};
       });
+      const [failed, ...behind] = waiting;
+      const { error: reason } = getState();
+      if (failed && reason && behind.length > 0) {
+        const names = behind.map(({ name }) => name).join('、');
+        change({ error: `${failed.name}：${reason.replace(/。$/, '')}。排在后面的文件没有上传，请重新选择：${names}` });
+      }
+      return isDone;
     },
 
     remove: async (resourceId: BusinessId): Promise<boolean> =>

@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react';
 import type { PublishStepProps } from '#web/features/task-publish/entry/publishPage.ts';
+import { type Fault, faultOf } from '#web/features/task-publish/faults.ts';
 import { type FieldOptions, useKeepStoredOption, WrittenField } from '#web/features/task-publish/form/fields.tsx';
 import {
   isFieldSkipped,
@@ -35,7 +36,7 @@ interface NodeFieldsProps {
   readonly node: TaskPublishDraftNode;
   readonly edit: (changes: Partial<TaskPublishDraftNode>) => void;
   /** What has to be mended, in any of the nodes. */
-  readonly errors: readonly string[];
+  readonly errors: readonly Fault[];
 }
 
 const track = 'pages/TaskPublishPages';
@@ -69,8 +70,8 @@ export function NodeForm({ page, goToView, nodeId }: NodeFormProps) {
     write(changes);
   };
   const fields = { node, edit, errors };
-  const amountError = errorOf(fields, 'allocatedAmount');
-  const daysError = errorOf(fields, 'deliveryDays');
+  const amountError = faultOf(errors, 'allocatedAmount', node.id);
+  const daysError = faultOf(errors, 'deliveryDays', node.id);
   const isMissing = nodeId !== '' && draft.nodes.every(({ id }) => id !== nodeId);
   const isMarket = draft.taskMode === 'market';
   const isWhole = isFieldSkipped(draft, 'nodes');
@@ -202,27 +203,12 @@ export function NodeForm({ page, goToView, nodeId }: NodeFormProps) {
   );
 }
 
-/** The words by which each field is named in what has to be mended. */
-const errorWords: Partial<Record<keyof TaskPublishDraftNode, string>> = {
-  nodeTitle: '名称',
-  expectedOutput: '交付物',
-  deliveryDays: '交付时限',
-  timeRequirement: '时限说明',
-  allocatedAmount: '金额',
-};
-
-function errorOf({ node, errors }: Pick<NodeFieldsProps, 'node' | 'errors'>, name: keyof TaskPublishDraftNode): string | undefined {
-  const words = errorWords[name];
-  const ofNode = new RegExp(`^节点 ${node.seq}(?!\\d)`);
-  return words && errors.find((text) => ofNode.test(text) && text.includes(words));
-}
-
 interface NodeTextProps extends NodeFieldsProps, Omit<ComponentProps<typeof WrittenField>, 'value' | 'error' | 'onChange'> {
   readonly name: 'nodeTitle' | 'expectedOutput' | 'acceptanceCriteria' | 'timeRequirement' | 'capabilityTags';
 }
 
 const NodeText = ({ name, node, edit, errors, ...field }: NodeTextProps) => (
-  <WrittenField {...field} value={node[name]} error={errorOf({ node, errors }, name)} onChange={(typed) => edit({ [name]: typed })} />
+  <WrittenField {...field} value={node[name]} error={faultOf(errors, name, node.id)} onChange={(typed) => edit({ [name]: typed })} />
 );
 
 interface NodeChoiceProps extends NodeFieldsProps {

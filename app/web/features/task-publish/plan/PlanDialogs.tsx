@@ -1,5 +1,6 @@
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { RichText } from '#web/shared/ui/RichText.tsx';
 import type { PlanStepDesk } from './usePlanStep.ts';
 
 const excerptLength = 240;
@@ -30,7 +31,9 @@ export function PlanDialogs({ draft, plan, dialog, closeDialog, confirm, regener
       <PublishResumeDialog title="人工确认账号方案" {...props} onConfirm={confirm}>
         <p>{draft.title}</p>
         <p>确认已保存的正文，共 {planMarkdown.length} 字。方案确认后修改正文需要重新确认；此操作不提交审核。</p>
-        <p className="tv-well tv-lines">{planMarkdown.slice(0, excerptLength)}</p>
+        <div className="tv-well">
+          <RichText text={planMarkdown.slice(0, excerptLength) + (planMarkdown.length > excerptLength ? '…' : '')} />
+        </div>
       </PublishResumeDialog>
     );
   }

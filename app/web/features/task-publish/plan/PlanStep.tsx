@@ -1,7 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { DestinationFields } from '#web/features/task-publish/DestinationFields.tsx';
 import { unsavedText } from '#web/features/task-publish/entry/publishPage.ts';
-import { isPlanConfirmedIn } from '#web/features/task-publish/publishRecords.ts';
+import { isPlanConfirmedIn, planTextOf } from '#web/features/task-publish/publishRecords.ts';
 import { StepStatus } from '#web/features/task-publish/StepStatus.tsx';
 import {
   draftMoneyLabel,
@@ -30,7 +30,8 @@ export function PlanStep(props: PlanStepProps) {
   const { draft, recoveryCopy, account, plan, nodes, goToView, edit } = step;
   const isWhole = isFieldSkipped(draft, 'nodes');
   const isConfirmed = isPlanConfirmedIn(plan.active);
-  const next = isConfirmed ? 'review' : draft.planMarkdown ? 'confirm' : 'generate';
+  const hasPlan = draft.planMarkdown !== '' || planTextOf(plan.active) !== '';
+  const next = isConfirmed ? 'review' : 'confirm';
   const lookOf = (act: typeof next) => (act === next ? 'is-primary' : '');
   const isPlanOpen = plan.phase === 'ready' && !plan.busy;
   return (
@@ -84,29 +85,33 @@ export function PlanStep(props: PlanStepProps) {
       <div className="tv-actionbar">
         <StepStatus text={step.status || plan.notice} />
         <button
-          className={`tv-button ${lookOf('generate')}`}
+          className={`tv-button ${hasPlan ? '' : 'is-primary'}`}
           type="button"
-          title={translate('按已保存的任务信息原地重新生成方案，当前正文先保留副本')}
-          disabled={!isPlanOpen}
+          title={hasPlan ? translate('按已保存的任务信息原地重新生成方案，当前正文先保留副本') : undefined}
+          disabled={!isPlanOpen || account.busy}
           data-track="pages/TaskPublishPages.setRegenerateOpen"
-          onClick={step.askToRegenerate}
+          onClick={hasPlan ? step.askToRegenerate : step.generateFirst}
         >
-          {translate(plan.busy && step.dialog === 'regenerate' ? '正在生成…' : '重新生成')}
+          {translate(step.isGenerating ? '正在生成…' : hasPlan ? '重新生成' : '生成方案')}
         </button>
-        <CommandButton
-          look={lookOf('confirm')}
-          text="确认方案"
-          disabled={!isPlanOpen}
-          track="pages/TaskPublishPages.confirmPlan"
-          onPress={step.askToConfirm}
-        />
-        <CommandButton
-          look={lookOf('review')}
-          text="核对并确认节点"
-          disabled={plan.busy || nodes.busy || !isConfirmed}
-          track="pages/TaskPublishPages.go.4"
-          onPress={() => goToView('review')}
-        />
+        {hasPlan && (
+          <>
+            <CommandButton
+              look={lookOf('confirm')}
+              text="确认方案"
+              disabled={!isPlanOpen}
+              track="pages/TaskPublishPages.confirmPlan"
+              onPress={step.askToConfirm}
+            />
+            <CommandButton
+              look={lookOf('review')}
+              text="核对并确认节点"
+              disabled={plan.busy || nodes.busy || !isConfirmed}
+              track="pages/TaskPublishPages.go.4"
+              onPress={() => goToView('review')}
+            />
+          </>
+        )}
       </div>
       <PlanDialogs {...step} />
     </>
@@ -163,7 +168,9 @@ function PlanSummary({ step }: { readonly step: PlanStepDesk }) {
         >
           {translate('整单交付')}
         </button>
-        <span className="tv-hint">{translate('不拆分节点，按整单交付')}</span>
+        <span className="tv-hint">
+          {translate(isPlanConfirmedIn(plan.active) ? '更改交付方式后，需要重新确认方案' : '不拆分节点，按整单交付')}
+        </span>
       </div>
     </section>
   );

@@ -33,7 +33,8 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
   const accountText = planTextOf(active);
   const isUnsaved = active !== undefined && draft.planMarkdown !== accountText;
   const isDisputed = isUnsaved && hasNewPlan(draft, active);
-  const standing = isPlanConfirmedIn(active) ? '服务端方案已确认' : '账号方案待人工确认';
+  const unconfirmed = accountText ? '账号方案待人工确认' : '还没有方案';
+  const standing = isPlanConfirmedIn(active) ? '服务端方案已确认' : unconfirmed;
   const isOpen = phase === 'ready' && !busy;
 
   return (

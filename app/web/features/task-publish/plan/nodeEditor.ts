@@ -113,7 +113,8 @@ export function createNodeDraftController({ sessionId, taskId }: SessionPanelLin
       const { planMarkdown: planText, taskMode } = draft;
       if (!isConfirmedPlan(active, planText)) return refuse(unconfirmedPlan);
       const { budget = '', skippedFields = '' } = active?.createForm ?? {};
-      const [error] = [...validateTaskPublishNodes({ ...draft, budget, skippedFields }, nodes), ...nodes.flatMap(limitErrors)];
+      const [fault] = validateTaskPublishNodes({ ...draft, budget, skippedFields }, nodes);
+      const error = fault?.text ?? nodes.flatMap(limitErrors)[0];
       if (error || nodes.length === 0) return refuse(error ?? '请至少保留一个节点；整单交付在下一步确认。');
 
       return succeeds(async (operation) => {

@@ -115,5 +115,5 @@ test.each<[string, readonly Partial<TaskPublishDraftNode>[], Partial<typeof draf
   ['words for a node', [{ dependsOnCsv: '首个' }], {}, ['节点 1前置节点格式不正确', '节点 1依赖了不存在的节点']],
   ['a circle', [{ dependsOnCsv: '2' }, { seq: 2, dependsOnCsv: '1' }], { skippedFields: 'budget' }, ['节点依赖存在环路']],
 ])('%s', (_name, nodes, terms, errors) => {
-  expect(validateTaskPublishNodes({ ...draft, ...terms }, nodes.map(node))).toEqual(errors);
+  expect(validateTaskPublishNodes({ ...draft, ...terms }, nodes.map(node)).map(({ text }) => text)).toEqual(errors);
 });

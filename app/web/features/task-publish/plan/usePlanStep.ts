@@ -27,6 +27,7 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
   const account = useController(session);
   const [isExpanded, setExpanded] = useState(false);
   const [dialog, setDialog] = useState<'regenerate' | 'confirm'>();
+  const [isGenerating, setGenerating] = useState(false);
   const link = linkOf(draft);
   const plan = usePlanEditor({ ...link, beforeAdopt: page.keepRecoveryCopy, seen: followPlan, accepted: takePlan });
   const nodes = useNodeDraftEditor({
@@ -78,7 +79,7 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
       page.keepRecoveryCopy();
       return true;
     } catch (failure) {
-      page.setErrors([failureText(failure, '本机草稿保存失败，请检查浏览器存储设置。')]);
+      page.setErrors([{ text: failureText(failure, '本机草稿保存失败，请检查浏览器存储设置。') }]);
       setDialog(undefined);
       return false;
     }
@@ -96,6 +97,17 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
     page.applyDraftEdit(changes);
   }
 
+  /** Brings to the account what was typed on an earlier step. The plan has to be looked at again. */
+  const saveFields = async () => (await session.save()) && plan.read();
+
+  async function generate() {
+    setGenerating(true);
+    await plan.generate(draft.planMarkdown);
+    setGenerating(false);
+    setDialog(undefined);
+    setExpanded(false);
+  }
+
   return {
     draft,
     recoveryCopy,
@@ -105,16 +117,14 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
     nodes,
     isExpanded,
     setExpanded,
+    isGenerating,
     dialog,
     closeDialog: () => setDialog(undefined),
     askToRegenerate: () => ask('regenerate'),
     goToView,
     edit,
 
-    /** Brings to the account what was typed on an earlier step. The plan has to be looked at again. */
-    async saveFields() {
-      if (await session.save()) await plan.read();
-    },
+    saveFields,
 
     /** Has the task delivered as a whole, or in nodes again. */
     async toggleWhole() {
@@ -125,7 +135,7 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
       const { sessionId, taskId, publishRevision } = active ?? {};
       const isSame = sessionId === draft.serverSessionId && taskId === draft.serverTaskId;
       if (!active || !isSame || publishRevision !== plan.getState().active?.publishRevision) {
-        page.setErrors(['账号草稿已变化，请重新读取账号草稿和方案后再选择交付方式。']);
+        page.setErrors([{ text: '账号草稿已变化，请重新读取账号草稿和方案后再选择交付方式。' }]);
         void session.read();
         void plan.read();
         return;
@@ -136,19 +146,19 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
       if (!(await session.save())) return;
       await plan.read();
       session.desk.change({ notice: '' });
-      page.setStatus('交付方式已保存到账号，请核对并重新确认方案。');
+      page.setStatus(planTextOf(active) ? '交付方式已保存到账号，请核对并重新确认方案。' : '交付方式已保存到账号。');
     },
 
     removeNode(node: TaskPublishDraftNode) {
       const left = withoutNode(draft.nodes, node);
       if (left) edit({ nodes: left });
-      else page.setErrors(['此节点被其他节点依赖，请先修改前置关系。']);
+      else page.setErrors([{ text: '此节点被其他节点依赖，请先修改前置关系。' }]);
     },
 
     askToConfirm() {
       const isSaved = draft.planMarkdown.trim() !== '' && draft.planMarkdown === planTextOf(plan.active);
       if (isSaved) return ask('confirm');
-      page.setErrors(['请先展开并保存方案正文到账号，再人工确认。']);
+      page.setErrors([{ text: '请先展开并保存方案正文到账号，再人工确认。' }]);
       setExpanded(true);
     },
 
@@ -158,11 +168,15 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
       if (isConfirmed) page.setStatus('账号方案已确认，可拆分或手工完善节点；任务尚未发布。');
     },
 
+    /** The first plan takes nothing away, so nobody is asked. It rests on all that was typed. */
+    async generateFirst() {
+      page.setErrors([]);
+      const { phase, isUnsaved } = session.getState();
+      if (phase !== 'ready' || !isUnsaved || (await saveFields())) await generate();
+    },
+
     async regenerate() {
-      if (!keepCopy()) return;
-      await plan.generate(draft.planMarkdown);
-      setDialog(undefined);
-      setExpanded(false);
+      if (keepCopy()) await generate();
     },
 
     /** Has the assistant write the plan, in a talk. */

@@ -1,3 +1,4 @@
+import type { Fault } from '#web/features/task-publish/faults.ts';
 import { isFieldSkipped, type TaskPublishDraft, type TaskPublishDraftNode } from '#web/features/task-publish/taskDraft.ts';
 import { isPositiveMoney, parseMoneyToCents, plainMoneyText } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
@@ -7,38 +8,39 @@ import { parseNodeDependencies } from './nodeMapping.ts';
 type NodeTerms = Pick<TaskPublishDraft, 'budget' | 'skippedFields' | 'taskMode' | 'nodes'>;
 
 /** What keeps these nodes from being saved or confirmed, in the order of the form. */
-export function validateTaskPublishNodes(draft: NodeTerms, nodes: readonly TaskPublishDraftNode[] = draft.nodes): readonly string[] {
+export function validateTaskPublishNodes(draft: NodeTerms, nodes: readonly TaskPublishDraftNode[] = draft.nodes): readonly Fault[] {
   const isWhole = isFieldSkipped(draft, 'nodes');
   const hasOpenBudget = isFieldSkipped(draft, 'budget');
   const sequence = nodes.map(({ seq }) => seq);
   const known = new Set(sequence);
 
-  const errors = [
+  const ofEachNode = nodes.flatMap((node, at) => {
+    const { id: nodeId, seq, allocatedAmount } = node;
+    const needed = parseNodeDependencies(node);
+    const checks: readonly (readonly [fails: boolean, field: keyof TaskPublishDraftNode, text: string])[] = [
+      [!isCount(seq) || sequence.indexOf(seq) < at, 'seq', '顺序必须是唯一正整数'],
+      [!hasMeaningfulTitle(node), 'nodeTitle', '需要明确名称'],
+      [!isWhole && !node.expectedOutput.trim(), 'expectedOutput', '需要交付物'],
+      draft.taskMode === 'market'
+        ? [!isDeliveryDays(node.deliveryDays) && !(isWhole && !node.deliveryDays.trim()), 'deliveryDays', '交付时限须为 1–365 天']
+        : [!isWhole && !node.timeRequirement.trim(), 'timeRequirement', '需要时限说明'],
+      [
+        !isPositiveMoney(allocatedAmount) && (allocatedAmount.trim() !== '' || !(hasOpenBudget || isWhole)),
+        'allocatedAmount',
+        '金额必须大于 0，最多两位小数',
+      ],
+      [!needed.every(isCount), 'dependsOnCsv', '前置节点格式不正确'],
+      [needed.includes(seq), 'dependsOnCsv', '不能依赖自身'],
+      [!needed.every((other) => known.has(other)), 'dependsOnCsv', '依赖了不存在的节点'],
+    ];
+    return checks.filter(([fails]) => fails).map(([, field, text]) => ({ nodeId, field, text: `节点 ${at + 1}${text}` }));
+  });
+  const ofAll = [
     nodes.length === 0 && !isWhole && '至少添加一个任务节点，或选择整单交付',
-    ...nodes.flatMap((node, at) => {
-      const { seq, allocatedAmount } = node;
-      const needed = parseNodeDependencies(node);
-      const checks: readonly (readonly [fails: boolean, text: string])[] = [
-        [!isCount(seq) || sequence.indexOf(seq) < at, '顺序必须是唯一正整数'],
-        [!hasMeaningfulTitle(node), '需要明确名称'],
-        [!isWhole && !node.expectedOutput.trim(), '需要交付物'],
-        draft.taskMode === 'market'
-          ? [!isDeliveryDays(node.deliveryDays) && !(isWhole && !node.deliveryDays.trim()), '交付时限须为 1–365 天']
-          : [!isWhole && !node.timeRequirement.trim(), '需要时限说明'],
-        [
-          !isPositiveMoney(allocatedAmount) && (allocatedAmount.trim() !== '' || !(hasOpenBudget || isWhole)),
-          '金额必须大于 0，最多两位小数',
-        ],
-        [!needed.every(isCount), '前置节点格式不正确'],
-        [needed.includes(seq), '不能依赖自身'],
-      ];
-      return checks.map(([fails, text]) => fails && `节点 ${at + 1}${text}`);
-    }),
-    ...nodes.map((node, at) => !parseNodeDependencies(node).every((seq) => known.has(seq)) && `节点 ${at + 1}依赖了不存在的节点`),
     hasCycle(nodes) && '节点依赖存在环路',
     !hasOpenBudget && !isWhole && budgetError(draft.budget, nodes),
   ];
-  return [...new Set(errors.filter((text) => text !== false && text !== undefined))];
+  return [...ofEachNode, ...ofAll.flatMap((text) => (text ? [{ text }] : []))];
 }
 
 const isCount = (value: number) => Number.isSafeInteger(value) && value > 0;

@@ -1,3 +1,4 @@
+import type { PublishTask } from '#web/features/task-publish/publishTask.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -9,6 +10,7 @@ interface SubmissionOutcomeProps<Command> {
     readonly notice: string;
     readonly error: string;
     readonly held?: Command | undefined;
+    readonly detail?: PublishTask | undefined;
     readonly read: () => unknown;
     readonly recover: () => unknown;
     readonly discard: (command: Command) => unknown;
@@ -19,12 +21,21 @@ interface SubmissionOutcomeProps<Command> {
   readonly track: string;
 }
 
-/** What became of a submission. Where nobody knows, there are ways on: nothing is sent again by itself. */
+/** What became of a submission, and of its review. Where nobody knows, there are ways on: nothing is sent again by itself. */
 export function SubmissionOutcome<Command>({ submission, readLabel, canRepeat = true, track }: SubmissionOutcomeProps<Command>) {
   const translate = useTranslate();
-  const { phase, busy, notice, error, held, read, recover, discard } = submission;
+  const { phase, busy, notice, error, held, detail, read, recover, discard } = submission;
+  const { reviewStatus, rejectReason } = detail?.latestReview ?? {};
+  const isRejected = reviewStatus === 3 && detail?.state === 'human_editing';
   return (
     <>
+      {isRejected && (
+        <Notice
+          tone="error"
+          title={translate('上次发布审核未通过')}
+          text={`${translate('退回原因：')}${rejectReason || translate('请根据审核意见补充完善任务信息。')}`}
+        />
+      )}
       <Notice tone={phase === 'complete' ? 'success' : 'info'} text={translate(notice)} />
       {phase === 'unknown' && held ? (
         <OpenCommandNotice

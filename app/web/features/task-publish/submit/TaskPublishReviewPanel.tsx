@@ -69,10 +69,10 @@ export function TaskPublishReviewPanel({ draft, update, beforeConfirm, onStandin
         )}
         {active && !isComplete && (
           <p className="tv-hint">
-            {`账号节点 ${active.nodeDrafts.length} 个 · 方案${active.solutionPlan?.humanConfirmationStatus === 'confirmed' ? '已确认' : '待确认'}`}
+            {`${isWhole ? '整单交付' : `账号节点 ${active.nodeDrafts.length} 个`} · 方案${active.solutionPlan?.humanConfirmationStatus === 'confirmed' ? '已确认' : '待确认'}`}
           </p>
         )}
-        <ConfirmedNodesTable nodes={isComplete ? (detail?.confirmedNodes ?? []) : (active?.nodeDrafts ?? [])} />
+        <ConfirmedNodesTable nodes={(isComplete ? detail?.confirmedNodes : !isWhole && active?.nodeDrafts) || []} />
         <TaskProof draft={draft} more={projectProofOf(detail)} track={`${track}.proof`} />
       </div>
       {!isComplete && phase !== 'blocked' && (

@@ -80,7 +80,7 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
         </header>
         <SubmissionOutcome submission={submission} readLabel="重新读取生成进度" canRepeat={held?.kind === 'submit'} track={track} />
         {detail && <h3>{detail.title || draft.title}</h3>}
-        {detail?.publishGeneration ? (
+        {detail?.publishGeneration && !isReady ? (
           <GenerationProgress task={detail} />
         ) : (
           <p className="tv-hint">

@@ -148,7 +148,7 @@ function refusalOf({ draft, choices, isWhole, active }: Wish): string | undefine
       !isWhole &&
       nodeFingerprint(draftNodesToPayload(draft.nodes, draft.taskMode)) !== nodeFingerprint(nodes) &&
       '本机节点尚未保存到账号，请返回方案页保存。',
-    () => validateTaskPublishNodes(terms, serverNodesToDraftNodes(nodes))[0],
+    () => validateTaskPublishNodes(terms, serverNodesToDraftNodes(nodes))[0]?.text,
     () => draft.taskMode === 'market' && !/^[0-5]$/.test(choices.revisionLimit) && '返工次数上限须为0–5。',
   ];
   for (const check of checks) {

@@ -74,15 +74,17 @@ test('a preview of an older version is not submitted', async () => {
   await screen.findByText('这份预览已过期，请在对话中重新核对当前版本。');
 });
 
-test('a whole delivery needs days of its own, and an open outcome leaves three ways on', async () => {
-  const account = openTask({ createForm: { ...createForm, skippedFields: 'nodes', durationUnit: 'month' } });
+test('a whole delivery shows none of the nodes that were written before it, needs days of its own, and has three ways on', async () => {
+  const nodeDrafts = [{ seq: 1, nodeTitle: '先前的节点', allocatedAmount: '1000' }];
+  const account = openTask({ createForm: { ...createForm, skippedFields: 'nodes', durationUnit: 'month' }, nodeDrafts });
   render(
     <Host changes={{ skippedFields: 'nodes', durationUnit: 'month' }}>
       {(host) => <TaskPublishReviewPanel {...host} beforeConfirm={() => undefined} />}
     </Host>,
   );
   const submit = await button('确认节点并提交审核');
-  await screen.findByText(/账号节点 0 个/);
+  await screen.findByText('整单交付 · 方案已确认');
+  expect(screen.queryByText('先前的节点')).toBeNull();
   expect(submit.disabled).toBe(true);
   fireEvent.change(screen.getByRole('textbox', { name: /整单交付时限/ }), { target: { value: '9' } });
   expect(submit.disabled).toBe(false);

@@ -1,0 +1,13 @@
+import type { TaskPublishDraft, TaskPublishDraftNode } from './taskDraft.ts';
+
+/** What has to be mended before the task can go on. */
+export interface Fault {
+  readonly text: string;
+  /** The field to which it belongs: one of the task, or of the node that is named. */
+  readonly field?: keyof TaskPublishDraft | keyof TaskPublishDraftNode;
+  readonly nodeId?: string;
+}
+
+/** What stands below a field. */
+export const faultOf = (faults: readonly Fault[], field: Fault['field'], nodeId?: string): string | undefined =>
+  faults.find((fault) => fault.field === field && fault.nodeId === nodeId)?.text;
