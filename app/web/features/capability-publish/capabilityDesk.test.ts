@@ -421,6 +421,21 @@ test('a review that the platform has decided is not called withdrawn', async () 
 });
 
 test.each([
+  ['approved', reviewed],
+  ['rejected', { reviewStatus: 3 }],
+])('a submission whose answer was lost is done, though it is %s by then', async (_name, decision) => {
+  const service = openService({ snapshot: whole, capabilityId: '20' });
+  const desk = await openDesk();
+  await desk.save(true);
+  service.fail.save = { after: true, answer: lost };
+  await desk.review('submit');
+  service.card = { ...service.card, ...decision };
+  service.pack = { ...service.pack, ...decision, status: 1 };
+  await desk.refreshProgress();
+  expect(desk.getState()).toMatchObject({ notice: '已提交人工审核。', error: '' });
+});
+
+test.each([
   [whole, { notice: '已提交人工审核。', error: '' }],
   [{ ...whole, capabilityName: '另一窗口改过的名称' }, { notice: '' }],
 ])('a submission whose answer was lost is found only where just that is under review', async (snapshot, told) => {

@@ -4,6 +4,7 @@ import type { PublishWrite } from '#web/shared/publish/publishSteps.ts';
 import { capabilityConversationApi as api } from './capabilityConversationApi.ts';
 import { type CapabilityPublishSnapshot, isSameCapability, snapshotOf, toStoredSnapshot } from './capabilityForm.ts';
 import type { CapabilityPublishSession } from './capabilityRecords.ts';
+import { publishSessionFingerprint } from './capabilityState.ts';
 import { type CapabilityWork, standingOf, submissionFault } from './review/reviewStanding.ts';
 
 type CapabilityWrite = PublishWrite<CapabilityWork, CapabilityPublishSnapshot, string>;
@@ -48,7 +49,7 @@ export const capabilityWrites = {
       return work;
     },
     // Another window may have submitted something else.
-    shows: ({ form }, session) => standingOf(session).inReview && isSameCapability(form, snapshotOf(session)),
+    shows: ({ form, revision }, session) => hasBeenSubmitted(session, revision) && isSameCapability(form, snapshotOf(session)),
     unshown: '提交人工审核失败',
     landed: '已提交人工审核。',
   },
@@ -74,6 +75,12 @@ export const capabilityWrites = {
     landed: '能力卡已上架。',
   },
 } satisfies Record<string, CapabilityWrite>;
+
+/** By the time that its author looks, the review may be over. */
+function hasBeenSubmitted(work: CapabilityWork, since: string): boolean {
+  const { inReview, bothApproved, rejected } = standingOf(work);
+  return inReview || ((bothApproved || rejected) && publishSessionFingerprint(work) !== since);
+}
 
 export async function readWork(sessionId: BusinessId, signal: AbortSignal): Promise<CapabilityWork> {
   const session = await api.getConversation(sessionId, { signal });
