@@ -154,12 +154,6 @@ export function createCaseDesk(id: BusinessId) {
     ...bench,
     record,
     refund: createCaseRefund(record),
-    async perform(name: CaseAction) {
-      const isDone = await bench.perform(name);
-      // Whatever stood in its way should be on screen before it is tried again.
-      if (bench.getState().error) await record.follow();
-      return isDone;
-    },
   };
 }
 
