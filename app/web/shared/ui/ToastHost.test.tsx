@@ -42,6 +42,24 @@ test.each([
   expect(shown()).toEqual([]);
 });
 
+test.each([
+  ['is closed', () => fireEvent.click(screen.getByRole('button', { name: '关闭提示' }))],
+  ['goes by itself', () => pass(2400)],
+])('whoever was at a notice that %s goes on where they were before', (_name, end) => {
+  render(
+    <>
+      <input />
+      <ToastHost />
+    </>,
+  );
+  const field = screen.getByRole('textbox');
+  field.focus();
+  act(() => showToast('已保存'));
+  screen.getByRole('button', { name: '关闭提示' }).focus();
+  end();
+  expect(document.activeElement).toBe(field);
+});
+
 const Page = ({ asking }: { readonly asking: boolean }) => (
   <>
     <ModalDialog open={asking} label="协商退款" onCancel={() => undefined}>
