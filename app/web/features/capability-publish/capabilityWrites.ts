@@ -4,7 +4,6 @@ import type { PublishWrite } from '#web/shared/publish/publishSteps.ts';
 import { capabilityConversationApi as api } from './capabilityConversationApi.ts';
 import { type CapabilityPublishSnapshot, isSameCapability, snapshotOf, toStoredSnapshot } from './capabilityForm.ts';
 import type { CapabilityPublishSession } from './capabilityRecords.ts';
-import { publishSessionFingerprint } from './capabilityState.ts';
 import { type CapabilityWork, standingOf, submissionFault } from './review/reviewStanding.ts';
 
 type CapabilityWrite = PublishWrite<CapabilityWork, CapabilityPublishSnapshot, string>;
@@ -48,10 +47,11 @@ export const capabilityWrites = {
       if (fault) throw new Error(fault);
       return work;
     },
-    // Another window may have submitted something else.
-    shows: ({ form, revision }, session) => hasBeenSubmitted(session, revision) && isSameCapability(form, snapshotOf(session)),
+    // The reviewers may have decided by now, and another window may have submitted something else. What is submitted was saved before.
+    shows: ({ form }, session) =>
+      (standingOf(session).inReview || session.status === 'submitted') && isSameCapability(form, snapshotOf(session)),
     unshown: '提交人工审核失败',
-    landed: '已提交人工审核。',
+    landed: '已送交人工审核，请以最新审核进度为准。',
   },
   withdraw: {
     send: async (_sent, session, signal) => {
@@ -75,12 +75,6 @@ export const capabilityWrites = {
     landed: '能力卡已上架。',
   },
 } satisfies Record<string, CapabilityWrite>;
-
-/** By the time that its author looks, the review may be over. */
-function hasBeenSubmitted(work: CapabilityWork, since: string): boolean {
-  const { inReview, bothApproved, rejected } = standingOf(work);
-  return inReview || ((bothApproved || rejected) && publishSessionFingerprint(work) !== since);
-}
 
 export async function readWork(sessionId: BusinessId, signal: AbortSignal): Promise<CapabilityWork> {
   const session = await api.getConversation(sessionId, { signal });
