@@ -257,5 +257,5 @@ function faultOf(outcome: Exclude<CommandOutcome<OpenCommand, string>, { kind: '
   if (outcome.kind === 'unsaved') return '本机无法保存操作记录，尚未提交，请检查浏览器存储设置';
   if (!outcome.command) return '记录暂时无法核对，或另一个窗口正在提交。';
   const { receipt } = outcome.command;
-  return receipt ? `服务端答复：${receipt}记录尚未同步，请稍后核对。` : '结果仍未确认，请核对最新状态。';
+  return receipt ? `平台答复：${receipt}记录尚未同步，请稍后核对。` : '结果仍未确认，请核对最新状态。';
 }

@@ -34,7 +34,7 @@ export function DeviceData({ device, isOutdated, writes, children }: DeviceDataP
   const { id, consentGranted, lastTelemetryAt } = device;
   return (
     <Panel title="最新设备数据" text="未授权或无遥测时明确显示空态。">
-      {isOutdated && <HealthNothing title="授权状态待回读" text="读取成功后，这里会显示设备是否已授权。" />}
+      {isOutdated && <HealthNothing title="还没有读到授权状态" text="读取成功后，这里会显示设备是否已授权。" />}
       {!isOutdated && consentGranted && <Measured device={device} />}
       {!isOutdated && !consentGranted && <HealthNothing title="设备尚未授权" text="未读取任何健康指标。" />}
       {children}

@@ -62,7 +62,7 @@ export default function TaskWholeDelivery() {
               ]}
             >
               <p>{`${translate('原交付内容和基础版本')} V${held.payload.expectedSubmitVersion} ${translate('已保留。')}`}</p>
-              {held.receipt && <p>{`${translate('已收到交付回执')} · V${held.receipt.submitNo}${translate('，仍需核对正式记录。')}`}</p>}
+              {held.receipt && <p>{`${translate('已收到本次交付')} · V${held.receipt.submitNo}${translate('，仍需核对正式记录。')}`}</p>}
             </OpenCommandNotice>
           )}
           <ReworkNotice title="发布方返工意见" reason={data.whole.rejectReason} hint="核对意见后提交新版本；原版本的记录不会被覆盖。" />
