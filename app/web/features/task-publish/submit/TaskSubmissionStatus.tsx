@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Link } from 'react-router';
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
 import { useChatLock } from '#web/features/task-publish/chat/chatLock.ts';
@@ -60,6 +60,12 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
   const isReady = phase === 'ready';
   const isInternal = taskMode === 'private_project';
   const isStale = chat !== undefined && isReady && active?.publishRevision !== chatReview?.revision;
+  // It was submitted, and has come back from its review with another version. The talk says why, and goes on.
+  const isBack = isStale && !busy && chatReview?.attempted === true;
+  const back = chat?.back;
+  useEffect(() => {
+    if (isBack) back?.();
+  }, [isBack, back]);
   const obstacle = isReady && active && detail && !isInternal ? obstacleTo(draft, active, detail, chat) : '';
   const missingInvitees = isReady ? missingInviteesText(draft) : '';
 

@@ -90,12 +90,23 @@ test('a task is not submitted before its form was saved, and the talk goes on af
 test('a preview of an older version is not submitted', async () => {
   openTask();
   const review = { delivery: 'async', revision: '0', sessionId: '5', taskId: '20' } as const;
-  const chat = { back: () => undefined, lock: () => undefined };
+  const chat = { back: vi.fn(), lock: () => undefined };
+  let host: HostProps | undefined;
   render(
-    <Host changes={{ chatReview: review }}>{(host) => <TaskSubmissionStatus {...host} beforeSubmit={() => undefined} chat={chat} />}</Host>,
+    <Host changes={{ chatReview: review }}>
+      {(props) => {
+        host = props;
+        return <TaskSubmissionStatus {...props} beforeSubmit={() => undefined} chat={chat} />;
+      }}
+    </Host>,
   );
   expect((await button('提交审核并后台生成')).disabled).toBe(true);
   await screen.findByText('这份预览已过期，请在对话中重新核对当前版本。');
+  expect(chat.back).not.toHaveBeenCalled();
+
+  // With one that was submitted, and has come back from its review, the talk goes on.
+  act(() => host?.update({ chatReview: { ...review, attempted: true } }));
+  expect(chat.back).toHaveBeenCalledOnce();
 });
 
 test('a whole delivery shows none of the nodes that were written before it, needs days of its own, and has three ways on', async () => {
