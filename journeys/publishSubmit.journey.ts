@@ -3,7 +3,7 @@ import { demoUsers } from '#local-service/demoUsers.ts';
 import type { LocalService } from '#local-service/server.ts';
 import { signIn } from '#local-service/testClient.ts';
 import { draftFromPublishSession } from '#web/features/task-publish/draftFromSession.ts';
-import { serverNodesToDraftNodes } from '#web/features/task-publish/plan/nodeMapping.ts';
+import { serverNodesToDraftNodes } from '#web/features/task-publish/nodes/nodeMapping.ts';
 import { toPublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { createBlankTaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { checkScreen } from './harness/checkScreen.ts';

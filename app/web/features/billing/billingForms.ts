@@ -1,4 +1,4 @@
-import { isEqual, rebaseEdits } from '#web/shared/publish/mergeEdits.ts';
+import { isEqual, rebaseEdits } from '#web/shared/commands/mergeEdits.ts';
 import type { BillingData, BillingJob } from './billingRecords.ts';
 
 const blankJob = {

@@ -1,6 +1,6 @@
 import { asRecord, pickNumber, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { isEqual } from '#web/shared/commands/mergeEdits.ts';
 import { isPositiveMoney, isSameMoney, plainMoneyText } from '#web/shared/format/money.ts';
-import { isEqual } from '#web/shared/publish/mergeEdits.ts';
 import type { CapabilityPublishSession } from './capabilityRecords.ts';
 import { normalizeCaseMedia, parseCaseMedia } from './media/caseMedia.ts';
 

@@ -1,6 +1,6 @@
 import { pickText, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idCheck } from '#web/shared/api/businessId.ts';
-import { isEqual } from '#web/shared/publish/mergeEdits.ts';
+import { isEqual } from '#web/shared/commands/mergeEdits.ts';
 
 /** A post as its author writes it, and as the service keeps it. */
 export interface CommunityPostForm {

@@ -1,4 +1,3 @@
-import { Search } from 'lucide-react';
 import { Fragment, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
@@ -12,6 +11,7 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
+import { SearchField } from '#web/shared/ui/SearchField.tsx';
 import { CommunityPostCard } from './CommunityPostCard.tsx';
 import { type CommunityListQuery, communityApi } from './communityApi.ts';
 import { type CommunityList, type CommunityListState, createCommunityList } from './communityList.ts';
@@ -202,7 +202,6 @@ interface FeedSearchProps {
 }
 
 function FeedSearch({ keyword, isReading, onSearch, children }: FeedSearchProps) {
-  const translate = useTranslate();
   const [words, setWords] = useState(keyword);
   return (
     <form
@@ -212,19 +211,15 @@ function FeedSearch({ keyword, isReading, onSearch, children }: FeedSearchProps)
         onSearch(words.trim());
       }}
     >
-      <label className="tv-search is-field">
-        <Search className="tv-icon" aria-hidden />
-        <input
-          type="search"
-          maxLength={50}
-          placeholder={translate('搜索公开动态')}
-          aria-label={translate('搜索社区动态')}
-          value={words}
-          data-analytics-kind="search"
-          data-track={`${track}.input`}
-          onChange={({ target }) => setWords(target.value)}
-        />
-      </label>
+      <SearchField
+        isField
+        label="搜索社区动态"
+        hint="搜索公开动态"
+        maxLength={50}
+        value={words}
+        track={`${track}.input`}
+        onChange={setWords}
+      />
       <CommandButton text="搜索" disabled={isReading} track={`${track}.button`} />
       {keyword && (
         <CommandButton

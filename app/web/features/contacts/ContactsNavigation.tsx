@@ -8,7 +8,6 @@ import {
   type LucideIcon,
   MessagesSquare,
   Radar,
-  Search,
   UserPlus,
   UserRoundCheck,
   UsersRound,
@@ -19,6 +18,7 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { ContactsView } from '#web/shared/navigation/contactsView.ts';
+import { SearchField } from '#web/shared/ui/SearchField.tsx';
 import { ContactButton, ContactList, type ContactViewProps, PersonRow, trackOf } from './contactParts.tsx';
 import type { ContactInvitationKind } from './contactRecords.ts';
 import { contactsApi } from './contactsApi.ts';
@@ -41,17 +41,7 @@ export function ContactsNavigation(props: ContactsNavigationProps) {
   return (
     <section className="tv-conversations" aria-label={translate('联系人列表')}>
       {tabs}
-      <label className="tv-search">
-        <Search className="tv-icon" aria-hidden />
-        <input
-          type="search"
-          placeholder={translate('搜索联系人')}
-          aria-label={translate('搜索联系人昵称、描述或编号')}
-          value={friendQuery}
-          data-track={trackOf('input')}
-          data-analytics-kind="search"
-          onChange={({ target }) => onSearch(target.value)}
-        />
+      <SearchField label="搜索联系人昵称、描述或编号" hint="搜索联系人" value={friendQuery} track={trackOf('input')} onChange={onSearch}>
         {friendQuery && (
           <button
             className="tv-button is-quiet is-small is-icon"
@@ -63,7 +53,7 @@ export function ContactsNavigation(props: ContactsNavigationProps) {
             <X className="tv-icon is-small" aria-hidden />
           </button>
         )}
-      </label>
+      </SearchField>
       <div className="tv-scroll contacts-navigation">
         {contactCategories.map((category) => (
           <Category key={category.key} category={category} waiting={waiting} shown={shown} busy={busy} onShow={onShow} />

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
+import { isEqual } from '#web/shared/commands/mergeEdits.ts';
 import { useLeftPage } from '#web/shared/navigation/useLeftPage.ts';
-import { isEqual } from '#web/shared/publish/mergeEdits.ts';
 
 /** What the user has asked a market for. */
 export interface MarketSearch<Filters> {

@@ -1,6 +1,6 @@
 import { asRecord, readList } from '#web/shared/api/answerReaders.ts';
+import { isEqual } from '#web/shared/commands/mergeEdits.ts';
 import { type StoredRecord, storedRecord, storedText } from '#web/shared/commands/storedRecord.ts';
-import { isEqual } from '#web/shared/publish/mergeEdits.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { createBlankTaskPublishDraft, type TaskPublishDraft, writtenIn } from './taskDraft.ts';
 

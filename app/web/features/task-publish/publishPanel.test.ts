@@ -13,9 +13,9 @@ const answers = async () => '好';
 function openPanel() {
   const pending = heldRecord<string>();
   const panel = createPublishPanel({ initial: { ...startPanel, text: '' }, pending, fallback: '操作失败，输入保留。' });
-  const save = (request: () => Promise<string>, readBack: () => Promise<string>, isRepeat = false) =>
+  const save = (request: () => Promise<string>, readBack: () => Promise<string>) =>
     panel.run(async ({ send, still }) => {
-      await send('save', request, { isRepeat });
+      await send('save', request);
       const text = await still(readBack());
       pending.remove();
       return { text, notice: '已保存' };
@@ -36,12 +36,10 @@ test.each([
   expect([panel.getState().phase, panel.getState().busy, pending.read()]).toEqual([phase, false, open]);
 });
 
-test('the refusal of a repeat tells nothing of the first sending', async () => {
-  const { panel, pending, save } = openPanel();
+test('a failure without a text is told in the words of the page', async () => {
+  const { panel, save } = openPanel();
   await save(fails(new Error('')), answers);
   expect(panel.getState().error).toBe('操作失败，输入保留。');
-  await save(fails(refusal(400)), answers, true);
-  expect([panel.getState().phase, pending.read()]).toEqual(['unknown', 'save']);
 });
 
 test('who has moved on stays in view until it is read again', async () => {

@@ -1,7 +1,7 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { afterSave } from './formSaves.ts';
-import { nodeFingerprint } from './plan/nodeMapping.ts';
+import { nodeFingerprint } from './nodes/nodeMapping.ts';
 import type { PublishSession } from './publishRecords.ts';
 import type { PublishTask } from './publishTask.ts';
 import { taskPublishApi as api } from './taskPublishApi.ts';

@@ -6,6 +6,7 @@ import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { createPublishPanel, heldRecord, type PanelOperation, type PublishPanelState, startPanel } from './publishPanel.ts';
 import type { PublishSession } from './publishRecords.ts';
 import { PublishBundleError } from './readPublishBundle.ts';
+import type { TaskPublishDraft } from './taskDraft.ts';
 
 /** The account's active session beside what a part of the publish page makes of it. */
 export interface SessionPanelState extends PublishPanelState {
@@ -59,12 +60,22 @@ export interface SessionPanelLink {
   /** Both are empty until the draft was saved to the account. */
   readonly sessionId: BusinessId | '';
   readonly taskId: BusinessId | '';
+  /** The account's revision, as another part of the page has seen it. Who has not, reads again. */
+  readonly revision?: string | undefined;
 }
+
+/** What the account holds of this draft. */
+export const linkOf = ({ serverSessionId = '', serverTaskId = '' }: TaskPublishDraft) => ({
+  enabled: true,
+  sessionId: serverSessionId,
+  taskId: serverTaskId,
+});
 
 interface LinkedPanel {
   getState(): SessionPanelState;
   subscribe(listener: () => void): () => void;
   read(): unknown;
+  ended(): Promise<unknown>;
 }
 
 /**
@@ -75,14 +86,14 @@ export function useSessionPanel<Options extends SessionPanelLink, Made extends L
   options: Options,
   create: (link: SessionPanelLink, callbacks: () => Options | undefined) => Made,
 ): Made & SessionPanelState {
-  const { enabled, sessionId, taskId } = options;
+  const { enabled, sessionId, taskId, revision } = options;
   const userId = useCurrentUserId();
   const shown = useRef<{ readonly panel: Made; readonly options: Options }>(undefined);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another draft or another user starts afresh.
   const panel = useMemo(() => {
     const made: Made = create(options, () => (shown.current?.panel === made ? shown.current.options : undefined));
     return made;
-  }, [create, enabled, sessionId, taskId, userId]);
+  }, [create, sessionId, taskId, userId]);
   useLayoutEffect(() => {
     shown.current = { panel, options };
     return () => {
@@ -92,5 +103,16 @@ export function useSessionPanel<Options extends SessionPanelLink, Made extends L
   useEffect(() => {
     if (enabled && userId) void panel.read();
   }, [panel, enabled, userId]);
+  useEffect(() => {
+    if (!enabled || !revision) return;
+    let isLatest = true;
+    // A reading that is under way may have begun before the revision, and no other one can begin beside it.
+    void panel.ended().then(() => {
+      if (isLatest && panel.getState().active?.publishRevision !== revision) panel.read();
+    });
+    return () => {
+      isLatest = false;
+    };
+  }, [panel, enabled, revision]);
   return { ...panel, ...useController(panel) };
 }

@@ -1,4 +1,4 @@
-import { ArrowLeft, PanelRight, Phone, Search, Video, X } from 'lucide-react';
+import { ArrowLeft, PanelRight, Phone, Video, X } from 'lucide-react';
 import { useState } from 'react';
 import { callEngine } from '#web/features/call/callEngine.ts';
 import type { CallType } from '#web/features/call/callRules.ts';
@@ -11,6 +11,7 @@ import { conversationKindLabel } from '#web/features/messaging/imLabels.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { SearchField } from '#web/shared/ui/SearchField.tsx';
 
 interface ChatHeaderProps {
   readonly chat: Chat;
@@ -40,7 +41,7 @@ export function ChatHeader({ chat, detail, actions, search, detailsOpen, onToggl
         <small>{factsOf(detail, translate)}</small>
       </div>
       {detail.kind === 'direct' && <CallButtons chat={chat} />}
-      <SearchField search={search} />
+      <MessageSearch search={search} />
       <button
         className="tv-button is-quiet is-icon"
         type="button"
@@ -124,23 +125,18 @@ function CallButtons({ chat }: { readonly chat: Chat }) {
   ));
 }
 
-function SearchField({ search }: { readonly search: ChatSearch }) {
+function MessageSearch({ search }: { readonly search: ChatSearch }) {
   const translate = useTranslate();
   return (
-    <label className="tv-search">
-      <Search className="tv-icon" aria-hidden />
-      <input
-        type="search"
-        placeholder={translate('搜索本会话消息')}
-        aria-label={translate('搜索本会话消息')}
-        value={search.keyword}
-        data-track="pages/MessagesPage.input.2"
-        data-analytics-kind="search"
-        onChange={({ target }) => search.setKeyword(target.value)}
-        onKeyDown={({ key, nativeEvent }) => {
-          if (key === 'Enter' && !nativeEvent.isComposing) search.run();
-        }}
-      />
+    <SearchField
+      label="搜索本会话消息"
+      value={search.keyword}
+      track="pages/MessagesPage.input.2"
+      onChange={search.setKeyword}
+      onKeyDown={({ key, nativeEvent }) => {
+        if (key === 'Enter' && !nativeEvent.isComposing) search.run();
+      }}
+    >
       {search.keyword && (
         <button
           className="tv-button is-quiet is-icon is-small"
@@ -152,6 +148,6 @@ function SearchField({ search }: { readonly search: ChatSearch }) {
           <X className="tv-icon is-small" aria-hidden />
         </button>
       )}
-    </label>
+    </SearchField>
   );
 }

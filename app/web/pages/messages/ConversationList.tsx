@@ -1,4 +1,4 @@
-import { BellOff, Pin, Search } from 'lucide-react';
+import { BellOff, Pin } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
 import { CloudFdeEntry } from '#web/features/cloud-fde/CloudFdeEntry.tsx';
 import { ConversationAvatar } from '#web/features/messaging/ConversationAvatar.tsx';
@@ -15,6 +15,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { chooseTabByKey } from '#web/shared/ui/chooseTabByKey.ts';
 import { HitCount } from '#web/shared/ui/HitCount.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
+import { SearchField } from '#web/shared/ui/SearchField.tsx';
 import { useLongList } from '#web/shared/ui/useLongList.ts';
 
 interface ConversationListProps {
@@ -43,18 +44,7 @@ export function ConversationList({ inbox, groupsOnly, busyKey, tabs, onOpen, onT
   return (
     <section className="tv-conversations" aria-label={translate(groupsOnly ? '群组' : '会话')}>
       {tabs}
-      <label className="tv-search">
-        <Search className="tv-icon" aria-hidden />
-        <input
-          type="search"
-          placeholder={translate('搜索会话')}
-          aria-label={translate('搜索会话')}
-          value={search}
-          data-track="pages/MessagesPage.input"
-          data-analytics-kind="search"
-          onChange={({ target }) => setSearch(target.value)}
-        />
-      </label>
+      <SearchField label="搜索会话" value={search} track="pages/MessagesPage.input" onChange={setSearch} />
       {!groupsOnly && <FilterChips conversations={conversations} search={search} chosen={filter} onChoose={chooseFilter} />}
       <HitCount count={search.trim() ? rows.length : undefined} />
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by keyboard. */}

@@ -3,12 +3,12 @@ import { AdvancedSettings, BudgetField, DurationField, TaskText } from '#web/fea
 import { areMaterialsOpen, materialsOf } from '#web/features/task-publish/form/materials.ts';
 import { TaskMaterials } from '#web/features/task-publish/form/TaskMaterials.tsx';
 import { validateTaskPublishForm } from '#web/features/task-publish/form/validateForm.ts';
-import { StepStatus } from '#web/features/task-publish/StepStatus.tsx';
 import { isFieldSkipped } from '#web/features/task-publish/taskDraft.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
+import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
 
 /** The files that go with the task, beside what it is. Nothing of the form is written to the account here. */
 export function MaterialsStep({ page, goToView }: PublishStepProps) {
@@ -66,7 +66,7 @@ export function MaterialsStep({ page, goToView }: PublishStepProps) {
         </div>
       </div>
       <div className="tv-actionbar">
-        <StepStatus text={status} />
+        <StatusLine text={status} />
         <CommandButton text="保存本机草稿" track="pages/TaskPublishPages.localSave" onPress={() => page.saveLocalDraft(draft, true)} />
         <CommandButton
           look="is-primary"

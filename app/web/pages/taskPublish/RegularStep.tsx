@@ -3,9 +3,9 @@ import type { DraftSession } from '#web/features/task-publish/entry/draftSession
 import { type PublishStepProps, unsavedText } from '#web/features/task-publish/entry/publishPage.ts';
 import { TaskForm } from '#web/features/task-publish/form/TaskForm.tsx';
 import { validateTaskPublishForm } from '#web/features/task-publish/form/validateForm.ts';
-import { StepStatus } from '#web/features/task-publish/StepStatus.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
 import { AccountDraftPanel, isSaveOpen } from './AccountDraftPanel.tsx';
 
 interface RegularStepProps extends PublishStepProps {
@@ -22,6 +22,7 @@ export function RegularStep({ page, session, goToView }: RegularStepProps) {
   const account = useRef<HTMLElement>(null);
   const maySkip = (draft.taskMode === 'private_project' ? relaxation?.internalRelaxed : relaxation?.marketRelaxed) ?? false;
   const isClosed = busy || phase !== 'ready';
+  const failure = phase === 'ready' || isOpen ? error : '';
 
   const save = async (next?: 'materials' | 'review') => {
     setSaving(true);
@@ -56,7 +57,7 @@ export function RegularStep({ page, session, goToView }: RegularStepProps) {
         </fieldset>
       </div>
       <div className="tv-actionbar">
-        <StepStatus text={status || notice || (isUnsaved ? unsavedText : '')} error={phase === 'ready' || isOpen ? error : ''} />
+        <StatusLine text={failure ? '' : status || notice || (isUnsaved ? unsavedText : '')} error={failure} />
         {phase === 'ready' && state.isElsewhere ? (
           <CommandButton text="选择要继续的草稿" disabled={busy} track="pages/TaskPublishPages.button.6" onPress={choose} />
         ) : isOpen ? (

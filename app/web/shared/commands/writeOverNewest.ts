@@ -1,8 +1,8 @@
 import { RequestError, staleSessionError } from '#web/shared/api/requestError.ts';
 import { inWindowTurn } from '#web/shared/async/windowLock.ts';
-import { type Edits, mergeEdits, rebaseEdits } from '#web/shared/publish/mergeEdits.ts';
 import { captureUser } from '#web/shared/session/sessionStore.ts';
 import { mayWriteOver } from './mayWriteOver.ts';
+import { type Edits, mergeEdits, rebaseEdits } from './mergeEdits.ts';
 
 interface WriteOverNewest<Form> {
   /** The same for all windows that may write the record. */

@@ -6,11 +6,11 @@ import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts
 import { OpenNewRecord } from '#web/shared/ui/commandNotices.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
+import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { showToast } from '#web/shared/ui/toasts.ts';
 import { IntegrationForm } from './IntegrationForm.tsx';
 import { AgentSourcePicker } from './IntegrationPresentation.tsx';
-import { StatusLine } from './IntegrationStatus.tsx';
 
 const code = 'features/agent-integration/IntegrationPages';
 const blankAgent = { agentCode: '', displayName: '', publicDesc: '', provider: '' };

@@ -1,11 +1,11 @@
 import { Plug } from 'lucide-react';
-import type { ReactNode } from 'react';
 import { Link, useLocation } from 'react-router';
 import type { LatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
 import { integrationStateOf } from './integrationLabels.ts';
 import type { IntegrationActionState } from './useIntegrationAction.ts';
 
@@ -55,33 +55,6 @@ export function IntegrationStatusLine({ read, action, fault = '' }: IntegrationS
 const ReadAgain = ({ onPress }: { readonly onPress: () => void }) => (
   <CommandButton look="is-small" text="重新读取" track="features/agent-integration/IntegrationPages.readAgain" onPress={onPress} />
 );
-
-interface StatusLineProps {
-  readonly text: string;
-  readonly error: string;
-  /** The ways out of the failure. */
-  readonly children?: ReactNode;
-}
-
-/** What became of the last step, beside the buttons of a form. */
-export function StatusLine({ text, error, children }: StatusLineProps) {
-  const translate = useTranslate();
-  return (
-    <div>
-      <p className="tv-hint" role="status">
-        {translate(text)}
-      </p>
-      {error && (
-        <div className="tv-buttons">
-          <p className="tv-error" role="alert">
-            {translate(error)}
-          </p>
-          {children}
-        </div>
-      )}
-    </div>
-  );
-}
 
 export function IntegrationEmptyState({ text }: { readonly text: string }) {
   const translate = useTranslate();

@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { StatusLine } from '#web/features/agents/integrations/IntegrationStatus.tsx';
 import { type AgentConfig, blankAgentConfig } from '#web/features/agents/registry/agentConfig.ts';
 import type { Agent } from '#web/features/agents/registry/agentRegistryApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -11,6 +10,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { KeptEdits } from '#web/shared/ui/KeptEdits.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
 import { AgentForm, useWayToOwnAgents } from './AgentForm.tsx';
 import {
   type ConfigDraft,

@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Link } from 'react-router';
-import { StatusLine } from '#web/features/agents/integrations/IntegrationStatus.tsx';
 import { type AgentConfig, blankAgentConfig, isSameConfig, validateAgentConfig } from '#web/features/agents/registry/agentConfig.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { OpenNewRecord } from '#web/shared/ui/commandNotices.tsx';
+import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
 import { showToast } from '#web/shared/ui/toasts.ts';
 import { AgentFlowGuide } from './AgentFlowGuide.tsx';
 import { AgentForm, useWayToOwnAgents } from './AgentForm.tsx';

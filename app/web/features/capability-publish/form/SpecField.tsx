@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { entriesIn, tagSeparators } from '#web/features/capability-publish/capabilityForm.ts';
+import { isEqual } from '#web/shared/commands/mergeEdits.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { isEqual } from '#web/shared/publish/mergeEdits.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { MoneyInput } from '#web/shared/ui/MoneyInput.tsx';
 import type { FieldSpec } from './formFields.ts';

@@ -14,10 +14,10 @@ import type { Inbox } from '#web/features/messaging/list/inbox.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { unlessDone } from '#web/shared/commands/confirmWrite.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import type { Edits } from '#web/shared/commands/mergeEdits.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
 import { writeOverNewest } from '#web/shared/commands/writeOverNewest.ts';
-import type { Edits } from '#web/shared/publish/mergeEdits.ts';
 import { type ActionRunners, readMessage, unlessAmong, unlessSeen } from './useActionRunners.ts';
 
 /** A dialog about the open conversation or one of its messages. */

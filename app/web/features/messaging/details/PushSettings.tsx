@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { notifyLevelLabel, notifyLevels, previewPolicies, previewPolicyLabel } from '#web/features/messaging/imLabels.ts';
 import { type PushChoice, type PushPreference, pushChoiceOf, toPushPreference } from '#web/features/messaging/imRecords.ts';
+import { type Edits, isEqual, rebaseEdits } from '#web/shared/commands/mergeEdits.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { type Edits, isEqual, rebaseEdits } from '#web/shared/publish/mergeEdits.ts';
 import { PanelSection, trackOf } from './PanelSection.tsx';
 
 interface PushSettingsProps {

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
 import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
+import type { Edits } from '#web/shared/commands/mergeEdits.ts';
 import { useKeptEdits } from '#web/shared/commands/useKeptEdits.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import type { Edits } from '#web/shared/publish/mergeEdits.ts';
 import { KeptEdits } from '#web/shared/ui/KeptEdits.tsx';
 import { trackOf } from './ModalFrame.tsx';
 import { type SubmitDialogProps, SubmitFrame } from './SubmitFrame.tsx';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
 
 interface DeliveryBarProps {
   /** What is still missing; empty when nothing is. */
@@ -11,19 +11,9 @@ interface DeliveryBarProps {
 
 /** Ends the page on which work is delivered, and stays in sight wherever one reads or writes on it. */
 export function DeliveryBar({ missing, error, children }: DeliveryBarProps) {
-  const translate = useTranslate();
   return (
     <div className="tv-actionbar is-kept">
-      <div>
-        <p className="tv-hint" role="status">
-          {!error && translate(missing || '提交后等待发布方验收；待验收的版本不能覆盖。')}
-        </p>
-        {error && (
-          <p className="tv-error" role="alert">
-            {translate(error)}
-          </p>
-        )}
-      </div>
+      <StatusLine text={error ? '' : missing || '提交后等待发布方验收；待验收的版本不能覆盖。'} error={error} />
       {children}
     </div>
   );

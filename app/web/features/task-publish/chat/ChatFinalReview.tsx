@@ -3,7 +3,7 @@ import { Link } from 'react-router';
 import { AiPublishChoice } from '#web/features/ai-publish/AiPublishChoice.tsx';
 import { AiConversationReply } from '#web/features/ai-publish/AiPublishMessages.tsx';
 import { TalkMessage } from '#web/features/ai-publish/TalkMessage.tsx';
-import { isDeliveryDays } from '#web/features/task-publish/plan/deliveryDays.ts';
+import { isDeliveryDays } from '#web/features/task-publish/nodes/deliveryDays.ts';
 import { postReviewStatus } from '#web/features/task-publish/publishTask.ts';
 import { InviteCandidatePicker } from '#web/features/task-publish/submit/InviteCandidatePicker.tsx';
 import { missingInviteesText } from '#web/features/task-publish/submit/inviteList.ts';

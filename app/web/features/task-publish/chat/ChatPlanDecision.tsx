@@ -7,7 +7,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ChatNodeEditor } from './ChatNodeEditor.tsx';
-import { type ChatCardProps, useChatLock, useLatestSession } from './chatLock.ts';
+import { type ChatCardProps, useChatLock } from './chatLock.ts';
 import { nodeLine } from './chatTerms.ts';
 import { chatViewOf } from './chatView.ts';
 import { PlanText } from './PlanText.tsx';
@@ -51,6 +51,7 @@ export function ChatPlanDecision({ chat, draft, session, isConfirmed, onLock }: 
     enabled: !isConfirmed || isEditing,
     sessionId,
     taskId,
+    revision,
     beforeAdopt: () => chat.keepRecoveryCopy({ ...draft, planMarkdown: text ?? plan }),
     accepted(accepted, change) {
       const saved = planTextOf(accepted);
@@ -63,7 +64,6 @@ export function ChatPlanDecision({ chat, draft, session, isConfirmed, onLock }: 
   const { active = session, phase, busy, error } = editor;
   const isOutdated = isEditing && !busy && base !== planTextOf(active);
   useChatLock(busy || isEditing, onLock);
-  useLatestSession(editor, session);
 
   const change = { id: 'edit-plan', label: '修改方案', select: () => setText(plan) };
   const renewal = chatViewOf(session).isReady

@@ -9,7 +9,7 @@ import { formOfDraft, isSameForm, seenForm } from '#web/features/task-publish/ta
 import { taskPublishApi as api } from '#web/features/task-publish/taskPublishApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { isEqual, mergeBoth, mergeEdits } from '#web/shared/publish/mergeEdits.ts';
+import { isEqual, mergeBoth, mergeEdits } from '#web/shared/commands/mergeEdits.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import type { PublishPage } from './publishPage.ts';
 import { createSessionSwitches, type SessionSwitch, targetTexts, taskTexts } from './sessionSwitches.ts';

@@ -13,7 +13,7 @@ import { formOfDraft, isSameForm, seenForm } from '#web/features/task-publish/ta
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
-import { isEqual, mergeEdits } from '#web/shared/publish/mergeEdits.ts';
+import { isEqual, mergeEdits } from '#web/shared/commands/mergeEdits.ts';
 
 /** What the publish page shows, one at a time. */
 export type PublishView = 'regular' | 'chat' | 'materials' | 'plan' | 'node' | 'review' | 'edit';

@@ -77,7 +77,7 @@ export function createMaterialsController(sessionId: BusinessId | '') {
   }
 
   const panel = createSessionPanel<Upload | Removal>({ fallback: '操作失败，请重新读取。', read, relevant: idsOf, moved });
-  const { getState, change, pending, run, succeeds, readUnmoved, isShown, isOpen, refuse } = panel;
+  const { getState, change, pending, run, carriesOut, readUnmoved, isShown, isOpen, refuse } = panel;
 
   function accept(session: PublishSession, notice: string) {
     pending.remove();
@@ -130,7 +130,7 @@ export function createMaterialsController(sessionId: BusinessId | '') {
       const error = precheckAttachments(files, getState().active?.attachments.length ?? 0);
       if (error) return refuse(error);
       const waiting = [...files];
-      const isDone = await succeeds(async (operation) => {
+      const isDone = await carriesOut(async (operation) => {
         for (const file of files) {
           change(await uploadOne(operation, file));
           waiting.shift();
@@ -148,7 +148,7 @@ export function createMaterialsController(sessionId: BusinessId | '') {
 
     remove: async (resourceId: BusinessId): Promise<boolean> =>
       isOpen() &&
-      succeeds(async (operation) => {
+      carriesOut(async (operation) => {
         const { still, signal, send } = operation;
         const session = await readUnmoved(operation);
         if (!idsOf(session).includes(resourceId)) throw new Error('材料不属于当前发布会话。');
@@ -184,7 +184,7 @@ export function createMaterialsController(sessionId: BusinessId | '') {
     /** The user has found in the list the file whose upload had no answer. */
     acceptDisplayedResource: async (resourceId: BusinessId): Promise<boolean> =>
       getState().phase === 'unknown' &&
-      succeeds(async ({ still, signal }) => {
+      carriesOut(async ({ still, signal }) => {
         const session = await still(read(signal));
         if (!isShown(session)) throw new Error('材料列表已变化，请先重新读取。');
         const chosen = session.attachments.find((attachment) => attachment.resourceId === resourceId);

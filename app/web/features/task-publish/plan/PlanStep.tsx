@@ -2,7 +2,6 @@ import { ChevronDown } from 'lucide-react';
 import { DestinationFields } from '#web/features/task-publish/DestinationFields.tsx';
 import { unsavedText } from '#web/features/task-publish/entry/publishPage.ts';
 import { isPlanConfirmedIn, planTextOf } from '#web/features/task-publish/publishRecords.ts';
-import { StepStatus } from '#web/features/task-publish/StepStatus.tsx';
 import {
   draftMoneyLabel,
   isFieldSkipped,
@@ -16,6 +15,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
+import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
 import { NodeTable } from './NodeTable.tsx';
 import { PlanDialogs } from './PlanDialogs.tsx';
 import { TaskNodeDraftEditor } from './TaskNodeDraftEditor.tsx';
@@ -83,7 +83,7 @@ export function PlanStep(props: PlanStepProps) {
         <Destination draft={draft} edit={edit} />
       </div>
       <div className="tv-actionbar">
-        <StepStatus text={step.status || plan.notice} />
+        <StatusLine text={step.status || plan.notice} />
         <button
           className={`tv-button ${hasPlan ? '' : 'is-primary'}`}
           type="button"

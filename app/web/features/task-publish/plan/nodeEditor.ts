@@ -1,3 +1,5 @@
+import { draftNodesToPayload, nodeFingerprint, type PublishNodePayload } from '#web/features/task-publish/nodes/nodeMapping.ts';
+import { validateTaskPublishNodes } from '#web/features/task-publish/nodes/validateNodes.ts';
 import type { PanelOperation } from '#web/features/task-publish/publishPanel.ts';
 import { isPlanConfirmedIn, type PublishSession, planTextOf } from '#web/features/task-publish/publishRecords.ts';
 import { editablePublishStates } from '#web/features/task-publish/publishTask.ts';
@@ -5,9 +7,7 @@ import { type PublishBundleTexts, readPublishBundle } from '#web/features/task-p
 import { createSessionPanel, type SessionPanelLink, useSessionPanel } from '#web/features/task-publish/sessionPanel.ts';
 import type { TaskPublishDraft, TaskPublishDraftNode } from '#web/features/task-publish/taskDraft.ts';
 import { taskPublishApi } from '#web/features/task-publish/taskPublishApi.ts';
-import { draftNodesToPayload, nodeFingerprint, type PublishNodePayload } from './nodeMapping.ts';
 import { planAndTerms } from './planEditor.ts';
-import { validateTaskPublishNodes } from './validateNodes.ts';
 
 export type NodeChange = 'save' | 'generate' | 'adopt';
 
@@ -57,7 +57,7 @@ export function createNodeDraftController({ sessionId, taskId }: SessionPanelLin
   const read = (signal: AbortSignal) =>
     readPublishBundle({ sessionId, taskId, states: editablePublishStates, texts, nodeList: true, signal });
   const panel = createSessionPanel<NodeWrite>({ fallback: '操作失败，本机节点保留。', read, relevant: planAndTerms, moved });
-  const { getState, pending, run, succeeds, readUnmoved, isOpen, refuse } = panel;
+  const { getState, pending, run, carriesOut, readUnmoved, isOpen, refuse } = panel;
 
   function accept(session: PublishSession, change: NodeChange) {
     callbacks()?.accepted(session, change);
@@ -101,7 +101,7 @@ export function createNodeDraftController({ sessionId, taskId }: SessionPanelLin
 
     /** Takes the account's nodes in place of the local ones, which also ends a write whose outcome is open. */
     adopt: (): Promise<boolean> =>
-      succeeds(async (operation) => {
+      carriesOut(async (operation) => {
         const session = await readUnmoved(operation);
         callbacks()?.beforeReplace();
         return accept(session, 'adopt');
@@ -117,7 +117,7 @@ export function createNodeDraftController({ sessionId, taskId }: SessionPanelLin
       const error = fault?.text ?? nodes.flatMap(limitErrors)[0];
       if (error || nodes.length === 0) return refuse(error ?? '请至少保留一个节点；整单交付在下一步确认。');
 
-      return succeeds(async (operation) => {
+      return carriesOut(async (operation) => {
         const session = await readUnmoved(operation);
         const payload = draftNodesToPayload(nodes, taskMode);
         if (nodeFingerprint(session.nodeDrafts) === nodeFingerprint(payload)) return accept(session, 'save');
@@ -134,7 +134,7 @@ export function createNodeDraftController({ sessionId, taskId }: SessionPanelLin
     async generate(planText: string): Promise<boolean> {
       if (!isOpen()) return false;
       if (!isConfirmedPlan(getState().active, planText)) return refuse(unconfirmedPlan);
-      return succeeds(async (operation) => {
+      return carriesOut(async (operation) => {
         await readUnmoved(operation);
         callbacks()?.beforeReplace();
         await keepTask(operation);

@@ -1,6 +1,7 @@
-import { renderHook, waitFor } from '@testing-library/react';
-import { expect, test, vi } from 'vitest';
+import { act, renderHook, waitFor } from '@testing-library/react';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { lost, openAccount, refusal } from '#web/features/task-publish/testAccount.ts';
+import { onToast } from '#web/shared/ui/toasts.ts';
 import { createPlanEditorController, type PlanChange, usePlanEditor } from './planEditor.ts';
 
 const confirmed = { planMarkdown: '旧方案', humanConfirmationStatus: 'confirmed' };
@@ -104,12 +105,29 @@ test('a task under review keeps its plan', async () => {
   expect([await editor.save('新方案'), editor.getState().phase, account.writes]).toEqual([false, 'blocked', []]);
 });
 
-test('a plan is saved though its view is left at once, which hears no more of it', async () => {
+test('a plan is saved though its view is left at once, and its writer is told where they are', async () => {
   const account = openAccount({ solutionPlan: confirmed });
+  const told: string[] = [];
+  onTestFinished(onToast(({ message }) => told.push(message)));
   const accepted = vi.fn();
   const { result, unmount } = renderHook(() => usePlanEditor({ ...link, beforeAdopt: () => undefined, accepted }));
   await waitFor(() => expect(result.current.phase).toBe('ready'));
   const saving = result.current.save('新方案');
   unmount();
   expect([await saving, account.writes, accepted.mock.calls]).toEqual([true, ['solution-plan'], []]);
+  expect(told).toEqual(['方案已保存到账号并回读，需重新人工确认。']);
+});
+
+test('whoever stays is told by the page alone, though a confirmed plan is followed no further', async () => {
+  openAccount({ solutionPlan: { ...confirmed, humanConfirmationStatus: 'pending' } });
+  const told = vi.fn();
+  onTestFinished(onToast(told));
+  const accepted = () => rerender(false);
+  const { result, rerender } = renderHook(
+    (enabled: boolean) => usePlanEditor({ ...link, enabled, beforeAdopt: () => undefined, accepted }),
+    { initialProps: true },
+  );
+  await waitFor(() => expect(result.current.phase).toBe('ready'));
+  await act(() => result.current.confirm('旧方案'));
+  expect([result.current.notice, told.mock.calls]).toEqual(['服务端已确认此方案，任务尚未发布。', []]);
 });

@@ -56,7 +56,7 @@ export const usePlanEditor = (options: PlanEditorOptions) => useSessionPanel(opt
 export function createPlanEditorController({ sessionId, taskId }: SessionPanelLink, callbacks: () => PlanEditorOptions | undefined) {
   const read = (signal: AbortSignal) => readPublishBundle({ sessionId, taskId, states: plannablePublishStates, texts, signal });
   const panel = createSessionPanel<PlanWrite>({ fallback: '操作失败，本机正文保留。', read, relevant: planAndTerms, moved });
-  const { getState, pending, run, succeeds, readUnmoved, isOpen, refuse } = panel;
+  const { getState, pending, run, carriesOut, readUnmoved, isOpen, refuse } = panel;
 
   const send = <Answer>(operation: PanelOperation<PlanWrite>, write: PlanWrite, request: () => Promise<Answer>) =>
     operation.send(write, request).catch((failure: unknown) => {
@@ -105,7 +105,7 @@ export function createPlanEditorController({ sessionId, taskId }: SessionPanelLi
     async save(text: string): Promise<boolean> {
       if (!isOpen()) return false;
       if (!text.trim()) return refuse('请填写方案正文；暂不填写的发布分支待后续节点发布功能开放。');
-      return succeeds(async (operation) => {
+      return carriesOut(async (operation) => {
         const { publishRevision: revision, solutionPlan } = await readUnmoved(operation);
         const write: PlanWrite = { kind: 'save', text, revision };
         const plan = { planMarkdown: text, expectedRevision: revision, ...solutionPlan?.suggestions };
@@ -120,7 +120,7 @@ export function createPlanEditorController({ sessionId, taskId }: SessionPanelLi
     async generate(text: string): Promise<boolean> {
       if (!isOpen()) return false;
       if (text !== planTextOf(getState().active)) return refuse('请先保存方案修改，或采用账号正文后再重新生成。');
-      return succeeds(async (operation) => {
+      return carriesOut(async (operation) => {
         const { still, signal } = operation;
         const { publishRevision: revision } = await readUnmoved(operation);
         const write: PlanWrite = { kind: 'generate', text: '', revision };
@@ -141,7 +141,7 @@ export function createPlanEditorController({ sessionId, taskId }: SessionPanelLi
     async confirm(text: string): Promise<boolean> {
       if (!isOpen()) return false;
       if (!text.trim() || text !== planTextOf(getState().active)) return refuse('本机正文尚未保存到账号，请先保存方案。');
-      return succeeds(async (operation) => {
+      return carriesOut(async (operation) => {
         const session = await readUnmoved(operation);
         if (isPlanConfirmedIn(session)) return accept(session, 'confirm');
         const { publishRevision: expectedRevision } = session;
@@ -157,7 +157,7 @@ export function createPlanEditorController({ sessionId, taskId }: SessionPanelLi
     /** Takes the account's text in place of the local one. Writes nothing to the account. */
     adopt: async (): Promise<boolean> =>
       pending.read() === undefined &&
-      succeeds(async (operation) => {
+      carriesOut(async (operation) => {
         const session = await readUnmoved(operation);
         callbacks()?.beforeAdopt();
         return accept(session, 'adopt');

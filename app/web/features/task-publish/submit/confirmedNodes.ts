@@ -1,5 +1,5 @@
-import { nodeDeliveryDays } from '#web/features/task-publish/plan/deliveryDays.ts';
-import { commaList } from '#web/features/task-publish/plan/nodeMapping.ts';
+import { nodeDeliveryDays } from '#web/features/task-publish/nodes/deliveryDays.ts';
+import { commaList } from '#web/features/task-publish/nodes/nodeMapping.ts';
 import type { PublishNodeDraft } from '#web/features/task-publish/publishRecords.ts';
 import { type PublishTask, postReviewStatus } from '#web/features/task-publish/publishTask.ts';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';

@@ -1,7 +1,7 @@
 import { publishCommandKey } from '#web/features/task-publish/draftStore.ts';
-import { isDeliveryDays } from '#web/features/task-publish/plan/deliveryDays.ts';
-import { draftNodesToPayload, nodeFingerprint, serverNodesToDraftNodes } from '#web/features/task-publish/plan/nodeMapping.ts';
-import { validateTaskPublishNodes } from '#web/features/task-publish/plan/validateNodes.ts';
+import { isDeliveryDays } from '#web/features/task-publish/nodes/deliveryDays.ts';
+import { draftNodesToPayload, nodeFingerprint, serverNodesToDraftNodes } from '#web/features/task-publish/nodes/nodeMapping.ts';
+import { validateTaskPublishNodes } from '#web/features/task-publish/nodes/validateNodes.ts';
 import { isPlanConfirmedIn, type PublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { type PublishTask, plannablePublishStates, postReviewStatus } from '#web/features/task-publish/publishTask.ts';
 import { isFieldSkipped, type TaskPublishDraft, toggleSkippedField } from '#web/features/task-publish/taskDraft.ts';

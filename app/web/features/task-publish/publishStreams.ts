@@ -1,5 +1,3 @@
-import { type PublishTurn, toPublishTurn } from '#web/features/task-publish/publishRecords.ts';
-import { publishSessionPath, taskPublishApi } from '#web/features/task-publish/taskPublishApi.ts';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { readTurnStream, type TurnOptions } from '#web/shared/api/assistantTurn.ts';
@@ -7,6 +5,8 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { readEventFrames } from '#web/shared/api/eventFrames.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
+import { type PublishTurn, toPublishTurn } from './publishRecords.ts';
+import { publishSessionPath, taskPublishApi } from './taskPublishApi.ts';
 
 /** What either stream tells is only how the work goes on. What came of it is read from the session. */
 
