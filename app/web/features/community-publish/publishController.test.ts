@@ -140,6 +140,16 @@ test('a submission whose answer was lost is found again by a window that is open
   expect(service.stepsTaken()).toEqual(['submit', 'withdraw']);
 });
 
+test('a submission whose answer was lost counts as done, though the post is published by now', async () => {
+  const service = openService('正文');
+  const desk = await openPost();
+  service.fail.submit = { after: true, answer: lost };
+  await desk.submit();
+  service.putPost({ status: 'published' }, { latestReview: { reviewStatus: 'approved' } });
+  await desk.load();
+  expect(desk.getState()).toMatchObject({ notice: '已确认上次操作结果，本地编辑已保留。', error: '' });
+});
+
 test('a submission that was lost is not the one of another window, which has changed the post', async () => {
   const service = openService('正文');
   const desk = await openPost();

@@ -112,7 +112,7 @@ export const appointmentActions = (id: BusinessId) => ({
     isIn: ({ isExtended }) => isExtended,
   })),
   review: step((_appointment, { rating, review }) => {
-    const body = { rating, content: review.trim() || undefined };
+    const body = { rating: Number(rating), content: review.trim() || undefined };
     return {
       content: body,
       send: (key) => capabilityAppointmentApi.review(id, body, key),
