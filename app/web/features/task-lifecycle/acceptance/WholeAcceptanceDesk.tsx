@@ -38,7 +38,7 @@ export default function TaskWholeAcceptance() {
       track={track}
       onRefresh={desk.refresh}
       unsent={desk.unsent()?.reason}
-      onForgetUnsent={desk.forgetUnsent}
+      onDropUnsent={desk.dropUnsent}
     >
       {data && draft && (
         <WholeRecord

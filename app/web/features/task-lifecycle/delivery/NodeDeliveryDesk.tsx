@@ -54,7 +54,7 @@ export default function TaskNodeDelivery() {
       track={track}
       onRefresh={desk.refresh}
       unsent={desk.unsent()?.output}
-      onForgetUnsent={desk.forgetUnsent}
+      onDropUnsent={desk.dropUnsent}
     >
       {data && draft && (
         <NodeRecord

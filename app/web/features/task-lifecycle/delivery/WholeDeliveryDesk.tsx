@@ -36,7 +36,7 @@ export default function TaskWholeDelivery() {
       track={track}
       onRefresh={desk.refresh}
       unsent={desk.unsent()?.content}
-      onForgetUnsent={desk.forgetUnsent}
+      onDropUnsent={desk.dropUnsent}
     >
       {data && draft && (
         <WholeRecord
