@@ -124,6 +124,8 @@ describe('the next step', () => {
       left: { text: '剩余 22 小时 0 分钟' },
       isLate: true,
     });
+    const ofPublisher = taskStepOf(viewOf({ viewer: publisher, node: { workflowState: 'running' }, terms }), now);
+    expect(ofPublisher?.text).toContain('你已申请收回，2025-09-20 10:00 前未交付就会收回');
   });
 
   test('says which node it is about, and what that pays', () => {
