@@ -140,14 +140,15 @@ test('a submission whose answer was lost is found again by a window that is open
   expect(service.stepsTaken()).toEqual(['submit', 'withdraw']);
 });
 
-test('a submission whose answer was lost counts as done, though the post is published by now', async () => {
+test.each(['published', 'rejected'])('a submission whose answer was lost is done, though the post is %s by then', async (status) => {
   const service = openService('正文');
   const desk = await openPost();
   service.fail.submit = { after: true, answer: lost };
   await desk.submit();
-  service.putPost({ status: 'published' }, { latestReview: { reviewStatus: 'approved' } });
-  await desk.load();
-  expect(desk.getState()).toMatchObject({ notice: '已确认上次操作结果，本地编辑已保留。', error: '' });
+  service.putPost({ status }, { latestReview: { reviewStatus: status } });
+  const reopened = await openPost();
+  expect(reopened.getState()).toMatchObject({ error: '', notice: '已确认上次操作结果，本地编辑已保留。', session: { status } });
+  expect(isChoiceOpen(reopened.getState())).toBe(false);
 });
 
 test('a submission that was lost is not the one of another window, which has changed the post', async () => {

@@ -95,7 +95,7 @@ test.each([
     'it is late',
     { ...paidOrder, refund: { deliveryDeadlineAt: 1_600_000_000 } },
     /^请提交正式交付已超过交付截止.*，请尽快交付。$/,
-    expect.stringMatching(/^等待卖家正式交付已超过交付截止 \S+ \S+。$/),
+    expect.stringMatching(/^等待卖家正式交付已超过交付截止 [\d-]+\s[\d:]+。$/),
   ],
   [
     'it is due',
@@ -169,7 +169,7 @@ test('evidence of a dispute names who brought it, and leads only to addresses th
   ];
   await show(buyerId, { ...delivered, dispute: { exists: true, state: 'evidence_closed', stateText: '证据已封存', evidence } });
   const rows = panel('争议进度').getAllByRole('listitem');
-  expect(rows.map((row) => row.textContent)).toEqual(['系统归档交付记录2026-12-31 09:12', '买家截图查看附件', '卖家说明']);
+  expect(rows.map((row) => row.textContent)).toEqual(['系统归档交付记录2026-12-31\u00a009:12', '买家截图查看附件', '卖家说明']);
 });
 
 const askedRefund = {

@@ -30,10 +30,13 @@ test('four notices fit, each for its own time', () => {
   expect(shown()).toEqual([]);
 });
 
-test('a long notice stays until it can be read', () => {
+test.each([
+  ['a long notice stays until it can be read', () => showToast('字'.repeat(50), 'success'), 5_000],
+  ['what nobody may miss stays for longer', () => showToast('SOS 紧急报警', 'error', 60_000), 60_000],
+])('%s', (_name, show, shownMs) => {
   render(<ToastHost />);
-  act(() => showToast('字'.repeat(50), 'success'));
-  pass(4999);
+  act(show);
+  pass(shownMs - 1);
   expect(shown()).toHaveLength(1);
   pass(1);
   expect(shown()).toEqual([]);

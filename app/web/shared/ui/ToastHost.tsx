@@ -28,7 +28,7 @@ export function ToastHost() {
     const stopListening = onToast((toast) => {
       setToasts((shown) => [...shown.slice(1 - mostShown), toast]);
       // Counted here: the items are drawn anew whenever a dialog opens or closes.
-      const shownMs = Math.max(looks[toast.tone].shownMs, toast.message.length * readingMs);
+      const shownMs = Math.max(looks[toast.tone].shownMs, toast.message.length * readingMs, toast.leastMs);
       timers.push(setTimeout(setToasts, shownMs, without(toast)));
     });
     const stopWatching = onAccountChange(() => setToasts([]));

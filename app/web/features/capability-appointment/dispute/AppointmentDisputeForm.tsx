@@ -117,7 +117,11 @@ function DisputeFields({ appointmentId, appointment, desk }: DisputeFieldsProps)
   return (
     <>
       {outcome && (
-        <Notice tone={outcome.isError ? 'error' : 'warning'} title={outcome.isError ? '争议尚未创建' : '争议待回读'} text={outcome.text} />
+        <Notice
+          tone={outcome.isError ? 'error' : 'warning'}
+          title={outcome.isError ? '争议尚未创建' : '争议结果未确认'}
+          text={outcome.text}
+        />
       )}
       <Notice tone="error" title="预约状态刷新失败" text={readError} />
       <div className="tv-columns">

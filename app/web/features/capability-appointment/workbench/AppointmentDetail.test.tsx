@@ -106,7 +106,7 @@ test('a dialog keeps what was typed until it is sent, and tries the same request
   fill(/原因说明/, '档期冲突无法继续');
   fireEvent.click(screen.getByRole('checkbox'));
   press('确认终止并退款');
-  await within(screen.getByRole('dialog')).findByText(/服务暂不可用。若页面状态尚未变化/);
+  await within(screen.getByRole('dialog')).findByText(/服务暂不可用。若页面状态没有变化/);
   press('继续履约');
   // It was read in the dialog, whose end leads back to its button.
   expect(screen.getByText('本次操作未确认').closest('[tabindex]')).not.toBe(document.activeElement);
