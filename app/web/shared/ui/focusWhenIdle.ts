@@ -98,5 +98,8 @@ function restingPlaceIn(part: Element | null): HTMLElement | undefined {
   // Whoever answers in a talk stays in it.
   if (part.matches('.message-scroll')) found.push(part as HTMLElement);
   const dialog = topDialog();
-  return found.find((place) => place.checkVisibility() && (!dialog || dialog.contains(place)));
+  const place = found.find((near) => near.checkVisibility() && (!dialog || dialog.contains(near)));
+  // A talk moves on to what is new. What it has left above its upper edge is no place where one sees the focus.
+  const talk = place?.parentElement?.closest<HTMLElement>('.message-scroll');
+  return talk && place && place.getBoundingClientRect().bottom <= talk.getBoundingClientRect().top ? talk : place;
 }
