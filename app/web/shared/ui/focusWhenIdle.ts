@@ -58,7 +58,13 @@ export function focusAddedRow(button: HTMLElement): void {
 
 /** Leads to the first field of a form that has to be mended, as soon as it is marked. */
 export function focusFault(form: HTMLElement | null | undefined): void {
-  requestAnimationFrame(() => form?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus());
+  requestAnimationFrame(() => focusField(form?.querySelector<HTMLElement>('[aria-invalid="true"]')));
+}
+
+/** Leads to a field with all that is said below it. By itself the page would show no more than the caret. */
+export function focusField(field: Found): void {
+  field?.focus();
+  field?.closest('.tv-field')?.scrollIntoView({ block: 'nearest' });
 }
 
 /** An element and all that hold it, from the inside outwards, each with what stands beside it. */
