@@ -45,9 +45,22 @@ export function watchActs(signal: AbortSignal): void {
   for (const type of ['keydown', 'pointerdown']) document.addEventListener(type, goOn, { signal, capture: true });
 }
 
-/** Leads the user to what became of a command, unless they write elsewhere by then. */
+let behindDialog: HTMLElement | undefined;
+
+/** Leads the user to what became of a command, unless they write elsewhere by then. Behind an open dialog it waits for its end. */
 export function leadFocus(element: Found): void {
-  if (!writes || isFocusIdle()) element?.focus();
+  if (writes && !isFocusIdle()) return;
+  const dialog = topDialog();
+  if (element && dialog && !dialog.contains(element)) behindDialog = element;
+  else element?.focus();
+}
+
+/** At the end of a dialog: to what became of its command, or else to what has opened it. */
+export function focusAfterDialog(opener: FocusPlace): void {
+  const outcome = behindDialog;
+  behindDialog = undefined;
+  if (outcome?.isConnected) leadFocus(outcome);
+  else focusNear(opener);
 }
 
 /** Leads from the button that has added a row to what is to be filled in there. */
