@@ -56,7 +56,7 @@ journey(
     await seller.getByRole('button', { name: '婉拒这张委托' }).click();
     await seller.getByRole('dialog').getByRole('textbox').fill('本周排期已满');
     await seller.getByRole('dialog').getByRole('button', { name: '确认' }).click();
-    await seller.getByText('订单状态已变化，已显示最新状态。').waitFor();
+    await seller.getByText('卖家已婉拒').waitFor();
 
     const buyer = await openProfile(chenYu).openWindow(`/agents/orders/${order?.id}`);
     await buyer.getByText('卖家已婉拒').waitFor();

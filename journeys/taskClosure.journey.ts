@@ -26,7 +26,7 @@ journey(
     await checkScreen(page, 'final-confirmation');
     service.control.next({ method: 'POST', path: '/accept' }, { lose: 'request' });
     await press(page, '确认整单完成（不触发放款）');
-    await page.getByText('当前响应结果不确定；保持页面状态不变再次确认，将复用同一请求键。').waitFor();
+    await page.getByText('结果未确认；再次确认不会重复执行。').waitFor();
     // It arrives now, and is found though its answer is lost.
     service.control.next({ method: 'POST', path: '/accept' }, { lose: 'answer' });
     await press(page, '确认整单完成（不触发放款）');

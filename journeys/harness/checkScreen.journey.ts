@@ -62,6 +62,17 @@ journey('the screen check names a bar that hides what has the focus', async ({ o
   await checkScreen(page, 'uncovered');
 });
 
+journey('the screen check looks for the next step in the first screen', async ({ openWindow }) => {
+  const page = await openSheet(openWindow);
+  const below = '<p style="height: 1000px">很长的说明</p><button class="tv-button is-primary">提交</button>';
+  await page.setContent(pageOf(below));
+  const report = await checkScreen(page, 'hidden-step').then(String, (error: Error) => error.message);
+  expect(report.split('\n').slice(1)).toEqual(['- button.tv-button.is-primary "提交" lies below the first screen (everywhere)']);
+  // What is to be filled in comes before it.
+  await page.setContent(pageOf(`<label>姓名<input></label>${below}`));
+  await checkScreen(page, 'seen-step');
+});
+
 journey('the screen check accepts what scrolls, is shortened on purpose or stands behind a dialog', async ({ openWindow }) => {
   const page = await openSheet(openWindow);
   await page.setContent(

@@ -9,8 +9,8 @@ const modes = ['light', 'dark'] as const;
 type Mode = (typeof modes)[number];
 type Size = { readonly width: number; readonly height: number };
 const widest = { width: 1440, height: 900 };
-/** The last one is that of a small screen at 200 % zoom. */
-const sizes = [widest, { width: 900, height: 900 }, { width: 400, height: 900 }, { width: 640, height: 400 }];
+/** The second is the smallest window of the desktop host, the last one that of a small screen at 200 % zoom. */
+const sizes = [widest, { width: 900, height: 650 }, { width: 400, height: 900 }, { width: 640, height: 400 }];
 const lookOf = ({ width }: Size, mode: Mode) => `${width}-${mode}`;
 const looks = sizes.flatMap((size) => modes.map((mode) => lookOf(size, mode)));
 /** These two keep the bright colour of one's own messages in the dark. */
@@ -22,8 +22,8 @@ const stillness = '*, ::before, ::after { transition: none !important; animation
 /**
  * What holds for every screen, in light and dark, in a wide, a middle, a narrow and a low window: no breach of WCAG 2.2 AA, nothing
  * cut off or too small to read, every control reached by Tab with a visible focus, no disabled one that comes to life under the
- * pointer, and no button that looks as strong as the one of the next step. The colours hold in two bolder palettes too. Leaves a
- * screenshot of each look under `name`.
+ * pointer, the next step in the first screen, and no button that looks as strong. The colours hold in two bolder palettes too. Leaves
+ * a screenshot of each look under `name`.
  */
 export async function checkScreen(page: Page, name: string): Promise<void> {
   const sizeBefore = page.viewportSize();

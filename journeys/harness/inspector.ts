@@ -17,6 +17,9 @@ interface Inspector {
 /** Runs in the page, so everything it needs stands inside it. */
 export function createInspector(): Inspector {
   const smallestText = 12;
+  const smallestTarget = 24;
+  /** What is filled in or chosen, with its name. */
+  const choices = ':is(.tv-field, label):has(input, select, textarea), [aria-pressed]';
   const controls = 'a[href], button, input, select, textarea, summary, [contenteditable="true"], [tabindex="0"]';
   /** Of these only one at a time is a stop of Tab; the arrow keys lead to the others. */
   const arrowKeyRoles = ['tab', 'option', 'radio', 'menuitem', 'menuitemradio', 'menuitemcheckbox', 'treeitem', 'gridcell'];
@@ -124,7 +127,7 @@ export function createInspector(): Inspector {
         if (culprit) faults.push(`${describe(element)} is cut off ${axis.name} by ${culprit}`);
       }
     }
-    return [...faults, ...rivalsOfNextStep(shown)];
+    return [...faults, ...rivalsOfNextStep(shown), ...hiddenNextStep(shown)];
   }
 
   /** The next step of a record has its button in the head of the page. Nothing else may look as if it were what to do now. */
@@ -133,6 +136,37 @@ export function createInspector(): Inspector {
     const next = solid.find((button) => button.closest('.record-next'));
     const rivals = next ? solid.filter((button) => !button.closest('.record-next')) : [];
     return rivals.map((rival) => `${describe(rival)} looks as strong as the next step`);
+  }
+
+  /**
+   * Whoever opens a screen sees what to do next. The head of a record says it, and has the button for it if there is one. Elsewhere it is
+   * the solid button, or the first field before that. In a narrow window a form has its buttons at its end.
+   */
+  function hiddenNextStep(shown: readonly Element[]): string[] {
+    const dialog = [...document.querySelectorAll('dialog:modal')].at(-1);
+    const view = shown.filter((element) => !dialog || dialog.contains(element));
+    // In a grid the button of each card is a soft one.
+    const solid = view.filter((element) => element.matches('.tv-button.is-primary:not(:disabled, .tv-grid *)') && !endsForm(element));
+    const head = view.find((element) => element.matches('.record-next'));
+    const inHead = solid.filter((button) => head?.contains(button));
+    const fields = view.filter((element) => element.matches(`:is(${choices}):not(header *, .tv-subject *)`));
+    const firstBefore = (button: Element) =>
+      fields.find((field) => field.compareDocumentPosition(button) & Node.DOCUMENT_POSITION_FOLLOWING) ?? button;
+    const steps = head ? [inHead[0] ?? head] : solid.flatMap((button) => [button, firstBefore(button)]);
+    return steps.length === 0 || steps.some(isInFirstScreen) ? [] : [`${describe(steps[0] as Element)} lies below the first screen`];
+  }
+  const endsForm = (button: Element) => {
+    const bar = button.closest('.tv-actionbar');
+    return bar !== null && getComputedStyle(bar).position === 'static';
+  };
+
+  function isInFirstScreen(element: Element): boolean {
+    for (let holder = parentOf(element); holder; holder = parentOf(holder)) {
+      // A talk opens at its end.
+      holder.scrollTop = holder.matches('.message-scroll') ? holder.scrollHeight : 0;
+    }
+    const { left, top, width, height } = element.getBoundingClientRect();
+    return element.contains(document.elementFromPoint(left + width / 2, top + Math.min(height, smallestTarget) - 1));
   }
 
   /** Goes from the box up to the window, and names the first that hides a part of it for good. */

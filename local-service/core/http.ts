@@ -46,6 +46,8 @@ export function createApp(core: Core, traffic: Traffic, families: readonly Endpo
     if (code) refuse(code, msg, status);
     await next();
     seen.code ??= c.res.status;
+    // Clients tell by it how much time is left, also after a test has moved the clock.
+    c.header('Date', new Date(core.clock.now()).toUTCString());
     await answerMayGo;
     if (lose === 'answer') c.res = lost();
   });

@@ -192,6 +192,12 @@ test('the outside world acts by itself in a demo alone', async () => {
   await demo.close();
 });
 
+test('each answer tells the time of the service', async () => {
+  service.control.moveClock(24 * 3_600_000);
+  const { headers } = await fetch(service.url);
+  expect(Date.parse(headers.get('Date') ?? '') - Date.now()).toBeGreaterThan(23 * 3_600_000);
+});
+
 describe('what is no envelope', () => {
   const get = (path: string, headers = {}) =>
     fetch(`${service.url}/app-api/vizid/app/${path}`, { headers: { ...headers, Authorization: `Bearer ${ask.accessToken}` } });

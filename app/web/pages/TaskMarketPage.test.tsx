@@ -199,7 +199,7 @@ test('what waits for the publisher is said on its card, and nobody is offered th
   };
   await open('/tasks?view=mine', () => ({ list: [waiting] }));
   const card = screen.getByRole('article');
-  expect(card.textContent).toContain('1 个节点待验收自动验收 2027-01-05 11:27');
+  expect(card.textContent).toContain('1 个节点待验收自动验收 2027-01-05\u00a011:27');
   within(card).getByRole('button', { name: '去验收' });
   cleanup();
 

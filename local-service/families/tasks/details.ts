@@ -63,7 +63,6 @@ export function marketView(viewing: Viewing, publisher?: User, latestReview?: Re
     claimBlockHint: obstacle?.message,
     workloadBlocked: hoursToday >= longestHours,
     workloadText: hoursToday >= advisedHours ? `今天接单时间已有 ${hoursToday} 小时` : undefined,
-    claimRelease: claimReleaseOf(viewing),
     decomposeDraftNodes: [
       ...nodesOf(task).map((node, index) => nodeView({ ...viewing, node }, index)),
       ...(isPublisher(task, viewing.userId) ? unpaidPiecesOf(task).map((node) => unpaidView(task, node)) : []),
@@ -207,6 +206,7 @@ function contentOf(viewing: Viewing) {
     viewerIsPublisher: isPublisher(task, userId),
     ...publisherRights(viewing),
     wholeDelivery: wholeDeliveryOf(viewing),
+    claimRelease: claimReleaseOf(viewing),
     ...gatesOf(task),
   };
 }

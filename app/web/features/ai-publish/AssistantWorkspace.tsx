@@ -101,7 +101,9 @@ function useTalkAtEnd(newest: string) {
       isAtEnd = pane.scrollHeight - pane.scrollTop - pane.clientHeight < nearEnd;
     };
     const follow = () => {
-      const isWorking = pane !== document.activeElement && pane.contains(document.activeElement);
+      const { activeElement: place } = document;
+      // A title holds the focus only for the button that was pressed last, and is gone.
+      const isWorking = place instanceof HTMLElement && place !== pane && pane.contains(place) && place.tabIndex >= 0;
       if (isAtEnd && !isWorking) toEnd(pane);
     };
     const growth = new MutationObserver(follow);

@@ -70,7 +70,37 @@ test('a job that stopped at its budget goes on under a new one, and the draft of
   ]);
 });
 
-test('what is written for a job that goes on outlives the page', async () => {
+test('what is written for a job outlives the page with its budget, until it was sent', async () => {
+  const jobs: object[] = [];
+  const home = () => ({ code: 0, data: { accounts, selectedAccount: 7, supply: { available: true }, jobs } });
+  const run = () => {
+    jobs.push({ id: 63, instruction: '翻译说明书', tier: 'standard', maxPoints: 50 });
+    return { code: 0, data: { id: 63 } };
+  };
+  const form = async () => {
+    const instruction = await screen.findByRole<HTMLTextAreaElement>('textbox', { name: 'AI任务需求' });
+    const budget = screen.getByRole<HTMLInputElement>('spinbutton', { name: '本任务最高授权积分' });
+    return { instruction, budget, typed: [instruction.value, budget.value] };
+  };
+  const reopen = () => {
+    cleanup();
+    open('?view=jobs', { '/home': home, '/jobs': run });
+  };
+  reopen();
+  const { instruction, budget } = await form();
+  await userEvent.type(instruction, '翻译说明书');
+  await userEvent.clear(budget);
+  await userEvent.type(budget, '50');
+  reopen();
+  expect((await form()).typed).toEqual(['翻译说明书', '50']);
+  await press('预览扣点并执行');
+  await press('确认预算并执行');
+  await screen.findByText(/请求已提交/);
+  reopen();
+  expect((await form()).typed).toEqual(['', '1000']);
+});
+
+test('what is written for a job that goes on outlives the page, too', async () => {
   const instruction = () => screen.findByRole<HTMLTextAreaElement>('textbox', { name: 'AI任务需求' });
   open('?view=jobs');
   await press('追加预算继续');

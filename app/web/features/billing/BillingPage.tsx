@@ -5,6 +5,7 @@ import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { keepInView } from '#web/shared/ui/CatalogTabs.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -134,15 +135,12 @@ interface BillingTabsProps {
 }
 
 function BillingTabs({ view, addressOf, onLeave }: BillingTabsProps) {
-  const tabs = useRef<HTMLElement>(null);
-  // In a narrow window the last ones lie outside.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each view has its own tab
-  useEffect(() => void tabs.current?.querySelector('[aria-current]')?.scrollIntoView({ inline: 'center', block: 'nearest' }), [view]);
   return (
-    <nav ref={tabs} className="tv-tabs" aria-label="套餐积分导航">
+    <nav className="tv-tabs" aria-label="套餐积分导航">
       {Object.entries(billingViews).map(([key, label]) => (
         <Link
           key={key}
+          ref={key === view ? keepInView : undefined}
           to={{ search: String(addressOf(key as BillingView)) }}
           aria-current={key === view ? 'page' : undefined}
           data-track={`${code}.changeView.2`}

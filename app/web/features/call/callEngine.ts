@@ -229,9 +229,9 @@ export function createCallEngine() {
     },
     { everyClear: true, tokenRemoval: true },
   );
-  const leave = () => {
-    // A call that only rings here may be taken in another window.
-    if (info.get().state !== 'incoming') void hangup();
+  /** Ends the call of whoever goes. One that only rings here may be taken in another window. */
+  const leave = async () => {
+    if (info.get().state !== 'incoming') await hangup();
   };
   window.addEventListener('pagehide', leave);
   // The page runs on in the tray, where nobody sees that the camera does, too.
@@ -247,6 +247,7 @@ export function createCallEngine() {
     acceptCall,
     rejectCall,
     hangup,
+    leave,
     toggleAudio: () => toggle('audio'),
     toggleVideo: () => toggle('video'),
     pumpPendingSignals,

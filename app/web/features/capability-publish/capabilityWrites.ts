@@ -47,10 +47,11 @@ export const capabilityWrites = {
       if (fault) throw new Error(fault);
       return work;
     },
-    // Another window may have submitted something else.
-    shows: ({ form }, session) => standingOf(session).inReview && isSameCapability(form, snapshotOf(session)),
+    // The reviewers may have decided by now, and another window may have submitted something else. What is submitted was saved before.
+    shows: ({ form }, session) =>
+      (standingOf(session).inReview || session.status === 'submitted') && isSameCapability(form, snapshotOf(session)),
     unshown: '提交人工审核失败',
-    landed: '已提交人工审核。',
+    landed: '已送交人工审核，请以最新审核进度为准。',
   },
   withdraw: {
     send: async (_sent, session, signal) => {

@@ -1,5 +1,6 @@
 import { isSet, parsedRecord, pickNumber, pickText, type Row, readEach, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
+import { clampText } from '#web/shared/format/text.ts';
 
 /** Whoever takes a need on carries it through as a case. Its price stands in points, of which a hundred are one yuan. */
 export type FdeCase = ReturnType<typeof toFdeCase>;
@@ -49,6 +50,9 @@ export const toCaseRow = (row: Row) => ({
   /** The private project that the case was organised into. */
   taskId: idOrEmpty(row.task_id),
 });
+
+/** What a case is called within a text. */
+export const caseNameOf = ({ title }: Pick<FdeCaseRow, 'title'>): string => `「${clampText(title, '', 40)}」`;
 
 function quoteIn(value: unknown): FdeQuote | undefined {
   const row = parsedRecord(value);

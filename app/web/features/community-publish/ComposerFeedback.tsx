@@ -34,7 +34,7 @@ export function ComposerFeedback({ desk, ask }: Pick<ComposerTools, 'desk' | 'as
       )}
       <Notice
         tone={phase === 'conflict' ? 'warning' : 'error'}
-        {...(phase === 'conflict' && { title: translate('服务端草稿已更新') })}
+        {...(phase === 'conflict' && { title: translate('草稿已在别处更新') })}
         text={translate(error)}
       >
         <div className="tv-buttons">

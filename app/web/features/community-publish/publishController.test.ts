@@ -140,6 +140,17 @@ test('a submission whose answer was lost is found again by a window that is open
   expect(service.stepsTaken()).toEqual(['submit', 'withdraw']);
 });
 
+test.each(['published', 'rejected'])('a submission whose answer was lost is done, though the post is %s by then', async (status) => {
+  const service = openService('正文');
+  const desk = await openPost();
+  service.fail.submit = { after: true, answer: lost };
+  await desk.submit();
+  service.putPost({ status }, { latestReview: { reviewStatus: status } });
+  const reopened = await openPost();
+  expect(reopened.getState()).toMatchObject({ error: '', notice: '已确认上次操作结果，本地编辑已保留。', session: { status } });
+  expect(isChoiceOpen(reopened.getState())).toBe(false);
+});
+
 test('a submission that was lost is not the one of another window, which has changed the post', async () => {
   const service = openService('正文');
   const desk = await openPost();

@@ -3,6 +3,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { clampText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { showToast } from '#web/shared/ui/toasts.ts';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { createCommunityActions } from './communityActions.ts';
 import type { CommunityComment, CommunityReport } from './communityRecords.ts';
@@ -24,8 +25,11 @@ export function MyCommentCard({ comment, onRemoved }: MyCommentCardProps) {
   const { id } = comment;
   async function remove() {
     if (!(await confirmDeletion())) return;
-    const isDone = await actions.perform('delete', () => deleteOwnComment(id).then(() => '评论已删除'), '删除评论失败，请稍后重试');
-    if (isDone) onRemoved(id);
+    const isDone = await actions.perform('delete', () => deleteOwnComment(id).then(() => ''), '删除评论失败，请稍后重试');
+    if (!isDone) return;
+    // This card goes with the comment, and could not say so.
+    showToast('评论已删除', 'success');
+    onRemoved(id);
   }
   return (
     <article className="tv-panel tv-post">

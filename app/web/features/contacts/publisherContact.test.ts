@@ -17,6 +17,25 @@ test('a request whose answer was lost goes out again as the same one, another te
   expect(contact.getState()).toMatchObject({ requestSent: true, error: '' });
 });
 
+test('whoever has asked already is not invited to ask again, though the answer was lost', async () => {
+  let friendRelation = 'none';
+  const calls = serve(({ method, path }) => {
+    if (path.endsWith('profile-card')) return json({ code: 0, data: { userId: 5, friendRelation } });
+    if (method === 'GET') return json({ code: 0, data: { friends: [] } });
+    friendRelation = 'outgoing_pending';
+    return Promise.reject(new TypeError('Failed to fetch'));
+  });
+  const contact = createPublisherContact('5', '');
+  await contact.load();
+  expect(contact.getState()).toMatchObject({ requestSent: false });
+  await contact.submit('你好');
+  expect(contact.getState()).toMatchObject({ requestSent: true, error: '' });
+  const later = createPublisherContact('5', '');
+  await later.load();
+  expect(later.getState()).toMatchObject({ requestSent: true });
+  expect(calls.filter(({ method }) => method === 'POST')).toHaveLength(1);
+});
+
 test('whoever has become a friend can be written to, though the task is gone', async () => {
   const friends: object[] = [];
   serve(({ path }) => json(path.endsWith('task-detail') ? { code: 404, msg: '任务不存在' } : { code: 0, data: { friends } }));

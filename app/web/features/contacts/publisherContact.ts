@@ -4,6 +4,7 @@ import type { TaskCatalogCard } from '#web/live/catalog/taskCard.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { toBusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
+import { unlessDone } from '#web/shared/commands/confirmWrite.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { createOperations, createWrites } from '#web/shared/commands/runOperation.ts';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
@@ -36,6 +37,8 @@ export function createPublisherContact(publisherId: string, taskId: string) {
     return friends.some(({ id }) => id === publisher);
   }
 
+  const hasAsked = async () => (await contactsApi.profile(publisherId)).relation === 'outgoing_pending';
+
   return {
     getState,
     subscribe,
@@ -43,8 +46,9 @@ export function createPublisherContact(publisherId: string, taskId: string) {
     load: () =>
       reading(async (_signal, alive) => {
         const isFriend = await readFriendship();
+        const requestSent = getState().requestSent || (!isFriend && (await hasAsked().catch(() => false)));
         // A task that is gone must not hide that the publisher has accepted.
-        if (alive()) set({ isFriend });
+        if (alive()) set({ isFriend, requestSent });
         const task = taskId ? await readTask(taskId) : undefined;
         if (alive()) set({ task });
       }, '读取失败'),
@@ -60,7 +64,10 @@ export function createPublisherContact(publisherId: string, taskId: string) {
           return '';
         }
         const request = { friendUserId: publisherId, message };
-        await sendOnce(request, (requestId) => contactsApi.sendFriendRequest(request, { requestId }));
+        await unlessDone(
+          sendOnce(request, (requestId) => contactsApi.sendFriendRequest(request, { requestId })),
+          hasAsked,
+        );
         if (alive()) set({ requestSent: true });
         return '好友申请已发送';
       }, '操作失败'),

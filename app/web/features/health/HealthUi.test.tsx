@@ -19,7 +19,7 @@ test('the page of one report stands under the reports, at the end of the round',
 });
 
 test.each([
-  [undefined, '设备状态待回读', '查看设备与授权'],
+  [undefined, '还没有读到设备状态', '查看设备与授权'],
   [{ total: 0, consented: 0, online: 0 }, '尚未绑定健康设备', '查看设备与授权'],
   [{ total: 2, consented: 1, online: 0 }, '2 台真实绑定设备', '管理设备'],
 ])('of the devices %j is said: %s', (truth, title, link) => {

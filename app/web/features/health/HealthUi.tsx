@@ -2,7 +2,7 @@ import { Check, Globe, Lock } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Link, NavLink } from 'react-router';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { bringIntoView } from '#web/shared/ui/CatalogTabs.tsx';
+import { keepInView } from '#web/shared/ui/CatalogTabs.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
@@ -63,7 +63,7 @@ export function HealthHeading({ eyebrow, title, description, visibility = 'priva
   );
 }
 
-const showCurrentTab = (tabs: HTMLElement | null) => bringIntoView(tabs?.querySelector<HTMLElement>('[aria-current]') ?? null);
+const showCurrentTab = (tabs: HTMLElement | null) => keepInView(tabs?.querySelector<HTMLElement>('[aria-current]') ?? null);
 
 const healthFlowSteps = [
   { key: 'assessment', label: '健康自评', note: '记录当下状态', to: '/health/assessment' },
@@ -130,7 +130,7 @@ export function HealthDeviceTruthPanel({ truth }: { readonly truth: HealthDevice
 
 function truthTexts(truth: HealthDeviceTruth | undefined) {
   const toDevices = { link: '查看设备与授权', code: 'NavLink.3' };
-  if (!truth) return { title: '设备状态待回读', text: '读取成功后，这里会显示已绑定、已授权和在线的设备。', ...toDevices };
+  if (!truth) return { title: '还没有读到设备状态', text: '读取成功后，这里会显示已绑定、已授权和在线的设备。', ...toDevices };
   const { total, consented, online } = truth;
   if (total === 0) {
     const text = '当前不会展示心率、血氧、步数或睡眠数值。绑定并授权后才读取真实设备数据。';

@@ -5,17 +5,18 @@ import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { HealthRead } from './useHealthRead.ts';
 
 interface ReadFailureProps {
-  readonly read: Pick<HealthRead<unknown>, 'error' | 'readAt' | 'loading'> & { readonly reload: () => unknown };
+  readonly read: Pick<HealthRead<unknown>, 'error' | 'readAt'> & { readonly reload: () => unknown };
   readonly track: string;
 }
 
 /** Why something could not be read, and how old that is which is shown in its place. */
-export function ReadFailure({ read: { error, readAt, loading, reload }, track }: ReadFailureProps) {
+export function ReadFailure({ read: { error, readAt, reload }, track }: ReadFailureProps) {
   const translate = useTranslate();
   const age = readAt && `${translate('以下内容读取于')} ${timeText(readAt)}`;
   return (
     <Notice tone={age ? 'warning' : 'error'} title={age || undefined} text={translate(error)}>
-      <CommandButton look="is-small" text="重新读取" disabled={loading} track={track} onPress={reload} />
+      {/* It works while it is read again by itself, as `RefreshButton` does. */}
+      <CommandButton look="is-small" text="重新读取" track={track} onPress={reload} />
     </Notice>
   );
 }

@@ -54,7 +54,14 @@ test.each([
   ],
   [
     { kind: 'whole', taskId: 5, amount: '1234.5', deadlineText: '2025-01-02T03:04:05', nextAction: '重新提交整个任务' },
-    { key: 'whole-5', title: '任务 #5', price: '¥1,234.50', deadlineText: '2025-01-02 03:04', isLate: true, nextAction: '重新提交整…' },
+    {
+      key: 'whole-5',
+      title: '任务 #5',
+      price: '¥1,234.50',
+      deadlineText: '2025-01-02\u00a003:04',
+      isLate: true,
+      nextAction: '重新提交整…',
+    },
     '/tasks/5/whole-delivery',
   ],
   [{ taskId: 5, nodeId: '0' }, { nodeText: '未命名节点', price: '不涉及资金', statusText: '进行中', group: 'progress' }, '/tasks/5'],

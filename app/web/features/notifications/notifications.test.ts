@@ -34,7 +34,7 @@ test('a row says what it can, and is unread only for the number 0', () => {
     unread: false,
     title: '系统通知',
     sender: '系统',
-    time: '2025-09-10 09:30',
+    time: '2025-09-10\u00a009:30',
     hint: '这条通知仅作提醒，没有可打开的页面。',
   });
   expect(toNotification({ status: 0, createTime: '昨天' })).toMatchObject({ unread: true, time: '昨天' });

@@ -14,6 +14,8 @@ import { alarmText } from './notifications.ts';
 
 const cacheKey = 'notifications:unread';
 const cachedMs = 5000;
+/** Whoever has looked away for a moment must still see who calls for help. */
+const alarmMs = 60_000;
 
 /** Outlives the frame of a page, so that the badge stays put while the next page draws its own. */
 let lastRead = { actor: '', count: 0 };
@@ -73,5 +75,5 @@ export function useUnreadNotificationCount(path: string, enabled: boolean): numb
 async function tellAlarms(arrived: number, isCurrent: () => boolean): Promise<void> {
   // Without an answer, the bell alone tells that something has come.
   const newest = await userApi.getNotifications(1, Math.min(arrived, 20)).then(readPage(alarmText), () => undefined);
-  if (isCurrent()) for (const text of newest?.list ?? []) showToast(text, 'error');
+  if (isCurrent()) for (const text of newest?.list ?? []) showToast(text, 'error', alarmMs);
 }

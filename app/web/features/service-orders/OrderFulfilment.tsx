@@ -10,7 +10,7 @@ import { ExternalExecutionPanel } from './execution/ExternalExecutionPanel.tsx';
 import type { Fulfilment } from './fulfilment.ts';
 import { isOverdue, type OrderReading } from './orderRecord.ts';
 import type { ServiceOrder } from './serviceOrderRecords.ts';
-import { isDecided, isUnderWay } from './serviceOrderRules.ts';
+import { isDecided, isUnderWay, isUntouched } from './serviceOrderRules.ts';
 import { ServiceOrderSettlementPanel } from './settlement/SettlementPanel.tsx';
 
 interface OrderFulfilmentProps {
@@ -27,7 +27,7 @@ export function OrderFulfilment({ order, fulfilment }: OrderFulfilmentProps) {
   const isDone = isDelivered || hasResult(reading);
   const isRefundFirst = isRefundNext(reading);
   // By their keys they keep what is typed in them when they change places.
-  const runs = <ServiceOrderExecutionPanel key="execution" desk={execution} />;
+  const runs = (isUntouched(order) || hasRuns(reading)) && <ServiceOrderExecutionPanel key="execution" desk={execution} />;
   const refunds = <ServiceOrderRefundPanel key="refund" desk={refund} />;
   return (
     <SeparateParts>
@@ -48,6 +48,7 @@ export function OrderFulfilment({ order, fulfilment }: OrderFulfilmentProps) {
 
 /** What cannot be read says so in its panel. */
 const hasDelivery = ({ deliveries }: OrderReading) => deliveries.status === 'rejected' || deliveries.value.list.length > 0;
+const hasRuns = ({ executions }: OrderReading) => executions.status === 'rejected' || executions.value.list.length > 0;
 const hasResult = ({ executions }: OrderReading) =>
   executions.status === 'rejected' || executions.value.list.some(({ status }) => status === 'result_ready');
 /** What the buyer can ask for while the order is under way, and what they have asked for. */

@@ -80,7 +80,7 @@ export function TaskEscrowPanel({ taskId, onPaid, onFilled, kind = 'first', canc
       {order && <OrderFacts order={order} />}
       <Notice tone="error" text={translate(state.error)}>
         {phase === 'unknown' && !held && (
-          <CommandButton text="按服务端订单继续" disabled={busy} track={`${track}.trustService`} onPress={escrow.trustService} />
+          <CommandButton text="按平台记录继续" disabled={busy} track={`${track}.trustService`} onPress={escrow.trustService} />
         )}
       </Notice>
       {held && ['unknown', 'blocked'].includes(phase) ? (

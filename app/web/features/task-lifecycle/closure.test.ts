@@ -35,5 +35,5 @@ test.each([
 
 test('what the closing pages read from answers', () => {
   expect([closureDateTime(''), closureDateTime(null, '—'), closureDateTime('下周')]).toEqual(['服务端暂未返回', '—', '下周']);
-  expect(closureDateTime('2025-09-20 18:00:00')).toBe('2025-09-20 18:00');
+  expect(closureDateTime('2025-09-20 18:00:00')).toBe('2025-09-20\u00a018:00');
 });

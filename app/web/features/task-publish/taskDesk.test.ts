@@ -19,6 +19,7 @@ function openService(session?: Row) {
     writes: [] as string[],
     /** What the assistant makes of the next words. */
     understood: {} as Row,
+    readiness: undefined as Row | undefined,
   };
   const put = (fields: Row, answer?: unknown) => {
     const publishRevision = Number(service.session?.publishRevision ?? 0) + 1;
@@ -38,7 +39,8 @@ function openService(session?: Row) {
     detail: { id: 20, ownerUserId: 7, workflowState: session?.taskState ?? 'draft' },
   };
   const answer = ({ method, body }: Call, step: string) => {
-    if (step === 'stream') return new Response(`event: turn_done\ndata: ${JSON.stringify({ activeBundle: service.session })}\n\n`);
+    if (step === 'stream')
+      return new Response(`event: turn_done\ndata: ${JSON.stringify({ activeBundle: service.session, readiness: service.readiness })}\n\n`);
     if (method === 'GET') return json({ code: 0, data: reads[step] ?? service.session });
     service.writes.push(step);
     return json({ code: 0, data: write[step]?.(JSON.parse(body || '{}')) });
@@ -86,6 +88,17 @@ test('what was typed in the form survives a talk and a reload, and what the talk
   expect(again.getState()).toMatchObject({ phase: 'ready', form: { budget: '900', criteria: '抽检 60 条' } });
   await again.save('market');
   expect(service.session?.createForm).toMatchObject({ title: '翻译', budget: '900', criteria: '抽检 60 条' });
+});
+
+test('what was still missing before the last words says nothing of them when their answer is lost', async () => {
+  const service = openService({});
+  const desk = await openDesk();
+  service.readiness = { riskLevel: 'yellow', readinessScore: 60 };
+  await desk.sendTurn('做一个官网');
+  expect(desk.getState().readiness).toMatchObject({ readinessScore: 60 });
+  service.fail.turns = { after: true, answer: lost };
+  await desk.sendTurn('预算 900 元');
+  expect(desk.getState().readiness).toBeUndefined();
 });
 
 test('an amount that was typed in another way than the account writes it is no change of the user’s', async () => {

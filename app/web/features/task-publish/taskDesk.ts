@@ -184,6 +184,8 @@ export function createTaskDesk(draft: TaskPublishDraft) {
       run('任务管家正在整理需求…', async ({ ask, write }) => {
         const { session: before } = getState();
         if (before && isPlanConfirmed(getState())) change({ planTerms: planTermsOf(before) });
+        // Should the answer be lost, the session tells what is still missing, and is read again.
+        change({ readiness: undefined });
         const outcome = await ask({
           text: picked,
           submit: ({ session, text: content, clientTurnId }, signal) => {

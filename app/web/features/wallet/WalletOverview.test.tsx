@@ -104,4 +104,5 @@ test('who owes refunded income is led to where it is paid back, and nothing is c
   window.dispatchEvent(new Event('online'));
   const repay = await screen.findByRole('link', { name: '去归还' });
   expect([repay.getAttribute('href'), screen.getByText(/共 3 条/)]).toMatchObject(['/cloud-fde?view=earnings', {}]);
+  expect(screen.queryByText(/^可发起提现/)).toBeNull();
 });

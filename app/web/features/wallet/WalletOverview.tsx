@@ -108,10 +108,10 @@ function WithdrawalGuide({ summary: { withdrawReady, withdrawBlockReason, wechat
 }
 
 function Balances({ wallet }: { readonly wallet: Wallet | undefined }) {
-  const { availableBalance, frozenBalance, totalIncome, ledgerCount } = wallet?.summary ?? {};
+  const { availableBalance, frozenBalance, totalIncome, ledgerCount, withdrawReady } = wallet?.summary ?? {};
   const entries = ledgerCount ?? wallet?.ledger.list.length;
   const figures = [
-    { label: '可用余额', value: moneyText(availableBalance, '—'), notes: ['可发起提现；申请后金额将暂时冻结。'] },
+    { label: '可用余额', value: moneyText(availableBalance, '—'), notes: withdrawReady ? ['可发起提现；申请后金额将暂时冻结。'] : [] },
     { label: '提现冻结', value: moneyText(frozenBalance, '—'), notes: ['审核或微信出款处理中的金额。'] },
     { label: '累计收入', value: moneyText(totalIncome, '—'), notes: entries === undefined ? [] : [`当前账户共 ${entries} 条资金流水。`] },
   ];

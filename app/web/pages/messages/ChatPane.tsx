@@ -80,7 +80,7 @@ export function ChatPane({ inbox, chat, composer, runs, actions, timeline, ...pa
         pendingMessageIds={actions.pendingMessageIds}
         onForwarded={readAgain}
       />
-      <ErrorLine chat={chat} composer={composer} runsError={runs.error} />
+      <ErrorLines chat={chat} composer={composer} runsError={runs.error} />
       <Composer
         composer={composer}
         detail={detail}
@@ -96,25 +96,28 @@ export function ChatPane({ inbox, chat, composer, runs, actions, timeline, ...pa
   );
 }
 
-interface ErrorLineProps {
+interface ErrorLinesProps {
   readonly chat: Chat;
   readonly composer: ComposerController;
   readonly runsError: string;
 }
 
-/** What went wrong last, the user's own doing first. One line: a lost connection is the reason for all of it. */
-function ErrorLine({ chat, composer, runsError }: ErrorLineProps) {
+/** What of the user's own doing went wrong. Else one line about what could not be read: a lost connection is the reason for all of it. */
+function ErrorLines({ chat, composer, runsError }: ErrorLinesProps) {
   const translate = useTranslate();
   const sendError = composerError(useController(composer));
   const { messages, error, actionError, receiptError } = useController(chat);
   // Without messages, the reason stands in their place.
   const readError = messages.length > 0 && (error || (receiptError && `${translate('已读状态未同步：')}${receiptError}`));
-  const text = sendError || actionError || readError || (!error && runsError);
-  return (
-    text && (
-      <p className="messages-bar is-error" role="alert">
-        {text}
-      </p>
-    )
+  // A message may wait for long, and must not hide why something else was not done.
+  const own = [sendError, actionError].filter(Boolean);
+  const texts = own.length > 0 ? own : [readError || (!error && runsError) || ''];
+  return texts.map(
+    (text) =>
+      text && (
+        <p key={text} className="messages-bar is-error" role="alert">
+          {text}
+        </p>
+      ),
   );
 }

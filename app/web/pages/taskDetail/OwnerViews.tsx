@@ -35,7 +35,7 @@ export const PayPendingView = ({ taskId, detail, task, feedback }: OwnerViewProp
     <div className="tv-panels">
       <TaskGates title="上架门禁" gates={payPendingGates} />
       <TaskEscrowPanel taskId={taskId} onPaid={task.load} onFilled={task.reload} />
-      <TaskPrepayCancelPanel taskId={taskId} ownerDetail={detail} onChanged={task.load} />
+      <TaskPrepayCancelPanel taskId={taskId} ownerDetail={detail} onChanged={task.reload} />
     </div>
   </TaskDetailFrame>
 );

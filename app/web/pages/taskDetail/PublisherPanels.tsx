@@ -63,7 +63,9 @@ export function PublisherPanels({ view, task, claim, publisher, isSupplementShow
         isArchived && <ArchivedNotice />
       )}
       {runsAsProject(view) && <ProjectInvitePanel taskId={taskId} />}
-      {isPublisher && !isPrivate && !view.hasEnded && <PublisherListingPanel detail={detail} publisher={publisher} />}
+      {isPublisher && !isPrivate && !view.hasEnded && !doneStates.has(view.state) && (
+        <PublisherListingPanel detail={detail} publisher={publisher} />
+      )}
       {isPublisher && !isPrivate && (maySupplement ? isSupplementShown : hasSupplementReceipt(taskId)) && (
         <TaskEscrowPanel taskId={taskId} kind="supplement" cancelOnly={!maySupplement} onPaid={task.reload} />
       )}
@@ -104,14 +106,15 @@ export function EndTaskFold({ view, publisher }: Pick<PublisherPanelsProps, 'vie
 const runsAsProject = ({ detail, isPrivate, isPrePublish, isArchived }: TaskView) =>
   detail.viewerIsPublisher && isPrivate && !isPrePublish && !isArchived;
 
-const hasMarketCancel = ({ detail, state, isPrivate, isPrePublish }: TaskView) =>
+const hasMarketCancel = ({ detail, state, isPrivate, isPrePublish, hasEnded }: TaskView) =>
   detail.viewerIsPublisher &&
   !isPrivate &&
   (!isPrePublish || detail.cancelRefunds) &&
-  !endStates.has(state) &&
+  !hasEnded &&
+  !doneStates.has(state) &&
   (detail.canCancelTask || detail.cancelBlockHint !== '');
 
-const endStates = new Set(['accepted', 'completed_with_dispute', 'cancelled']);
+const doneStates = new Set(['accepted', 'completed_with_dispute']);
 
 function ArchivedNotice() {
   const translate = useTranslate();

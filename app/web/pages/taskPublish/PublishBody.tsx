@@ -15,7 +15,7 @@ import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
-import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
+import { CatalogTabs, keepInView } from '#web/shared/ui/CatalogTabs.tsx';
 import { focusField } from '#web/shared/ui/focusWhenIdle.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { SessionMessages } from './AccountDraftPanel.tsx';
@@ -128,16 +128,13 @@ function ModeTabs({ page, mode }: { readonly page: PublishPage; readonly mode: '
 function StepBar({ page, view, goToView }: PublishStepProps & { readonly view: keyof typeof steps }) {
   const translate = useTranslate();
   const { isSwitching } = useController(page);
-  const current = useRef<HTMLButtonElement>(null);
-  // A narrow window shows only some of them.
-  useEffect(() => void current.current?.scrollIntoView({ inline: 'center', block: 'nearest' }), []);
   return (
     <nav className="tv-stepnav" aria-label={translate('任务发布步骤')}>
       {Object.entries(steps).map(([step, label], at) => (
         <Fragment key={step}>
           {at > 0 && <ChevronRight className="tv-icon" aria-hidden />}
           <button
-            ref={step === view ? current : undefined}
+            ref={step === view ? keepInView : undefined}
             type="button"
             aria-current={step === view ? 'step' : undefined}
             disabled={isSwitching}

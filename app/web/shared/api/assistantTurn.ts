@@ -131,7 +131,7 @@ function readTurnEvent(event: string, data: string, { onStage, onDelta }: TurnOp
 
 function readPayload(data: string): Row {
   const payload = asRecord(parseJsonKeepingLongIds(data));
-  if (!payload) throw new Error('数据流内容无效');
+  if (!payload) throw new Error('收到的内容无法读取');
   return payload;
 }
 

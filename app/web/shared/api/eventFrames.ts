@@ -26,7 +26,13 @@ export interface EventFrameOptions {
 export async function readEventFrames(
   body: ReadableStream<Uint8Array>,
   onFrame: (frame: EventFrame) => boolean | undefined,
-  { maxBuffer = Number.POSITIVE_INFINITY, tooLong = '数据流过长', takeRest = false, unnamed = false, maxSilenceMs }: EventFrameOptions = {},
+  {
+    maxBuffer = Number.POSITIVE_INFINITY,
+    tooLong = '收到的内容过长',
+    takeRest = false,
+    unnamed = false,
+    maxSilenceMs,
+  }: EventFrameOptions = {},
 ): Promise<void> {
   const reader = body.getReader();
   const decoder = new TextDecoder();
@@ -38,7 +44,7 @@ export async function readEventFrames(
   try {
     for (;;) {
       const { done, value } = await (maxSilenceMs
-        ? withTimeout(undefined, maxSilenceMs, '数据流中断', () => reader.read())
+        ? withTimeout(undefined, maxSilenceMs, '连接已中断', () => reader.read())
         : reader.read());
       rest += decoder.decode(value, { stream: !done });
       const frames = rest.split(/\r?\n\r?\n/);

@@ -61,7 +61,7 @@ export const httpClient = {
     const method = options?.body === undefined ? 'GET' : 'POST';
     const answer = await request({ ...options, method, path, stream: true });
     if (answer instanceof ReadableStream) return answer;
-    throw new RequestError('服务端没有返回数据流');
+    throw new RequestError('没有收到内容，请重试');
   },
 };
 

@@ -28,13 +28,13 @@ test('a time of today is an hour, another one a date, and what is no time stays 
   const inService = (...parts: [number, number, number, number, number]) => formatBeijingTime(new Date(...parts));
   const [early, yesterday] = [inService(2025, 4, 1, 0, 5), inService(2025, 3, 30, 23, 59)];
   expect([early, yesterday, '刚刚', ''].map(formatConversationTime)).toEqual(['00:05', '04/30', '刚刚', '']);
-  expect([early, yesterday, '刚刚', ''].map(formatMessageTime)).toEqual(['05/01 00:05', '04/30 23:59', '刚刚', '']);
+  expect([early, yesterday, '刚刚', ''].map(formatMessageTime)).toEqual(['05/01\u00a000:05', '04/30\u00a023:59', '刚刚', '']);
   vi.useRealTimers();
 });
 
 test('a record tells its time to the minute, by the clock of its reader', () => {
   const nine = new Date(2027, 0, 2, 9, 5, 30);
   const times = [nine.getTime(), Math.floor(nine.getTime() / 1000), nine.toISOString(), formatBeijingTime(nine), '2027-01-02', '下周', ''];
-  expect(times.map((time) => timeText(time))).toEqual([...Array(4).fill('2027-01-02 09:05'), '2027-01-02', '下周', '—']);
+  expect(times.map((time) => timeText(time))).toEqual([...Array(4).fill('2027-01-02\u00a009:05'), '2027-01-02', '下周', '—']);
   expect(agreedTime('2027-01-02T14:00:00')).toBe('2027-01-02 14:00');
 });

@@ -26,7 +26,7 @@ export function formatBeijingTime(time: Date): string {
 export function timeText(value: unknown, missing = '—'): string {
   const text = textOr(value, missing);
   const time = /^\d{4}-\d\d-\d\d$/.test(text) ? 0 : parseServiceTime(text);
-  return time ? recordForm().format(time) : text;
+  return time ? inOneLine(recordForm().format(time)) : text;
 }
 
 /** What two sides have agreed on in the hours of the platform, in the same form: it stands as they chose it. */
@@ -49,5 +49,8 @@ export function formatConversationTime(text: string): string {
 
 export function formatMessageTime(text: string): string {
   const time = parseServiceTime(text);
-  return time ? dayAndClockForm().format(time) : text;
+  return time ? inOneLine(dayAndClockForm().format(time)) : text;
 }
+
+/** A day and its hour stay together where the text around them breaks. */
+const inOneLine = (time: string) => time.replace(' ', '\u00a0');

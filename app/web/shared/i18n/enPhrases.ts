@@ -173,6 +173,7 @@ export const enPhrases: ReadonlyMap<string, string> = new Map([
   ['· 智能体 · 仅自己可见', '· Agent · Visible only to you'],
   ['本会话没有其他成员', 'No other members in this conversation'],
   ['正在上传', 'Uploading'],
+  ['正在发送', 'Sending'],
   ['移除附件', 'Remove attachment'],
   ['提及', 'Mention'],
   ['发送文件', 'Send a file'],

@@ -35,7 +35,7 @@ export function CatalogTabs({
       {items.map((item, position) => (
         <button
           key={item}
-          ref={item === value ? bringIntoView : undefined}
+          ref={item === value ? keepInView : undefined}
           type="button"
           role="tab"
           id={panel && item === value ? `${panel}-tab` : undefined}
@@ -55,8 +55,13 @@ export function CatalogTabs({
   );
 }
 
-/** In a narrow window the list of tabs scrolls by itself. The page stays where it is. */
-export function bringIntoView(tab: HTMLElement | null) {
+/** In a narrow window the list of tabs scrolls by itself: the chosen one, whose `ref` this is, stays in its middle at every width. */
+export function keepInView(tab: HTMLElement | null) {
   const list = tab?.parentElement;
-  if (list) list.scrollLeft = tab.offsetLeft - list.offsetLeft - (list.clientWidth - tab.clientWidth) / 2;
+  if (!list) return;
+  const size = new ResizeObserver(() => {
+    list.scrollLeft = tab.offsetLeft - list.offsetLeft - (list.clientWidth - tab.clientWidth) / 2;
+  });
+  size.observe(list);
+  return () => size.disconnect();
 }

@@ -30,13 +30,34 @@ test('four notices fit, each for its own time', () => {
   expect(shown()).toEqual([]);
 });
 
-test('a long notice stays until it can be read', () => {
+test.each([
+  ['a long notice stays until it can be read', () => showToast('字'.repeat(50), 'success'), 5_000],
+  ['what nobody may miss stays for longer', () => showToast('SOS 紧急报警', 'error', 60_000), 60_000],
+])('%s', (_name, show, shownMs) => {
   render(<ToastHost />);
-  act(() => showToast('字'.repeat(50), 'success'));
-  pass(4999);
+  act(show);
+  pass(shownMs - 1);
   expect(shown()).toHaveLength(1);
   pass(1);
   expect(shown()).toEqual([]);
+});
+
+test.each([
+  ['is closed', () => fireEvent.click(screen.getByRole('button', { name: '关闭提示' }))],
+  ['goes by itself', () => pass(2400)],
+])('whoever was at a notice that %s goes on where they were before', (_name, end) => {
+  render(
+    <>
+      <input />
+      <ToastHost />
+    </>,
+  );
+  const field = screen.getByRole('textbox');
+  field.focus();
+  act(() => showToast('已保存'));
+  screen.getByRole('button', { name: '关闭提示' }).focus();
+  end();
+  expect(document.activeElement).toBe(field);
 });
 
 const Page = ({ asking }: { readonly asking: boolean }) => (

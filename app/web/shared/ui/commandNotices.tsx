@@ -1,9 +1,11 @@
 import { CircleCheck, History, TriangleAlert } from 'lucide-react';
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { NewRecord } from '#web/shared/commands/newRecord.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from './CommandButton.tsx';
+import { CopyButton } from './CopyButton.tsx';
+import { isFocusIdle } from './focusWhenIdle.ts';
 import { useFocusOnceShown } from './useFocusOnceShown.ts';
 
 /** What a page says of the commands of its desk. The texts come in Chinese. */
@@ -85,6 +87,38 @@ export function ConfirmedNotice({ text, children }: { readonly text: string; rea
       <div>
         <strong>{translate(text)}</strong>
         {children}
+      </div>
+    </section>
+  );
+}
+
+interface UnsentWordsProps {
+  /** Empty when there is nothing to tell. */
+  readonly words: string;
+  readonly track: string;
+  readonly onDrop: () => void;
+}
+
+/** What was being written when the matter went on without it. Its form is gone, and its writer may want to say it elsewhere. */
+export const UnsentWords = (props: UnsentWordsProps) => props.words && <UnsentNotice {...props} />;
+
+function UnsentNotice({ words, track, onDrop }: UnsentWordsProps) {
+  const translate = useTranslate();
+  const panel = useRef<HTMLElement>(null);
+  // Whoever has gone on by a step of their own reads first what became of that.
+  useEffect(() => {
+    if (isFocusIdle()) panel.current?.focus();
+  }, []);
+  return (
+    <section ref={panel} className="tv-notice is-warning" role="status" tabIndex={-1}>
+      <TriangleAlert className="tv-icon" aria-hidden />
+      <div>
+        <strong>{translate('你写的内容没有提交，这一步现在不能进行')}</strong>
+        <p className="tv-lines">{words}</p>
+        <div className="tv-buttons">
+          <CopyButton text={words} label="复制" track={`${track}.copyUnsent`} />
+          <CommandButton look="is-quiet is-small" text="不再保留" track={`${track}.dropUnsent`} onPress={onDrop} />
+        </div>
       </div>
     </section>
   );

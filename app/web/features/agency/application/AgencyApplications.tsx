@@ -1,5 +1,6 @@
 import { CircleCheck } from 'lucide-react';
 import type { AgencyApplication } from '#web/features/agency/agencyApi.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
@@ -20,6 +21,8 @@ export function AgencyApplications({ mobile }: { readonly mobile: string }) {
   const translate = useTranslate();
   const desk = useRecordDesk(createApplicationDesk);
   const { data, isReading, readError, busy, outcome } = useController(desk);
+  // Until there is one, nobody else has a part in it, and a reading would hold up who is about to apply.
+  useKeptFresh(desk.refresh, () => busy === '' && data?.current !== undefined, toldByNotices);
   const refusal = translate(outcome?.text ?? '');
   const earlier = data?.history.filter(({ id }) => id !== data.current?.id) ?? [];
   return (

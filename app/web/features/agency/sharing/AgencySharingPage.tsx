@@ -20,7 +20,7 @@ const track = 'pages/AgencySharingPage';
 
 const buttons = {
   decline: { text: '不同意', busyText: '正在提交', look: '', track: `${track}.run.2`, done: '已记录，不共享。' },
-  accept: { text: '同意共享', busyText: '正在提交', look: 'is-primary', track: `${track}.run.3`, done: '已同意共享。' },
+  accept: { text: '同意共享', busyText: '正在提交', look: '', track: `${track}.run.3`, done: '已同意共享。' },
   withdraw: { text: '确认撤回', busyText: '正在撤回', look: 'is-danger is-primary', track: `${track}.run`, done: '已撤回。' },
 } satisfies Record<SharingChoice, unknown>;
 

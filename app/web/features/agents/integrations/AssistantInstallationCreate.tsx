@@ -31,6 +31,7 @@ export function AssistantInstallationCreate() {
   const [scopes, setScopes] = useState<readonly string[]>(assistantScopes.map(([scope]) => scope));
   const [isAcknowledged, setAcknowledged] = useState(false);
   const [credential, setCredential] = useState<AssistantCredential>();
+  const missing = scopes.length === 0 ? '请至少选择一项授权范围。' : !isAcknowledged && '核对后请勾选最后的确认。';
   const wish = { channel, validDays: Number(validDays), scopes };
   // Once: an authorisation whose credential was lost on its way would stay valid, unseen.
   const create = () => sendOnce(wish, (requestId) => assistantApi.create(wish, requestId));
@@ -41,9 +42,9 @@ export function AssistantInstallationCreate() {
         <AssistantCredentialCard credential={credential} channel={channel} />
       ) : (
         <IntegrationForm
-          status={<IntegrationStatusLine action={action} />}
+          status={<IntegrationStatusLine action={action} missing={missing} />}
           submitLabel="确认创建授权"
-          disabled={action.busy || !isAcknowledged || scopes.length === 0}
+          disabled={action.busy || missing !== false}
           busy={action.busy}
           track={`${code}.createInstallation`}
           onSubmit={() => action.run(create, setCredential)}

@@ -65,7 +65,7 @@ export function ExternalIntentConfirm({ id }: { readonly id: BusinessId }) {
       )}
       {intent && canConfirm && (
         <IntegrationForm
-          status={<IntegrationStatusLine read={read} action={action} />}
+          status={<IntegrationStatusLine read={read} action={action} missing={!isSure && '核对后请勾选最后的确认。'} />}
           submitLabel="确认委托并等待报价"
           disabled={action.busy || !isSure}
           busy={action.busy}

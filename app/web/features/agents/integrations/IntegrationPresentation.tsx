@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { Link, useLocation } from 'react-router';
 import { ownAgentsPath } from '#web/features/agents/registry/ownAgents.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { keepInView } from '#web/shared/ui/CatalogTabs.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { StepList, stepsUntil } from '#web/shared/ui/StepList.tsx';
 import { agentSetupGuides, type SetupGuideKind } from './setupGuides.ts';
@@ -131,7 +132,13 @@ export function IntegrationLayout({ children }: { readonly children: ReactNode }
       <nav className="tv-pagehead" aria-label={translate('智能体连接导航')}>
         <div className="tv-tabs">
           {Object.entries(places).map(([key, { name, to }]) => (
-            <Link key={key} to={to} aria-current={key === place ? 'page' : undefined} data-track={`${code}.Link.3`}>
+            <Link
+              key={key}
+              ref={key === place ? keepInView : undefined}
+              to={to}
+              aria-current={key === place ? 'page' : undefined}
+              data-track={`${code}.Link.3`}
+            >
               {translate(name)}
             </Link>
           ))}

@@ -24,6 +24,8 @@ interface IntegrationStatusLineProps {
   readonly action?: IntegrationActionState;
   /** What has to be mended before anything is sent. */
   readonly fault?: string;
+  /** What the user still has to do, which may have scrolled out of sight. */
+  readonly missing?: string | false;
 }
 
 /** What becomes of the reading and of the last write of a view that is no form. */
@@ -41,10 +43,10 @@ export function IntegrationNotices({ read, action }: { readonly read: LatestRead
 }
 
 /** The same beside the buttons of a form. What is read again by itself is not announced each time. */
-export function IntegrationStatusLine({ read, action, fault = '' }: IntegrationStatusLineProps) {
+export function IntegrationStatusLine({ read, action, fault = '', missing }: IntegrationStatusLineProps) {
   const isFirstRead = read?.loading && read.data === undefined;
   const error = fault || read?.error || action?.error || '';
-  const text = (isFirstRead && '正在读取…') || (action?.busy && '正在处理，请稍候…') || (!error && action?.notice) || '';
+  const text = (isFirstRead && '正在读取…') || (action?.busy && '正在处理，请稍候…') || (!error && (action?.notice || missing)) || '';
   return (
     <StatusLine text={text} error={error}>
       {read?.error && <ReadAgain onPress={read.reload} />}

@@ -79,7 +79,13 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
         </Link>
       </Notice>
       <IntegrationForm
-        status={<IntegrationStatusLine read={binding} action={hasBegun ? { ...action, error: '' } : action} />}
+        status={
+          <IntegrationStatusLine
+            read={binding}
+            action={hasBegun ? { ...action, error: '' } : action}
+            missing={isConfigured && !isUnderWay && !isConsenting && '填写后请勾选最后的同意。'}
+          />
+        }
         submitLabel="执行一次测试"
         disabled={isClosed || !isConsenting || !isConfigured}
         busy={action.busy}

@@ -108,7 +108,7 @@ function Supply({ data, showView }: BillingViewProps) {
         当前模型：{model || '未配置'} · 预算控制：{hardBudget ? '支持按预算限制' : '尚未就绪'}
       </p>
       <p className="tv-hint">{reason || '供给不可用时不会因为充值或使用卡就宣称能够执行。'}</p>
-      <CommandButton look="is-primary is-block" text="发起AI任务" track={`${code}.changeView`} onPress={() => showView('jobs')} />
+      <CommandButton look="is-soft is-block" text="发起AI任务" track={`${code}.changeView`} onPress={() => showView('jobs')} />
       <Link className="tv-button is-link" to="/cloud-fde" data-track={`${code}.Link`}>
         需要人工交付保障，选择云FDE
       </Link>

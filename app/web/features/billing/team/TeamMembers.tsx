@@ -85,7 +85,6 @@ function MemberForm({ team, desk, state }: TeamMembersProps) {
         <p className="tv-hint">用户编号只含数字</p>
         <CommandResult state={state} name="setMember" />
         <CommandButton
-          look="is-primary"
           text="添加或更新成员"
           disabled={isLocked(state) || !isMember(state.forms.team)}
           track={`${code}.command.3`}

@@ -13,6 +13,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OpenNewRecord } from '#web/shared/ui/commandNotices.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { RecordPage, RecordRefresh } from '#web/shared/ui/RecordPage.tsx';
@@ -60,12 +61,15 @@ function CapabilityBooking({ capabilityId, packageId }: CapabilityBookingProps) 
     return (
       <>
         <PageBack to="/capabilities" label="返回能力市场" />
-        <PageState
-          error
+        <NotThere
           title="当前无法发起预约"
           detail={readError || '能力不存在，或尚未达到公开预约条件。'}
-          action={<CommandButton look="is-primary" text="重新读取" track={`${track}.load`} onPress={reload} />}
-        />
+          list="/capabilities"
+          label="查看能力市场"
+          track={`${track}.market`}
+        >
+          <CommandButton text="重新读取" track={`${track}.load`} onPress={reload} />
+        </NotThere>
       </>
     );
   }

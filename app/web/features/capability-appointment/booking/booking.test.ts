@@ -200,6 +200,7 @@ test.each([
   ['a short number', {}, { contactMobile: ' 13800 ' }],
   ['a blank name', {}, { contactName: ' ' }],
   ['no time', {}, { expectedTime: '' }],
+  ['a day that has gone by', {}, { expectedTime: '2020-01-07T14:00' }],
 ])('%s books nothing', async (_name, answer, fields) => {
   const { sent } = openService();
   const desk = openPage();

@@ -1,5 +1,7 @@
 import { pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { serviceNow } from '#web/shared/api/serviceClock.ts';
+import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';
 
 export const serviceModes = { online: '线上服务', offline: '线下服务' };
 
@@ -24,7 +26,10 @@ const gaps: readonly (readonly [field: keyof BookingForm, least: number, text: s
 /** The first field that is still to be filled in. */
 export function gapIn(form: BookingForm): { readonly field: keyof BookingForm; readonly text: string } | undefined {
   const gap = gaps.find(([field, least]) => form[field].trim().length < least);
-  return gap && { field: gap[0], text: gap[2] };
+  if (gap) return { field: gap[0], text: gap[2] };
+  // Today always counts: who wants it at once says so by the minute that has just gone by.
+  const today = formatBeijingTime(new Date(serviceNow())).slice(0, 10);
+  return form.expectedTime < today ? { field: 'expectedTime', text: '期望服务时间已经过去，请重新选择' } : undefined;
 }
 
 /** A booking as the service takes it. Two that read the same are the same one. */

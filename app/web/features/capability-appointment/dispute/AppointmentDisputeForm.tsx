@@ -11,6 +11,7 @@ import { moneyText } from '#web/shared/format/text.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
@@ -72,12 +73,9 @@ export function AppointmentDisputeForm({ appointmentId }: { readonly appointment
   return (
     <>
       {back}
-      <PageState
-        error
-        title="预约争议入口不可用"
-        detail={readError}
-        action={<RefreshButton label="重新读取" look="" isReading={isReading} track={`${track}.load`} onPress={desk.refresh} />}
-      />
+      <NotThere title="预约争议入口不可用" detail={readError} list="/appointments" label="查看我的预约" track={`${track}.Link`}>
+        <RefreshButton label="重新读取" look="" isReading={isReading} track={`${track}.load`} onPress={desk.refresh} />
+      </NotThere>
     </>
   );
 }
@@ -119,7 +117,11 @@ function DisputeFields({ appointmentId, appointment, desk }: DisputeFieldsProps)
   return (
     <>
       {outcome && (
-        <Notice tone={outcome.isError ? 'error' : 'warning'} title={outcome.isError ? '争议尚未创建' : '争议待回读'} text={outcome.text} />
+        <Notice
+          tone={outcome.isError ? 'error' : 'warning'}
+          title={outcome.isError ? '争议尚未创建' : '争议结果未确认'}
+          text={outcome.text}
+        />
       )}
       <Notice tone="error" title="预约状态刷新失败" text={readError} />
       <div className="tv-columns">

@@ -49,7 +49,7 @@ export function createAppointmentDispute(appointmentId: BusinessId) {
         },
         done: () => '',
         refused: unread,
-        unknown: (why) => `${why} 当前结果不确定；保持内容不变再次提交会复用同一请求键。`,
+        unknown: (why) => `${why} 结果未确认；内容不变再次提交，不会重复创建争议。`,
         rereads: [],
       });
       // Whatever the answer was: the dispute may be there, and the appointment then leads to it.

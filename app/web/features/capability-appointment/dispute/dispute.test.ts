@@ -46,7 +46,7 @@ test('a dispute is sent with what was written, and only once there is a reason',
 test('a dispute whose answer was lost is sent again under its id, as long as it says the same', async () => {
   const { dispute, sent } = await open(() => Promise.reject(new TypeError()));
   await dispute.create(draft);
-  expect(dispute.getState().outcome?.text).toMatch(/当前结果不确定；保持内容不变再次提交会复用同一请求键。$/);
+  expect(dispute.getState().outcome?.text).toMatch(/结果未确认；内容不变再次提交，不会重复创建争议。$/);
   await dispute.create({ ...draft, reason: draft.reason.trim() });
   await dispute.create({ ...draft, remark: '谈过两次' });
   const [first, same, other] = sent().map(({ headers }) => headers.get('X-Request-Id'));

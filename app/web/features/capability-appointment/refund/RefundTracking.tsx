@@ -5,6 +5,7 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
@@ -41,12 +42,15 @@ export function RefundTracking({ appointmentId }: { readonly appointmentId: stri
     return (
       <>
         {back}
-        <PageState
-          error
+        <NotThere
           title="退款记录暂不可用"
           detail={error || '服务端尚未返回退款记录，请稍后刷新预约状态。'}
-          action={<RefreshButton label="重新读取" look="" isReading={isReading} track={`${track}.load`} onPress={reload} />}
-        />
+          list="/appointments"
+          label="查看我的预约"
+          track={`${track}.Link`}
+        >
+          <RefreshButton label="重新读取" look="" isReading={isReading} track={`${track}.load`} onPress={reload} />
+        </NotThere>
       </>
     );
   }

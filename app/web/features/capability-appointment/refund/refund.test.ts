@@ -65,5 +65,5 @@ test.each([
 test('times come from the record, else from its events', () => {
   const refund = toRefund({ requestTime: '刚刚', timeline: [{ status: 'Channel-Accepted', createTime: '2026-12-30 09:05:00' }] });
   const times = refundTimeline(refund, refundProgressState(refund)).map(({ time }) => time);
-  expect(times).toEqual(['刚刚', '2026-12-30 09:05', '等待渠道结果', '等待账务核对']);
+  expect(times).toEqual(['刚刚', '2026-12-30\u00a009:05', '等待渠道结果', '等待账务核对']);
 });

@@ -106,7 +106,7 @@ test('a dialog keeps what was typed until it is sent, and tries the same request
   fill(/原因说明/, '档期冲突无法继续');
   fireEvent.click(screen.getByRole('checkbox'));
   press('确认终止并退款');
-  await within(screen.getByRole('dialog')).findByText(/服务暂不可用。若页面状态尚未变化/);
+  await within(screen.getByRole('dialog')).findByText(/服务暂不可用。若页面状态没有变化/);
   press('继续履约');
   screen.getByText('本次操作未确认');
 
@@ -127,6 +127,22 @@ test('a dialog keeps what was typed until it is sent, and tries the same request
   expect(ids()[1]).toBe(ids()[0]);
 });
 
+test('whoever answers a refund proposal that was taken back reads that it is over, and no question whether to go on', async () => {
+  const negotiation = { negotiationId: 5, status: 'pending', refundAmount: 30 };
+  const delivered = { id: 1024, status: 'delivered', currentDeliveryVersion: 1, allowedActions: ['reject_refund_proposal'] };
+  const { service } = await openPage({ ...delivered, negotiation });
+  press('不同意');
+  fill(/不同意的原因/, '时间是你定的');
+  service.detail = { ...delivered, allowedActions: [], negotiation: { ...negotiation, status: 'withdrawn' } };
+  await act(async () => void window.dispatchEvent(new Event('focus')));
+  const dialog = screen.getByRole('dialog');
+  expect((await within(dialog).findByText(/^当前状态已不能进行此操作/)).closest('.tv-notice')).not.toBeNull();
+  expect(within(dialog).queryByText('已核对最新内容')).toBeNull();
+  // What is to be looked at now comes first on the page.
+  const panels = [...document.querySelectorAll('.tv-panels h3, .tv-panels h2')].map(({ textContent }) => textContent);
+  expect(panels.indexOf('服务者交付 V1')).toBeLessThan(panels.indexOf('退一部分钱、结一部分钱'));
+});
+
 test('what was done is said no longer once the other side disputes it', async () => {
   const { service } = await openPage({ id: 1024, status: 'confirmed', allowedActions: ['deliver'] });
   fill(/交付说明/, '第一版');
@@ -136,6 +152,31 @@ test('what was done is said no longer once the other side disputes it', async ()
   await act(async () => void window.dispatchEvent(new Event('focus')));
   await within(nextStep() as HTMLElement).findByText(/^预约已进入争议流程/);
   expect(done.isConnected).toBe(false);
+});
+
+test('whoever comes back to a review finds its words and its points', async () => {
+  const open = () => openPage({ id: 1024, status: 'completed', allowedActions: ['review'] });
+  await open();
+  fill(/评价内容/, '来晚了');
+  fireEvent.click(screen.getByRole('radio', { name: '2 分' }));
+  cleanup();
+  await open();
+  expect(screen.getByRole<HTMLInputElement>('radio', { name: '2 分' }).checked).toBe(true);
+  expect(screen.getByRole('textbox', { name: /评价内容/ })).toHaveProperty('value', '来晚了');
+});
+
+test('whoever still writes when the time for it is over gets back what they wrote', async () => {
+  const delivered = { id: 1024, status: 'delivered', currentDeliveryVersion: 1 };
+  const { service } = await openPage({ ...delivered, allowedActions: ['request_supplement'] });
+  fill(/补充要求/, '请补第七页');
+  expect(screen.queryByText(/^你写的内容没有提交/)).toBeNull();
+  service.detail = { ...delivered, status: 'completed', allowedActions: ['review'] };
+  await act(async () => void window.dispatchEvent(new Event('focus')));
+  const told = (await screen.findByText(/^你写的内容没有提交/)).closest('section');
+  within(told as HTMLElement).getByText('请补第七页');
+  expect(document.activeElement).toBe(told);
+  press('不再保留');
+  expect(screen.queryByText('请补第七页')).toBeNull();
 });
 
 test('who has looked through one delivery has not looked through the next', async () => {

@@ -112,7 +112,7 @@ export const appointmentActions = (id: BusinessId) => ({
     isIn: ({ isExtended }) => isExtended,
   })),
   review: step((_appointment, { rating, review }) => {
-    const body = { rating, content: review.trim() || undefined };
+    const body = { rating: Number(rating), content: review.trim() || undefined };
     return {
       content: body,
       send: (key) => capabilityAppointmentApi.review(id, body, key),
@@ -136,7 +136,7 @@ export const appointmentActions = (id: BusinessId) => ({
   accept_refund_proposal: step((appointment, { isAgreed }) => {
     const { id: negotiationId } = openNegotiation(appointment);
     // Nobody agrees to amounts that they have not seen.
-    if (!negotiationSplit(appointment.negotiation, appointment)) throw new Error('退款与结算金额待服务端回读，请稍后重试。');
+    if (!negotiationSplit(appointment.negotiation, appointment)) throw new Error('还没有读到退款与结算金额，请稍后重试。');
     expectAgreement(isAgreed, '请确认已核对退款金额与结算金额。');
     return {
       send: (key) => capabilityAppointmentApi.acceptNegotiation(id, negotiationId, key),
@@ -250,6 +250,6 @@ export const stateBeforeReschedule = ({ rescheduleFromStatus }: Appointment): st
   rescheduleFromStatus ? appointmentStateLabel(rescheduleFromStatus) : '原履约状态';
 
 function openNegotiation({ negotiation }: Appointment): RefundNegotiation {
-  if (!negotiation?.id) throw new Error('协商方案待服务端回读，请刷新后重试。');
+  if (!negotiation?.id) throw new Error('还没有读到协商方案，请刷新后重试。');
   return negotiation;
 }

@@ -67,7 +67,7 @@ const steps: Readonly<Record<Exclude<WorkbenchAction, 'view_settlement' | 'invit
   extend_accept: { before: { workflowState: 'delivered' }, made: { acceptExtension: { used: true } }, others: [endedByOther] },
   review: {
     before: { workflowState: 'completed' },
-    typed: { rating: 4, review: '准时又细致' },
+    typed: { rating: '4', review: '准时又细致' },
     made: { workflowState: 'completed', reviewRating: 4, reviewContent: '准时又细致' },
   },
   propose_refund: {

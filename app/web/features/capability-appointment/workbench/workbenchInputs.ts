@@ -10,7 +10,8 @@ export const blankInputs = {
   supplement: '',
   /** The delivery that the requester says to have looked through. A newer one has to be looked through again. */
   checkedVersion: undefined as number | undefined,
-  rating: 5,
+  /** A text, as those outlive the page: with the words for three points must not go out the usual five. */
+  rating: '5',
   review: '',
 
   rejectCode: '',

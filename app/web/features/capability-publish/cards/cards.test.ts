@@ -101,6 +101,24 @@ test.each([
   expect([writes(), location.pathname]).toEqual([expected, '/capabilities/publish/chat']);
 });
 
+test.each([
+  ['unpublish', { status: 4 }, '「Logo 设计」已下架，能力卡退出市场。'],
+  ['unpublish', { status: 5 }, /下架的结果未确认，请以卡片的最新状态为准。$/],
+  ['withdraw', { status: 1 }, '「Logo 设计」已撤回审核，能力卡回到可编辑状态。'],
+  ['withdraw', { status: 4 }, /撤回审核的结果未确认/],
+  ['delete', undefined, '「Logo 设计」已删除。'],
+  ['delete', { status: 1 }, /删除的结果未确认/],
+] as const)('after a lost answer to "%s" the card itself tells what became of it: %j', async (act, left, text) => {
+  answer(true);
+  serve(({ method }) => {
+    if (method !== 'GET') throw new TypeError('Failed to fetch');
+    return json(left ? { code: 0, data: { id: 12, ...left } } : { code: 404, msg: '能力卡不存在' });
+  });
+  const desk = createCardDesk(vi.fn());
+  await desk.manage(act, card);
+  expect(desk.getState().outcome?.text).toEqual(typeof text === 'string' ? text : expect.stringMatching(text));
+});
+
 test('whoever keeps an unsaved draft stays, though the card is already off the market', async () => {
   answer(true, false);
   const { desk, reload, writes } = open(draft);

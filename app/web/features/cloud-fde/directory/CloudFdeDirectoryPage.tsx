@@ -1,10 +1,11 @@
 import { Headset, Search } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useNavigate, useSearchParams } from 'react-router';
 import { FdeTabs } from '#web/features/cloud-fde/workspace/FdeWorkspace.tsx';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { createRecordDesk, useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
@@ -22,9 +23,9 @@ export function CloudFdeDirectoryPage() {
   const [query, setQuery] = useSearchParams();
   const view = directoryViewOf(query.get('view'));
   const [typed, setTyped] = useState('');
-  const [desk] = useState(() => createRecordDesk({ read: directoryApi.getDirectory, unread: '暂时无法读取，请重试' }));
-  const { data, readError, outcome } = useController(desk);
-  useEffect(() => void desk.refresh(), [desk]);
+  const desk = useRecordDesk(() => createRecordDesk({ read: directoryApi.getDirectory, unread: '暂时无法读取，请重试' }));
+  const { data, readError, busy, outcome } = useController(desk);
+  useKeptFresh(desk.refresh, () => busy === '', toldByNotices);
 
   const show = (next: DirectoryView) => {
     setTyped('');

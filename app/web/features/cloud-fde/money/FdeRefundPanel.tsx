@@ -23,7 +23,7 @@ export function FdeCaseRefundPanel({ desk, seen }: { readonly desk: CaseRefund; 
         {`已退 ${pointsText(seen.refundedPoints)} 积分，剩余可申请 ${pointsText(refundablePointsOf(seen))} 积分。通过后退回消费积分；可再按原购买记录申请退回钱包。`}
       </p>
       <Notice tone="warning" text={seen.isRefundPending ? '退款正在审核，暂停验收、改价和交接。' : ''} />
-      <Outcome desk={desk} />
+      <Outcome desk={desk} isOver={!seen.isRefundPending} />
       {mayAskForRefund(seen) && (
         <>
           <div className="tv-pair">
@@ -47,14 +47,20 @@ export function FdeCaseRefundPanel({ desk, seen }: { readonly desk: CaseRefund; 
   );
 }
 
+interface OutcomeProps {
+  readonly desk: Pick<CaseRefund | PointsRefund, 'getState' | 'subscribe'>;
+  /** What was asked for has been decided on since. */
+  readonly isOver?: boolean;
+}
+
 /** What became of the last command of a panel. Its desk outlives the page, and what went well before is no news then. */
-function Outcome({ desk }: { readonly desk: Pick<CaseRefund | PointsRefund, 'getState' | 'subscribe'> }) {
+function Outcome({ desk, isOver = false }: OutcomeProps) {
   const { sent, error, notice } = useController<ReturnType<typeof desk.getState>>(desk);
   const [sentBefore] = useState(sent);
   return (
     <>
       <Notice tone="error" text={error} />
-      <Notice tone="success" text={sent === sentBefore ? '' : notice} />
+      <Notice tone="success" text={isOver || sent === sentBefore ? '' : notice} />
     </>
   );
 }

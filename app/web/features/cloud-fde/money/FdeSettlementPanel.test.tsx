@@ -18,7 +18,7 @@ test.each([
   [
     'a settled case',
     { state: 'completed', quotePreview, ...settled, releaseAt: '2025-09-19 10:00:00' },
-    ['服务净扣费4,200积分 · ¥42', '预计收益释放：2025-09-19 ', '本单已退 700 积分'],
+    ['服务净扣费4,200积分 · ¥42', '预计收益释放：2025-09-19', '本单已退 700 积分'],
   ],
 ])('the split of %s', async (_name, data, texts) => {
   serve(() => json({ code: 0, data }));

@@ -1,6 +1,6 @@
 import { fdeApi, toAgentRun } from '#web/features/cloud-fde/fdeApi.ts';
 import { createFdeCaseRecord } from '#web/features/cloud-fde/fdeRecord.ts';
-import type { FdeCase } from '#web/features/cloud-fde/fdeRecords.ts';
+import { caseNameOf, type FdeCase } from '#web/features/cloud-fde/fdeRecords.ts';
 import { explainFdeFailure, fdeWrite } from '#web/features/cloud-fde/fdeWrite.ts';
 import { createCaseRefund } from '#web/features/cloud-fde/money/caseRefund.ts';
 import { readReceipt } from '#web/shared/api/answerReaders.ts';
@@ -145,6 +145,8 @@ export function createCaseDesk(id: BusinessId) {
     offers: mayDo,
     actions,
     explain: explainFdeFailure,
+    // It may have been opened above a talk.
+    nameOf: caseNameOf,
     endsWhenRefused: true,
   });
 
@@ -152,12 +154,6 @@ export function createCaseDesk(id: BusinessId) {
     ...bench,
     record,
     refund: createCaseRefund(record),
-    async perform(name: CaseAction) {
-      const isDone = await bench.perform(name);
-      // Whatever stood in its way should be on screen before it is tried again.
-      if (bench.getState().error) await record.follow();
-      return isDone;
-    },
   };
 }
 

@@ -4,7 +4,7 @@ import { DeskOutcome } from '#web/features/cloud-fde/DeskOutcome.tsx';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { bringIntoView } from '#web/shared/ui/CatalogTabs.tsx';
+import { keepInView } from '#web/shared/ui/CatalogTabs.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
@@ -64,7 +64,7 @@ export const FdeTabs = ({ view }: { readonly view: FdeWorkspaceView | 'home' }) 
         {tabs.map(([name, label]) => (
           <Link
             key={name}
-            ref={name === view ? bringIntoView : undefined}
+            ref={name === view ? keepInView : undefined}
             to={`/cloud-fde?view=${name}`}
             aria-current={name === view ? 'page' : undefined}
             data-track={`features/cloud-fde/FdeTabs.${name}`}

@@ -23,8 +23,12 @@ export function AlertView({ alertId }: { readonly alertId: BusinessId | '' }) {
   const desk = useRecordDesk(() => createAlertDesk(alertId));
   const { data, isReading, readError, busy, outcome } = useController(desk);
   const isLate = useIsLate(2_000);
-  // Others may end the alert meanwhile, and no hint tells of it.
-  useEffect(() => pollWhileVisible({ tick: desk.refresh, mayRun: () => !desk.getState().busy, onFocus: true }), [desk]);
+  const isOver = data !== undefined && 'view' in data && hasEnded(data.view);
+  // Others may end the alert while one looks at it, and no hint tells of it.
+  useEffect(() => {
+    if (isOver) return;
+    return pollWhileVisible({ everyMs: 5_000, tick: desk.refresh, mayRun: () => !desk.getState().busy, onFocus: true });
+  }, [desk, isOver]);
 
   const refresh = <RefreshButton isReading={isReading || busy !== ''} track={`${track}.load`} onPress={desk.refresh} />;
   if (data && 'denial' in data) return <Denial reason={data.denial} action={refresh} />;
@@ -37,7 +41,7 @@ export function AlertView({ alertId }: { readonly alertId: BusinessId | '' }) {
   return (
     <div className="tv-stack">
       {data && <AlertSubject {...data}>{refresh}</AlertSubject>}
-      <ReadFailure read={{ error: readError, readAt: data?.readAt, loading: isReading, reload: desk.refresh }} track={`${track}.load.2`} />
+      <ReadFailure read={{ error: readError, readAt: data?.readAt, reload: desk.refresh }} track={`${track}.load.2`} />
       {!data && !readError && loading}
       {mayBeAlarm ? (
         <div className="tv-columns">

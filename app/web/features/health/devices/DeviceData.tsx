@@ -34,7 +34,7 @@ export function DeviceData({ device, isOutdated, writes, children }: DeviceDataP
   const { id, consentGranted, lastTelemetryAt } = device;
   return (
     <Panel title="最新设备数据" text="未授权或无遥测时明确显示空态。">
-      {isOutdated && <HealthNothing title="授权状态待回读" text="读取成功后，这里会显示设备是否已授权。" />}
+      {isOutdated && <HealthNothing title="还没有读到授权状态" text="读取成功后，这里会显示设备是否已授权。" />}
       {!isOutdated && consentGranted && <Measured device={device} />}
       {!isOutdated && !consentGranted && <HealthNothing title="设备尚未授权" text="未读取任何健康指标。" />}
       {children}
@@ -67,7 +67,7 @@ export function DeviceData({ device, isOutdated, writes, children }: DeviceDataP
 function Measured({ device }: { readonly device: HealthDevice }) {
   const translate = useTranslate();
   const { data, loading, error } = useTelemetry(device, '设备数据读取失败');
-  if (loading) return <LoadingSkeleton variant="rows" count={2} text="正在读取真实数据" />;
+  if (loading && !data) return <LoadingSkeleton variant="rows" count={2} text="正在读取真实数据" />;
   if (error) return <HealthErrorLine message={error} />;
   const rows = deviceMetricRows.filter(({ field }) => data?.[field] !== undefined);
   if (rows.length === 0) return <HealthNothing title="暂无真实遥测数据" text="不展示默认心率、血氧、步数或睡眠数值。" />;

@@ -1,7 +1,7 @@
 import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { MemoryRouter } from 'react-router';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import HealthWatchPage from './HealthWatchPage.tsx';
@@ -24,6 +24,26 @@ test('values are read and shown only for a device whose wearer has agreed', asyn
   expect(await screen.findAllByText('设备尚未授权')).toHaveLength(4);
   expect(screen.queryByText('200,000')).toBeNull();
   expect(calls.filter(({ path }) => path.includes('/telemetry')).map(({ path }) => path.split('/').at(-3))).toEqual(['2']);
+});
+
+test('what the watch measures while somebody looks takes the place of what it measured before', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  let heartRate = 72;
+  let isDown = false;
+  serve(({ path }) => {
+    if (isDown) return json({ code: 500, msg: '服务繁忙' });
+    return json({ code: 0, data: path.endsWith('/latest') ? { telemetry: { ...telemetry, heartRate } } : { list: devices } });
+  });
+  render(<HealthWatchPage />, { wrapper: MemoryRouter });
+  await screen.findByText('72');
+  heartRate = 151;
+  vi.advanceTimersByTime(30_000);
+  await screen.findByText('151');
+  isDown = true;
+  vi.advanceTimersByTime(30_000);
+  await screen.findByText('服务繁忙');
+  expect(screen.queryByText('151')).toBeNull();
 });
 
 test('a list that could not be read is no empty list', async () => {

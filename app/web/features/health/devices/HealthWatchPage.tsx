@@ -1,9 +1,10 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Link } from 'react-router';
 import { HealthBoundaryNotice, HealthErrorLine, HealthHeading } from '#web/features/health/HealthUi.tsx';
 import type { DeviceTelemetry, HealthDevice } from '#web/features/health/healthRecords.ts';
 import { useHealthDevices } from '#web/features/health/useHealthDevices.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { parseServiceTime, timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Figures } from '#web/shared/ui/Figures.tsx';
@@ -19,12 +20,14 @@ export default function HealthWatchPage() {
   const [chosen, setChosen] = useState<BusinessId | ''>('');
   const { devices, loading, error, reload } = useHealthDevices();
   const device = deviceInView(devices ?? [], chosen);
-  const telemetry = useTelemetry(loading || error ? undefined : device, '监测数据读取失败');
+  const telemetry = useTelemetry(error ? undefined : device, '监测数据读取失败');
+  // The watch goes on measuring while somebody looks.
+  useEffect(() => pollWhileVisible({ everyMs: 30_000, tick: reload, onFocus: true }), [reload]);
 
   const failure = error || telemetry.error;
   const isBusy = loading || telemetry.loading;
-  const missing = missingValueText({ isBusy, hasFailed: failure !== '', device });
-  const values = isBusy ? undefined : telemetry.data;
+  const values = failure ? undefined : telemetry.data;
+  const missing = missingValueText({ isBusy: isBusy && !values, hasFailed: failure !== '', device });
   const figures = watchMetrics.map(({ field, label, unit }) => ({
     label,
     value: (

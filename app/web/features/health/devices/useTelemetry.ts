@@ -2,8 +2,13 @@ import { healthApi } from '#web/features/health/healthApi.ts';
 import type { HealthDevice } from '#web/features/health/healthRecords.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 
-/** What a device measured last, read again whenever the list of devices was. Without consent nothing is asked for. */
+/**
+ * What a device measured last, read again whenever the list of devices was, and in sight meanwhile. Without consent nothing is asked for,
+ * or shown.
+ */
 export function useTelemetry(device: HealthDevice | undefined, unread: string) {
-  const read = async () => (device?.id && device.consentGranted ? healthApi.deviceTelemetry(device.id) : undefined);
-  return useLatestRead(read, [device], { fallback: unread });
+  const id = device?.consentGranted ? device.id : '';
+  const read = async () => (id ? { id, measured: await healthApi.deviceTelemetry(id) } : undefined);
+  const { data, ...reading } = useLatestRead(read, [device], { fallback: unread, keepOld: true });
+  return { ...reading, data: data?.id === id ? data.measured : undefined };
 }

@@ -17,7 +17,7 @@ async function answerAll() {
 }
 
 test.each([
-  ['was taken', true, '提交回执未收到，但已读到今日新的自评结果，请核对。', '今日自评结果'],
+  ['was taken', true, '没有收到提交结果，但已读到今日新的自评，请核对。', '今日自评结果'],
   ['never arrived', false, '网络连接失败，请检查网络后重试', '最近一次结果'],
 ])('an assessment without an answer that %s', async (_name, isTaken, outcome, heading) => {
   let today: object = { todayCompleted: false, latestAssessmentId: 4, latestResult: { score: 70 } };

@@ -32,7 +32,7 @@ export default function HealthAssessmentPage() {
       confirms: (seen) => seen.todayCompleted && (isAnswered || isNewer(seen, known)),
       mismatchText: '健康自评提交失败',
     });
-    const said = isAnswered ? '自评已提交，今日计划已生成。' : '提交回执未收到，但已读到今日新的自评结果，请核对。';
+    const said = isAnswered ? '自评已提交，今日计划已生成。' : '没有收到提交结果，但已读到今日新的自评，请核对。';
     setNotice(said);
     // An assessment does not tell what was answered: another window may have sent it.
     return { said, isCertain: isAnswered };

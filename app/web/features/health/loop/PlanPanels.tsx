@@ -18,14 +18,26 @@ export function PlanPanel({ plan }: { readonly plan: HealthPlan }) {
   const translate = useTranslate();
   const navigate = useNavigate();
   const { id, planDate, summary, sourceLabel, completedCount, totalCount, items } = plan;
+  const record = (
+    <div className="tv-formfoot">
+      <p>{translate(id ? summary || '请按当前计划记录行动。' : noPlanText)}</p>
+      <CommandButton
+        look="is-primary"
+        text="记录本次完成情况"
+        disabled={!id}
+        track={`${track}.navigate`}
+        onPress={() => navigate('/health/checkin')}
+      />
+    </div>
+  );
   return (
     <Panel
       title={`${planDate || translate('今日')}${translate('健康计划')}`}
       aside={<span className="tv-tag is-info">{translate(sourceLabel || '来源待回读')}</span>}
     >
-      {id && <p>{translate(summary || '请按当前计划记录行动。')}</p>}
       {items.length > 0 ? (
         <>
+          {record}
           <div className="tv-field">
             <span className="tv-field-foot">
               <span className="tv-label">{translate('今日进度')}</span>
@@ -40,18 +52,11 @@ export function PlanPanel({ plan }: { readonly plan: HealthPlan }) {
           </ul>
         </>
       ) : (
-        <PageState title="暂无今日计划" detail="请先完成健康自评，再刷新本页。" action={<AssessmentLink />} />
+        <>
+          <PageState title="暂无今日计划" detail="请先完成健康自评，再刷新本页。" action={<AssessmentLink />} />
+          {record}
+        </>
       )}
-      <div className="tv-formfoot">
-        <p className="tv-hint">{!id && translate(noPlanText)}</p>
-        <CommandButton
-          look="is-primary"
-          text="记录本次完成情况"
-          disabled={!id}
-          track={`${track}.navigate`}
-          onPress={() => navigate('/health/checkin')}
-        />
-      </div>
     </Panel>
   );
 }
@@ -61,7 +66,7 @@ export function PlanToCome({ isReading }: { readonly isReading: boolean }) {
   if (isReading) return <LoadingSkeleton variant="detail" text="正在读取今日计划…" />;
   return (
     <section className="tv-panel">
-      <HealthNothing title="今日计划待回读" text="读取成功后，这里会显示今天的行动。" />
+      <HealthNothing title="还没有读到今日计划" text="读取成功后，这里会显示今天的行动。" />
     </section>
   );
 }

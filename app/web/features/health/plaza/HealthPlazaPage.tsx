@@ -114,7 +114,7 @@ export default function HealthPlazaPage() {
               {loading ? (
                 <LoadingSkeleton variant="detail" text="正在读取健康广场" />
               ) : (
-                <HealthNothing title="广场内容待回读" text="读取成功后，这里会显示可发布的模板和匿名动态。" />
+                <HealthNothing title="还没有读到广场内容" text="读取成功后，这里会显示可发布的模板和匿名动态。" />
               )}
             </section>
           )}

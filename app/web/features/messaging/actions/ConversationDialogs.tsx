@@ -117,7 +117,8 @@ export function ConversationDialogs({ dialog, inbox, chat, composer, busyKey, pe
       return (
         <ScheduleSendDialog
           conversationId={chat.id}
-          text={attachments.length > 0 || agent ? '' : text}
+          text={agent ? '' : text}
+          hasFiles={attachments.length > 0}
           replyTo={replyTo}
           onScheduled={() => {
             // What was written since then stays.

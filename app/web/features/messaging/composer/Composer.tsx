@@ -58,7 +58,8 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
   // A text does not wait for the file of the next message. An agent needs the picture that it is asked about.
   const awaitsFile = agent !== undefined && state.uploads.length > 0;
   const isWaiting = outgoing.length > 0 && !sending && !agent;
-  const canSend = (saysSomething(draft) || isWaiting) && !isDirectoryBusy && !instructing && !awaitsFile && canChat;
+  const isAttaching = state.uploads.some(({ isConfirmed }) => !isConfirmed);
+  const canSend = (saysSomething(draft) || isWaiting || isAttaching) && !isDirectoryBusy && !instructing && !awaitsFile && canChat;
   useEffect(() => {
     if (!takesFocus || isChoosingTab() || !window.matchMedia('(hover: hover)').matches) return;
     field.current?.focus({ preventScroll: true });

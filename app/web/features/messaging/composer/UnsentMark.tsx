@@ -1,17 +1,11 @@
-import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { composerOf } from './composer.ts';
 
-/**
- * Tells in the list of conversations that a message or an instruction did not go out, and sends messages when the network is back.
- * Its writer may have gone on to another conversation.
- */
+/** Tells in the list of conversations that a message, a file or an instruction did not go out: its writer may have gone on to another one. */
 export function UnsentMark({ conversationId }: { readonly conversationId: string }) {
   const translate = useTranslate();
-  const composer = composerOf(conversationId);
-  const { outgoing, sending, instructionFault } = useController(composer);
+  const { outgoing, sending, instructionFault, fileErrors } = useController(composerOf(conversationId));
   const isWaiting = outgoing.length > 0 && !sending;
-  useOnceOnline(isWaiting, composer.resend);
-  return (isWaiting || instructionFault) && <em>{translate('[未发送]')}</em>;
+  return (isWaiting || instructionFault || fileErrors.length > 0) && <em>{translate('[未发送]')}</em>;
 }

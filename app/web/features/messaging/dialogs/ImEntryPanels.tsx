@@ -101,6 +101,8 @@ interface ScheduleSendDialogProps {
   readonly conversationId: string;
   /** What stands in the composer. */
   readonly text: string;
+  /** They cannot be sent at a chosen time, nor is their text sent without them. */
+  readonly hasFiles?: boolean;
   /** The message that it answers. */
   readonly replyTo?: ChatMessage | undefined;
   readonly onScheduled: () => void;
@@ -108,9 +110,9 @@ interface ScheduleSendDialogProps {
 }
 
 /** Sends a message at a chosen time, and shows those that still wait for theirs. */
-export function ScheduleSendDialog({ conversationId, text, replyTo, onScheduled, onClose }: ScheduleSendDialogProps) {
+export function ScheduleSendDialog({ conversationId, text, hasFiles = false, replyTo, onScheduled, onClose }: ScheduleSendDialogProps) {
   const translate = useTranslate();
-  const [content, setContent] = useState(text.trim());
+  const [content, setContent] = useState(hasFiles ? '' : text.trim());
   const [answered] = useState(replyTo);
   const [{ min, max, initial }] = useState(() => schedulePickerBounds(Date.now()));
   const [time, setTime] = useState(initial);
@@ -200,7 +202,11 @@ export function ScheduleSendDialog({ conversationId, text, replyTo, onScheduled,
             </label>
           </>
         ) : (
-          <p className="tv-hint">{translate('先在输入框写好内容，再点「定时」即可设置发送时间。')}</p>
+          <p className="tv-hint">
+            {translate(
+              hasFiles ? '带附件的消息不能定时发送。移除附件后，再点「定时」。' : '先在输入框写好内容，再点「定时」即可设置发送时间。',
+            )}
+          </p>
         )}
         <Notice tone="error" text={translate(error || waiting.error)} />
         <Notice tone="success" text={notice} />

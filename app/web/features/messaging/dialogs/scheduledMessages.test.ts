@@ -35,7 +35,7 @@ test('what waits in a conversation is listed in the hours of the user', () => {
   );
   const content = row.content.trim();
   expect(items).toEqual([
-    { id: '1', content, summary: `早上好 ${'字'.repeat(56)}…`, timeLabel: '2025-05-01 09:00', silent: true, retrying: false },
+    { id: '1', content, summary: `早上好 ${'字'.repeat(56)}…`, timeLabel: '2025-05-01\u00a009:00', silent: true, retrying: false },
     { id: '2', content, summary: `早上好 ${'字'.repeat(56)}…`, timeLabel: '明早', silent: false, retrying: true },
   ]);
 });

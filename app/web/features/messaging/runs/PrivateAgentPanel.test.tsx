@@ -1,10 +1,11 @@
-import { render, screen, waitFor } from '@testing-library/react';
+import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { cloneElement } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
 import { refusal, serveConnector } from '#web/shared/connector/testConnector.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { onToast } from '#web/shared/ui/toasts.ts';
 import { PrivateAgentPanel } from './PrivateAgentPanel.tsx';
 import { type PrivateRun, toPrivateRuns } from './privateRuns.ts';
 
@@ -69,6 +70,16 @@ test('a reply that has arrived unheard is not joined by its changed form before 
   expect([asked(forward).length, onForwarded.mock.calls.length]).toEqual([1, 1]);
   await user.click(press('确认转发'));
   await waitFor(() => expect(asked(forward).map(({ content }) => content)).toEqual(['改成橙色', '已核对：改成橙色']));
+});
+
+test('whoever leaves the conversation at once is told that the reply was not forwarded', async () => {
+  const { unmount } = open({ id: '95' }, { [`${base}/95/forward`]: [{ code: 403, msg: '你已不在会话中' }] });
+  const told = new Promise((resolve) => {
+    onTestFinished(onToast(({ message }) => resolve(message)));
+  });
+  fireEvent.click(press('转发'));
+  unmount();
+  expect(await told).toContain('你已不在会话中');
 });
 
 test('what was changed of a reply stays when its button is pressed again, when the reply itself is forwarded, and in a new window', async () => {

@@ -1,7 +1,7 @@
 import { toMessageSyncPage } from '#web/features/messaging/chatMessages.ts';
 import { imApi } from '#web/features/messaging/imApi.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { createOperations } from '#web/shared/commands/runOperation.ts';
+import { createWrites } from '#web/shared/commands/runOperation.ts';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
 import { storedText } from '#web/shared/commands/storedRecord.ts';
 import { translate } from '#web/shared/i18n/displayLanguage.ts';
@@ -33,10 +33,9 @@ export function replyDeskOf({ id }: PrivateRun): ReplyDesk {
 function createReplyDesk(key: string) {
   const owner = currentUserId();
   const stored = storedText(`telvaro-reply-draft-v1:${key}`);
-  const { getState, subscribe, set, run } = createControllerFrame<ReplyDeskState>({
-    initial: { draft: stored.read(), busy: false, error: '' },
-  });
-  const operate = createOperations(run, { setRunning: (busy) => set({ busy }), setError: (error) => set({ error }) });
+  const frame = createControllerFrame<ReplyDeskState>({ initial: { draft: stored.read(), busy: false, error: '' } });
+  const { getState, subscribe, set } = frame;
+  const perform = createWrites(frame, { setRunning: (busy) => set({ busy }), setError: (error) => set({ error }) });
 
   /** What was forwarded last, while nobody knows whether it has arrived. */
   let unanswered = '';
@@ -58,7 +57,7 @@ function createReplyDesk(key: string) {
     write,
 
     forward: ({ id, conversationId }: PrivateRun, content: string, onForwarded: () => void) =>
-      operate(async () => {
+      perform(async () => {
         // The others would read it beside what it was changed into.
         if (unanswered && unanswered !== content && (await isSaidIn(conversationId, unanswered))) {
           unanswered = '';
@@ -72,12 +71,14 @@ function createReplyDesk(key: string) {
         if (getState().draft === content) write(undefined);
         showToast(translate('已转发到当前会话'), 'success');
         onForwarded();
+        return '';
       }, '转发失败'),
 
     cancel: ({ id, agentId, liveRunId }: PrivateRun, onChanged: () => void) =>
-      operate(async () => {
+      perform(async () => {
         await (liveRunId ? privateRunsOf(owner ?? '').cancel(agentId, liveRunId) : privateRunApi.cancelRun(id));
         onChanged();
+        return '';
       }, '取消失败'),
   };
 }

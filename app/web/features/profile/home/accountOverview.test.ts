@@ -30,8 +30,8 @@ test('finished work has a name and a time, however little is known of it', async
   const { practice, balance } = await readAccountOverview(new AbortController().signal);
   expect([practice, balance]).toEqual([
     [
-      { id: '1', title: '实践记录', time: '2026-12-30 09:05' },
-      { id: '2', title: '选题表', time: '2026-12-29 10:00' },
+      { id: '1', title: '实践记录', time: '2026-12-30\u00a009:05' },
+      { id: '2', title: '选题表', time: '2026-12-29\u00a010:00' },
     ],
     '—',
   ]);

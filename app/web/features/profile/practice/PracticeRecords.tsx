@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
+import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -22,6 +23,7 @@ export function PracticeRecords() {
   const translate = useTranslate();
   const desk = useRecordDesk(createPracticeDesk);
   const { data, isReading, readError, busy, outcome } = useController(desk);
+  useKeptFresh(desk.refresh, () => busy === '', toldByNotices);
   const pageCount = Math.max(1, Math.ceil((data?.total ?? 0) / pageSize));
   return (
     <div className="tv-panels">
@@ -60,7 +62,7 @@ export function PracticeRecords() {
             track={`${track}.loadPractice`}
             pageNo={data.pageNo}
             pageCount={pageCount}
-            busy={isReading || busy !== ''}
+            busy={busy !== ''}
             text={`第 ${data.pageNo} / ${pageCount} 页 · 共 ${data.total} 条`}
             onOpen={desk.openPage}
           />

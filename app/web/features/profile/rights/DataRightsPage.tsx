@@ -1,6 +1,7 @@
 import { Hourglass } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
@@ -27,6 +28,7 @@ export default function DataRightsPage() {
   const translate = useTranslate();
   const desk = useRecordDesk(createDataRightsDesk);
   const { data: requests, isReading, readError, busy, outcome } = useController(desk);
+  useKeptFresh(desk.refresh, () => busy === '', toldByNotices);
   const [opened, setOpened] = useState<{ readonly isCopy: boolean; readonly result: DataExport }>();
   const open = (request: DataRightsRequest) => void desk.open(request, (result) => setOpened({ isCopy: isCopy(request), result }));
   const askButton = (type: ExportType, text: string, look: string, code: string) => (

@@ -53,4 +53,4 @@ export function createSettingsDesk() {
 export const settingsDeskOf = keptDesks(createSettingsDesk);
 
 const phoneMissed = '「允许通过手机号找到我」未能保存，服务端回读仍是原设置，请稍后重试。';
-const othersMissed = '部分设置未能保存，页面已恢复为服务端的当前设置，请稍后重试。';
+const othersMissed = '部分设置未能保存，页面已恢复为当前生效的设置，请稍后重试。';

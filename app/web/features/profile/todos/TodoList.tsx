@@ -2,6 +2,7 @@ import { ListChecks } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { Link } from 'react-router';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -28,6 +29,7 @@ export function TodoList() {
   const [scope, setScope] = useState<TodoScope>('pending');
   const [withdrawn, setWithdrawn] = useState<BusinessId>();
   const isActing = busy !== '';
+  useKeptFresh(desk.refresh, () => !isActing, toldByNotices);
   const data = read?.scope === scope ? read : undefined;
 
   const openScope = (label: string) => {
@@ -78,7 +80,7 @@ export function TodoList() {
           track={`${track}.page`}
           pageNo={data.pageNo}
           pageCount={Math.ceil(data.total / todosPerPage)}
-          busy={isReading || isActing}
+          busy={isActing}
           text={`第${data.pageNo}页 / 共${data.total}条`}
           onOpen={(next) => void desk.open({ scope, pageNo: next })}
         />

@@ -11,10 +11,10 @@ const times = { createTime: '2026-12-30T09:08:07', updateTime: '2026-12-31 10:11
 test.each([
   [
     { status: '0', category: 'im_message', dueAt: '2027-01-02T18:00:00', conversationId: 42, ...times },
-    { isPending: true, statusText: '待处理', metaText: '来自聊天 · 截止 2027-01-02 18:00 · 创建于 2026-12-30 09:08' },
+    { isPending: true, statusText: '待处理', metaText: '来自聊天 · 截止 2027-01-02\u00a018:00 · 创建于 2026-12-30\u00a009:08' },
     '/messages?conversation=42',
   ],
-  [{ status: 2, title: ' ', ...times }, { title: '待办事项', statusText: '已撤销', metaText: '处理于 2026-12-31 10:11' }, ''],
+  [{ status: 2, title: ' ', ...times }, { title: '待办事项', statusText: '已撤销', metaText: '处理于 2026-12-31\u00a010:11' }, ''],
   [{ status: 9, conversationId: 'a1', createTime: '昨天' }, { isPending: false, statusText: '待处理', metaText: '处理于 昨天' }, ''],
 ])('the to-do %j', (row, item, chatLink) => {
   expect(toTodoItem(row)).toMatchObject({ ...item, chatLink });

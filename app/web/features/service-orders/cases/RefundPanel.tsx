@@ -18,23 +18,28 @@ export function ServiceOrderRefundPanel({ desk }: { readonly desk: OrderRefund }
   const state = useController(desk);
   const { data, error, readError } = state;
   const deadline = data ? deadlineTextOf(data) : '';
-  const hasExit = data?.refund.canOverdueRefund || data?.refund.canSellerUnable;
-  if (!data?.refund.refund && !deadline && !hasExit && !error && !readError) return null;
+  const { refund, canOverdueRefund, canSellerUnable } = data?.refund ?? {};
+  const isShown = refund || deadline || canSellerUnable || error || readError;
   return (
-    <section className="tv-panel" aria-label="退款">
-      {data?.refund.refund ? (
-        <Refund refund={data.refund.refund} standing={serviceOrderPhaseLabel(data.order)} />
-      ) : (
-        <header className="tv-panel-head">
-          <h2>退款</h2>
-        </header>
+    <>
+      {/* It stands in the head of the page, with all there is to say of it. */}
+      {canOverdueRefund && <RefundExit desk={desk} name="overdue" onPress={() => desk.perform('overdue')} />}
+      {isShown && (
+        <section className="tv-panel" aria-label="退款">
+          {refund && data ? (
+            <Refund refund={refund} standing={serviceOrderPhaseLabel(data.order)} />
+          ) : (
+            <header className="tv-panel-head">
+              <h2>退款</h2>
+            </header>
+          )}
+          <Notice tone="error" text={readError} />
+          {deadline && <p className="tv-hint">{deadline}</p>}
+          {canSellerUnable && <RefundExit desk={desk} name="unable" onPress={() => declareUnable(desk)} />}
+          <PanelOutcome state={state} />
+        </section>
       )}
-      <Notice tone="error" text={readError} />
-      {deadline && <p className="tv-hint">{deadline}</p>}
-      {data?.refund.canOverdueRefund && <RefundExit desk={desk} name="overdue" onPress={() => desk.perform('overdue')} />}
-      {data?.refund.canSellerUnable && <RefundExit desk={desk} name="unable" onPress={() => declareUnable(desk)} />}
-      <PanelOutcome state={state} />
-    </section>
+    </>
   );
 }
 

@@ -18,21 +18,23 @@ interface DeliveryFormProps {
 export function DeliveryForm({ desk, data, run }: DeliveryFormProps) {
   const { draft, busy, moved } = useController(desk);
   const isLocked = busy !== undefined;
+  // Others may be left of an earlier run.
+  const chosen = draft.artifactIds.filter((id) => data.artifacts.some(({ attachmentId }) => attachmentId === id));
   return (
     <>
       <fieldset className="tv-field" disabled={isLocked || moved !== undefined}>
         <legend className="tv-label">{`选择第 ${run.attempt} 次执行产物`}</legend>
         {data.artifacts.length === 0 && <p className="tv-muted">本次执行暂无可交付文件。</p>}
         {data.artifacts.map(({ attachmentId, name }) => {
-          const isChosen = draft.artifactIds.includes(attachmentId);
+          const isChosen = chosen.includes(attachmentId);
           return (
             <CheckField
               key={attachmentId}
               label={name}
               checked={isChosen}
-              disabled={!isChosen && draft.artifactIds.length >= mostArtifacts}
+              disabled={!isChosen && chosen.length >= mostArtifacts}
               track={`${track}.artifact`}
-              onChange={(isOn) => desk.edit({ artifactIds: withChoice(draft.artifactIds, attachmentId, isOn) })}
+              onChange={(isOn) => desk.edit({ artifactIds: withChoice(chosen, attachmentId, isOn) })}
             />
           );
         })}

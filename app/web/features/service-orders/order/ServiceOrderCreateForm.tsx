@@ -1,5 +1,5 @@
 import { type FormEvent, useEffect, useEffectEvent, useState } from 'react';
-import { useNavigate } from 'react-router';
+import { Link, useNavigate } from 'react-router';
 import { executionTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
 import { StructuredInputs, toInputValues } from '#web/features/agents/integrations/StructuredInputs.tsx';
 import { readServiceListing } from '#web/features/agents/serviceListing.ts';
@@ -41,6 +41,7 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
   const command = orderRequestOf(listingId);
   const { busy, held, error, made } = useController(command);
   const isOutside = listing?.isOutside === true;
+  const lacksConsent = isOutside && !hasConsent;
   const text = requirement.trim();
 
   /** What was typed meanwhile, in this window or another, is not part of the order. */
@@ -77,6 +78,9 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
       <PageBack to={`/agents/services/${pathPart(listingId)}`} label="返回服务详情" />
       <Notice tone="error" text={translate(readError)}>
         <CommandButton text="重新读取服务" track={`${track}.reload`} onPress={reload} />
+        <Link className="tv-button" to="/agents" data-track={`${track}.market`}>
+          {translate('查看智能体市场')}
+        </Link>
       </Notice>
       <OpenNewRecord command={command} label="上次提交的结果未确认" track={track} />
       {loading && <LoadingSkeleton variant="rows" count={2} text="正在读取服务…" />}
@@ -110,12 +114,15 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
           />
           <Notice tone="error" text={held ? '' : translate(error)} />
           <div className="tv-formfoot">
-            <p className="tv-hint">{translate('卖家报价后由你确认。提交需求不会付款，也不会启动执行。')}</p>
+            <p className="tv-hint">
+              {lacksConsent && translate('请先勾选资料用途的同意。')}
+              {translate('卖家报价后由你确认。提交需求不会付款，也不会启动执行。')}
+            </p>
             <CommandButton
               text="提交需求"
               look="is-primary"
               isBusy={busy}
-              disabled={!listing || held !== undefined || (isOutside && !hasConsent)}
+              disabled={!listing || held !== undefined || lacksConsent}
               track={`${track}.create`}
             />
           </div>

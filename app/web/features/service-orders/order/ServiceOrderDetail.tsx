@@ -6,6 +6,7 @@ import { OrderFulfilment, OrderFulfilmentAside } from '#web/features/service-ord
 import { createOrderRecord, type OrderReading } from '#web/features/service-orders/orderRecord.ts';
 import { serviceOrderPhaseLabel } from '#web/features/service-orders/orderStates.ts';
 import { ServiceOrderPaymentPanel } from '#web/features/service-orders/payment/ServiceOrderPaymentPanel.tsx';
+import { StrandedDrafts } from '#web/features/service-orders/StrandedDrafts.tsx';
 import { epochSecondsText, serviceOrderCloseReasonLabel } from '#web/features/service-orders/serviceOrderLabels.ts';
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
@@ -31,7 +32,7 @@ import { OrderQuotes } from './OrderQuotes.tsx';
 import { OrderRequirement } from './OrderRequirement.tsx';
 import { createOrderDesk, mayDo, type OrderDesk } from './orderDesk.ts';
 import { nextStepOf, orderSteps } from './orderProgress.ts';
-import { deliveredVersionOf, paidStageOf, paidStepOf, stepOfStage } from './paidProgress.ts';
+import { deliveredVersionOf, paidProgressOf, paidStageOf, paidStepOf } from './paidProgress.ts';
 import { QuoteForm } from './QuoteForm.tsx';
 
 interface ServiceOrderDetailProps {
@@ -107,7 +108,7 @@ interface OrderPageProps {
 function OrderPage({ desk, order, viewerId, fulfilment, reading, next }: OrderPageProps) {
   const translate = useTranslate();
   const isBuyer = viewerId === order.buyerUserId;
-  const steps = orderSteps(order, reading && stepOfStage(paidStageOf(reading)));
+  const steps = orderSteps(order, reading && paidProgressOf(reading));
   const version = reading ? deliveredVersionOf(reading) : 0;
   const figures = [
     { label: '订单状态', value: translate(serviceOrderPhaseLabel(order)) },
@@ -126,6 +127,7 @@ function OrderPage({ desk, order, viewerId, fulfilment, reading, next }: OrderPa
       track={track}
     >
       {order.status === 'closed' && <ClosedNotice order={order} />}
+      <StrandedDrafts fulfilment={fulfilment} />
       {steps.length > 0 && (
         <div className="tv-panels">
           <nav className="tv-panel" aria-label={translate('订单进度')}>

@@ -69,7 +69,12 @@ export function paidStageOf({ order, deliveries, executions, revisions }: OrderR
   return stageNames.find((name) => stages[name].holds(records));
 }
 
-export const stepOfStage = (stage: Stage | undefined): OrderStep | undefined => stage && stages[stage].step;
+/** How far a paid order is. While the platform looks into what was delivered, it is not accepted yet. */
+export function paidProgressOf(reading: OrderReading): OrderStep | undefined {
+  const stage = paidStageOf(reading);
+  if (stage) return stages[stage].step;
+  return deliveredVersionOf(reading) > 0 ? '验收' : undefined;
+}
 
 export const deliveredVersionOf = ({ deliveries }: OrderReading): number =>
   (deliveries.status === 'fulfilled' && deliveries.value.latestVersion) || 0;

@@ -157,6 +157,11 @@ test('whoever withdraws an order that was paid meanwhile hears that it still sta
   await screen.findByText('刚才的操作没有生效');
   screen.getByText('订单已付款，不能撤回');
   expect(screen.queryByRole('button', { name: '撤回委托' })).toBeNull();
+  // That is old news once the order has gone on.
+  service.order = { ...service.order, settlementStatus: 'settled', version: 5 };
+  await act(async () => void window.dispatchEvent(new Event('focus')));
+  await screen.findByText('已完成');
+  expect(screen.queryByText('刚才的操作没有生效')).toBeNull();
 });
 
 test('a quote that is being written waits for its seller, though the page was left', async () => {

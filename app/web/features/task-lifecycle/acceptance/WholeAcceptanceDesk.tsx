@@ -37,6 +37,8 @@ export default function TaskWholeAcceptance() {
       texts={{ reading: '正在读取发布方身份与正式交付版本…', readAgain: '重新读取整单验收', check: '核对正式记录' }}
       track={track}
       onRefresh={desk.refresh}
+      unsent={desk.unsent()?.reason}
+      onDropUnsent={desk.dropUnsent}
     >
       {data && draft && (
         <WholeRecord

@@ -13,13 +13,18 @@ interface ClaimPanelProps {
 }
 
 /** How the task is taken, what has been taken, and the way to give one's own part back. */
-export function ClaimPanel({ view: { detail, strategy }, plainClaims: { busy, releaseError }, onRelease }: ClaimPanelProps) {
+export function ClaimPanel({
+  view: { detail, strategy, isPublisher, claimableCount },
+  plainClaims: { busy, releaseError },
+  onRelease,
+}: ClaimPanelProps) {
   const translate = useTranslate();
   const isDelivered = strategy === 'whole_delivery' && detail.wholeDelivery.providerUserId;
   const facts = [
     { label: '发布时策略', value: translate(claimStrategyLabels[strategy]) },
     { label: '实际领取摘要', value: translate(isDelivered ? '已整单领取' : claimSummaryLabel(detail.claimSummaryMode)) },
-    { label: '市场可领取', value: translate(detail.poolClaimable ? '是' : '否') },
+    // Nobody takes what they have published themselves.
+    ...(isPublisher ? [] : [{ label: '市场可领取', value: translate(detail.poolClaimable || claimableCount > 0 ? '是' : '否') }]),
   ];
   return (
     <>

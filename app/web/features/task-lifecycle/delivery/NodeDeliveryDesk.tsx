@@ -53,6 +53,8 @@ export default function TaskNodeDelivery() {
       texts={{ reading: '正在读取正式节点、负责人和交付资格…', readAgain: '重新读取交付' }}
       track={track}
       onRefresh={desk.refresh}
+      unsent={desk.unsent()?.output}
+      onDropUnsent={desk.dropUnsent}
     >
       {data && draft && (
         <NodeRecord
@@ -111,7 +113,7 @@ export default function TaskNodeDelivery() {
 }
 
 /** Why nothing can be written now, and what was delivered last. */
-function DeliveredVersion({ data: { node }, isOpen }: { readonly data: DeliveredNode; readonly isOpen: boolean }) {
+function DeliveredVersion({ data: { task, node }, isOpen }: { readonly data: DeliveredNode; readonly isOpen: boolean }) {
   const translate = useTranslate();
   const openerState = useOpenerState();
   const { version } = node.delivery;
@@ -119,7 +121,7 @@ function DeliveredVersion({ data: { node }, isOpen }: { readonly data: Delivered
   return (
     <div className="tv-panels">
       {!isOpen && (
-        <ClosedDelivery label="当前节点交付只读" title="当前节点交付只读" state={node.workflowState}>
+        <ClosedDelivery label="当前节点交付只读" title="当前节点交付只读" task={task} state={node.workflowState}>
           {node.workflowState === 'arbitration' && node.activeDisputeId && (
             <Link
               className="tv-button is-soft"

@@ -35,6 +35,8 @@ export default function TaskWholeDelivery() {
       texts={{ reading: '正在读取整单身份、交付版本与履约约定…', readAgain: '重新读取整单交付' }}
       track={track}
       onRefresh={desk.refresh}
+      unsent={desk.unsent()?.content}
+      onDropUnsent={desk.dropUnsent}
     >
       {data && draft && (
         <WholeRecord
@@ -62,7 +64,7 @@ export default function TaskWholeDelivery() {
               ]}
             >
               <p>{`${translate('原交付内容和基础版本')} V${held.payload.expectedSubmitVersion} ${translate('已保留。')}`}</p>
-              {held.receipt && <p>{`${translate('已收到交付回执')} · V${held.receipt.submitNo}${translate('，仍需核对正式记录。')}`}</p>}
+              {held.receipt && <p>{`${translate('已收到本次交付')} · V${held.receipt.submitNo}${translate('，仍需核对正式记录。')}`}</p>}
             </OpenCommandNotice>
           )}
           <ReworkNotice title="发布方返工意见" reason={data.whole.rejectReason} hint="核对意见后提交新版本；原版本的记录不会被覆盖。" />
@@ -74,6 +76,7 @@ export default function TaskWholeDelivery() {
                 <ClosedDelivery
                   label="整单交付编辑"
                   title="交付说明只读"
+                  task={data.task}
                   state={isWholeDecided(data.whole) ? 'decided' : data.whole.state}
                   reason={data.whole.viewerRole === 'publisher' && '发布方可查看交付记录，不能代替承接方提交。'}
                 />

@@ -1,5 +1,7 @@
 import { Undo2 } from 'lucide-react';
 import type { ReactNode } from 'react';
+import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
+import { EndedStates, workflowStateOf } from '#web/features/task-lifecycle/taskRules.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 
@@ -29,6 +31,7 @@ export function ReworkNotice({ title, reason, hint }: ReworkNoticeProps) {
 interface ClosedDeliveryProps {
   readonly label: string;
   readonly title: string;
+  readonly task: TaskDetail;
   /** That of the node, or of the whole. */
   readonly state: string;
   /** Holds before what follows from the state. */
@@ -37,18 +40,19 @@ interface ClosedDeliveryProps {
 }
 
 /** Takes the place of the form while nothing can be delivered, and says why. */
-export function ClosedDelivery({ label, title, state, reason, children }: ClosedDeliveryProps) {
+export function ClosedDelivery({ label, title, task, state, reason, children }: ClosedDeliveryProps) {
   const translate = useTranslate();
+  const isLost = EndedStates.has(workflowStateOf(task)) && !doneStates.includes(state);
+  const text = isLost ? '任务已经结束，不能再提交交付。' : closedTexts.get(state);
   return (
     <Panel title={title} heading="h3" aria-label={translate(label)}>
-      <p className="tv-hint">
-        {translate(reason || (closedTexts.get(state) ?? '当前服务端未开放提交，请核对任务、托管、争议和承接状态。'))}
-      </p>
+      <p className="tv-hint">{translate(reason || (text ?? '当前服务端未开放提交，请核对任务、托管、争议和承接状态。'))}</p>
       {children}
     </Panel>
   );
 }
 
+const doneStates = ['completed', 'accepted', 'decided'];
 const closedTexts = new Map([
   ['submitted', '当前版本正在等待验收，不能覆盖；被退回后才可提交新版本。'],
   ['completed', '节点已验收通过，交付记录不再变化。'],

@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import type { FormEvent } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
@@ -22,7 +22,7 @@ export function EvidenceForm({ room, disputeId, isOpen, track }: EvidenceFormPro
   const { busy, outcome } = useController(room);
   const [address = '', writeAddress] = useKeptText(`evidence-address:${disputeId}`);
   const [description = '', writeDescription] = useKeptText(`evidence-description:${disputeId}`);
-  const [type, setType] = useState<string>(evidenceTypes[0][0]);
+  const [type = evidenceTypes[0][0], setType] = useKeptText(`evidence-type:${disputeId}`);
   const isLocked = !isOpen || busy !== '';
   const isMalformed = address.trim() !== '' && !isEvidenceAddress(address);
   const said = outcome?.of === 'evidence' ? outcome : undefined;

@@ -68,7 +68,7 @@ export function createEvidenceRoom(disputeId: BusinessId) {
         find: async () => ((await read()).state === 'withdrawn' ? {} : undefined),
         done: () => '撤回结果已由服务端确认；任务和节点会恢复到争议创建前的合法状态。',
         refused: '争议证据室请求失败',
-        unknown: (reason) => `${reason} 当前撤回结果不确定；再次点击将复用同一请求键。`,
+        unknown: (reason) => `${reason} 撤回结果未确认；再次点击不会重复撤回。`,
       });
     },
   };

@@ -36,8 +36,10 @@ export function NodeCard({ node, index, view, busy, onClaim, onChanged }: NodeCa
       dependsOn={node.dependsOn.join('、')}
       actions={
         <>
-          {/* A claim that is not possible says so on its own button, and nobody claims what they have published. */}
-          {!view.isPublisher && (action?.kind !== 'claim' || action.isClaimable) && <ClaimableTag node={node} view={view} />}
+          {/* What can be done with a node, or what it waits for, says by itself that nobody can take it. */}
+          {!view.isPublisher && !view.isArchived && (!action || (action.kind === 'claim' && action.isClaimable)) && (
+            <ClaimableTag node={node} view={view} />
+          )}
           {action && <NodeActions action={action} titleId={nodeTitleId(position)} busy={busy} onClaim={() => onClaim(node)} />}
         </>
       }

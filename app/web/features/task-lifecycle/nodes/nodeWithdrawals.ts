@@ -53,9 +53,13 @@ export const withdrawCommandSpec = (taskId: BusinessId, nodeId: BusinessId): Com
   },
 });
 
-/** What the publisher gets back for the node now. */
-export const readWithdrawRefund = async (taskId: BusinessId, nodeId: BusinessId): Promise<string> =>
-  (await taskApi.getTaskDetail(taskId)).decomposeDraftNodes.find(({ appNodeId }) => appNodeId === nodeId)?.withdrawRefundAmount ?? '';
+/** What the publisher gets back for the node now. Fails once somebody has taken it. */
+export async function readWithdrawRefund(taskId: BusinessId, nodeId: BusinessId): Promise<string> {
+  const { decomposeDraftNodes } = await taskApi.getTaskDetail(taskId);
+  const node = decomposeDraftNodes.find(({ appNodeId }) => appNodeId === nodeId);
+  if (!node?.ownerWithdrawable) throw new Error('这个节点刚刚被领取或撤回，现在不能撤回。');
+  return node.withdrawRefundAmount;
+}
 
 export function withdrawConfirmText(amount: string): string {
   const money = amount ? `托管的 ${moneyText(amount)}` : '该节点托管的报酬';

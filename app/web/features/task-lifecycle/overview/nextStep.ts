@@ -121,21 +121,20 @@ export function deadlineOf({ nextStep, terms, isPublisher, openDisputeId, inWork
   const ids = new Set<string>((isDelivery ? inWork : delivered).map(({ appNodeId }) => appNodeId));
   const whole = detail.wholeDelivery.state === (isDelivery ? 'claimed' : 'submitted') ? terms.whole : undefined;
   const rows = [...(whole ? [whole] : []), ...terms.nodes.filter(({ nodeId }) => ids.has(nodeId))];
-  if (isDelivery) return deliveryDeadline(rows, now);
+  if (isDelivery) return deliveryDeadline(rows, now, isPublisher);
   return deadlineAt(earliest(rows.map(({ autoAcceptAt }) => autoAcceptAt)), autoAcceptText, now);
 }
 
 /** Whoever is late has until their work is taken back, once its publisher has asked for that. */
-function deliveryDeadline(rows: readonly TermsProgress[], now: number): Deadline | undefined {
+function deliveryDeadline(rows: readonly TermsProgress[], now: number, isPublisher = false): Deadline | undefined {
   const lostAt = earliest(rows.map(({ reclaim }) => reclaim?.effectiveAt ?? ''));
-  const lost = deadlineAt(lostAt, reclaimText, now);
+  const lost = deadlineAt(lostAt, (minute) => `${isPublisher ? '你' : '发布方'}已申请收回，${minute} 前未交付就会收回`, now);
   return lost ? { ...lost, isLast: true } : deadlineAt(earliest(rows.map(({ dueAt }) => dueAt)), dueText, now);
 }
 
 const earliest = (times: readonly string[]) => times.filter(Boolean).toSorted()[0];
 
 const dueText = (minute: string) => `截止 ${minute}`;
-const reclaimText = (minute: string) => `发布方已申请收回，${minute} 前未交付就会收回`;
 const autoAcceptText = (minute: string) => `未处理将于 ${minute} 自动验收通过`;
 
 const deadlineAt = (time: string | undefined, says: (minute: string) => string, now: number): Deadline | undefined =>

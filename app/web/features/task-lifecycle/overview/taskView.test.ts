@@ -102,9 +102,12 @@ describe('the next step', () => {
       ],
     };
     const owner = deadlineOf(viewOf({ own: { workflowState: 'running' }, terms }), now);
-    expect([owner?.text, timeLeftText(owner?.leftMs ?? 0)]).toEqual(['截止 2025-09-20 18:00', '剩余 1 天 6 小时']);
+    expect([owner?.text, timeLeftText(owner?.leftMs ?? 0)]).toEqual(['截止 2025-09-20\u00a018:00', '剩余 1 天 6 小时']);
     const reviewer = deadlineOf(viewOf({ viewer: publisher, review: { workflowState: 'submitted' }, terms }), now);
-    expect([reviewer?.text, timeLeftText(reviewer?.leftMs ?? 0)]).toEqual(['未处理将于 2025-09-19 11:20 自动验收通过', '已逾期 40 分钟']);
+    expect([reviewer?.text, timeLeftText(reviewer?.leftMs ?? 0)]).toEqual([
+      '未处理将于 2025-09-19\u00a011:20 自动验收通过',
+      '已逾期 40 分钟',
+    ]);
     // Whoever waits wants to know until when, too.
     const waitingPublisher = deadlineOf(viewOf({ viewer: publisher, node: { workflowState: 'running' }, terms }), now);
     const waitingOwner = deadlineOf(viewOf({ own: { workflowState: 'submitted' }, terms }), now);
@@ -117,10 +120,12 @@ describe('the next step', () => {
     const reclaim = { status: 'requested', effectiveAt: '2025-09-20 10:00:00' };
     const terms = { nodes: [{ nodeId, dueAt: '2025-09-18 13:00:00', overdue: true, reclaim }] };
     expect(taskStepOf(viewOf({ own: { workflowState: 'running' }, terms }), now)).toMatchObject({
-      text: expect.stringContaining('发布方已申请收回，2025-09-20 10:00 前未交付就会收回'),
+      text: expect.stringContaining('发布方已申请收回，2025-09-20\u00a010:00 前未交付就会收回'),
       left: { text: '剩余 22 小时 0 分钟' },
       isLate: true,
     });
+    const ofPublisher = taskStepOf(viewOf({ viewer: publisher, node: { workflowState: 'running' }, terms }), now);
+    expect(ofPublisher?.text).toContain('你已申请收回，2025-09-20 10:00 前未交付就会收回');
   });
 
   test('says which node it is about, and what that pays', () => {

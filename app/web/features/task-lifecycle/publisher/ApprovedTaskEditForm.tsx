@@ -78,7 +78,7 @@ export function ApprovedTaskEditForm({ detail, words, publisher }: ApprovedTaskE
         );
       })}
       <Notice tone="error" text={translate(error)} />
-      <div className="tv-formfoot">
+      <div className="tv-buttons is-end">
         <CommandButton text="取消" disabled={busy} track="pages/TaskDetailPage.onCancel.5" onPress={publisher.closeEdit} />
         <CommandButton
           look="is-primary"

@@ -44,7 +44,7 @@ export function PublisherListingPanel({ detail, publisher }: PublisherListingPan
     <section className="tv-panel" aria-label={translate('发布管理')}>
       <TaskClosureHeading
         eyebrow="发布管理"
-        title={isListed ? '任务在架中' : '任务已下架'}
+        title={isListed ? '任务在架中' : detail.canRelistToPool ? '任务已下架' : '任务不在任务大厅'}
         aside={isListed ? '服务者可见' : '服务者不可见'}
       />
       <Notice

@@ -33,7 +33,8 @@ export function createOwnCommand<Receipt>(taskId: BusinessId, spec: CommandSpec<
     /** `onEnd` follows what has changed. The receipt is there when the command is in force. */
     async perform<Seen>(asked: Omit<Asked<Seen>, 'setBusy'>, onEnd: (receipt?: Receipt) => unknown) {
       const tell = tellLeavers(frame, `「${texts.about}」`);
-      if (!(await confirmShown({ ...asked, setBusy }))) return;
+      // Whoever was asked anew and says no still sees the old state behind the question.
+      if (!(await confirmShown({ ...asked, setBusy }))) return void onEnd();
       set({ busy: true, error: '' });
       const outcome = await journal.run(spec, () => set({ error: lostAnswerText(spec.label) }));
       setBusy(false);

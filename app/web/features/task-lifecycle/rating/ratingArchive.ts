@@ -72,7 +72,7 @@ export function createRatingArchive(taskId: BusinessId) {
         },
         done: ({ isReplay }) => (isReplay ? '服务端已回放同一评价回执，没有写入重复评价。' : '评价已写入不可变事实，后续不可修改或覆盖。'),
         refused: '评价提交失败',
-        unknown: () => '评价响应暂不确定；再次提交会复用同一请求键。',
+        unknown: () => '评价结果未确认；再次提交不会重复评价。',
         // Another window may have rated them. That stands, and the page shows it.
         rereads: ['done', 'refused', 'unknown'],
       });
@@ -93,7 +93,7 @@ export function createRatingArchive(taskId: BusinessId) {
             : '任务交付、验收、结算和证据引用已封存；本操作资金变化为 ¥0。';
         },
         refused: '任务归档失败',
-        unknown: () => '归档响应暂不确定；再次归档会复用同一请求键。',
+        unknown: () => '归档结果未确认；再次归档不会重复执行。',
       });
     },
   };

@@ -8,8 +8,8 @@ const node = { nodeId: '501', nodeTitle: '英文稿', originalAmount: '1800.00' 
 
 test.each([
   ['succeeded', ['本次释放', '服务者到账'], ['退还发布方']],
-  ['refunded', ['本次退还', '退还发布方', '款项已退还发布方'], ['服务者到账', '尚未完成', '资金处理进度']],
-  ['已退款', ['本次退还', '退还发布方', '款项已退还发布方'], ['服务者到账', '尚未完成', '资金处理进度']],
+  ['refunded', ['本次退还', '退还发布方', '款项已退还发布方'], ['服务者到账', '尚未完成', '资金处理进度', '等待服务端结算单']],
+  ['已退款', ['本次退还', '退还发布方', '款项已退还发布方'], ['服务者到账', '尚未完成', '资金处理进度', '等待服务端结算单']],
   ['processing', ['本次释放', '尚未完成', '资金处理进度'], ['退还发布方']],
 ])('a node whose settlement is "%s" says where its money went, and nothing else', async (settlementState, shown, hidden) => {
   serve(({ path }) => {

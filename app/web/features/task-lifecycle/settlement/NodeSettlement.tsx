@@ -127,6 +127,7 @@ function SettlementRecord({ taskId, data, next, children }: SettlementRecordProp
 
 const nextParties = new Map([
   ['accepted', '双方评价与归档'],
+  ['completed_with_dispute', '双方评价与归档'],
   ['pending_acceptance', '任务发布方整单确认'],
 ]);
 
@@ -149,7 +150,11 @@ function Totals({ data: { settlement, gate }, amount }: { readonly data: Settled
   const locked = gate?.lockedAmount || settlement.pendingAmount;
   return (
     <section className="tv-panel">
-      <TaskClosureHeading eyebrow="资金总览" title="本任务托管与释放" aside={id ? undefined : '等待服务端结算单'} />
+      <TaskClosureHeading
+        eyebrow="资金总览"
+        title="本任务托管与释放"
+        aside={id || isRefunded(settlement) ? undefined : '等待服务端结算单'}
+      />
       <dl className="tv-figures closure-figures">
         <TaskClosureMetric icon={Landmark} label="托管总额" value={moneyText(total)} detail={refundedText(total, released, locked)} />
         <TaskClosureMetric

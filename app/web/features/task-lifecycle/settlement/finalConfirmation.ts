@@ -36,7 +36,7 @@ export function createFinalConfirmation(taskId: BusinessId) {
         find: async () => ((await readConfirmedTask(taskId)).state === 'accepted' ? toAcceptanceReceipt({}) : undefined),
         done: ({ isReplay }) => (isReplay ? replayText : doneText),
         refused: '整单确认请求失败',
-        unknown: (reason) => `${reason} 当前响应结果不确定；保持页面状态不变再次确认，将复用同一请求键。`,
+        unknown: (reason) => `${reason} 结果未确认；再次确认不会重复执行。`,
       });
     },
   };

@@ -8,7 +8,7 @@ import { postReviewStatus } from '#web/features/task-publish/publishTask.ts';
 import { InviteCandidatePicker } from '#web/features/task-publish/submit/InviteCandidatePicker.tsx';
 import { missingInviteesText } from '#web/features/task-publish/submit/inviteList.ts';
 import { type ConfirmChoices, confirmChoicesOf, useNodeConfirm } from '#web/features/task-publish/submit/nodeConfirmation.ts';
-import { type ChatReview, draftMoneyLabel, type TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import type { ChatReview, TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Fold } from '#web/shared/ui/Fold.tsx';
@@ -96,9 +96,7 @@ export function ChatFinalReview({ chat, draft, review, onLock }: ChatFinalReview
           <header className="tv-panel-head">
             <h2>{translate('核对本次发布')}</h2>
           </header>
-          <p className="tv-hint">
-            {draft.title} · {draftMoneyLabel(draft.budget)} · {terms.delivery}
-          </p>
+          <p className="tv-hint">{[draft.title, terms.reward, terms.delivery].filter(Boolean).join(' · ')}</p>
           <fieldset className="chat-terms" disabled={!isCurrent} aria-label={translate('发布设置')}>
             <div className="tv-pair">
               <SelectField

@@ -54,6 +54,8 @@ export function termsOf(draft: TaskPublishDraft, { delivery }: Pick<ChatReview, 
   const { revisionLimit, deliveryDays } = confirmChoicesOf(draft);
   const isWhole = delivery === 'whole';
   return {
+    /** Within an own project no money is paid. */
+    reward: draft.taskMode === 'market' && draftMoneyLabel(draft.budget),
     delivery: isWhole ? '整单交付' : `${draft.nodes.length} 个节点`,
     revisionLimit,
     deliveryDays: isWhole && draft.taskMode === 'market' ? deliveryDays : undefined,
@@ -62,7 +64,7 @@ export function termsOf(draft: TaskPublishDraft, { delivery }: Pick<ChatReview, 
 
 /** All of it in a line, for the talk. */
 export function summaryOf(draft: TaskPublishDraft, review: Pick<ChatReview, 'delivery'>): string {
-  const { delivery, revisionLimit, deliveryDays } = termsOf(draft, review);
+  const { reward, delivery, revisionLimit, deliveryDays } = termsOf(draft, review);
   const seenBy = {
     public: '公开市场',
     invited: `受邀成员（已邀请 ${parseInvitees(draft.inviteUserIds ?? '').length} 人）`,
@@ -70,7 +72,7 @@ export function summaryOf(draft: TaskPublishDraft, review: Pick<ChatReview, 'del
   }[destinationOf(draft)];
   return [
     draft.title,
-    draftMoneyLabel(draft.budget),
+    reward,
     delivery,
     seenBy,
     draft.taskMode === 'market' && `最多返工 ${revisionLimit} 次`,

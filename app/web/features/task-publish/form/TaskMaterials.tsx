@@ -104,9 +104,7 @@ function MaterialsOfSession({ sessionId, onActive, disabled = false }: TaskMater
       <Notice tone={busy ? 'info' : 'success'} text={translate(notice)} />
 
       {phase === 'unknown' && rows.some(materials.mayBeUpload) && (
-        <p className="tv-hint">
-          {translate('上传回执不明时，请核对文件名和大小；明确采用列表中的新资源即可结束核对，文件不会自动重新上传。')}
-        </p>
+        <p className="tv-hint">{translate('上传结果不明时，请核对文件名和大小；采用列表中的新文件即可结束核对，文件不会自动重新上传。')}</p>
       )}
       {phase === 'loading' && !active ? (
         <LoadingSkeleton variant="rows" count={1} text={translate('正在读取账号材料…')} />

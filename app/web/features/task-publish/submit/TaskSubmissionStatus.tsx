@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Link } from 'react-router';
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
 import { useChatLock } from '#web/features/task-publish/chat/chatLock.ts';
@@ -13,7 +13,7 @@ import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
-import { accountFormMissing } from './accountForm.ts';
+import { accountFormMissing, isSavedToAccount } from './accountForm.ts';
 import { useAsyncSubmission } from './asyncSubmission.ts';
 import { GenerationProgress } from './GenerationProgress.tsx';
 import { InviteCandidatePicker } from './InviteCandidatePicker.tsx';
@@ -42,6 +42,8 @@ interface SubmissionChat {
 type Asked = 'submit' | 'retry';
 
 const track = 'features/task-publish/TaskSubmissionStatus';
+/** The task is at its review, or may be. */
+const sentPhases = ['unknown', 'working', 'complete', 'failed'];
 
 /** Sends a task to its review, shows how far the service has come with its plan and nodes, and what became of the review. */
 export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, chat }: TaskSubmissionStatusProps) {
@@ -52,13 +54,19 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
   const { phase, busy, detail, active, held, error, read } = submission;
   useStandingTold(detail, onStanding);
   const { chatReview, taskMode, serverTaskId = '' } = draft;
-  const isUnderWay = ['unknown', 'working', 'complete', 'failed'].includes(phase);
+  const isUnderWay = sentPhases.includes(phase);
   useChatLock(busy || asked !== undefined || isUnderWay, chat?.lock);
 
   const isReady = phase === 'ready';
   const isInternal = taskMode === 'private_project';
   const isStale = chat !== undefined && isReady && active?.publishRevision !== chatReview?.revision;
-  const obstacle = isReady && active && detail && !isInternal ? obstacleTo(active, detail, chat) : '';
+  // It was submitted, and has come back from its review with another version. The talk says why, and goes on.
+  const isBack = isStale && !busy && chatReview?.attempted === true;
+  const back = chat?.back;
+  useEffect(() => {
+    if (isBack) back?.();
+  }, [isBack, back]);
+  const obstacle = isReady && active && detail && !isInternal ? obstacleTo(draft, active, detail, chat) : '';
   const missingInvitees = isReady ? missingInviteesText(draft) : '';
 
   const passed = detail && postReviewStatus(detail);
@@ -67,6 +75,9 @@ export function TaskSubmissionStatus({ draft, update, beforeSubmit, onStanding, 
   async function carryOut() {
     if (asked === 'submit' && chatReview && chat) update({ chatReview: { ...chatReview, attempted: true } });
     await (asked === 'retry' ? submission.retry() : submission.submit(draft));
+    // It was refused, so the talk goes on.
+    if (chatReview && chat && !sentPhases.includes(submission.getState().phase))
+      update({ chatReview: { ...chatReview, attempted: undefined } });
     setAsked(undefined);
     // The button that was pressed may be gone.
     focusWhenIdle(panel.current);
@@ -256,9 +267,15 @@ function accountTermsOf({ budget, deadline, ...duration }: PublishCreateForm): s
 }
 
 /** What has to be saved to the account first; empty when nothing has. */
-function obstacleTo(session: PublishSession, { budgetAmount }: PublishTask, chat: SubmissionChat | undefined): string {
+function obstacleTo(
+  draft: TaskPublishDraft,
+  session: PublishSession,
+  { budgetAmount }: PublishTask,
+  chat: SubmissionChat | undefined,
+): string {
   const missing = accountFormMissing(session);
   if (missing.length > 0) return `请先补齐并保存：${missing.join('、')}`;
+  if (!isSavedToAccount(draft, session)) return '任务信息里有修改还没有保存到账号，请先保存。';
   if (isSameMoney(budgetAmount, session.createForm?.budget ?? '')) return '';
   const wayOut = chat ? '请返回对话更新预算。' : '请返回任务信息填写整元预算并保存。';
   return `输入预算与账号金额不一致。当前后台预算按整元保存，${wayOut}`;

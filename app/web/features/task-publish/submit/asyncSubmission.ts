@@ -37,7 +37,7 @@ const texts = {
   moved: '草稿状态或版本已变化，请重新读取。',
   destination: '发布去向或账号版本回读不一致，未提交审核。',
   unrepeatable: '账号任务已变化，或原请求不能重发；请只读核对，或放弃原请求后重新提交。',
-  repeatable: '已回读任务仍可提交且资料一致。再次明确提交会复用原请求编号；发布内容须保持一致。',
+  repeatable: '任务仍可提交，资料与原请求一致。再次提交不会重复送审；发布内容须保持一致。',
 };
 
 /** How far the work is that the service does by itself. */

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { createMemoryRouter, MemoryRouter, RouterProvider } from 'react-router';
 import { expect, test, vi } from 'vitest';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
-import { lost, openAccount } from '#web/features/task-publish/testAccount.ts';
+import { lost, openAccount, refusal } from '#web/features/task-publish/testAccount.ts';
 import { filledDraft } from '#web/features/task-publish/testPublish.ts';
 import { toBusinessId } from '#web/shared/api/businessId.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
@@ -63,15 +63,50 @@ test('in the talk a task is submitted once the user says so there, and the talk 
   expect(screen.queryByRole('button', { name: '返回对话修改' })).toBeNull();
 });
 
+test('a task is not submitted before its form was saved, and the talk goes on after a refusal', async () => {
+  const account = openTask();
+  account.faults['POST publish-visibility'] = [{ answer: refusal(400, '暂时不能送审') }];
+  const review = { delivery: 'async', revision: '1', sessionId: '5', taskId: '20' } as const;
+  const chat = { back: () => undefined, lock: () => undefined };
+  let host: HostProps | undefined;
+  render(
+    <Host changes={{ chatReview: review, budget: '1200' }}>
+      {(props) => {
+        host = props;
+        return <TaskSubmissionStatus {...props} beforeSubmit={() => undefined} chat={chat} />;
+      }}
+    </Host>,
+  );
+  await screen.findByText('任务信息里有修改还没有保存到账号，请先保存。');
+  expect((await button('提交审核并后台生成')).disabled).toBe(true);
+
+  act(() => host?.update({ budget: '1000' }));
+  fireEvent.click(await button('提交审核并后台生成'));
+  fireEvent.click(await button('确认异步送审'));
+  await screen.findByText(/暂时不能送审/);
+  await waitFor(() => expect(host?.draft.chatReview?.attempted).toBeUndefined());
+});
+
 test('a preview of an older version is not submitted', async () => {
   openTask();
   const review = { delivery: 'async', revision: '0', sessionId: '5', taskId: '20' } as const;
-  const chat = { back: () => undefined, lock: () => undefined };
+  const chat = { back: vi.fn(), lock: () => undefined };
+  let host: HostProps | undefined;
   render(
-    <Host changes={{ chatReview: review }}>{(host) => <TaskSubmissionStatus {...host} beforeSubmit={() => undefined} chat={chat} />}</Host>,
+    <Host changes={{ chatReview: review }}>
+      {(props) => {
+        host = props;
+        return <TaskSubmissionStatus {...props} beforeSubmit={() => undefined} chat={chat} />;
+      }}
+    </Host>,
   );
   expect((await button('提交审核并后台生成')).disabled).toBe(true);
   await screen.findByText('这份预览已过期，请在对话中重新核对当前版本。');
+  expect(chat.back).not.toHaveBeenCalled();
+
+  // With one that was submitted, and has come back from its review, the talk goes on.
+  act(() => host?.update({ chatReview: { ...review, attempted: true } }));
+  expect(chat.back).toHaveBeenCalledOnce();
 });
 
 test('a whole delivery shows none of the nodes that were written before it, needs days of its own, and has three ways on', async () => {

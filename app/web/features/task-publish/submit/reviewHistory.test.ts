@@ -41,7 +41,7 @@ beforeEach(() => {
 /** A withdrawal whose answer is lost, and what is seen afterwards. */
 test.each([
   ['its own end', withdrawnFor('预算要改'), editable, '已独立回读确认撤回。此任务可继续编辑，原节点保留。', true],
-  ['a later submission', withdrawnFor('预算要改'), {}, '已独立回读确认撤回。此任务其后已重新提交。', true],
+  ['a later submission', withdrawnFor('预算要改'), {}, '撤回已确认。此任务其后已重新提交。', true],
   ['another decision', { ...waiting, reviewStatus: 2 }, {}, '这次审核已有其他结果，撤回没有生效。请核对审核记录。', false],
   ['a withdrawal for another reason', withdrawnFor('别的'), editable, '这次审核已有其他结果，撤回没有生效。请核对审核记录。', false],
   ['the same open review', waiting, {}, '', false],

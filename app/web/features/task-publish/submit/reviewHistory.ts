@@ -149,7 +149,7 @@ function toldOf(withdrawal: ReviewWithdrawal, seen: ReviewBundle): Partial<Revie
   const isEditable = seen.task.state === 'human_editing';
   return {
     confirmed: withdrawal,
-    notice: isEditable ? '已独立回读确认撤回。此任务可继续编辑，原节点保留。' : '已独立回读确认撤回。此任务其后已重新提交。',
+    notice: isEditable ? '已独立回读确认撤回。此任务可继续编辑，原节点保留。' : '撤回已确认。此任务其后已重新提交。',
   };
 }
 

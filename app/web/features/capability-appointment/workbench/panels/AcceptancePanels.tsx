@@ -90,12 +90,16 @@ export function ReviewForm({ view }: WorkbenchPieceProps) {
             <input
               type="radio"
               name="rating"
-              checked={rating === inputs.rating}
+              checked={`${rating}` === inputs.rating}
               disabled={busy !== undefined}
               data-track={`${track}.setReviewRating`}
-              onChange={() => bench.edit({ rating })}
+              onChange={() => bench.edit({ rating: `${rating}` })}
             />
-            <Star className="tv-icon is-small appointment-star" fill={rating <= inputs.rating ? 'currentColor' : 'none'} aria-hidden />
+            <Star
+              className="tv-icon is-small appointment-star"
+              fill={rating <= Number(inputs.rating) ? 'currentColor' : 'none'}
+              aria-hidden
+            />
             {`${rating} 分`}
           </label>
         ))}
