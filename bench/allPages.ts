@@ -1,8 +1,11 @@
-import { readFileSync } from 'node:fs';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import type { LocalService } from '#local-service/server.ts';
+import { type PageAddress, pageCodeRoutes } from '#web/shared/navigation/pages.ts';
 
-/** Every address of the route table that shows a page of its own, with records of Lin Mu's where it names one. */
+/** Whoever is signed in is led on from these. */
+const signedOut: ReadonlySet<PageAddress> = new Set(['/login', '/register', '/forgot-password']);
+
+/** The address of every page, with records of Lin Mu's where it names one. */
 export function allPages({ state }: LocalService): string[] {
   const { id } = demoUsers.linMu;
   const task = state.tasks.tasks.find(({ publisherId, pieces }) => publisherId === id && pieces.some(({ owner }) => owner));
@@ -17,9 +20,9 @@ export function allPages({ state }: LocalService): string[] {
     id: state.agents.agentsOf(id)[0]?.id,
     mode: 'chat',
   };
-  const table = readFileSync('app/web/routes/routeTable.tsx', 'utf8');
-  const routes = [...table.matchAll(/path: '([^']+)',\s+element: <(?!Navigate|\w*Redirect)/g)].map(([, path = '']) => path);
-  return routes.map((path) => path.replace(/\/?\*$/, '').replace(/:(\w+)/g, (_, name) => String(records[name] ?? 1)) || '/nowhere');
+  return pageCodeRoutes
+    .filter((path) => !signedOut.has(path))
+    .map((path) => path.replace('/*', '').replace(/:(\w+)/g, (_, name) => String(records[name] ?? 1)));
 }
 
 /** Runs in the page: goes to an address as a link does, and waits until what stood there has made way for what was painted. */

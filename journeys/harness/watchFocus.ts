@@ -73,7 +73,7 @@ export function watchFocus(): void {
   function nameOf(element: Element): string {
     const labels = element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement ? [...(element.labels ?? [])] : [];
     const texts = [element.ariaLabel, element.getAttribute('title'), element.textContent, element.getAttribute('placeholder')];
-    const named = [...texts, ...labels.map((label) => label.textContent)].find((text) => text?.trim());
+    const named = [...texts, ...labels.map((label) => label.textContent), element.querySelector('img')?.alt].find((text) => text?.trim());
     return named?.trim() ?? element.getAttribute('aria-labelledby') ?? '';
   }
 

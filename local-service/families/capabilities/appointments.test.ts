@@ -71,6 +71,18 @@ test('either side has a delivery judged by the platform, with all that the form 
   expect(await read(appointmentId)).toMatchObject({ disputeState: 'evidence_collecting' });
 });
 
+test('whoever asks people into the group is told whom nobody knows, and nobody is asked', async () => {
+  const { appointmentId: id, orderId } = await book();
+  service.control.payments.pay(orderId);
+  await ask.provider(`POST ${base}/${id}/confirm`);
+  const inviteeUserIds = [String(demoUsers.chenYu.id), '4040'];
+  expect(await ask.requester(`POST ${base}/${id}/invitations`, { inviteeUserIds })).toMatchObject({
+    code: 404,
+    msg: '没有找到用户 4040，请核对用户 ID',
+  });
+  expect((await ask.requester(`GET ${base}/${id}/invitations`)).data).toMatchObject({ list: [] });
+});
+
 test('whoever misses their time loses it: unpaid bookings go, and deliveries are accepted for the requester', async () => {
   const unpaid = await book();
   const { appointmentId: id, orderId } = await book();

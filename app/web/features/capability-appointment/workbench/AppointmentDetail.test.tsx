@@ -108,7 +108,8 @@ test('a dialog keeps what was typed until it is sent, and tries the same request
   press('确认终止并退款');
   await within(screen.getByRole('dialog')).findByText(/服务暂不可用。若页面状态没有变化/);
   press('继续履约');
-  screen.getByText('本次操作未确认');
+  // It was read in the dialog, whose end leads back to its button.
+  expect(screen.getByText('本次操作未确认').closest('[tabindex]')).not.toBe(document.activeElement);
 
   press('终止并退款');
   const dialog = screen.getByRole('dialog');

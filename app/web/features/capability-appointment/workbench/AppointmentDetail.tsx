@@ -250,9 +250,10 @@ function Outcome({ bench, isCovered, paidText }: OutcomeProps) {
   const said = [sent?.requestId, done, undone].join();
   const told = useRef(said);
   useEffect(() => {
-    if (isCovered || told.current === said) return;
+    // A dialog says by itself what went wrong, and gives the focus back when it is closed.
+    if (told.current === said || (isCovered && !undone)) return;
     told.current = said;
-    if (done || undone) leadFocus(panel.current);
+    if (!isCovered && (done || undone)) leadFocus(panel.current);
   }, [isCovered, said, done, undone]);
 
   if (!done && !undone && !readError) return null;

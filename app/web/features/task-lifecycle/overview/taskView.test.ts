@@ -125,7 +125,7 @@ describe('the next step', () => {
       isLate: true,
     });
     const ofPublisher = taskStepOf(viewOf({ viewer: publisher, node: { workflowState: 'running' }, terms }), now);
-    expect(ofPublisher?.text).toContain('你已申请收回，2025-09-20 10:00 前未交付就会收回');
+    expect(ofPublisher?.text).toContain('你已申请收回，2025-09-20\u00a010:00 前未交付就会收回');
   });
 
   test('says which node it is about, and what that pays', () => {
