@@ -65,6 +65,13 @@ journey('an alarm brings the wearer and her contact to the same alert, until one
   expect(await lin.getByRole('button', { name: '我已安全' }).count()).toBe(0);
 
   const secondId = service.control.health.raise(linMu.id);
+  await chen.goto(`/health/alerts/${secondId}`);
+  await chen.getByRole('link', { name: '在通讯录中联系林沐' }).click();
+  // Of all his friends the one who calls for help.
+  await expect.poll(() => chen.getByRole('searchbox', { name: /^搜索联系人/ }).inputValue()).toBe('林沐');
+  await chen.getByRole('button', { name: '发消息' }).first().click();
+  await chen.getByRole('heading', { name: '林沐' }).waitFor();
+
   await lin.goto(`/health/alerts/${secondId}`);
   await lin.getByRole('button', { name: '我已安全' }).click();
   await confirm(lin);

@@ -52,6 +52,16 @@ journey('the screen check names each fault and where it shows', async ({ openWin
   ]);
 });
 
+journey('the screen check names a bar that hides what has the focus', async ({ openWindow }) => {
+  const page = await openSheet(openWindow);
+  const rows = Array.from({ length: 40 }, (_, row) => `<p><button>第 ${row} 行</button></p>`).join('');
+  const bar = '<footer style="position: sticky; bottom: 0; height: 80px; background: white"></footer>';
+  await page.setContent(pageOf(rows + bar));
+  await expect(checkScreen(page, 'covered')).rejects.toThrow('- footer lies over what has the focus');
+  await page.addStyleTag({ content: 'html { scroll-padding-bottom: 80px }' });
+  await checkScreen(page, 'uncovered');
+});
+
 journey('the screen check looks for the next step in the first screen', async ({ openWindow }) => {
   const page = await openSheet(openWindow);
   const below = '<p style="height: 1000px">很长的说明</p><button class="tv-button is-primary">提交</button>';

@@ -226,9 +226,24 @@ export function createInspector(): Inspector {
         return [
           ...missed().map((control) => `${describe(control)} is never reached by Tab`),
           ...[...unmarked].map((control) => `${describe(control)} looks the same with and without the focus`),
+          ...elementsIn(document.body)
+            .filter(coversFocus)
+            .map((bar) => `${describe(bar)} lies over what has the focus`),
         ];
       },
     };
+  }
+
+  /** The page takes what is behind a bar that stays at its end for seen, unless it was told to scroll further. */
+  function coversFocus(bar: Element): boolean {
+    const { position, bottom } = getComputedStyle(bar);
+    if (position !== 'sticky' || bottom === 'auto' || !isShown(bar)) return false;
+    let page = parentOf(bar);
+    while (page && page !== document.documentElement && !/auto|scroll/.test(getComputedStyle(page).overflowY)) page = parentOf(page);
+    if (!page || page.scrollHeight <= page.clientHeight) return false;
+    return (
+      bar.getBoundingClientRect().height + Number.parseFloat(bottom) > (Number.parseFloat(getComputedStyle(page).scrollPaddingBottom) || 0)
+    );
   }
 
   function isTabStop(element: Element) {

@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface AiPublishChoiceProps {
@@ -30,16 +30,18 @@ const looks = {
   decision: { prompt: 'tv-hint', group: 'tv-buttons', button: 'tv-button' },
 };
 
-/** A question of the assistant's with its answers. */
+/** A question of the assistant's with its answers. In a talk one hears it as what was said, in a panel as what comes next. */
 export function AiPublishChoice({ prompt, version, choices, look = 'answers', disabled = false, children }: AiPublishChoiceProps) {
   const translate = useTranslate();
   const classes = looks[look];
   return (
-    // With another version come other buttons: a press that began on the old ones ends nowhere.
-    <Fragment key={version}>
-      <p className={classes.prompt}>{translate(prompt)}</p>
+    <>
+      <p className={classes.prompt} role={look === 'answers' ? undefined : 'status'}>
+        {translate(prompt)}
+      </p>
+      {/* With another version come other buttons: a press that began on the old ones ends nowhere. */}
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would bring its own frame. */}
-      <div className={classes.group} role="group" aria-label={translate(prompt)}>
+      <div key={version} className={classes.group} role="group" aria-label={translate(prompt)}>
         {children}
         {choices.map(({ id, label, isChosen, isMain, select }) => (
           <button
@@ -55,7 +57,7 @@ export function AiPublishChoice({ prompt, version, choices, look = 'answers', di
           </button>
         ))}
       </div>
-    </Fragment>
+    </>
   );
 }
 

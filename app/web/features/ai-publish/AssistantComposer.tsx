@@ -49,7 +49,7 @@ export function AssistantComposer(props: AssistantComposerProps) {
         rows={3}
         maxLength={longest}
         aria-label={translate(label)}
-        placeholder={translate(placeholder)}
+        placeholder={disabled ? '' : translate(placeholder)}
         value={value}
         disabled={disabled}
         data-track={tracks.field}

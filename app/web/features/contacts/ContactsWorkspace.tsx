@@ -1,13 +1,19 @@
 import { ArrowLeft } from 'lucide-react';
 import { type ComponentType, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { useSearchParams } from 'react-router';
+import { useLocation, useSearchParams } from 'react-router';
 import { MessageWorkspace } from '#web/features/messaging/panes/MessageWorkspace.tsx';
 import { NodePushes } from '#web/features/node-pushes/NodePushes.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { type ContactsStatus, type ContactsView, contactsSearchParams, parseContactsView } from '#web/shared/navigation/contactsView.ts';
+import {
+  type ContactsStatus,
+  type ContactsView,
+  contactsSearchParams,
+  friendSoughtBy,
+  parseContactsView,
+} from '#web/shared/navigation/contactsView.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -56,7 +62,7 @@ function Workspace({ tabs, onOpen, reports }: ContactsWorkspaceProps) {
   const { view, status, returnToTasks } = parseContactsView(query);
   /** On narrow windows a view stands in the place of the navigation; that of the friends only when it is asked for. */
   const [friendsOpen, setFriendsOpen] = useState(false);
-  const [friendQuery, setFriendQuery] = useState('');
+  const [friendQuery, setFriendQuery] = useState(friendSoughtBy(useLocation().state));
   const [managed, manage] = useState<ContactPerson>();
 
   const [desk] = useState(createContactsDesk);

@@ -67,7 +67,7 @@ export function MarketListView({
     <>
       <LiveCatalogStatus state={list} />
       <HitCount count={isRead && search.isNarrowed ? list.total : undefined} />
-      <div ref={toolbar} className="tv-toolbar market-toolbar">
+      <div ref={toolbar} className="tv-toolbar">
         <MarketSearchBar
           draft={search.draft}
           onDraft={search.setDraft}

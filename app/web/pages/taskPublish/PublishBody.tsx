@@ -16,6 +16,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
 import { CatalogTabs, keepInView } from '#web/shared/ui/CatalogTabs.tsx';
+import { focusField } from '#web/shared/ui/focusWhenIdle.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { SessionMessages } from './AccountDraftPanel.tsx';
 import { ChatStep } from './ChatStep.tsx';
@@ -158,7 +159,7 @@ function useErrorFocus(page: PublishPage) {
   useEffect(() => {
     if (errors.length === 0) return;
     const field = body.current?.querySelector<HTMLElement>('[aria-invalid="true"]');
-    (field ?? document.getElementById(faultsId))?.focus();
+    focusField(field ?? document.getElementById(faultsId));
   }, [errors]);
   return body;
 }

@@ -70,13 +70,13 @@ export function RegularStep({ page, session, goToView }: RegularStepProps) {
             onPress={() => save()}
           />
         )}
-        <CommandButton look="is-primary" text="下一步：任务材料" disabled={isClosed} track="pages/TaskPublishPages.regularNext" />
         <CommandButton
           text="保存并前往后台生成审核"
           disabled={isClosed}
           track="pages/TaskPublishPages.saveAccountDraft.2"
           onPress={() => save('review')}
         />
+        <CommandButton look="is-primary" text="下一步：任务材料" disabled={isClosed} track="pages/TaskPublishPages.regularNext" />
       </div>
     </form>
   );

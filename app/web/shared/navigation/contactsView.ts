@@ -1,3 +1,5 @@
+import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+
 /** The contacts workspace keeps its view in the address of the messages page. */
 const views = [
   'friends',
@@ -46,6 +48,11 @@ export function contactsProjectsUrl(search = '', returnToTasks = false): string 
   if (given.get('ui-preview') === '1') query.set('ui-preview', '1');
   return `/messages?${query}`;
 }
+
+/** To be given as the state of a link to the contacts that is about one friend. */
+export const seekFriend = (name: string) => ({ friend: name });
+
+export const friendSoughtBy = (state: unknown): string => pickText(recordOrEmpty(state), 'friend');
 
 const oneOf = <Value extends string>(values: readonly Value[], text: string | null): Value | undefined =>
   values.find((value) => value === text);

@@ -36,3 +36,15 @@ test.each([
   rerender(draw('至少 6 位'));
   expect(told()).toBe('至少 6 位');
 });
+
+test('whoever hears a form learns which fields must be filled in', () => {
+  const draw = (required: boolean) => (
+    <FormField title="预算" required={required} isGroup below={<input type="checkbox" aria-label="暂不定预算" />}>
+      <input aria-label="预算" />
+    </FormField>
+  );
+  const { rerender } = render(draw(true));
+  expect(screen.getByRole('textbox').ariaRequired).toBe('true');
+  rerender(draw(false));
+  expect(screen.getByRole('textbox').ariaRequired).toBeNull();
+});

@@ -20,6 +20,7 @@ export function FormField({ title, required, hint, count, error, isGroup, below,
   const noteId = useId();
   const field = useRef<HTMLDivElement>(null);
   useToldNote(field, noteId, error ? 'error' : hint && 'hint');
+  useToldDuty(field, required);
   // All that stands in a label is the name of its control.
   const Named = isGroup ? Fragment : 'label';
   return (
@@ -60,4 +61,15 @@ function useToldNote(field: RefObject<HTMLElement | null>, noteId: string, note:
     control.setAttribute('aria-describedby', noteId);
     return () => control.removeAttribute('aria-describedby');
   }, [field, noteId, note]);
+}
+
+/** The star is only seen. Not every form leaves it to the browser to ask for what is missing. */
+function useToldDuty(field: RefObject<HTMLElement | null>, required: boolean | undefined) {
+  useLayoutEffect(() => {
+    const control =
+      required && field.current?.querySelector('input:not([type="checkbox"], [type="radio"], [type="file"]), textarea, select');
+    if (!control) return;
+    control.setAttribute('aria-required', 'true');
+    return () => control.removeAttribute('aria-required');
+  }, [field, required]);
 }

@@ -111,3 +111,23 @@ test('where one part of a page takes the place of another, the focus goes to wha
   back.blur();
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('会话'));
 });
+
+test('in a talk that has moved on, the focus stays where it can be seen', async () => {
+  const talk = (isConfirmed: boolean) => (
+    <>
+      <KeptFocus />
+      <section className="message-scroll" aria-label="对话" tabIndex={-1}>
+        <article>
+          <h2>任务方案</h2>
+          {!isConfirmed && <button type="button">确认这份方案</button>}
+        </article>
+        {isConfirmed && <p>这项任务怎样交付？</p>}
+      </section>
+    </>
+  );
+  const { rerender } = render(talk(false));
+  screen.getByRole('button').focus();
+  vi.spyOn(screen.getByRole('heading'), 'getBoundingClientRect').mockReturnValue(new DOMRect(0, -60, 100, 20));
+  rerender(talk(true));
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByRole('region')));
+});

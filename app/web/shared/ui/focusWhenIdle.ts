@@ -45,9 +45,22 @@ export function watchActs(signal: AbortSignal): void {
   for (const type of ['keydown', 'pointerdown']) document.addEventListener(type, goOn, { signal, capture: true });
 }
 
-/** Leads the user to what became of a command, unless they write elsewhere by then. */
+let behindDialog: HTMLElement | undefined;
+
+/** Leads the user to what became of a command, unless they write elsewhere by then. Behind an open dialog it waits for its end. */
 export function leadFocus(element: Found): void {
-  if (!writes || isFocusIdle()) element?.focus();
+  if (writes && !isFocusIdle()) return;
+  const dialog = topDialog();
+  if (element && dialog && !dialog.contains(element)) behindDialog = element;
+  else element?.focus();
+}
+
+/** At the end of a dialog: to what became of its command, or else to what has opened it. */
+export function focusAfterDialog(opener: FocusPlace): void {
+  const outcome = behindDialog;
+  behindDialog = undefined;
+  if (outcome?.isConnected) leadFocus(outcome);
+  else focusNear(opener);
 }
 
 /** Leads from the button that has added a row to what is to be filled in there. */
@@ -58,7 +71,13 @@ export function focusAddedRow(button: HTMLElement): void {
 
 /** Leads to the first field of a form that has to be mended, as soon as it is marked. */
 export function focusFault(form: HTMLElement | null | undefined): void {
-  requestAnimationFrame(() => form?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus());
+  requestAnimationFrame(() => focusField(form?.querySelector<HTMLElement>('[aria-invalid="true"]')));
+}
+
+/** Leads to a field with all that is said below it. By itself the page would show no more than the caret. */
+export function focusField(field: Found): void {
+  field?.focus();
+  field?.closest('.tv-field')?.scrollIntoView({ block: 'nearest' });
 }
 
 /** An element and all that hold it, from the inside outwards, each with what stands beside it. */
@@ -98,5 +117,8 @@ function restingPlaceIn(part: Element | null): HTMLElement | undefined {
   // Whoever answers in a talk stays in it.
   if (part.matches('.message-scroll')) found.push(part as HTMLElement);
   const dialog = topDialog();
-  return found.find((place) => place.checkVisibility() && (!dialog || dialog.contains(place)));
+  const place = found.find((near) => near.checkVisibility() && (!dialog || dialog.contains(near)));
+  // A talk moves on to what is new. What it has left above its upper edge is no place where one sees the focus.
+  const talk = place?.parentElement?.closest<HTMLElement>('.message-scroll');
+  return talk && place && place.getBoundingClientRect().bottom <= talk.getBoundingClientRect().top ? talk : place;
 }

@@ -1,6 +1,7 @@
 import { cleanup, createEvent, fireEvent, render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
+import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { KeptFocus } from '#web/shared/ui/KeptFocus.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ModalDialog } from './ModalDialog.tsx';
@@ -176,4 +177,30 @@ test('what is said while it is open is brought into view, and so is a fault that
   rerender(page(['info', '次日到账']));
   rerender(page(['info', '次日到账'], ['error', '结果未确认']));
   await vi.waitFor(() => expect(shown).toEqual(['余额不足', '结果未确认']));
+});
+
+test('leads at its end to what became of its command, and to its opener when there is nothing new', async () => {
+  const page = (isAsked: boolean, outcome: string) => (
+    <>
+      <KeptFocus />
+      <FollowedNotice tone="error" text={outcome} />
+      <button type="button">提交审核</button>
+      <ModalDialog open={isAsked} label="确认" onCancel={vi.fn()}>
+        <button type="button">确认</button>
+      </ModalDialog>
+    </>
+  );
+  const { rerender } = render(page(false, ''));
+  const ask = async (before: string, after: string, next: string) => {
+    const opener = screen.getByText('提交审核');
+    opener.focus();
+    fireEvent.click(opener);
+    rerender(page(true, before));
+    screen.getByText('确认').focus();
+    rerender(page(true, after));
+    rerender(page(false, after));
+    await vi.waitFor(() => expect(document.activeElement?.textContent).toBe(next));
+  };
+  await ask('', '至少添加一个任务节点', '至少添加一个任务节点');
+  await ask('至少添加一个任务节点', '至少添加一个任务节点', '提交审核');
 });

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, type RefObject, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
-import { focusNear, focusPlaceOf } from '#web/shared/ui/focusWhenIdle.ts';
+import { focusAfterDialog, focusPlaceOf } from '#web/shared/ui/focusWhenIdle.ts';
 import { enterTopDialog, raise } from './topDialog.ts';
 
 interface ModalDialogProps {
@@ -54,7 +54,7 @@ function OpenDialog({
       notices.disconnect();
       // Closing, unlike removing, gives the focus back. What opened the dialog may be gone by now.
       element.close();
-      focusNear(opener);
+      focusAfterDialog(opener);
     };
   }, [initialFocus]);
 
