@@ -8,8 +8,9 @@ export function useCallFocus(isIncoming: boolean): RefObject<HTMLElement | null>
   useEffect(() => {
     const view = panel.current;
     let left: HTMLElement | null = null;
-    const come = ({ relatedTarget }: FocusEvent) => {
-      if (relatedTarget instanceof HTMLElement && !view?.contains(relatedTarget)) left = relatedTarget;
+    const come = ({ relatedTarget: from }: FocusEvent) => {
+      // What has begun the call is locked. Pressed once more after its end, it would begin another one.
+      if (from instanceof HTMLElement && !from.matches(':disabled') && !view?.contains(from)) left = from;
     };
     const jump = (event: KeyboardEvent) => {
       if (event.key !== 'F6') return;
