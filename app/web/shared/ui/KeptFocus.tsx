@@ -12,7 +12,6 @@ export function KeptFocus() {
     let last: HTMLElement | undefined;
     let isLocked = false;
     let place: FocusPlace = [];
-    let isWorking = false;
     const remember = ({ target }: FocusEvent) => {
       // A heading stands in for what is locked, or will be there again once it was read.
       if (target instanceof HTMLHeadingElement && (last?.matches(':disabled') || place[0]?.[0].isConnected === false)) return;
@@ -36,13 +35,12 @@ export function KeptFocus() {
       if (event.repeat && event.key === 'Enter' && !(event.target instanceof HTMLTextAreaElement)) event.preventDefault();
     };
     const observer = new MutationObserver(() => {
-      const [wasLocked, wasWorking] = [isLocked, isWorking];
+      const wasLocked = isLocked;
       isLocked = last?.matches(':disabled') === true;
-      isWorking = isLocked && last?.ariaBusy === 'true';
       // A frame later: an action that leads the user elsewhere comes first.
       if (wasLocked && !isLocked) requestAnimationFrame(() => last?.isConnected && focusWhenIdle(last));
-      // It has done its work, and there is nothing more to press for now.
-      if (wasWorking && isLocked && !isWorking) focusNear(place);
+      // It has done its work, or somebody else has: there is nothing more to press for now.
+      if (isLocked && document.querySelector('[aria-busy="true"]') === null) focusNear(place);
       const [[gone] = []] = place;
       if (!gone || gone.isConnected || !isFocusIdle()) return;
       const tab = tabInPlaceOf(gone);
