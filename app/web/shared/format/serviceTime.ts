@@ -8,7 +8,7 @@ export function parseServiceTime(value: unknown): number {
   const text = String(value ?? '').trim();
   if (/^\d{10}$/.test(text)) return Number(text) * 1000;
   if (/^\d{11,13}$/.test(text)) return Number(text);
-  const time = /\d[T ]\d/.test(text) ? text.replace(' ', 'T') : `${text}T00:00`;
+  const time = /\d[T\s]\d/.test(text) ? text.replace(/\s/, 'T') : `${text}T00:00`;
   const zone = /(Z|[+-]\d\d:?\d\d)$/i.test(time) ? '' : '+08:00';
   return Date.parse(time + zone) || 0;
 }
@@ -30,7 +30,7 @@ export function timeText(value: unknown, missing = '—'): string {
 }
 
 /** What two sides have agreed on in the hours of the platform, in the same form: it stands as they chose it. */
-export const agreedTime = (text: string): string => text.replace('T', ' ').slice(0, 16);
+export const agreedTime = (text: string): string => inOneLine(text.replace('T', ' ').slice(0, 16));
 
 const day = { month: '2-digit', day: '2-digit' } as const;
 const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
