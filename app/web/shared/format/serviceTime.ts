@@ -29,6 +29,14 @@ export function timeText(value: unknown, missing = '—'): string {
   return time ? inOneLine(recordForm().format(time)) : text;
 }
 
+/** How long there still is until a deadline, or how long ago it was. */
+export function timeLeft(ms: number): { readonly text: string; readonly ms: number } {
+  const minutes = Math.ceil(Math.abs(ms) / 60_000);
+  const [days, hours] = [Math.floor(minutes / 1440), Math.floor((minutes % 1440) / 60)];
+  const parts = [days && `${days} 天`, hours && `${hours} 小时`, days === 0 && `${minutes % 60} 分钟`].filter(Boolean);
+  return { text: `${ms < 0 ? '已逾期' : '剩余'} ${parts.join(' ')}`, ms };
+}
+
 /** What two sides have agreed on in the hours of the platform, in the same form: it stands as they chose it. */
 export const agreedTime = (text: string): string => inOneLine(text.replace('T', ' ').slice(0, 16));
 
