@@ -37,7 +37,8 @@ test('files go up one after the other, and a refused one stops those behind it, 
   account.faults['POST attachment'].push({ answer: refusal(400, '文件类型不支持') });
   expect([await upload('a.txt', 'b.txt', 'c.txt'), rows(), account.uploads]).toEqual([false, ['a.txt'], ['b.txt', 'c.txt']]);
   const error = 'b.txt：文件类型不支持。排在后面的文件没有上传，请重新选择：c.txt';
-  expect(materials.getState()).toMatchObject({ phase: 'error', error, notice: '' });
+  expect(materials.getState()).toMatchObject({ phase: 'ready', error, notice: '' });
+  expect([await upload('c.txt'), rows()]).toEqual([true, ['a.txt', 'c.txt']]);
 });
 
 test('a file whose upload had no answer is taken over once the user has found it in the list', async () => {
