@@ -43,7 +43,7 @@ const texts = {
   closed: '任务已进入审核或后续流程，不能修改材料。',
 };
 const moved = ['blocked', '材料或发布进度已在其他页面变化，请重新读取后再操作。'] as const;
-const failed = '操作失败，请重新读取。';
+const fallback = '操作失败，请重新读取。';
 const unsettled = '操作结果尚未确认。不会自动重发；请核对账号材料列表。';
 
 interface Upload {
@@ -61,9 +61,10 @@ interface Removal {
 /** What the service refuses leaves the list as it was: the user can go on at once. */
 const send = <Answer>(operation: PanelOperation<Upload | Removal>, write: Upload | Removal, request: () => Promise<Answer>) =>
   operation.send(write, request).catch((failure: unknown) => {
-    throw outcomeOf(failure) === 'refused' ? new PublishBundleError('ready', failureText(failure, failed)) : failure;
+    throw outcomeOf(failure) === 'refused' ? new PublishBundleError('ready', failureText(failure, fallback)) : failure;
   });
 
+/** Names the file that has failed, and those that wait behind it. */
 function unsentText(reason: string, [failed, ...behind]: readonly ChosenFile[]): string {
   const text = failed ? `${failed.name}：${translate(reason)}` : reason;
   return behind.length > 0 ? `${asSentence(text)}排在后面的文件没有上传，请重新选择：${behind.map(({ name }) => name).join('、')}` : text;
@@ -90,7 +91,7 @@ export function createMaterialsController(sessionId: BusinessId | '') {
     return session;
   }
 
-  const panel = createSessionPanel<Upload | Removal>({ fallback: failed, read, relevant: idsOf, moved });
+  const panel = createSessionPanel<Upload | Removal>({ fallback, read, relevant: idsOf, moved });
   const { getState, change, pending, run, carriesOut, readUnmoved, isShown, isOpen, refuse } = panel;
 
   function accept(session: PublishSession, notice: string) {
