@@ -16,7 +16,6 @@ globalThis.IntersectionObserver = class {
 };
 
 Element.prototype.checkVisibility = () => true;
-Element.prototype.scrollIntoView = () => undefined;
 globalThis.ResizeObserver = class {
   observe() {}
   unobserve() {}

@@ -227,7 +227,16 @@ test('the page tells once why a publisher cannot be reached, when the dialog has
   act(() => communicate.click());
   await act(async () => communicate.click());
   await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
-  expect(onPreview.mock.calls).toEqual([['错误：网络连接失败，请检查网络后重试']]);
+  const told = ['错误：网络连接失败，请检查网络后重试'];
+  expect(onPreview.mock.calls).toEqual([told]);
+
+  // The second click of a double click may come after the first has failed.
+  const onCard = screen.getByRole('button', { name: /沟通$/ });
+  fireEvent.click(onCard, { detail: 1 });
+  await vi.waitFor(() => expect(onPreview.mock.calls).toEqual([told, told]));
+  await vi.waitFor(() => expect(screen.queryByText('正在打开会话…')).toBeNull());
+  fireEvent.click(onCard, { detail: 2 });
+  expect(screen.queryByText('正在打开会话…')).toBeNull();
 });
 
 test('nobody is offered a talk with themselves', async () => {

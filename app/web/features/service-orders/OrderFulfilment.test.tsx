@@ -123,6 +123,14 @@ test.each([
   expect(await toldTo(buyerId)).toEqual(forBuyer);
 });
 
+test('both sides see how long there still is until a delivery counts as accepted', async () => {
+  const autoAcceptAt = Math.floor(Date.now() / 1000) + 1_770;
+  const [delivery] = delivered.deliveries.list;
+  const deliveries = { ...delivered.deliveries, list: [{ ...delivery, autoAcceptAt }] };
+  const { data } = (await show(buyerId, { ...delivered, deliveries })).record.getState();
+  expect(data && paidStepOf(data)?.left?.text).toBe('剩余 30 分钟');
+});
+
 test('an order whose delivery is disputed has come as far as its acceptance', async () => {
   const progressOf = async (records: typeof paidOrder) => paidProgressOf((await show(buyerId, records)).record.getState().data!);
   expect([await progressOf(disputed({})), await progressOf(paidOrder)]).toEqual(['验收', '执行']);

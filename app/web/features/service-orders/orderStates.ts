@@ -1,5 +1,6 @@
 import { stateInWords } from '#web/shared/format/statusLabels.ts';
-import { epochSecondsText } from './serviceOrderLabels.ts';
+import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
+import { epochSecondsText, leftUntil } from './serviceOrderLabels.ts';
 import type { CaseKind, ServiceOrder } from './serviceOrderRecords.ts';
 
 /** How an order stands, and what belongs to it. A new state is a row of its table, which has to say all that the pages ask. */
@@ -16,7 +17,9 @@ interface OrderState {
   /** How far it is on its way; undefined when it has left that. */
   readonly step: OrderStep | undefined;
   /** What happens next, in the words for each side, and until when. Of a paid order its records say that. */
-  readonly next: (Readonly<Record<OrderSide, string>> & { readonly until: (order: ServiceOrder) => string }) | undefined;
+  readonly next:
+    | (Readonly<Record<OrderSide, string>> & { readonly until: (order: ServiceOrder) => Pick<RecordStep, 'text' | 'left'> })
+    | undefined;
   /** What each side can do. */
   readonly actions: Readonly<Record<OrderSide, readonly OrderAction[]>>;
 }
@@ -27,7 +30,7 @@ const orderStates = {
     step: '报价',
     next: {
       ...{ seller: '请报价或婉拒', buyer: '需求已提交给卖家' },
-      until: ({ quoteDeadlineAt }) => untilText(quoteDeadlineAt, (time) => `卖家需在 ${time} 前报价或婉拒，逾期未回应将自动关闭。`),
+      until: ({ quoteDeadlineAt }) => stepUntil(quoteDeadlineAt, (time) => `卖家需在 ${time} 前报价或婉拒，逾期未回应将自动关闭。`),
     },
     actions: { seller: ['quote', 'decline'], buyer: ['withdraw'] },
   },
@@ -36,7 +39,7 @@ const orderStates = {
     step: '报价',
     next: {
       ...{ seller: '等待买家确认报价', buyer: '请核对并确认报价' },
-      until: ({ quotes: [newest] }) => untilText(newest?.validUntil, (time) => `报价有效至 ${time}`),
+      until: ({ quotes: [newest] }) => stepUntil(newest?.validUntil, (time) => `报价有效至 ${time}`),
     },
     actions: { seller: ['quote', 'decline'], buyer: ['confirm', 'withdraw'] },
   },
@@ -45,7 +48,7 @@ const orderStates = {
     step: '付款',
     next: {
       ...{ seller: '等待买家付款；付款确认前不会开始执行。', buyer: '请完成付款' },
-      until: ({ paymentDeadlineAt }) => untilText(paymentDeadlineAt, (time) => `请在 ${time} 前完成付款，逾期订单将自动关闭。`),
+      until: ({ paymentDeadlineAt }) => stepUntil(paymentDeadlineAt, (time) => `请在 ${time} 前完成付款，逾期订单将自动关闭。`),
     },
     actions: { seller: [], buyer: ['withdraw'] },
   },
@@ -53,9 +56,9 @@ const orderStates = {
   closed: { label: '已关闭', step: undefined, next: undefined, actions: { seller: [], buyer: [] } },
 } satisfies Readonly<Record<string, OrderState>>;
 
-function untilText(at: number | undefined, told: (time: string) => string): string {
+function stepUntil(at: number | undefined, told: (time: string) => string) {
   const time = epochSecondsText(at);
-  return time && told(time);
+  return { text: time && told(time), left: leftUntil(at) };
 }
 
 const rowOf = <Row>(states: Readonly<Record<string, Row>>, state: string): Row | undefined =>

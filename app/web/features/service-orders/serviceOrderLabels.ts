@@ -1,4 +1,5 @@
-import { timeText } from '#web/shared/format/serviceTime.ts';
+import { serviceNow } from '#web/shared/api/serviceClock.ts';
+import { timeLeft, timeText } from '#web/shared/format/serviceTime.ts';
 import { stateInWords } from '#web/shared/format/statusLabels.ts';
 
 /** The words of the service about an order, as the user reads them. Its states are in `orderStates.ts`. */
@@ -65,3 +66,6 @@ export const serviceEvidenceTypes = [
 export function epochSecondsText(value: unknown): string {
   return Number(value) > 0 ? timeText(value) : '';
 }
+
+/** How long there still is until such a time. */
+export const leftUntil = (seconds: number | undefined) => (seconds ? timeLeft(seconds * 1000 - serviceNow()) : undefined);

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import type { RecordDeskState, ToldOutcome } from '#web/shared/commands/recordDesk.ts';
 import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { RecordRefresh } from '#web/shared/ui/RecordPage.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
@@ -36,12 +37,9 @@ export function ClosureFrame({ state, back, texts, track, onRefresh, children }:
       {data !== undefined && children}
       {data === undefined && !readError && <TaskDetailState loading {...texts.reading} />}
       {data === undefined && readError && (
-        <TaskDetailState
-          error
-          title={texts.unread}
-          copy={readError}
-          action={<RefreshButton label="重新读取" look="" isReading={isReading} track={`${track}.load`} onPress={onRefresh} />}
-        />
+        <NotThere title={texts.unread} detail={readError} list={back.to} label={back.label} track={`${track}.Link`}>
+          <RefreshButton label="重新读取" look="" isReading={isReading} track={`${track}.load`} onPress={onRefresh} />
+        </NotThere>
       )}
     </div>
   );

@@ -23,4 +23,4 @@ const textOf = (value: unknown): string => String(value ?? '');
 const isSameText = (sent: string, seen: string): boolean =>
   isSameMoney(sent, seen) || (isTime(sent) && isTime(seen) && parseServiceTime(sent) === parseServiceTime(seen));
 
-const isTime = (text: string): boolean => /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d/.test(text) && parseServiceTime(text) > 0;
+const isTime = (text: string): boolean => /^\d{4}-\d\d-\d\d[T\s]\d\d:\d\d/.test(text) && parseServiceTime(text) > 0;

@@ -22,6 +22,13 @@ const webp = (flags: string, ...chunks: string[]) => {
   return `RIFF${String.fromCharCode(parts.length)}\0\0\0${parts}`;
 };
 
+const box = (kind: string, content: string) => `\0\0\0${String.fromCharCode(content.length + 8)}${kind}${content}`;
+const video = (inTrack: string, inMovie: string) =>
+  `${box('ftyp', 'qt  ')}${longBox('mdat', 'picture')}${box('moov', box('mvhd', 'time') + box('trak', box('tkhd', 'turn') + inTrack) + inMovie)}`;
+const longBox = (kind: string, content: string) =>
+  `\0\0\0\x01${kind}${'\0'.repeat(7)}${String.fromCharCode(content.length + 16)}${content}`;
+const nothing = '\0'.repeat(place.length);
+
 test.each([
   [
     'a photograph, with another one behind it',
@@ -34,7 +41,9 @@ test.each([
     png(chunk('IHDR', 'size'), chunk('IDAT', 'picture')),
   ],
   ['a WebP', webp('\x1c', webpChunk('EXIF', place), webpChunk('XMP ', place)), webp('\x10')],
-  ['a video', `\0\0\0\x18ftypmp42${place}`, `\0\0\0\x18ftypmp42${place}`],
+  ['a video', video(box('udta', place), box('meta', place)), video(box('free', nothing), box('free', nothing))],
+  ['a still picture made like a video', box('ftyp', 'heic') + box('meta', 'pieces'), box('ftyp', 'heic') + box('meta', 'pieces')],
+  ['a text', place, place],
 ])('%s goes out with what is needed to show it', async (_name, taken, sent) => {
   const file = await withoutCameraNotes(new File([bytesOf(taken)], '海边.jpg', { type: 'image/jpeg' }));
   expect([file.name, file.type]).toEqual(['海边.jpg', 'image/jpeg']);

@@ -1,6 +1,6 @@
 /**
- * A picture for everybody's eyes, without what its camera has written into it: the place, the time, the owner's name. Its colours and
- * how it is turned stay. Any other file stays as it is.
+ * A picture or video for everybody's eyes, without what its camera has written into it: the place, the time, the owner's name. Its colours
+ * and how it is turned stay. Any other file stays as it is.
  */
 export async function withoutCameraNotes(file: File): Promise<File> {
   const start = wordAt(new Uint8Array(await file.slice(0, 12).arrayBuffer()), 0, 12);
@@ -16,6 +16,7 @@ const formats: readonly (readonly [start: RegExp, partsOf: (picture: Bytes) => B
   [/^\xff\xd8/, jpegParts],
   [/^\x89PNG/, pngParts],
   [/^RIFF.{4}WEBP/s, webpParts],
+  [/^.{4}(ftyp|wide|mdat|moov)/s, videoParts],
 ];
 
 const wordAt = (bytes: Bytes, at: number, length: number) => String.fromCharCode(...bytes.subarray(at, at + length));
@@ -94,4 +95,29 @@ function webpParts(picture: Bytes): Bytes[] {
   const length = parts.reduce((sum, part) => sum + part.length, 0);
   viewOf(head).setUint32(4, length - 8, true);
   return parts;
+}
+
+/** Boxes within boxes. They say where each piece of the video lies in the file, so that notes are emptied in their place. */
+function videoParts(video: Bytes): Bytes[] {
+  emptyNotes(video);
+  return [video];
+}
+
+/** Outside of the box `moov`, one of the same name holds what a still picture is made of. */
+function emptyNotes(boxes: Bytes, isInMoov = false): void {
+  for (let at = 0; at + 8 <= boxes.length; ) {
+    const length = viewOf(boxes).getUint32(at);
+    const kind = wordAt(boxes, at + 4, 4);
+    // 1 stands for a longer number behind the name, 0 for all that is left.
+    const isLong = length === 1 && at + 16 <= boxes.length;
+    const size = isLong ? Number(viewOf(boxes).getBigUint64(at + 8)) : length || boxes.length;
+    if (size < 8) return;
+    const content = boxes.subarray(at + (isLong ? 16 : 8), at + size);
+    if (kind === 'moov' || kind === 'trak') emptyNotes(content, true);
+    if (isInMoov && (kind === 'udta' || kind === 'meta')) {
+      new TextEncoder().encodeInto('free', boxes.subarray(at + 4));
+      content.fill(0);
+    }
+    at += size;
+  }
 }

@@ -6,6 +6,7 @@ const nineInBeijing = Date.UTC(2024, 4, 1, 1, 0);
 test.each([
   ['2024-05-01 09:00:00', nineInBeijing],
   ['2024-05-01T09:00', nineInBeijing],
+  [agreedTime('2024-05-01T09:00'), nineInBeijing],
   ['2024-05-01 09:00:00.6', nineInBeijing + 600],
   ['2024-05-01T01:00:00z', nineInBeijing],
   ['2024-05-01T03:00:00+0200', nineInBeijing],
@@ -36,5 +37,5 @@ test('a record tells its time to the minute, by the clock of its reader', () => 
   const nine = new Date(2027, 0, 2, 9, 5, 30);
   const times = [nine.getTime(), Math.floor(nine.getTime() / 1000), nine.toISOString(), formatBeijingTime(nine), '2027-01-02', '下周', ''];
   expect(times.map((time) => timeText(time))).toEqual([...Array(4).fill('2027-01-02\u00a009:05'), '2027-01-02', '下周', '—']);
-  expect(agreedTime('2027-01-02T14:00:00')).toBe('2027-01-02 14:00');
+  expect(agreedTime('2027-01-02T14:00:00')).toBe('2027-01-02\u00a014:00');
 });

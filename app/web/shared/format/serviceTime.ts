@@ -8,7 +8,7 @@ export function parseServiceTime(value: unknown): number {
   const text = String(value ?? '').trim();
   if (/^\d{10}$/.test(text)) return Number(text) * 1000;
   if (/^\d{11,13}$/.test(text)) return Number(text);
-  const time = /\d[T ]\d/.test(text) ? text.replace(' ', 'T') : `${text}T00:00`;
+  const time = /\d[T\s]\d/.test(text) ? text.replace(/\s/, 'T') : `${text}T00:00`;
   const zone = /(Z|[+-]\d\d:?\d\d)$/i.test(time) ? '' : '+08:00';
   return Date.parse(time + zone) || 0;
 }
@@ -29,8 +29,16 @@ export function timeText(value: unknown, missing = '—'): string {
   return time ? inOneLine(recordForm().format(time)) : text;
 }
 
+/** How long there still is until a deadline, or how long ago it was. */
+export function timeLeft(ms: number): { readonly text: string; readonly ms: number } {
+  const minutes = Math.ceil(Math.abs(ms) / 60_000);
+  const [days, hours] = [Math.floor(minutes / 1440), Math.floor((minutes % 1440) / 60)];
+  const parts = [days && `${days} 天`, hours && `${hours} 小时`, days === 0 && `${minutes % 60} 分钟`].filter(Boolean);
+  return { text: `${ms < 0 ? '已逾期' : '剩余'} ${parts.join(' ')}`, ms };
+}
+
 /** What two sides have agreed on in the hours of the platform, in the same form: it stands as they chose it. */
-export const agreedTime = (text: string): string => text.replace('T', ' ').slice(0, 16);
+export const agreedTime = (text: string): string => inOneLine(text.replace('T', ' ').slice(0, 16));
 
 const day = { month: '2-digit', day: '2-digit' } as const;
 const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;

@@ -1,5 +1,6 @@
 import { CircleAlert, CircleCheck, Info, type LucideIcon, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { WholeDates } from './WholeDates.tsx';
 
 interface NoticeProps {
   readonly tone: keyof typeof icons;
@@ -16,16 +17,17 @@ const icons = { info: Info, success: CircleCheck, warning: TriangleAlert, error:
 export function Notice({ tone, title, text, children }: NoticeProps) {
   if (!text) return null;
   const Icon = icons[tone];
+  const sentence = <WholeDates text={text} />;
   return (
     <div className={`tv-notice is-${tone}`} role={tone === 'error' ? 'alert' : 'status'}>
       <Icon className="tv-icon" aria-hidden />
       {title ? (
         <div>
           <strong>{title}</strong>
-          <p>{text}</p>
+          <p>{sentence}</p>
         </div>
       ) : (
-        <p>{text}</p>
+        <p>{sentence}</p>
       )}
       {children}
     </div>

@@ -29,3 +29,13 @@ test('the button of the next step stands in the head, and with its panel while n
   rerender(pageWith(undefined));
   expect(heldBy('交付')).toBe(true);
 });
+
+test('a date stays whole where its sentence breaks', () => {
+  const text = '举证截止 2027-01-04\u00a021:39；最晚 2027-01-07 出结果。';
+  render(pageWith({ title: '请补充争议证据', text }));
+  const sentence = screen.getByText('2027-01-07').parentElement;
+  expect([sentence?.textContent, [...(sentence?.children ?? [])].map(({ textContent }) => textContent)]).toEqual([
+    text,
+    ['2027-01-04\u00a021:39', '2027-01-07'],
+  ]);
+});

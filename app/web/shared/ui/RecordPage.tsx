@@ -6,6 +6,7 @@ import type { Fact } from './Facts.tsx';
 import { Figures } from './Figures.tsx';
 import { ProofDetails } from './ProofDetails.tsx';
 import { TopbarPageActions } from './TopbarPageActions.tsx';
+import { WholeDates } from './WholeDates.tsx';
 import './RecordPage.css';
 
 export interface RecordStep {
@@ -59,7 +60,11 @@ export function RecordPage({ eyebrow, title, text, figures, next, proof, track, 
           <Clock className="tv-icon" aria-hidden />
           <div>
             <strong>{translate(next.title)}</strong>
-            {next.text && <p>{next.text}</p>}
+            {next.text && (
+              <p>
+                <WholeDates text={next.text} />
+              </p>
+            )}
           </div>
           {next.left && <span className={`tv-tag ${lookOf(next.left)} tv-countdown`}>{next.left.text}</span>}
           <div ref={setSlot} className="record-next-action" />

@@ -6,7 +6,9 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { newRequestId } from '#web/shared/session/sessionStore.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { PageState } from '#web/shared/ui/PageState.tsx';
+import { NotThere } from '#web/shared/ui/NotThere.tsx';
+
+const track = 'features/cloud-fde/FdeCaseWorkbenchRedirect';
 
 /** A case is worked on in its conversation, so its address leads there. Made anew for each case. */
 export function FdeCaseWorkbenchRedirect({ caseId }: { readonly caseId: BusinessId }) {
@@ -23,8 +25,9 @@ export function FdeCaseWorkbenchRedirect({ caseId }: { readonly caseId: Business
       </p>
     );
   }
-  const retry = (
-    <CommandButton look="is-primary" text="重新打开会话" track="features/cloud-fde/FdeCaseWorkbenchRedirect.retry" onPress={reload} />
+  return (
+    <NotThere title="会话暂未打开" detail={error} list="/cloud-fde" label="查看云 FDE" track={`${track}.Link`}>
+      <CommandButton text="重新打开会话" track={`${track}.retry`} onPress={reload} />
+    </NotThere>
   );
-  return <PageState error title="会话暂未打开" detail={error} action={retry} />;
 }

@@ -101,8 +101,12 @@ test('nobody is said to have been told without a record of it', async () => {
   expect(screen.queryByText(/^发生告警时平台已按优先级通知/)).toBeNull();
   unmount();
   listed = contacts;
-  render(<AlertView alertId="5" />, { wrapper: MemoryRouter });
+  const { unmount: leave } = render(<AlertView alertId="5" />, { wrapper: MemoryRouter });
   await screen.findByText(/^发生告警时平台已按优先级通知/);
+  leave();
+  listed = listed.map((contact) => ({ ...contact, status: 0 }));
+  render(<AlertView alertId="5" />, { wrapper: MemoryRouter });
+  await screen.findByText('联系人都已停用');
 });
 
 test('whoever keeps the alert in view sees that it has ended', async () => {

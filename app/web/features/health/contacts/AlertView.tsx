@@ -8,6 +8,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
@@ -31,7 +32,7 @@ export function AlertView({ alertId }: { readonly alertId: BusinessId | '' }) {
   }, [desk, isOver]);
 
   const refresh = <RefreshButton isReading={isReading || busy !== ''} track={`${track}.load`} onPress={desk.refresh} />;
-  if (data && 'denial' in data) return <Denial reason={data.denial} action={refresh} />;
+  if (data && 'denial' in data) return <Denial reason={data.denial}>{refresh}</Denial>;
   const loading = <PageState loading title="正在读取告警" detail="通过告警接口读取最新状态。" />;
   if (!data && !readError && !isLate) return loading;
 
@@ -89,11 +90,14 @@ const contactSubject = {
   text: '你被设置为对方的紧急联系人。本页只读展示告警信息，不包含对方的健康原始数据。',
 };
 
-const Denial = ({ reason, action }: { readonly reason: string; readonly action: ReactNode }) => (
-  <PageState
-    error
+const Denial = ({ reason, children }: { readonly reason: string; readonly children: ReactNode }) => (
+  <NotThere
     title="无法查看这条告警"
     detail={`告警不存在，或你不是这条告警通知过的紧急联系人。${reason && `（${reason}）`}`}
-    action={action}
-  />
+    list="/notifications"
+    label="查看通知中心"
+    track={`${track}.Link`}
+  >
+    {children}
+  </NotThere>
 );

@@ -13,7 +13,7 @@ import { enabledContacts } from './alertRules.ts';
 import { ContactEditor } from './ContactEditor.tsx';
 import { ContactRow } from './ContactRow.tsx';
 import { type ContactForm, formOf, newContact } from './contactForm.ts';
-import { NoContacts } from './NoContacts.tsx';
+import { allSwitchedOff, NoContacts } from './NoContacts.tsx';
 import { ReachLogs } from './ReachLogs.tsx';
 import { useContactList } from './useContactList.ts';
 
@@ -90,8 +90,8 @@ export default function HealthEmergencyContactsPage() {
           {contacts?.length === 0 && !isOutdated && !isOpen && !form && <NoContacts />}
           <Notice
             tone="warning"
-            title={translate('联系人都已停用')}
-            text={isNobodyTold && !isOutdated && !isOpen ? translate('健康告警只会通知你本人，不会有人收到短信。') : ''}
+            title={translate(allSwitchedOff.title)}
+            text={isNobodyTold && !isOutdated && !isOpen ? translate(allSwitchedOff.text) : ''}
           />
           <ul className="tv-rows">
             {contacts?.map((contact) => (

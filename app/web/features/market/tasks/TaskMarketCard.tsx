@@ -5,6 +5,7 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
+import { ignoringDoubleClicks } from '#web/shared/ui/ignoringDoubleClicks.ts';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import type { PublishedTaskCard } from './publishedTasks.ts';
 
@@ -93,7 +94,7 @@ function TaskPublication({ item, publisherActions, isOwn }: TaskPublicationProps
               className="tv-button is-link is-small"
               aria-label={`与${publisher.name}沟通`}
               data-track="MarketPages.onCommunicate"
-              onClick={publisherActions.onCommunicate}
+              onClick={ignoringDoubleClicks(publisherActions.onCommunicate)}
             >
               {translate('沟通')}
             </button>

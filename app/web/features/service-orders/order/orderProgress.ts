@@ -15,5 +15,5 @@ export function orderSteps(order: ServiceOrder, step: OrderStep | undefined = or
 /** What happens next until an order is paid. */
 export function nextStepOf(order: ServiceOrder, viewerId: BusinessId): RecordStep | undefined {
   const next = orderStateOf(order)?.next;
-  return next && { title: next[viewerId === order.buyerUserId ? 'buyer' : 'seller'], text: next.until(order) };
+  return next && { title: next[viewerId === order.buyerUserId ? 'buyer' : 'seller'], ...next.until(order) };
 }

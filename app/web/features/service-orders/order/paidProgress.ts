@@ -1,6 +1,6 @@
 import { isOverdue, type OrderReading, readValue } from '#web/features/service-orders/orderRecord.ts';
 import { type OrderSide, type OrderStep, runStateOf } from '#web/features/service-orders/orderStates.ts';
-import { epochSecondsText } from '#web/features/service-orders/serviceOrderLabels.ts';
+import { epochSecondsText, leftUntil } from '#web/features/service-orders/serviceOrderLabels.ts';
 import {
   deliveryRights,
   executionAction,
@@ -85,7 +85,10 @@ export function paidStepOf(reading: OrderReading): RecordStep | undefined {
   const [stage, side] = [paidStageOf(reading), sideOf(reading.order, reading.viewerId)];
   if (!stage || !side) return disputeStepOf(reading);
   const title = stages[stage][side];
-  if (stage === 'accept') return { title, text: acceptanceText(reading, side) };
+  if (stage === 'accept') {
+    const { autoAcceptAt } = latestDelivery(readValue(reading.deliveries)) ?? {};
+    return { title, text: acceptanceText(epochSecondsText(autoAcceptAt), side), left: leftUntil(autoAcceptAt) };
+  }
   return { title, ...deliveryLimit(reading, side) };
 }
 
@@ -102,14 +105,14 @@ function disputeStepOf({ order, dispute }: OrderReading): RecordStep | undefined
     return {
       title: '请补充争议证据',
       text: `举证截止 ${evidenceUntil}；截止后由平台独立仲裁员根据双方材料与系统归档裁决，${outcome}。`,
+      left: leftUntil(dispute.value.evidenceDeadlineAt),
     };
   }
   const isSealed = state === 'evidence_closed' && decisionUntil !== '';
   return { title: '等待平台裁决', text: isSealed ? `证据已封存，平台将在 ${decisionUntil} 前裁决。` : '' };
 }
 
-function acceptanceText({ deliveries }: OrderReading, side: OrderSide): string {
-  const deadline = epochSecondsText(latestDelivery(readValue(deliveries))?.autoAcceptAt);
+function acceptanceText(deadline: string, side: OrderSide): string {
   if (!deadline) return '';
   return side === 'buyer'
     ? `请在 ${deadline} 前验收或申请修订，逾期将自动确认验收并结算给卖家。`
@@ -117,10 +120,10 @@ function acceptanceText({ deliveries }: OrderReading, side: OrderSide): string {
 }
 
 /** Until when the seller has to deliver. That this has passed both sides hear before the buyer may have the money back. */
-function deliveryLimit({ refund }: OrderReading, side: OrderSide): Pick<RecordStep, 'text' | 'isLate'> {
+function deliveryLimit({ refund }: OrderReading, side: OrderSide): Omit<RecordStep, 'title'> {
   const { deliveryDeadlineAt = 0, isDelivered = true } = refund.status === 'fulfilled' ? refund.value : {};
   if (isDelivered || deliveryDeadlineAt === 0) return { text: '' };
   const until = epochSecondsText(deliveryDeadlineAt);
-  if (deliveryDeadlineAt * 1000 >= serviceNow()) return { text: `交付截止 ${until}` };
+  if (deliveryDeadlineAt * 1000 >= serviceNow()) return { text: `交付截止 ${until}`, left: leftUntil(deliveryDeadlineAt) };
   return { text: `已超过交付截止 ${until}${side === 'seller' ? '，请尽快交付。' : '。'}`, isLate: true };
 }

@@ -8,11 +8,10 @@ import {
   TaskLifecycleStrip,
   TaskResponsibilityStrip,
 } from '#web/features/task-lifecycle/closureWidgets.tsx';
-import { timeLeftText } from '#web/features/task-lifecycle/overview/nextStep.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
+import { parseServiceTime, timeLeft } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
@@ -138,7 +137,7 @@ function evidenceStep(dispute: Dispute): RecordStep | undefined {
   return {
     title: '双方举证：请在截止前补充材料',
     text: `举证截止 ${closureDateTime(evidenceDeadline)} · 截止后证据封存，由独立仲裁员裁决。`,
-    left: { text: timeLeftText(leftMs), ms: leftMs },
+    left: timeLeft(leftMs),
   };
 }
 

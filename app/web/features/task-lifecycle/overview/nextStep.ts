@@ -2,7 +2,7 @@ import type { TermsProgress } from '#web/features/task-lifecycle/taskRecords.ts'
 import { claimStrategyLabels } from '#web/features/task-lifecycle/taskStates.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { centsText, parseCents } from '#web/shared/format/money.ts';
-import { parseServiceTime, timeText } from '#web/shared/format/serviceTime.ts';
+import { parseServiceTime, timeLeft, timeText } from '#web/shared/format/serviceTime.ts';
 import { taskStatusLabel } from '#web/shared/format/statusLabels.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
@@ -145,7 +145,7 @@ function stepUntil(title: string, text: string, deadline: Deadline | undefined):
   return {
     title,
     text: [text, deadline?.text].filter(Boolean).join(' · '),
-    left: deadline && { text: timeLeftText(deadline.leftMs), ms: deadline.leftMs },
+    left: deadline && timeLeft(deadline.leftMs),
     isLate: deadline?.isLast === true,
   };
 }
@@ -176,11 +176,4 @@ function workText({ toDeliver, toReview, nextStep, isPrivate }: TaskView): strin
   const cents = waiting.reduce((sum, { allocatedAmount }) => sum + (parseCents(allocatedAmount) ?? 0), 0);
   const [first] = waiting;
   return [waiting.length === 1 && first?.title, cents > 0 && !isPrivate && moneyText(centsText(cents))].filter(Boolean).join(' ');
-}
-
-export function timeLeftText(leftMs: number): string {
-  const minutes = Math.ceil(Math.abs(leftMs) / 60_000);
-  const [days, hours] = [Math.floor(minutes / 1440), Math.floor((minutes % 1440) / 60)];
-  const parts = [days && `${days} 天`, hours && `${hours} 小时`, days === 0 && `${minutes % 60} 分钟`].filter(Boolean);
-  return `${leftMs < 0 ? '已逾期' : '剩余'} ${parts.join(' ')}`;
 }

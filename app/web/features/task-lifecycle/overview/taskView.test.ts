@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import { nodeNextAction } from '#web/features/task-lifecycle/nodes/nodeAction.ts';
 import { toFormalNodePage, toTaskDetail, toTaskTerms } from '#web/features/task-lifecycle/taskRecords.ts';
-import { claimBlockText, deadlineOf, stepTexts, taskStepOf, timeLeftText } from './nextStep.ts';
+import { timeLeft } from '#web/shared/format/serviceTime.ts';
+import { claimBlockText, deadlineOf, stepTexts, taskStepOf } from './nextStep.ts';
 import { mergeReviewNodes } from './taskPage.ts';
 import { viewTask } from './taskView.ts';
 
@@ -102,9 +103,9 @@ describe('the next step', () => {
       ],
     };
     const owner = deadlineOf(viewOf({ own: { workflowState: 'running' }, terms }), now);
-    expect([owner?.text, timeLeftText(owner?.leftMs ?? 0)]).toEqual(['截止 2025-09-20\u00a018:00', '剩余 1 天 6 小时']);
+    expect([owner?.text, timeLeft(owner?.leftMs ?? 0).text]).toEqual(['截止 2025-09-20\u00a018:00', '剩余 1 天 6 小时']);
     const reviewer = deadlineOf(viewOf({ viewer: publisher, review: { workflowState: 'submitted' }, terms }), now);
-    expect([reviewer?.text, timeLeftText(reviewer?.leftMs ?? 0)]).toEqual([
+    expect([reviewer?.text, timeLeft(reviewer?.leftMs ?? 0).text]).toEqual([
       '未处理将于 2025-09-19\u00a011:20 自动验收通过',
       '已逾期 40 分钟',
     ]);

@@ -170,6 +170,11 @@ test('what is said while it is open is brought into view, and so is a fault that
       {notices.map(([tone, text]) => (
         <Notice key={tone} tone={tone} text={text} />
       ))}
+      {notices.length === 0 && (
+        <div>
+          <p role="alert">网络中断</p>
+        </div>
+      )}
     </ModalDialog>
   );
   const { rerender } = render(page(['info', '次日到账'], ['error', '余额不足']));
@@ -177,6 +182,8 @@ test('what is said while it is open is brought into view, and so is a fault that
   rerender(page(['info', '次日到账']));
   rerender(page(['info', '次日到账'], ['error', '结果未确认']));
   await vi.waitFor(() => expect(shown).toEqual(['余额不足', '结果未确认']));
+  rerender(page());
+  await vi.waitFor(() => expect(shown).toEqual(['余额不足', '结果未确认', '网络中断']));
 });
 
 test('leads at its end to what became of its command, and to its opener when there is nothing new', async () => {

@@ -114,8 +114,10 @@ function OpenDialog({
 /** In a low window, what is said of money may come below the part that can be seen. */
 function showNotice(changes: readonly MutationRecord[]): void {
   const added = changes.flatMap(({ addedNodes }) => [...addedNodes]).filter((node) => node instanceof Element);
-  bringIntoView(added.find((element) => element.matches('.tv-notice')));
+  bringIntoView(added.map(newsIn).find(Boolean));
 }
+
+const newsIn = (added: Element) => (added.matches('.tv-notice, [role="alert"]') ? added : added.querySelector('[role="alert"]'));
 
 const bringIntoView = (notice: Element | null | undefined) => notice?.scrollIntoView({ block: 'nearest' });
 

@@ -1,0 +1,12 @@
+/** A sentence whose lines never end within a date. The browser would break one behind each of its hyphens. */
+export const WholeDates = ({ text }: { readonly text: string }) =>
+  text.split(/(\d{4}-\d\d-\d\d(?:\s\d\d:\d\d)?)/).map((part, place) =>
+    place % 2 === 0 ? (
+      part
+    ) : (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a date is known by its place alone, as the same one may come twice.
+      <span key={place} className="tv-date">
+        {part}
+      </span>
+    ),
+  );
