@@ -165,7 +165,7 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
   function finishRun(order: ServiceOrder, started: Run) {
     if (!moveRun(started, 'running', 'result_ready')) return;
     const { attempt } = started;
-    started.result = `已按需求完成第 ${attempt} 次执行，请核对成果后正式交付。`;
+    started.result = `已按需求完成第 ${attempt} 次执行。`;
     started.artifacts = [
       artifact(order, `成果-${attempt}.md`, order.requirement),
       artifact(order, `执行记录-${attempt}.txt`, started.result),

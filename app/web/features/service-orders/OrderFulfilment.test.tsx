@@ -205,9 +205,12 @@ test('a dispute can be taken back until its evidence is sealed', async () => {
 test('a result waits for its delivery only until that has happened', async () => {
   const { service, record } = await show(sellerId, paidOrder);
   panel('商业执行').getByText('结果已生成，待正式交付');
+  const note = () => panel('商业执行').queryByText(/仍需正式交付/);
+  expect(note()).not.toBeNull();
   Object.assign(service, delivered);
   await record.refresh();
   await panel('商业执行').findByText('结果已生成');
+  expect(note()).toBeNull();
   const started = { ...asked, status: 'started', executionId: '301' };
   service.revisions = { ...revising.revisions, list: [started] };
   await record.refresh();

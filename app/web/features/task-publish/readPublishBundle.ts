@@ -21,10 +21,10 @@ export interface PublishBundleTexts {
   readonly otherNodes?: string;
 }
 
-/** Why the page cannot go on: somebody has moved on (`conflict`), or nothing may be written any more (`blocked`). */
+/** Why a step has ended: somebody has moved on (`conflict`), nothing may be written any more (`blocked`), or only this was refused (`ready`). */
 export class PublishBundleError extends Error {
   override readonly name = 'PublishBundleError';
-  readonly phase: 'conflict' | 'blocked' | 'error';
+  readonly phase: 'conflict' | 'blocked' | 'error' | 'ready';
 
   constructor(phase: PublishBundleError['phase'], message: string) {
     super(message);

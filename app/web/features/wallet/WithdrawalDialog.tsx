@@ -2,7 +2,7 @@ import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { isSameMoney } from '#web/shared/format/money.ts';
-import { moneyText } from '#web/shared/format/text.ts';
+import { asSentence, moneyText } from '#web/shared/format/text.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
@@ -121,7 +121,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
             <Notice
               tone="warning"
               title="这笔申请的结果未确认"
-              text={`${error && `${error.replace(/。$/, '')}。`}再次提交会沿用原请求，不会重复提现。要改金额，请先放弃这笔申请；放弃前会再核对一次提现记录。`}
+              text={`${error && asSentence(error)}再次提交会沿用原请求，不会重复提现。要改金额，请先放弃这笔申请；放弃前会再核对一次提现记录。`}
             >
               <CommandButton
                 look="is-small"

@@ -9,6 +9,7 @@ import { keptDesks } from '#web/shared/commands/keptDesks.ts';
 import { createNewRecord } from '#web/shared/commands/newRecord.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { isSameMoney } from '#web/shared/format/money.ts';
+import { asSentence } from '#web/shared/format/text.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { type BookingForm, bookingBody, gapIn, toBookingForm } from './bookingForm.ts';
 
@@ -35,7 +36,7 @@ export const createBookingCommand = (capabilityId: BusinessId) =>
     read: capabilityAppointmentApi.getDetail,
     readNewest: async () => (await capabilityAppointmentApi.getMine()).list,
     toldBy,
-    refused: (reason) => `${(reason || '创建预约失败').replace(/。$/, '')}。若保持表单内容不变再次提交，将复用同一请求键避免重复预约。`,
+    refused: (reason) => `${asSentence(reason || '创建预约失败')}若保持表单内容不变再次提交，将复用同一请求键避免重复预约。`,
     done: '预约已提交，请完成支付',
   });
 const bookingCommandOf = keptDesks(createBookingCommand);

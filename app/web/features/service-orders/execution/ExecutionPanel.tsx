@@ -15,11 +15,12 @@ const actionLabels = { start: '启动商业执行', invoke: '调用选购智能�
 /** What the seller's agent has done for the order, and the way to have it begin. */
 export function ServiceOrderExecutionPanel({ desk }: { readonly desk: OrderExecution }) {
   const { data } = useController(desk);
-  const isOpen = data && isUntouched(data.order);
+  const newest = data?.executions.list[0];
+  const isDelivered = newest?.status === 'result_ready' && newest !== data?.undelivered;
   return (
     <OrderPanel
       name="商业执行"
-      note={isOpen ? '结果生成后仍需正式交付和买家验收，不代表订单完成或结算。' : ''}
+      note={data && isUntouched(data.order) && !isDelivered ? '结果生成后仍需正式交付和买家验收，不代表订单完成或结算。' : ''}
       desk={desk}
       readingText="正在读取执行记录…"
     >

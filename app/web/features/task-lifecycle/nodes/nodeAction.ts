@@ -26,7 +26,8 @@ export function nodeNextAction(node: TaskDetailNode, view: TaskView): NodeAction
   const disputeTo = isDisputable ? pageOf('dispute') : undefined;
 
   if (state === 'arbitration') {
-    if (!disputeId) return { kind: 'notice', text: disputedText };
+    // Only the two sides are let into the room.
+    if (!disputeId || !(isPublisher || isOwner)) return { kind: 'notice', text: disputedText };
     return { kind: 'link', text: '查看争议证据室', to: `/disputes/${encodeURIComponent(disputeId)}`, track: 'pages/TaskDetailPage.Link.8' };
   }
   if (view.hasEnded && state !== 'completed') return undefined;

@@ -175,8 +175,13 @@ test.each<[string, Story, object | undefined]>([
     { viewer: publisher, node: { workflowState: 'running' } },
     { kind: 'notice', text: '负责人执行中', isDone: false },
   ],
-  ['is disputed', { node: { workflowState: 'arbitration', activeDisputeId: 5 } }, { text: '查看争议证据室', to: '/disputes/5' }],
-  ['is disputed without a number', { node: { workflowState: 'arbitration' } }, { kind: 'notice', text: '争议处理中，验收与结算已暂停' }],
+  ['is disputed', { own: { workflowState: 'arbitration', activeDisputeId: 5 } }, { text: '查看争议证据室', to: '/disputes/5' }],
+  ['is disputed without a number', { own: { workflowState: 'arbitration' } }, { kind: 'notice', text: '争议处理中，验收与结算已暂停' }],
+  [
+    'is disputed between others',
+    { node: { workflowState: 'arbitration', activeDisputeId: 5 } },
+    { kind: 'notice', text: '争议处理中，验收与结算已暂停' },
+  ],
   ['was paid', { own: { workflowState: 'completed', settlement: { settlementStatus: 1 } } }, { kind: 'notice', text: '节点已结算' }],
   [
     'was paid, as the market tells and the own list leaves open',
