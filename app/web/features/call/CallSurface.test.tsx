@@ -69,6 +69,10 @@ test('an incoming call leaves a writing user alone, and F6 leads there and back'
   await user.keyboard('{Enter}');
   expect(screen.queryByRole('dialog')).toBeNull();
   await waitFor(() => expect(document.activeElement).toBe(composer));
+
+  await ring();
+  await user.click(screen.getByRole('button', { name: '拒接' }));
+  await waitFor(() => expect(document.activeElement).toBe(composer));
 });
 
 test('what cannot be set up is told when the call ends', async () => {

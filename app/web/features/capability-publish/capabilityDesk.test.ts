@@ -280,6 +280,14 @@ test('what was typed waits for its own card, though the page was left', async ()
   expect([again.getState().notice, again.isEdited()]).toEqual(['草稿已保存。', false]);
 });
 
+test('what was typed for a new card is there again after another window has begun to talk about it', async () => {
+  const service = openService();
+  (await openDesk()).setPrompt('写一段关于早起的话');
+  service.put({ snapshot: {} });
+  expect((await openDesk()).getState().prompt).toBe('写一段关于早起的话');
+  expect((await openDesk()).getState().prompt).toBe('写一段关于早起的话');
+});
+
 test('what was typed while its card was made is found in whichever conversation the card is opened next', async () => {
   const service = openService();
   const desk = await openDesk();

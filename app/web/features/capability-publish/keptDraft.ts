@@ -47,6 +47,8 @@ export function createKeptDraft() {
     remove: () => record?.remove() ?? true,
     open(shown: Subject | undefined): CapabilityDraft {
       record = recordOf(shown?.sessionId ?? '');
+      // Another window may have begun the conversation about the card for which it was typed.
+      if (!shown?.capabilityId && !record.read()) record = recordOf('');
       // It may have been typed before there was a card.
       moveTo(shown);
       return record.read() ?? nothingTyped;

@@ -50,6 +50,8 @@ test('a button that has done its work and stays locked leaves the focus near, un
   await set(true, true);
   expect(await set(true, false)).toBe('评论');
   expect(await set(false, false)).toBe('提交评论');
+  // Another window has done the same meanwhile.
+  expect(await set(true, false)).toBe('评论');
 });
 
 test('when what had the focus is gone, the focus goes to what takes its place, though that is still being read', async () => {

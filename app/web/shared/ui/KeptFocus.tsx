@@ -13,11 +13,15 @@ export function KeptFocus() {
     let isLocked = false;
     let place: FocusPlace = [];
     let isWorking = false;
+    /** Whether the user has pressed anything since the focus came there: then what is locked may wait for that. */
+    let hasPressed = false;
     const remember = ({ target }: FocusEvent) => {
-      // A heading stands in for what is locked, or will be there again once it was read.
-      if (target instanceof HTMLHeadingElement && (last?.matches(':disabled') || place[0]?.[0].isConnected === false)) return;
+      // A heading or dialog stands in for what is locked, or will be there again once it was read.
+      const standsIn = target instanceof HTMLHeadingElement || target instanceof HTMLDialogElement;
+      if (standsIn && (last?.matches(':disabled') || place[0]?.[0].isConnected === false)) return;
       last = target instanceof HTMLElement ? target : undefined;
       isLocked = false;
+      hasPressed = false;
       place = focusPlaceOf(last ?? null);
     };
     const forget = () => {
@@ -33,6 +37,7 @@ export function KeptFocus() {
     };
     /** A key that is still held would press again what comes back under it. */
     const pressOnce = (event: KeyboardEvent) => {
+      hasPressed = true;
       if (event.repeat && event.key === 'Enter' && !(event.target instanceof HTMLTextAreaElement)) event.preventDefault();
     };
     const observer = new MutationObserver(() => {
@@ -41,8 +46,8 @@ export function KeptFocus() {
       isWorking = isLocked && last?.ariaBusy === 'true';
       // A frame later: an action that leads the user elsewhere comes first.
       if (wasLocked && !isLocked) requestAnimationFrame(() => last?.isConnected && focusWhenIdle(last));
-      // It has done its work, and there is nothing more to press for now.
-      if (wasWorking && isLocked && !isWorking) focusNear(place);
+      // It has done its work, or somebody else has, and there is nothing more to press for now.
+      if (isLocked && !isWorking && (wasWorking || !(wasLocked || hasPressed))) focusNear(place);
       const [[gone] = []] = place;
       if (!gone || gone.isConnected || !isFocusIdle()) return;
       const tab = tabInPlaceOf(gone);
@@ -54,6 +59,7 @@ export function KeptFocus() {
     document.addEventListener('focusout', forget, { signal });
     document.addEventListener('pointerdown', goOn, { signal, capture: true });
     document.addEventListener('keydown', pressOnce, { signal, capture: true });
+    document.addEventListener('click', () => (hasPressed = true), { signal, capture: true });
     watchActs(signal);
     observer.observe(document, { subtree: true, childList: true, attributeFilter: ['disabled', 'aria-busy'] });
     return () => {

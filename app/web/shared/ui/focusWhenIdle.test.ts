@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { enterTopDialog } from './dialogs/topDialog.ts';
 import { focusNear, focusPlaceOf, focusWhenIdle } from './focusWhenIdle.ts';
 
 test('the focus returns to the button unless the user has moved on', async () => {
@@ -39,4 +40,17 @@ test('the focus of what is gone stays near: at its row, else at the one beside i
   document.body.innerHTML = `<h2>陈屿</h2><ul>${['一', '二'].map(message).join('')}</ul>`;
   expect(await focusedWithout('li')).toBe('二');
   expect(document.querySelector('article')?.tabIndex).toBe(0);
+});
+
+test('in a dialog without a heading the focus of what is gone stays with the dialog', async () => {
+  document.body.innerHTML = '<h1>工作台</h1><dialog open aria-label="稿件.png"><button>重试</button></dialog>';
+  const [dialog, button] = [document.querySelector('dialog'), document.querySelector('button')] as const;
+  const leave = enterTopDialog(dialog as HTMLDialogElement);
+  const place = focusPlaceOf(button);
+  button?.focus();
+  button?.remove();
+  focusNear(place);
+  await new Promise(requestAnimationFrame);
+  expect(document.activeElement).toBe(dialog);
+  leave();
 });

@@ -6,8 +6,8 @@ const headings = 'h1, h2, h3, h4';
 /** Where the focus can rest. A row of a talk has no heading, and is a place itself. */
 const restingPlaces = `${headings}, :scope > article[tabindex]`;
 
-/** Whether the user is nowhere: on nothing at all, on what is locked, or on a heading, which has the focus only while nothing else does. */
-export const isFocusIdle = (): boolean => document.activeElement?.matches(`body, :disabled, ${headings}`) ?? true;
+/** Whether the user is nowhere: on nothing, on what is locked, or on a heading or dialog, which has the focus only while nothing else does. */
+export const isFocusIdle = (): boolean => document.activeElement?.matches(`body, dialog, :disabled, ${headings}`) ?? true;
 
 /** Gives the focus to an element, unless the user has moved on in the meantime. */
 export function focusWhenIdle(element: Found | (() => Found)): void {
@@ -101,11 +101,10 @@ export function focusNear(place: FocusPlace): void {
     if (document.activeElement?.matches(headings)) return undefined;
     // A dialog that locks what has opened it gives the focus back a moment too early.
     if (element?.isConnected && element.checkVisibility() && !element.matches(':disabled')) return element as HTMLElement;
-    const near = place
-      .flatMap(([holder, ...neighbours]) => (holder.isConnected ? [holder] : neighbours))
-      .map(restingPlaceIn)
-      .find((found) => found !== undefined);
-    if (near?.matches(headings)) near.tabIndex = -1;
+    const places = place.flatMap(([holder, ...neighbours]) => (holder.isConnected ? [holder] : neighbours)).map(restingPlaceIn);
+    // A picture over the whole window has no heading, but a name.
+    const near = places.find((found) => found !== undefined) ?? topDialog();
+    if (near?.matches(`${headings}, dialog`)) near.tabIndex = -1;
     return near;
   });
 }

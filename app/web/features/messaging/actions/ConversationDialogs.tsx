@@ -14,6 +14,7 @@ import type { Inbox } from '#web/features/messaging/list/inbox.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { unlessDone } from '#web/shared/commands/confirmWrite.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { outcomeOf } from '#web/shared/commands/failure.ts';
 import type { Edits } from '#web/shared/commands/mergeEdits.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { sendOnce } from '#web/shared/commands/sendOnce.ts';
@@ -74,7 +75,11 @@ export function ConversationDialogs({ dialog, inbox, chat, composer, busyKey, pe
     case 'forward': {
       const { id } = dialog.message;
       const send = (targetId: string) =>
-        sendOnce([chat.id, id, targetId], (clientMessageId) => imApi.forwardMessages(targetId, chat.id, [id], clientMessageId), 'forward-');
+        sendOnce(
+          [chat.id, id, targetId],
+          (clientMessageId) => imApi.forwardMessages(targetId, chat.id, [id], clientMessageId),
+          'forward-',
+        ).catch(saysWhenOpen('转发结果未确认，可再次转发，不会重复发送'));
       const forward = (targetId: string) => submitMessage(id, () => send(targetId), '消息已转发');
       return (
         <ForwardMessageDialog
@@ -90,7 +95,9 @@ export function ConversationDialogs({ dialog, inbox, chat, composer, busyKey, pe
       const { targetType, targetId, label } = dialog;
       const send = async (reasonCode: string, text: string) => {
         const report = { targetType, targetId, conversationId: chat.id, reasonCode, description: text || '用户在消息中心提交的举报' };
-        await sendOnce(report, (requestKey) => imApi.createReport({ ...report, requestKey }), 'report-');
+        await sendOnce(report, (requestKey) => imApi.createReport({ ...report, requestKey }), 'report-').catch(
+          saysWhenOpen('举报结果未确认，可再次提交，不会重复举报'),
+        );
         page.reloadReports();
       };
       return (
@@ -131,6 +138,11 @@ export function ConversationDialogs({ dialog, inbox, chat, composer, busyKey, pe
     }
   }
 }
+
+/** After a lost answer nobody knows whether it is done: that is no failure. */
+const saysWhenOpen = (text: string) => (failure: unknown) => {
+  throw outcomeOf(failure) === 'unconfirmed' ? new Error(text) : failure;
+};
 
 interface SavedMessagesProps {
   readonly onJump: (message: SavedMessage) => void;

@@ -265,7 +265,7 @@ test('a report names its target and is filed once, however often it is sent', as
   const { run, posts, notify } = await open('6', { 'im/report': () => answers.shift()!() });
   await run((actions) => actions.conversation.onReportPeer());
   await press('提交举报');
-  await screen.findByRole('alert');
+  expect((await screen.findByRole('alert')).textContent).toBe('举报结果未确认，可再次提交，不会重复举报');
   await press('提交举报');
   await waitFor(() => expect(notify).toHaveBeenLastCalledWith('举报已提交，处理进度以工单为准'));
   const [first, second] = posts();

@@ -137,6 +137,15 @@ test('the words that another window keeps in the draft are left alone until some
   expect(page.getState().draft.unsentWords).toBeUndefined();
 });
 
+test('what was typed for a new task is there again after another window has begun it', async () => {
+  const { desk, chat } = await openChat();
+  chat.subscribe(() => undefined);
+  desk.setPrompt('还没写完');
+  const again = await openChat({}, { serverSessionId: '5', serverTaskId: '20' });
+  await again.chat.open();
+  expect(again.desk.getState().prompt).toBe('还没写完');
+});
+
 test('words that would quietly change what was agreed are held back until they are meant', async () => {
   const { service, desk, chat, page } = await openChat({ createForm: { goal: '做一个官网' } });
   desk.setPrompt(ambiguous);
