@@ -74,7 +74,7 @@ test('a message is scheduled once, however often it is tried, and can be called 
   expect(onScheduled.mock.calls).toHaveLength(0);
   // The answer is lost this time, but the message stands in the list.
   await press('确定定时发送');
-  await screen.findByText(`已设置在 ${picked.replace('T', ' ')} 发送`);
+  await vi.waitFor(() => expect(document.body.textContent).toContain(`已设置在 ${picked.replace('T', ' ')} 发送`));
   expect([screen.queryByRole('button', { name: '确定定时发送' }), onScheduled.mock.calls.length]).toEqual([null, 1]);
   const [first, second] = sent();
   expect(first).toMatchObject({ content: '明早九点', silent: false, clientMessageId: expect.stringMatching(/^sched-/) });
