@@ -65,6 +65,7 @@ export function takenBack(draft: Draft, message: ConfirmedMessage): Draft {
   const { text, replyTo, attachment, clientMessageId, insteadOf = [] } = message;
   return {
     ...draft,
+    id: draft.id ?? newRequestId(),
     text: [text, draft.text].filter(Boolean).join('\n'),
     replyTo: replyTo ?? draft.replyTo,
     attachments: attachment ? [attachment, ...draft.attachments] : draft.attachments,
