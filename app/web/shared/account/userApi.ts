@@ -2,7 +2,6 @@ import { pickNumber, type Row, recordOrEmpty } from '#web/shared/api/answerReade
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
-import { withoutCameraNotes } from '#web/shared/files/withoutCameraNotes.ts';
 
 const base = '/app-api/vizid/app';
 const page = (pageNo: number, pageSize: number) => ({ params: { pageNo, pageSize } });
@@ -13,8 +12,7 @@ export const userApi = {
   submitIdentityVerify: (form: object) => httpClient.post(`${base}/identity/verify`, form),
   getProfile: () => httpClient.get(`${base}/user/profile`).then(recordOrEmpty),
   updateProfile: (fields: Row) => httpClient.put(`${base}/user/profile`, fields),
-  uploadAvatar: async (file: File) =>
-    recordOrEmpty(await httpClient.post(`${base}/file/upload`, avatarForm(await withoutCameraNotes(file)))),
+  uploadAvatar: (file: File) => httpClient.post(`${base}/file/upload`, avatarForm(file)).then(recordOrEmpty),
   getReputation: (userId: BusinessId) => httpClient.get(`${base}/reputation/${pathPart(userId)}`),
   getPracticeRecords: (pageNo = 1, pageSize = 5) => httpClient.get(`${base}/user/practice-record/page`, page(pageNo, pageSize)),
   applyPracticeCertificate: (recordId: BusinessId) => httpClient.post(`${base}/user/practice-certificate/apply`, { recordIds: [recordId] }),
