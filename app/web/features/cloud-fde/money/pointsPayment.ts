@@ -1,10 +1,9 @@
 import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
 import { asRecord, pickText, type Row } from '#web/shared/api/answerReaders.ts';
-import { createNewRecord, newRecordKey } from '#web/shared/commands/newRecord.ts';
-import { storedRecord } from '#web/shared/commands/storedRecord.ts';
+import { carryOnFormer } from '#web/shared/commands/formerCommand.ts';
+import { createNewRecord } from '#web/shared/commands/newRecord.ts';
 import { parseCents } from '#web/shared/format/money.ts';
 import { pointsText } from '#web/shared/format/text.ts';
-import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
 const storedAs = 'points-payment';
 
@@ -20,7 +19,11 @@ export const paymentText = ({ kind, points }: Row): string => `${labels.get(kind
 
 /** Pays for points, or out of them, once. `reload` reads the books again, for the page. */
 export function createPointsPayment(reload: () => Promise<unknown>) {
-  keepFormerPayment();
+  carryOnFormer(
+    storedAs,
+    (actor) => `telvaro-points-payment-v1:${actor}`,
+    ({ kind, body, receipt, ...sent }) => ({ ...sent, wanted: { kind, ...asRecord(body) }, receipt: receipt && { says: receipt } }),
+  );
   return createNewRecord({
     storedAs,
     async send(wanted, requestId) {
@@ -43,14 +46,4 @@ export function createPointsPayment(reload: () => Promise<unknown>) {
     done: '积分明细里已有这笔记录，无需再次提交',
     reload,
   });
-}
-
-/** An earlier version of the client has written down what is open in a place and a form of its own. */
-function keepFormerPayment(): void {
-  const actor = currentUserId() ?? '';
-  const former = storedRecord('local', `telvaro-points-payment-v1:${actor}`, asRecord);
-  const kept = storedRecord('local', newRecordKey(actor, storedAs), asRecord);
-  const { kind, body, receipt, ...sent } = former.read() ?? {};
-  const command = { ...sent, wanted: { kind, ...asRecord(body) }, receipt: receipt && { says: receipt } };
-  if (kind && !kept.read() && kept.write(command)) former.remove();
 }
