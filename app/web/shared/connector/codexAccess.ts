@@ -34,13 +34,9 @@ const askAuth = (action: string, body: object, signal?: AbortSignal) =>
 
 export const networkModes = ['auto', 'manual', 'direct'] as const;
 
-export interface CodexNetworkSettings {
-  readonly mode: (typeof networkModes)[number];
-  readonly proxyUrl: string;
-  readonly compatible: boolean;
-}
+export type CodexNetworkSettings = Readonly<ReturnType<typeof readNetworkSettings>>;
 
-export const DEFAULT_NETWORK_SETTINGS: CodexNetworkSettings = { mode: 'auto', proxyUrl: '', compatible: false };
+export const DEFAULT_NETWORK_SETTINGS = readNetworkSettings({});
 
 export type CodexNetworkReport = Readonly<ReturnType<typeof readNetworkReport>>;
 
@@ -76,11 +72,13 @@ const readNetworkReport = (row: Row) => ({
   })),
 });
 
-const readNetworkSettings = (row: Row): CodexNetworkSettings => ({
-  mode: networkModes.find((mode) => mode === row.mode) ?? DEFAULT_NETWORK_SETTINGS.mode,
-  proxyUrl: pickText(row, 'proxyUrl'),
-  compatible: row.compatible === true,
-});
+function readNetworkSettings(row: Row) {
+  return {
+    mode: networkModes.find((mode) => mode === row.mode) ?? 'auto',
+    proxyUrl: pickText(row, 'proxyUrl'),
+    compatible: row.compatible === true,
+  };
+}
 
 const readExecution = (row: Row | undefined) =>
   row && {
