@@ -3,9 +3,8 @@ import { resolve } from 'node:path';
 import { protocolRouteFromArgv } from './deepLinks.ts';
 import { ORIGIN, parseUrl } from './serviceOrigin.ts';
 
-export type SelfCheck = 'smoke-test' | 'smoke-media' | 'smoke-altcha';
-
 export type Launch = Readonly<ReturnType<typeof readLaunch>>;
+export type SelfCheck = NonNullable<Launch['selfCheck']>;
 
 export function readLaunch(commandLine: readonly string[], packaged: boolean, environment: NodeJS.ProcessEnv) {
   const has = (name: string) => commandLine.includes(`--${name}`);
