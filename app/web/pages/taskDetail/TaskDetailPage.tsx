@@ -9,11 +9,11 @@ import { createTaskPage } from '#web/features/task-lifecycle/overview/taskPage.t
 import { usePublisherCommands } from '#web/features/task-lifecycle/publisher/publisherCommands.ts';
 import { TaskCancelledView } from '#web/features/task-lifecycle/publisher/TaskCancelledView.tsx';
 import { viewTask } from '#web/features/task-lifecycle/taskView.ts';
-import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useKeptReturnPoint } from '#web/shared/navigation/returnPoint.ts';
+import { useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { FailedView, OwnerDraftView, PayPendingView } from './OwnerViews.tsx';

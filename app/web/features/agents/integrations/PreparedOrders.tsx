@@ -1,8 +1,8 @@
 import { Link } from 'react-router';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
