@@ -15,6 +15,7 @@ import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
+import { WholeDates } from '#web/shared/ui/WholeDates.tsx';
 import type { TodoAction, TodoItem, TodoScope } from './todoApi.ts';
 import { createTodoDesk, todosPerPage } from './todoDesk.ts';
 
@@ -117,7 +118,9 @@ function TodoRow({ item, isLocked, onAct }: TodoRowProps) {
       <div className="tv-row-main">
         <h3>{item.title}</h3>
         {item.summary && <p>{item.summary}</p>}
-        <small>{item.metaText}</small>
+        <small>
+          <WholeDates text={item.metaText} />
+        </small>
       </div>
       <div className="tv-row-end">
         {!item.isPending && <span className="tv-tag">{translate(item.statusText)}</span>}
