@@ -132,12 +132,13 @@ export function createInspector(): Inspector {
   }
 
   /** The browser may end a line behind a hyphen. */
-  function breaksDate({ childNodes }: Element): boolean {
-    return [...childNodes].some((node) =>
-      [...(node.nodeType === Node.TEXT_NODE ? (node.nodeValue ?? '').matchAll(/\d{4}-\d\d-\d\d/g) : [])].some(({ 0: date, index }) => {
+  function breaksDate(element: Element): boolean {
+    const texts = [...element.childNodes].filter((node) => node instanceof Text);
+    return texts.some((text) =>
+      [...text.data.matchAll(/\d{4}-\d\d-\d\d/g)].some(({ 0: date, index }) => {
         const range = document.createRange();
-        range.setStart(node, index);
-        range.setEnd(node, index + date.length);
+        range.setStart(text, index);
+        range.setEnd(text, index + date.length);
         return range.getClientRects().length > 1;
       }),
     );

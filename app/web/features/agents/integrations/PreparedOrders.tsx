@@ -17,7 +17,7 @@ export function PreparedOrders() {
   const { data, loading, error, reload } = useLatestRead(readPrepared, [], { fallback: '委托读取失败', keepOld: true });
   useKeptFresh(reload, () => !loading, toldByNotices);
   const { orders = [], unread = [] } = data ?? {};
-  const fault = error || (unread.length > 0 ? `${channelListLabel(unread)}${translate('准备的委托没有读到')}` : '');
+  const fault = error || (unread.length > 0 ? `${channelListLabel(unread)}准备的委托没有读到` : '');
   if (orders.length === 0 && !fault) return null;
   return (
     <div className="tv-panels">
