@@ -28,7 +28,7 @@ function InvitationsView({ desk, status, onShow, kind }: ContactViewProps & { re
     if (action === 'leave') return desk.openDialog({ kind: 'leave', invitation });
     if (action !== 'open') return desk.processInvitation(invitation, action);
     const target = invitationOpenTarget(invitation);
-    if (target) navigate(target.path);
+    if (target) navigate(target);
     else desk.notify('预约会话暂不可进入');
   }
 
