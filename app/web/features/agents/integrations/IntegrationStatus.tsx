@@ -56,7 +56,7 @@ export function IntegrationStatusLine({ read, action, fault = '', missing }: Int
   );
 }
 
-/** Takes the place of the form of a connection or an agent that could not be read: an empty one says nothing of it. */
+/** In place of a form, where its connection or agent is not there or cannot be read: there would be nothing in it to change. */
 export function NothingToChange({ read: { error, reload } }: { readonly read: LatestRead<unknown> }) {
   const isAboutConnections = useLocation().pathname.includes('/connections');
   const [title, list, label] = isAboutConnections
