@@ -99,7 +99,7 @@ test('an installed client runs what was shipped with it and nothing else', async
   const runtime = await file('resources/connector/node.exe');
   await expect(resolveConnectorLaunch(host, {})).rejects.toThrow('内置连接器文件缺失，请重新安装Telvaro桌面客户端。');
   const script = await file('resources/connector/scripts/aiagent-local-connector.mjs');
-  expect(await resolveConnectorLaunch(host, {})).toEqual({ runtime, script, cwd: join(folder, 'resources/connector') });
+  expect(await resolveConnectorLaunch(host, {})).toEqual({ runtime, script, cwd: join(folder, 'resources/connector'), source: 'bundled' });
 });
 
 test('a checkout prefers its own script and the runtime that the developer names', async () => {
@@ -111,13 +111,13 @@ test('a checkout prefers its own script and the runtime that the developer names
   await expect(resolveConnectorLaunch(host, {})).rejects.toThrow('未找到连接器脚本');
   await file('resources/connector/scripts/aiagent-local-connector.mjs');
   const shipped = await file('resources/connector/node');
-  expect(await resolveConnectorLaunch(host, {})).toMatchObject({ runtime: shipped });
+  expect(await resolveConnectorLaunch(host, {})).toMatchObject({ runtime: shipped, source: 'bundled' });
 
   const script = await file('scripts/aiagent-local-connector.mjs');
   const onPath = await file('bin/node');
   const named = await file('named/node');
   const PATH = join(folder, 'bin');
-  expect(await resolveConnectorLaunch(host, { PATH })).toEqual({ runtime: onPath, script, cwd: folder });
+  expect(await resolveConnectorLaunch(host, { PATH })).toEqual({ runtime: onPath, script, cwd: folder, source: 'repo-dev' });
   expect(await resolveConnectorLaunch(host, { PATH, TELVARO_CONNECTOR_NODE: named })).toMatchObject({ runtime: named });
   expect(await resolveConnectorLaunch(host, { PATH, TELVARO_CONNECTOR_NODE: script })).toMatchObject({ runtime: onPath });
 });

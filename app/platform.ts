@@ -99,7 +99,12 @@ export async function resolveConnectorLaunch(
 ) {
   const runtimeName = runtimeNames[system];
   const shippedFolder = join(folders.resources, 'connector');
-  const shipped = { runtime: join(shippedFolder, runtimeName), script: join(shippedFolder, connectorScript), cwd: shippedFolder };
+  const shipped = {
+    runtime: join(shippedFolder, runtimeName),
+    script: join(shippedFolder, connectorScript),
+    cwd: shippedFolder,
+    source: 'bundled' as const,
+  };
   const isShipped = (await isFile(shipped.runtime)) && (await isFile(shipped.script));
   if (packaged) {
     if (isShipped) return shipped;
@@ -121,7 +126,7 @@ export async function resolveConnectorLaunch(
     (await firstWhere(installed, async (file) => isNamed(file, runtimeName, system) && (await isFile(file)))) ??
     (await firstWhere(built, isFile));
   if (!runtime) throw new Error('开发模式未找到本机脚本运行时，请将其加入 PATH，或用 TELVARO_CONNECTOR_NODE 指定。');
-  return { runtime, script, cwd: checkout };
+  return { runtime, script, cwd: checkout, source: 'repo-dev' as const };
 }
 
 export const isFile = (path: string) =>

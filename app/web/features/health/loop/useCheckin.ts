@@ -48,8 +48,9 @@ export function useCheckin(plan: HealthPlan, records: readonly HealthCheckinReco
     if (outcome.kind === 'refused' || outcome.kind === 'unsaved') return edit(form);
     if (outcome.kind !== 'done') return;
     clear(outcome.command);
+    const { reportId, sourceCheckinId } = outcome.proof;
     // Whoever has left the page is busy with something else.
-    if (current()) navigate(`/health/reports/${outcome.proof.reportId}`, { state: { justCreated: true } });
+    if (current()) navigate(`/health/reports/${reportId}`, { state: { justCreated: true, checkinId: sourceCheckinId } });
   }
 
   /** In another window something else may have been typed meanwhile. */
