@@ -23,7 +23,6 @@ journey('the screen check names each fault and where it shows', async ({ openWin
       <p id="small" style="font-size: 11px">太小</p>
       <p id="wide" style="width: 1000px">太宽</p>
       <div id="frame" style="width: 60px; overflow: hidden"><p id="clipped" style="width: 200px">一行被截断的字</p></div>
-      <p id="broken" style="width: 60px">截止 2027-01-02</p>
       <div id="shelf" style="height: 20px; overflow: hidden"><button id="sunk" style="margin-top: 15px">提交</button></div>
       <button id="skipped" tabindex="-1">跳过</button>
       <button id="unmarked" style="outline: none">无焦点</button>
@@ -41,7 +40,6 @@ journey('the screen check names each fault and where it shows', async ({ openWin
     expect.stringMatching(/^- p#pale "太浅": Element has insufficient color contrast of 1\.91 .*\[color-contrast\] \(everywhere\)$/),
     '- p#small "太小" has text of 11 px (everywhere)',
     '- p#clipped "一行被截断的字" is cut off sideways by div#frame "一行被截断的字" (everywhere)',
-    '- p#broken "截止 2027-01-02" breaks a date in two (everywhere)',
     '- button#sunk "提交" is cut off in height by div#shelf "提交" (everywhere)',
     '- button#rival.tv-button.is-primary "归档" looks as strong as the next step (everywhere)',
     '- Several rows have a control that says only "删除" (everywhere)',

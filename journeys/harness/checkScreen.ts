@@ -21,9 +21,9 @@ const stillness = '*, ::before, ::after { transition: none !important; animation
 
 /**
  * What holds for every screen, in light and dark, in a wide, a middle, a narrow and a low window: no breach of WCAG 2.2 AA, nothing
- * cut off or too small to read, no date broken in two, every control reached by Tab with a visible focus, no disabled one that comes to
- * life under the pointer, the next step in the first screen, and no button that looks as strong. The colours hold in two bolder palettes
- * too. Leaves a screenshot of each look under `name`.
+ * cut off or too small to read, every control reached by Tab with a visible focus, no disabled one that comes to life under the
+ * pointer, the next step in the first screen, and no button that looks as strong. The colours hold in two bolder palettes too. Leaves
+ * a screenshot of each look under `name`.
  */
 export async function checkScreen(page: Page, name: string): Promise<void> {
   const sizeBefore = page.viewportSize();

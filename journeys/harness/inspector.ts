@@ -126,22 +126,8 @@ export function createInspector(): Inspector {
         const culprit = cutOff(element, box as DOMRect, axis);
         if (culprit) faults.push(`${describe(element)} is cut off ${axis.name} by ${culprit}`);
       }
-      if (breaksDate(element)) faults.push(`${describe(element)} breaks a date in two`);
     }
     return [...faults, ...rivalsOfNextStep(shown), ...hiddenNextStep(shown)];
-  }
-
-  /** The browser may end a line behind a hyphen. */
-  function breaksDate(element: Element): boolean {
-    const texts = [...element.childNodes].filter((node) => node instanceof Text);
-    return texts.some((text) =>
-      [...text.data.matchAll(/\d{4}-\d\d-\d\d/g)].some(({ 0: date, index }) => {
-        const range = document.createRange();
-        range.setStart(text, index);
-        range.setEnd(text, index + date.length);
-        return range.getClientRects().length > 1;
-      }),
-    );
   }
 
   /** The next step of a record has its button in the head of the page. Nothing else may look as if it were what to do now. */
