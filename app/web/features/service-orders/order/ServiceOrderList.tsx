@@ -57,7 +57,7 @@ export function ServiceOrderList({ viewerId, onRefresh }: ServiceOrderListProps)
   return (
     <section className="tv-stack" aria-label={translate('服务订单')}>
       <div className="tv-buttons is-end">
-        <Link className="tv-button is-quiet" to="/agents?view=mine&source=purchased" data-track={`${track}.purchased`}>
+        <Link className="tv-button is-quiet is-small" to="/agents?view=mine&source=purchased" data-track={`${track}.purchased`}>
           {translate('历史已购服务')}
         </Link>
         <RefreshButton label="刷新订单" isReading={orders.loading && !shown} track={`${track}.refreshList`} onPress={refresh} />
