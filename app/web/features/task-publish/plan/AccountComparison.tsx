@@ -1,11 +1,13 @@
 import { useEffect, useRef } from 'react';
-import type { SessionPanelState } from '#web/features/task-publish/sessionPanel.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import type { PartState } from './taskParts.ts';
 
 interface AccountComparisonProps {
-  readonly panel: SessionPanelState & { readonly read: () => unknown; readonly adopt: () => unknown };
+  readonly panel: PartState;
+  readonly onRead: () => unknown;
+  readonly onAdopt: () => unknown;
   /** Shown until the account was read. */
   readonly reading: string;
   /** How what is written here stands to what the account holds. */
@@ -41,7 +43,7 @@ export function AccountComparison({ panel, summary, track, ...props }: AccountCo
               text={props.adoptText}
               disabled={busy || props.isAdoptLocked}
               track={`${track}.button.2`}
-              onPress={() => void panel.adopt()}
+              onPress={props.onAdopt}
             />
           )}
           <CommandButton
@@ -49,7 +51,7 @@ export function AccountComparison({ panel, summary, track, ...props }: AccountCo
             text={phase === 'unknown' ? props.settleText : props.readText}
             disabled={busy}
             track={`${track}.button`}
-            onPress={() => void panel.read()}
+            onPress={props.onRead}
           />
         </div>
       </div>

@@ -43,7 +43,7 @@ export function PlanStep(props: PlanStepProps) {
             text="保存草稿"
             disabled={account.busy || plan.busy}
             track="pages/TaskPublishPages.saveAccountDraft.3"
-            onPress={step.saveFields}
+            onPress={props.session.save}
           />
         </Notice>
       )}
@@ -55,7 +55,7 @@ export function PlanStep(props: PlanStepProps) {
             expanded={step.isExpanded}
             onChange={(planMarkdown) => edit({ planMarkdown })}
             onClose={() => step.setExpanded(false)}
-            plan={plan}
+            session={props.session}
             recovery={recoveryCopy}
             onRestoreRecovery={step.restoreCopy}
           />
@@ -71,7 +71,7 @@ export function PlanStep(props: PlanStepProps) {
               onPress={() => goToView('node')}
             />
           </header>
-          {!isWhole && <TaskNodeDraftEditor draft={draft} nodes={nodes} />}
+          {!isWhole && <TaskNodeDraftEditor draft={draft} session={props.session} />}
           <NodeTable
             draft={draft}
             onChange={(changed) => edit({ nodes: changed })}
