@@ -1,12 +1,20 @@
+import { carryOnFormer } from '#web/shared/commands/formerCommand.ts';
 import { createNewRecord } from '#web/shared/commands/newRecord.ts';
 import { walletApi } from './walletApi.ts';
+
+const storedAs = 'withdrawal';
 
 export type Withdrawal = ReturnType<typeof createWithdrawal>;
 
 /** Applies for a withdrawal, once. `reload` reads the wallet again, whose money has moved. */
-export const createWithdrawal = (reload: () => Promise<unknown>) =>
-  createNewRecord({
-    storedAs: 'withdrawal',
+export function createWithdrawal(reload: () => Promise<unknown>) {
+  carryOnFormer(
+    storedAs,
+    (actor) => `telvaro.wallet.withdraw.${encodeURIComponent(actor)}`,
+    ({ request: wanted, ...sent }) => ({ earlier: [], ...sent, wanted }),
+  );
+  return createNewRecord({
+    storedAs,
     send: walletApi.createWithdraw,
     readNewest: async () => (await walletApi.withdrawPage(1, 100)).list,
     // No withdrawal tells the payee's name.
@@ -16,3 +24,4 @@ export const createWithdrawal = (reload: () => Promise<unknown>) =>
     done: '',
     reload,
   });
+}

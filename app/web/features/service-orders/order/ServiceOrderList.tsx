@@ -7,9 +7,9 @@ import { serviceOrderCloseReasonLabel } from '#web/features/service-orders/servi
 import type { ServiceOrder } from '#web/features/service-orders/serviceOrderRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
