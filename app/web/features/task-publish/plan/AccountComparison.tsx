@@ -2,12 +2,10 @@ import { useEffect, useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import type { PartState } from './taskParts.ts';
+import type { NodeEditor, PlanEditor } from './partEditors.ts';
 
 interface AccountComparisonProps {
-  readonly panel: PartState;
-  readonly onRead: () => unknown;
-  readonly onAdopt: () => unknown;
+  readonly panel: PlanEditor | NodeEditor;
   /** Shown until the account was read. */
   readonly reading: string;
   /** How what is written here stands to what the account holds. */
@@ -43,7 +41,7 @@ export function AccountComparison({ panel, summary, track, ...props }: AccountCo
               text={props.adoptText}
               disabled={busy || props.isAdoptLocked}
               track={`${track}.button.2`}
-              onPress={props.onAdopt}
+              onPress={() => void panel.adopt()}
             />
           )}
           <CommandButton
@@ -51,7 +49,7 @@ export function AccountComparison({ panel, summary, track, ...props }: AccountCo
             text={phase === 'unknown' ? props.settleText : props.readText}
             disabled={busy}
             track={`${track}.button`}
-            onPress={props.onRead}
+            onPress={() => void panel.read()}
           />
         </div>
       </div>

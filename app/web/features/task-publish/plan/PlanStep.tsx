@@ -55,7 +55,7 @@ export function PlanStep(props: PlanStepProps) {
             expanded={step.isExpanded}
             onChange={(planMarkdown) => edit({ planMarkdown })}
             onClose={() => step.setExpanded(false)}
-            session={props.session}
+            plan={plan}
             recovery={recoveryCopy}
             onRestoreRecovery={step.restoreCopy}
           />
@@ -71,7 +71,7 @@ export function PlanStep(props: PlanStepProps) {
               onPress={() => goToView('node')}
             />
           </header>
-          {!isWhole && <TaskNodeDraftEditor draft={draft} session={props.session} />}
+          {!isWhole && <TaskNodeDraftEditor draft={draft} nodes={nodes} />}
           <NodeTable
             draft={draft}
             onChange={(changed) => edit({ nodes: changed })}

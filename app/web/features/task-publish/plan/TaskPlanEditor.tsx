@@ -1,14 +1,13 @@
-import type { DraftSession } from '#web/features/task-publish/entry/draftSession.ts';
 import { isPlanConfirmedIn, planTextOf } from '#web/features/task-publish/publishRecords.ts';
 import { TaskProof } from '#web/features/task-publish/TaskProof.tsx';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
-import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { mayWriteOver } from '#web/shared/commands/mayWriteOver.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Fold } from '#web/shared/ui/Fold.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import { AccountComparison } from './AccountComparison.tsx';
+import type { PlanEditor } from './partEditors.ts';
 import { hasNewPlan } from './planDraft.ts';
 
 interface TaskPlanEditorProps {
@@ -17,7 +16,7 @@ interface TaskPlanEditorProps {
   readonly expanded: boolean;
   readonly onChange: (planMarkdown: string) => void;
   readonly onClose: () => void;
-  readonly session: DraftSession;
+  readonly plan: PlanEditor;
   /** What was on the screen before something else took its place. */
   readonly recovery: TaskPublishDraft | undefined;
   readonly onRestoreRecovery: () => void;
@@ -28,10 +27,8 @@ const track = 'features/task-publish/TaskPlanEditor';
 export const planTextId = 'task-plan-detailed-editor';
 
 /** The plan of a task as it is written here, beside the one that the account holds. */
-export function TaskPlanEditor({ draft, expanded, onChange, onClose, session, recovery, onRestoreRecovery }: TaskPlanEditorProps) {
+export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recovery, onRestoreRecovery }: TaskPlanEditorProps) {
   const translate = useTranslate();
-  const { parts } = session;
-  const { plan } = useController(session);
   const { active, phase, busy } = plan;
   const accountText = planTextOf(active);
   const isUnsaved = active !== undefined && draft.planMarkdown !== accountText;
@@ -44,8 +41,6 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, session, re
     <>
       <AccountComparison
         panel={{ ...plan, notice: '' }}
-        onRead={() => session.read('plan')}
-        onAdopt={() => parts.adopt('plan')}
         reading="正在读取账号方案…"
         summary={translate(isUnsaved ? '本机正文尚未保存到账号' : standing)}
         readText="重新读取账号方案"
@@ -101,7 +96,7 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, session, re
               text="保存方案到账号"
               disabled={!isOpen || !draft.planMarkdown.trim()}
               track={`${track}.button.3`}
-              onPress={async () => (await mayWriteOver(isDisputed)) && parts.write('savePlan')}
+              onPress={async () => (await mayWriteOver(isDisputed)) && plan.save()}
             />
             <CommandButton look="is-quiet" text="收起方案说明" track={`${track}.onClose`} onPress={onClose} />
           </div>
