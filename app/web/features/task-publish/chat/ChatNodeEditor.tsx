@@ -1,10 +1,10 @@
 import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { TalkMessage } from '#web/features/ai-publish/TalkMessage.tsx';
+import { partStateOf } from '#web/features/task-publish/entry/taskParts.ts';
 import { draftNodesToPayload, nodeFingerprint, serverNodesToDraftNodes } from '#web/features/task-publish/nodes/nodeMapping.ts';
 import { nodeTypeOptions } from '#web/features/task-publish/plan/NodeTable.tsx';
-import { outdatedNodesText } from '#web/features/task-publish/plan/planDraft.ts';
-import { partStateOf } from '#web/features/task-publish/plan/taskParts.ts';
+import { outdatedNodesText } from '#web/features/task-publish/planDraft.ts';
 import type { PublishSession } from '#web/features/task-publish/publishRecords.ts';
 import {
   createBlankTaskPublishNode,
@@ -13,6 +13,7 @@ import {
   type TaskPublishDraftNode,
   taskNodeTypeLabel,
 } from '#web/features/task-publish/taskDraft.ts';
+import { useChatLock } from '#web/features/task-publish/useChatLock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { isEqual } from '#web/shared/commands/mergeEdits.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -20,7 +21,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
-import { type ChatCardProps, useChatLock } from './chatLock.ts';
+import type { ChatCardProps } from './taskChat.ts';
 
 interface ChatNodeEditorProps extends ChatCardProps {
   readonly draft: TaskPublishDraft;

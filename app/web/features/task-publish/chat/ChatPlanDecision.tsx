@@ -1,18 +1,19 @@
 import { AiPublishChoice } from '#web/features/ai-publish/AiPublishChoice.tsx';
 import { TalkMessage } from '#web/features/ai-publish/TalkMessage.tsx';
-import type { PartKind } from '#web/features/task-publish/plan/partWrites.ts';
-import { partStateOf } from '#web/features/task-publish/plan/taskParts.ts';
+import { partStateOf } from '#web/features/task-publish/entry/taskParts.ts';
+import type { PartKind } from '#web/features/task-publish/partWrites.ts';
 import { type PublishSession, planTextOf, type SolutionPlan } from '#web/features/task-publish/publishRecords.ts';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import { useChatLock } from '#web/features/task-publish/useChatLock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ChatNodeEditor } from './ChatNodeEditor.tsx';
-import { type ChatCardProps, useChatLock } from './chatLock.ts';
 import { nodeLine } from './chatTerms.ts';
 import { chatViewOf } from './chatView.ts';
 import { PlanText } from './PlanText.tsx';
+import type { ChatCardProps } from './taskChat.ts';
 
 interface ChatPlanDecisionProps extends ChatCardProps {
   readonly draft: TaskPublishDraft;

@@ -1,11 +1,12 @@
 import { activeReviewOf, draftOfChat, withDecision } from '#web/features/task-publish/chat/chatView.ts';
-import type { PartKind } from '#web/features/task-publish/plan/partWrites.ts';
-import type { TaskPart } from '#web/features/task-publish/plan/planDraft.ts';
+import type { PartKind } from '#web/features/task-publish/partWrites.ts';
+import type { TaskPart } from '#web/features/task-publish/planDraft.ts';
 import type { PublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { streamPublishPlan } from '#web/features/task-publish/publishStreams.ts';
 import { isPlanConfirmed, type TaskDesk } from '#web/features/task-publish/taskDesk.ts';
 import type { TaskPublishDraft, Unsaved } from '#web/features/task-publish/taskDraft.ts';
 import { taskPublishApi } from '#web/features/task-publish/taskPublishApi.ts';
+import type { LockChat } from '#web/features/task-publish/useChatLock.ts';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
@@ -247,6 +248,12 @@ const unsavedSince = <Value>(unsaved: Unsaved<Value> | undefined, saved: Value |
   saved === undefined || !unsaved ? unsaved : isEqual(unsaved.edited, saved) ? undefined : { base: saved, edited: unsaved.edited };
 
 export type TaskChat = ReturnType<typeof createTaskChat>;
+
+/** What every card of the talk is handed. */
+export interface ChatCardProps {
+  readonly chat: TaskChat;
+  readonly onLock: LockChat;
+}
 
 const fieldPrefixes: Readonly<Record<string, string>> = {
   title: '任务名称改为：',

@@ -1,6 +1,6 @@
 import { draftFromPublishSession } from '#web/features/task-publish/draftFromSession.ts';
-import type { TaskPart } from '#web/features/task-publish/plan/planDraft.ts';
-import { createTaskParts, type PartState, partStateOf } from '#web/features/task-publish/plan/taskParts.ts';
+import { createTaskParts, type PartState, partStateOf } from '#web/features/task-publish/entry/taskParts.ts';
+import type { TaskPart } from '#web/features/task-publish/planDraft.ts';
 import { createPublishPanel, heldRecord, type PanelOperation, startPanel } from '#web/features/task-publish/publishPanel.ts';
 import { hasPublishSessionContent, type PublishRelaxation, type PublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { editablePublishStates, type PublishTask } from '#web/features/task-publish/publishTask.ts';

@@ -1,3 +1,4 @@
+import { hasNewPlan } from '#web/features/task-publish/planDraft.ts';
 import { isPlanConfirmedIn, planTextOf } from '#web/features/task-publish/publishRecords.ts';
 import { TaskProof } from '#web/features/task-publish/TaskProof.tsx';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
@@ -8,7 +9,6 @@ import { Fold } from '#web/shared/ui/Fold.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import { AccountComparison } from './AccountComparison.tsx';
 import type { PlanEditor } from './partEditors.ts';
-import { hasNewPlan } from './planDraft.ts';
 
 interface TaskPlanEditorProps {
   readonly draft: TaskPublishDraft;

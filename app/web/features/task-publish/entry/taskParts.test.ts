@@ -3,12 +3,12 @@ import { expect, onTestFinished, test } from 'vitest';
 import { saveTaskPublishDraft } from '#web/features/task-publish/draftStore.ts';
 import { createDraftSession } from '#web/features/task-publish/entry/draftSession.ts';
 import { createPublishPage } from '#web/features/task-publish/entry/publishPage.ts';
+import type { PartKind } from '#web/features/task-publish/partWrites.ts';
 import { toPublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { createBlankTaskPublishDraft, createBlankTaskPublishNode, type TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { lost, openAccount, refusal } from '#web/features/task-publish/testAccount.ts';
 import { filledDraft } from '#web/features/task-publish/testPublish.ts';
 import { onToast } from '#web/shared/ui/toasts.ts';
-import type { PartKind } from './partWrites.ts';
 
 const confirmed = { planMarkdown: '方案', humanConfirmationStatus: 'confirmed' };
 const pending = { ...confirmed, humanConfirmationStatus: 'pending' };

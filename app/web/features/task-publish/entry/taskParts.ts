@@ -1,10 +1,10 @@
 import type { PublishPage } from '#web/features/task-publish/entry/publishPage.ts';
+import { type PartKind, partTerms, unsettledNodes } from '#web/features/task-publish/partWrites.ts';
+import { hasNodesOf, isOutdated, partsAfterReading, type TaskPart } from '#web/features/task-publish/planDraft.ts';
 import { type PublishSession, planTextOf } from '#web/features/task-publish/publishRecords.ts';
 import { type TaskDesk, type TaskDeskState, toldOf } from '#web/features/task-publish/taskDesk.ts';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
-import { type PartKind, partTerms, unsettledNodes } from './partWrites.ts';
-import { hasNodesOf, isOutdated, partsAfterReading, type TaskPart } from './planDraft.ts';
 
 /** How the plan or the nodes stand to the account. */
 export interface PartState {

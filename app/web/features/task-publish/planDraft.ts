@@ -1,13 +1,7 @@
-import {
-  accountNodes,
-  commaList,
-  draftNodesToPayload,
-  nodeFingerprint,
-  parseNodeDependencies,
-} from '#web/features/task-publish/nodes/nodeMapping.ts';
-import { isPlanConfirmedIn, type PublishSession, planTextOf } from '#web/features/task-publish/publishRecords.ts';
-import { isFieldSkipped, type TaskPublishDraft, type TaskPublishDraftNode } from '#web/features/task-publish/taskDraft.ts';
 import { mergeBoth } from '#web/shared/commands/mergeEdits.ts';
+import { accountNodes, commaList, draftNodesToPayload, nodeFingerprint, parseNodeDependencies } from './nodes/nodeMapping.ts';
+import { isPlanConfirmedIn, type PublishSession, planTextOf } from './publishRecords.ts';
+import { isFieldSkipped, type TaskPublishDraft, type TaskPublishDraftNode } from './taskDraft.ts';
 
 /** Plan and nodes stand in the session beside the form, and are written on their own. */
 export type TaskPart = 'plan' | 'nodes';
