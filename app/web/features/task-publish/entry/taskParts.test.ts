@@ -1,14 +1,16 @@
 import fc from 'fast-check';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { saveTaskPublishDraft } from '#web/features/task-publish/draftStore.ts';
 import { createDraftSession } from '#web/features/task-publish/entry/draftSession.ts';
 import { createPublishPage } from '#web/features/task-publish/entry/publishPage.ts';
 import type { PartKind } from '#web/features/task-publish/partWrites.ts';
+import { hasNewPlan, hasRivalNodes } from '#web/features/task-publish/planDraft.ts';
 import { toPublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { createBlankTaskPublishDraft, createBlankTaskPublishNode, type TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { lost, openAccount, refusal } from '#web/features/task-publish/testAccount.ts';
 import { filledDraft } from '#web/features/task-publish/testPublish.ts';
 import { onToast } from '#web/shared/ui/toasts.ts';
+import { json } from '#web/testService.ts';
 
 const confirmed = { planMarkdown: '方案', humanConfirmationStatus: 'confirmed' };
 const pending = { ...confirmed, humanConfirmationStatus: 'pending' };
@@ -178,7 +180,7 @@ test('a split whose answer was lost may still be under way: form and plan go on,
   await session.read('nodes');
   const { phase, plan, nodes } = session.getState();
   expect([phase, plan.phase, nodes.phase, await write('saveNodes')]).toEqual(['ready', 'ready', 'unknown', false]);
-  session.parts.adopt('nodes');
+  await session.parts.adopt('nodes');
   expect(session.getState().nodes).toMatchObject({ phase: 'ready', notice: '已采用账号节点，切换前输入保留在本机副本。' });
   expect(page.getState().draft.nodes).toMatchObject([{ nodeTitle: '校对' }]);
   expect(await save('新方案')).toBe(true);
@@ -206,10 +208,82 @@ test.each<[PartKind, object, string, object]>([
   if (kind === 'generatePlan') expect(page.getState().recoveryCopy).toMatchObject({ planMarkdown: '接着写' });
 });
 
+test.each<[PartKind, string, Partial<TaskPublishDraft>, Partial<TaskPublishDraft>]>([
+  ['savePlan', 'PUT solution-plan', { planMarkdown: '新方案' }, { planMarkdown: '方案' }],
+  ['savePlan', 'PUT solution-plan', { planMarkdown: '新方案' }, { planMarkdown: '接着写' }],
+  ['saveNodes', 'PUT node-drafts', { nodes: [{ ...node, nodeTitle: '校对' }] }, { nodes: [node] }],
+  ['saveNodes', 'PUT node-drafts', { nodes: [{ ...node, nodeTitle: '校对' }] }, { nodes: [{ ...node, nodeTitle: '接着写' }] }],
+])(
+  'what is typed during %s rests on what was saved, though it is the old text again, or the answer was lost',
+  async (kind, request, ...texts) => {
+    const [saved, typed] = texts;
+    for (const answer of [() => json({ code: 0, data: { ok: true } }), lost]) {
+      const { account, page, session, write } = await openParts();
+      await write('saveNodes');
+      const typeOn = () => {
+        page.applyDraftEdit(typed);
+        return answer();
+      };
+      account.faults[request] = [{ after: true, answer: typeOn }];
+      await write(kind, saved);
+      await session.read();
+      const { draft } = page.getState();
+      expect(draft).toMatchObject(typed);
+      expect([hasNewPlan(draft, toPublishSession(account.session)), hasRivalNodes(draft, session.getState().session)]).toEqual([
+        false,
+        false,
+      ]);
+    }
+  },
+);
+
+test('a plan that is saved over another one stands there all the while', async () => {
+  const { account, page, session, write, save } = await openParts();
+  page.applyDraftEdit({ planMarkdown: '新方案' });
+  account.put({ solutionPlan: { ...pending, planMarkdown: '别处的方案' } });
+  await session.read();
+  expect([await save('方案'), page.getState().draft.planMarkdown, await write('confirmPlan')]).toEqual([true, '方案', true]);
+});
+
+test('the plan of another computer comes with its nodes', async () => {
+  const { account, page, session } = await openParts();
+  account.put({ solutionPlan: { ...confirmed, planMarkdown: '别处的方案' }, nodeDrafts: [splitNode] });
+  await session.read();
+  expect(page.getState().draft).toMatchObject({ planMarkdown: '别处的方案', nodes: [{ nodeTitle: '校对' }] });
+});
+
+test('only what was shown takes the place of what was typed: a split may end after its answer was lost', async () => {
+  const { account, page, session, write } = await openParts();
+  account.faults['POST agent-run'] = [{ answer: lost }];
+  await write('splitNodes');
+  account.put({ nodeDrafts: [splitNode] });
+  const adopt = () => session.parts.adopt('nodes');
+  expect([await adopt(), page.getState().draft.nodes, session.getState().nodes.active?.nodeDrafts.length]).toEqual([false, [node], 1]);
+  expect([await adopt(), page.getState().draft.nodes]).toMatchObject([true, [{ nodeTitle: '校对' }]]);
+});
+
+test('a split that never began can be begun again at once', async () => {
+  const { account, session, write } = await openParts();
+  account.run.result = { nodeDrafts: [splitNode] };
+  account.faults['POST ensure-planning-task'] = [{ answer: lost }];
+  expect([await write('splitNodes'), session.getState().nodes.phase, await write('splitNodes')]).toEqual([false, 'ready', true]);
+});
+
+test('whoever has left is not called back once a reading finds what was saved', async () => {
+  const { account, session } = await openParts();
+  account.faults['PUT node-drafts'] = [{ after: true, answer: lost }];
+  const found = vi.fn();
+  await session.parts.write('saveNodes', found);
+  const reading = session.desk.load('nodes');
+  session.stop();
+  await reading;
+  expect(found).not.toHaveBeenCalled();
+});
+
 test('the account’s plan takes the place of what was typed, and of the nodes with it, once both were kept', async () => {
   const { page, session } = await openParts();
   page.applyDraftEdit({ planMarkdown: '本机' });
-  session.parts.adopt('plan');
+  await session.parts.adopt('plan');
   expect(page.getState()).toMatchObject({
     draft: { planMarkdown: '方案', nodes: [] },
     recoveryCopy: { planMarkdown: '本机', nodes: [node] },
@@ -295,7 +369,7 @@ test('whatever happens, neither a plan nor a node disappears unsaved, nothing is
       account.writes = [];
       let running: unknown;
       if (step === 'read') running = session.read();
-      else if (step === 'adopt') session.parts.adopt(count % 2 ? 'plan' : 'nodes');
+      else if (step === 'adopt') running = session.parts.adopt(count % 2 ? 'plan' : 'nodes');
       else if (step === 'restoreCopy') page.restoreCopy('');
       else if (step === 'elsewhere') account.put({ solutionPlan: { ...made, planMarkdown: `别处 ${count}` } });
       else running = session.parts.write(step);
@@ -312,8 +386,8 @@ test('whatever happens, neither a plan nor a node disappears unsaved, nothing is
       }
     }
     account.faults = {};
-    session.parts.adopt('nodes');
     await session.read();
+    await session.parts.adopt('nodes');
     page.applyDraftEdit({ planMarkdown: '最后的方案' });
     if (!(await session.parts.write('savePlan')))
       faults.push(`cannot be saved: ${session.getState().plan.phase} ${session.getState().plan.error}`);

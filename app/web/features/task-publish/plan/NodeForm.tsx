@@ -77,11 +77,12 @@ export function NodeForm({ page, session, goToView, nodeId }: NodeFormProps) {
     if (kept) goOn(kept);
   }
 
-  function adopt() {
+  async function adopt() {
     // The copy is to hold what stands in this form, too.
     if (isEdited) page.saveLocalDraft({ ...draft, nodes: withNode(draft.nodes, node) });
-    nodes.adopt();
-    leave();
+    const isTaken = await nodes.adopt();
+    if (isTaken) leave();
+    return isTaken;
   }
 
   async function save(kept: TaskPublishDraft) {
