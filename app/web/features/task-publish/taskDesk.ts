@@ -180,8 +180,11 @@ export function createTaskDesk(draft: TaskPublishDraft) {
       change({ part, notice: '', error });
       if (error) return false;
       let isDone = false;
-      await desk.run(writing, async ({ present, write, still, signal }) => {
+      const earlier = begun.get(sessionId);
+      const running = desk.run(writing, async ({ present, write, still, signal }) => {
         const { states, ...words } = partTerms[part];
+        // Else a plan would be generated twice.
+        if (earlier) await still(earlier);
         const seen = await present(true);
         if (seen.publishRevision !== revision) throw new Error(words.moved);
         await still(readWritableTask({ taskId: seen.taskId, states, texts: words, signal }));
@@ -191,6 +194,9 @@ export function createTaskDesk(draft: TaskPublishDraft) {
         isDone = true;
         return getState().session?.publishRevision === revision ? unchanged : landed;
       });
+      begun.set(sessionId, running);
+      await running;
+      if (begun.get(sessionId) === running) begun.delete(sessionId);
       if (kind === 'splitNodes' && getState().phase === 'unread') {
         change({ sent: undefined, splitIn: sessionId });
         await desk.load();
@@ -228,6 +234,7 @@ export function createTaskDesk(draft: TaskPublishDraft) {
       isLeft = false;
       change({ part });
       await desk.load();
+      void begun.get(getState().session?.sessionId ?? '')?.then(desk.refresh);
       // The last words may have been heard, and nobody was there to draw the conclusion.
       if (getState().phase !== 'ready' || !isPlanStale()) return;
       await run('正在核对方案…', async ({ write }) => {
@@ -284,6 +291,9 @@ export function createTaskDesk(draft: TaskPublishDraft) {
     },
   };
 }
+
+/** By session: what is being written of its plan or nodes. It may have been begun in a view that was left since. */
+const begun = new Map<string, Promise<void>>();
 
 const saving = '正在保存草稿…';
 const writing = '正在核对账号草稿…';

@@ -205,6 +205,8 @@ test.each<[PartKind, object, string, object]>([
   ];
   expect(await write(kind, kind === 'savePlan' ? { planMarkdown: '新方案' } : {})).toBe(true);
   expect(page.getState().draft).toMatchObject(expected);
+  // That would stand in the place of what became of the write.
+  expect(page.getState().status).not.toContain('修改已保留在本机');
   if (kind === 'generatePlan') expect(page.getState().recoveryCopy).toMatchObject({ planMarkdown: '接着写' });
 });
 
@@ -310,6 +312,31 @@ test('a plan is saved though its view is left at once, and its writer is told wh
   session.stop();
   expect([await saving, account.writes]).toEqual([false, ['solution-plan']]);
   expect(told).toEqual(['方案已保存到账号并回读，需重新人工确认。']);
+});
+
+test('whoever leaves while a plan is generated and comes back finds it there, and has it generated once', async () => {
+  const { account, session, stopWatching, write } = await openParts({ account: { solutionPlan: pending } });
+  let generate: () => void = () => undefined;
+  const answer = () =>
+    new Promise<Response>((resolve) => {
+      generate = () => {
+        account.put({ solutionPlan: { ...pending, planMarkdown: '生成的方案' } });
+        resolve(json({ code: 0, data: { ok: true } }));
+      };
+    });
+  account.faults['POST agent-run'] = [{ answer }];
+  const generating = write('generatePlan');
+  await vi.waitFor(() => expect(account.faults['POST agent-run']).toEqual([]));
+  stopWatching();
+  session.stop();
+  const page = createPublishPage('plan');
+  const next = createDraftSession(page);
+  onTestFinished(next.subscribe(() => undefined));
+  await next.read();
+  const again = next.parts.write('generatePlan');
+  generate();
+  expect([await generating, await again, account.writes]).toEqual([false, false, []]);
+  await vi.waitFor(() => expect(page.getState().draft.planMarkdown).toBe('生成的方案'));
 });
 
 test('whoever stays is told by the page alone', async () => {

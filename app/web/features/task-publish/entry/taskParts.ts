@@ -60,8 +60,9 @@ export function createTaskParts(page: PublishPage, desk: TaskDesk) {
     if (!session || session.sessionId !== draft.serverSessionId || isOutdated(session, draft)) return;
     const { dropsNodes, ...parts } = partsAfterReading(draft, session, sent);
     if (dropsNodes && !keepCopy()) return;
+    // What was said of a text that was typed meanwhile would hide what became of the write.
+    page.setStatus(dropsNodes ? '方案正文已变化，旧版本机节点已保留在切换前副本，请重新完善节点。' : '');
     page.takeIn(parts);
-    if (dropsNodes) page.setStatus('方案正文已变化，旧版本机节点已保留在切换前副本，请重新完善节点。');
   }
 
   /** Puts the account's in the place of what was typed. Tells whether it stands there. */
