@@ -59,7 +59,8 @@ export function createTaskParts(page: PublishPage, desk: TaskDesk) {
     const { draft } = page.getState();
     if (!session || session.sessionId !== draft.serverSessionId || isOutdated(session, draft)) return;
     const { dropsNodes, ...parts } = partsAfterReading(draft, session, sent);
-    if (dropsNodes && !keepCopy()) return;
+    // Whoever is writing one of them can still keep it.
+    if (dropsNodes && (page.view === 'node' || !keepCopy())) return;
     // What was said of a text that was typed meanwhile would hide what became of the write.
     page.setStatus(dropsNodes ? '方案正文已变化，旧版本机节点已保留在切换前副本，请重新完善节点。' : '');
     page.takeIn(parts);
