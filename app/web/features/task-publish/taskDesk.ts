@@ -214,7 +214,7 @@ export function createTaskDesk(draft: TaskPublishDraft) {
       if (busy) return false;
       let isDone = false;
       change({ part });
-      await desk.run('正在读取账号草稿…', async ({ look }) => {
+      await desk.run(texts.reading, async ({ look }) => {
         const session = await look();
         if (session) accept(session, getState().stored);
         if (session?.publishRevision !== shown?.publishRevision) throw new Error(partTerms[part].moved);

@@ -282,6 +282,14 @@ test('whoever has left is not called back once a reading finds what was saved', 
   expect(found).not.toHaveBeenCalled();
 });
 
+test('the plan of another task takes the place of nothing', async () => {
+  const { account, page, session } = await openParts();
+  account.put({ sessionId: 6, taskId: 21, solutionPlan: { ...confirmed, planMarkdown: '另一个任务的方案' } });
+  await session.read();
+  expect([await session.parts.adopt('plan'), await session.parts.adopt('nodes')]).toEqual([false, false]);
+  expect([page.getState().draft, session.getState().plan]).toMatchObject([{ planMarkdown: '方案', nodes: [node] }, { phase: 'conflict' }]);
+});
+
 test('the account’s plan takes the place of what was typed, and of the nodes with it, once both were kept', async () => {
   const { page, session } = await openParts();
   page.applyDraftEdit({ planMarkdown: '本机' });

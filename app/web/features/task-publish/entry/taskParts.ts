@@ -71,7 +71,8 @@ export function createTaskParts(page: PublishPage, desk: TaskDesk) {
     const { session } = desk.getState();
     const { draft } = page.getState();
     const planMarkdown = planTextOf(session);
-    if (!session || (part === 'plan' ? draft.planMarkdown === planMarkdown : hasNodesOf(draft, session))) return true;
+    if (!session || session.sessionId !== draft.serverSessionId) return false;
+    if (part === 'plan' ? draft.planMarkdown === planMarkdown : hasNodesOf(draft, session)) return true;
     if (!keepCopy()) return false;
     // As if nobody had typed anything.
     const nodes = part === 'nodes' ? (draft.serverNodes ?? []) : [];
