@@ -264,6 +264,17 @@ test('only what was shown takes the place of what was typed: a split may end aft
   expect([await adopt(), page.getState().draft.nodes]).toMatchObject([true, [{ nodeTitle: '校对' }]]);
 });
 
+test('a split without network keeps its page open until the account can be read', async () => {
+  const { account, session, write } = await openParts({ typed: { ...createBlankTaskPublishDraft(), budget: '300' } });
+  account.faults['POST agent-run'] = [{ answer: lost }];
+  const read = { answer: () => json({ code: 0, data: account.session }) };
+  account.faults['GET active'] = [read, read, { answer: refusal(429) }];
+  await write('splitNodes');
+  expect([session.getState().phase, session.getState().plan.phase]).toEqual(['unknown', 'error']);
+  await session.read();
+  expect([session.getState().phase, session.getState().nodes.phase]).toEqual(['ready', 'unknown']);
+});
+
 test('a split that never began can be begun again at once', async () => {
   const { account, session, write } = await openParts();
   account.run.result = { nodeDrafts: [splitNode] };
