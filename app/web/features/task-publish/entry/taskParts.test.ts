@@ -370,7 +370,7 @@ const steps = ['read', 'savePlan', 'confirmPlan', 'generatePlan', 'saveNodes', '
 const story = fc.array(
   fc.record({
     types: fc.constantFrom('', 'plan', 'nodes'),
-    typesOn: fc.boolean(),
+    typesOn: fc.constantFrom('', '', 'plan', 'seen plan'),
     step: fc.constantFrom(...steps),
     lost: fc.constantFrom('no', 'no', 'request', 'answer'),
   }),
@@ -393,9 +393,10 @@ test('whatever happens, neither a plan nor a node disappears unsaved, nothing is
       for (const text of [solutionPlan?.planMarkdown ?? '', ...nodeDrafts.map(({ nodeTitle }) => nodeTitle)]) held.add(text);
     };
     let count = 0;
-    const type = (what: 'plan' | 'nodes') => {
+    const type = (what: 'plan' | 'seen plan' | 'nodes') => {
       count += 1;
-      if (what === 'plan') page.applyDraftEdit({ planMarkdown: `方案 ${count}` });
+      if (what === 'seen plan') page.applyDraftEdit({ planMarkdown: page.getState().draft.serverPlanBody ?? '' });
+      else if (what === 'plan') page.applyDraftEdit({ planMarkdown: `方案 ${count}` });
       else page.applyDraftEdit({ nodes: [{ ...node, nodeTitle: `节点 ${count}` }] });
     };
     remember();
@@ -419,12 +420,14 @@ test('whatever happens, neither a plan nor a node disappears unsaved, nothing is
       else if (step === 'restoreCopy') page.restoreCopy('');
       else if (step === 'elsewhere') account.put({ solutionPlan: { ...made, planMarkdown: `别处 ${count}` } });
       else running = session.parts.write(step);
-      if (typesOn && running) type('plan');
+      if (typesOn && running) type(typesOn);
       const typedOn = textsOf(page.getState().draft);
       await running;
       if (!isSeen && account.writes.length > 0) faults.push(`${step} writes over what nobody has seen`);
       remember();
       const { draft, recoveryCopy } = page.getState();
+      const isOwnText = isSeen && (step === 'savePlan' || step === 'confirmPlan' || step === 'saveNodes');
+      if (isOwnText && draft.planMarkdown !== typedOn[0]) faults.push(`${typedOn[0]} has given way to ${step}`);
       const kept = new Set([...held, ...textsOf(draft), ...(recoveryCopy ? textsOf(recoveryCopy) : [])]);
       for (const text of new Set([...before, ...typedOn])) {
         const isTypedOver = typesOn && running && text === before[0];
