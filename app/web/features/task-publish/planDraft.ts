@@ -22,14 +22,10 @@ export function partsAfterReading(draft: TaskPublishDraft, session: PublishSessi
   const plan = { planMarkdown, serverPlanBody, humanConfirmationStatus: isConfirmed ? 'confirmed' : 'pending' } as const;
   const isOther = seen !== undefined && serverPlanBody !== seen;
   // The account may still have them, and they must not come back from there.
-  const left = isOther ? { ...draft, nodes: [], serverNodes } : draft;
+  const left = isOther ? { nodes: [], serverNodes } : {};
   const areFollowed = planMarkdown === theirs && !isFieldSkipped(draft, 'nodes');
-  return {
-    ...plan,
-    ...(isOther && { nodes: left.nodes, serverNodes }),
-    ...(areFollowed && nodesOverNewest(left, session, sent)),
-    dropsNodes: isOther && nodes.length > 0,
-  };
+  const followed = areFollowed && nodesOverNewest({ ...draft, ...left }, session, sent);
+  return { ...plan, ...left, ...followed, dropsNodes: isOther && nodes.length > 0 };
 }
 
 /** Whether the account has got another plan since the one that stands here was last compared with it. */

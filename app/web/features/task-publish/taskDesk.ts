@@ -196,7 +196,7 @@ export function createTaskDesk(draft: TaskPublishDraft) {
       });
       begun.set(sessionId, running);
       await running;
-      if (begun.get(sessionId) === running) begun.delete(sessionId);
+      begun.delete(sessionId);
       if (kind === 'splitNodes' && getState().phase === 'unread') {
         change({ sent: undefined, splitIn: sessionId });
         await desk.load();
