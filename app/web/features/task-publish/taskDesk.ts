@@ -219,7 +219,7 @@ export function createTaskDesk(draft: TaskPublishDraft) {
         if (session) accept(session, getState().stored);
         if (session?.publishRevision !== shown?.publishRevision) throw new Error(partTerms[part].moved);
         isDone = take();
-        if (isDone && part === 'nodes') change({ splitIn: '' });
+        if (isDone) change({ sent: undefined, ...(part === 'nodes' && { splitIn: '' }) });
         return isDone ? partTerms[part].adopted : '';
       });
       return isDone;
