@@ -166,8 +166,7 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
     async writePart(kind: PartKind, typed: Partial<TaskPublishDraft>, answer?: string) {
       const { draft } = page.getState();
       if (kind === 'splitNodes' && !keepCopy(draft)) return;
-      const settle = () => settleCard(typed, answer);
-      if (await desk.writePart(kind, { ...draft, ...typed }, settle)) settle();
+      await desk.writePart(kind, { ...draft, ...typed }, () => settleCard(typed, answer));
     },
     /** Takes the account's plan or nodes in place of what was typed in their card. */
     adopt(part: TaskPart, typed: Partial<TaskPublishDraft>) {
