@@ -91,3 +91,40 @@ test('a plan is no longer unsaved by the time at which another window hears that
   await screen.findByRole('button', { name: '修改方案' });
   expect(new Set(heard)).toEqual(new Set([undefined]));
 });
+
+test('nothing of a card can be pressed in vain while the form is being saved', async () => {
+  const { account, holder, press } = await openTalk();
+  await press('修改方案');
+  let answer = (_: Response) => {};
+  account.faults['PUT launch'] = [{ after: true, answer: () => new Promise<Response>((resolve) => (answer = resolve)) }];
+  const saving = holder.desk.save('market');
+  await waitFor(() => expect(account.writes).toContain('launch'));
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: '保存修改' }).disabled).toBe(true);
+  answer(json({ code: 0, data: { ok: true } }));
+  await saving;
+});
+
+test('a talk stays open while its plan cannot be read again', async () => {
+  const { account, holder, type, press } = await openTalk();
+  await press('修改方案');
+  type('方案，改过');
+  account.faults['PUT solution-plan'] = [{ answer: lost }];
+  await press('保存修改');
+  await screen.findByRole('button', { name: '核对账号版本' });
+  for (const reading of ['GET active', 'GET publish-relaxation']) account.faults[reading] = [{ answer: lost }];
+  await press('核对账号版本');
+  await waitFor(() => expect(account.faults['GET active']).toEqual([]));
+  expect(holder.getState().phase).toBe('unknown');
+});
+
+const typedNode = (nodeTitle: string) => ({ ...createBlankTaskPublishNode(1), nodeTitle });
+
+test.each<[string, string, Partial<TaskPublishDraft>]>([
+  ['a plan', '保存修改', { unsavedPlan: { base: '旧方案', edited: '方案' } }],
+  ['nodes', '保存节点修改', { chatNodePlan: '方案', unsavedNodes: { base: [typedNode('旧')], edited: [typedNode('翻译')] } }],
+])('%s whose save was cut short by a reload lock the talk, and are not called outdated for it', async (_what, save, typed) => {
+  const { onLock } = await openTalk(typed, 'confirmed');
+  await screen.findByRole('button', { name: save });
+  expect(onLock).toHaveBeenLastCalledWith(true);
+  expect(screen.queryByText(/已在其他页面更新/)).toBeNull();
+});

@@ -70,7 +70,7 @@ export function TaskPublishChat({ session: holder, page, tabs, notes }: TaskPubl
 
   const review = activeReviewOf(draft);
   const { messages, chips, isReady, ...view } = session ? chatViewOf(session) : { ...nothingSaid, messages: review ? draft.messages : [] };
-  const isIdle = !busy && !isLocked && !review?.attempted;
+  const isIdle = !state.busy && !isLocked && !review?.attempted;
   const mayTalk = isIdle && !areMaterialsBusy;
   const isWriting = prompt.trim() !== '';
   const rejected = !review && session?.latestReview?.reviewStatus === 3 ? session.latestReview : undefined;
@@ -166,7 +166,7 @@ export function TaskPublishChat({ session: holder, page, tabs, notes }: TaskPubl
       <Notice tone="error" text={translate(error)}>
         <CommandButton look="is-small" text="恢复对话" disabled={busy !== ''} track={`${track}.restore`} onPress={chat.restore} />
       </Notice>
-      {!busy && !review?.attempted && desk.isEdited() && (
+      {!state.busy && !review?.attempted && desk.isEdited() && (
         <Notice tone="warning" text={translate('任务信息里有修改还没有保存到账号，任务管家看不到。')}>
           <CommandButton look="is-small" text="保存到账号" track={`${track}.save`} onPress={chat.saveForm} />
         </Notice>

@@ -115,10 +115,10 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
 
   function phaseNow(): DraftSessionState['phase'] {
     const { phase } = panel.getState();
-    const { phase: deskPhase, sent } = desk.getState();
+    const { phase: deskPhase, sent, splitIn } = desk.getState();
     if (phase === 'conflict') return 'error';
     if (phase !== 'ready') return phase;
-    if (deskPhase === 'unread') return sent ? 'unknown' : 'error';
+    if (deskPhase === 'unread') return sent || splitIn ? 'unknown' : 'error';
     return isInStep() && !isAsking() ? 'ready' : 'choice';
   }
 
