@@ -277,6 +277,10 @@ export type TaskDesk = ReturnType<typeof createTaskDesk>;
 /** Which part `error` and `notice` are about, if not the form. */
 export const toldOf = ({ part, error }: TaskDeskState): TaskPart | undefined => (error === texts.conflict ? undefined : part);
 
+/** What there is to say of the form. Of plan and nodes their own cards tell. */
+export const toldOfForm = (state: TaskDeskState): Pick<TaskDeskState, 'busy' | 'error' | 'notice'> =>
+  toldOf(state) ? { busy: '', error: state.phase === 'conflict' ? texts.conflict : '', notice: '' } : state;
+
 /** Whether the plan may be worked from. */
 export const isPlanConfirmed = ({ session, planTerms }: TaskDeskState): boolean => isPlanConfirmedIn(session, planTerms);
 

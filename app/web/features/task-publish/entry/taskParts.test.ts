@@ -233,7 +233,8 @@ test('a plan that is saved beside a disputed form leaves that to be decided, als
   const { account, session, save } = await openParts();
   account.put({ createForm: { title: '别处的名称' } });
   await session.read();
-  expect([session.getState().phase, await save('新方案'), session.getState().phase]).toEqual(['choice', true, 'choice']);
+  const isAsked = { phase: 'choice', error: '活动草稿已在其他页面变化，输入已保留。请先选择要继续的草稿。' };
+  expect([session.getState(), await save('新方案'), session.getState()]).toMatchObject([isAsked, true, isAsked]);
   const next = createDraftSession(createPublishPage('regular'));
   onTestFinished(next.subscribe(() => undefined));
   await next.read();
