@@ -175,10 +175,10 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
       settleCard(typed);
       desk.noteAdopted(part);
     },
-    /** Reads again for a card. How a task goes on that may no longer be written, the page tells. */
-    readPart: (part: TaskPart, phase: PartState['phase']) => (phase === 'blocked' ? read() : restore(part)),
     keepRecoveryCopy: page.keepRecoveryCopy,
     restore,
+    /** Reads again for a card. How a task goes on that may no longer be written, the page tells. */
+    readPart: (part: TaskPart, phase: PartState['phase']) => (phase === 'blocked' ? read() : restore(part)),
     /** Sends what stands in the composer, or words that were picked. */
     send,
     /** Brings to the account what was typed into the form. */
