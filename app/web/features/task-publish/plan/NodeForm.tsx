@@ -90,7 +90,7 @@ export function NodeForm({ page, session, goToView, nodeId }: NodeFormProps) {
       showToast('节点草稿已保存到账号，任务尚未发布。', 'success');
       leave();
     };
-    if (await nodes.save(goOn)) goOn();
+    await nodes.save(goOn);
   }
 
   function leave() {
