@@ -3,11 +3,13 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createBookingCommand } from '#web/features/capability-appointment/booking/bookingDesk.ts';
 import { createAppointmentWorkbench } from '#web/features/capability-appointment/workbench/appointmentWorkbench.ts';
-import { createPointsPayment } from '#web/features/cloud-fde/money/pointsPayment.ts';
 import { communityApi } from '#web/features/community/communityApi.ts';
 import { deleteOwnComment, readOwnComments } from '#web/features/community/ownComments.ts';
 import { createCommunityPublishController } from '#web/features/community-publish/publishController.ts';
 import { createPublisherContact } from '#web/features/contacts/publisherContact.ts';
+import { healthApi } from '#web/features/health/healthApi.ts';
+import { createCheckinCommand } from '#web/features/health/loop/checkinCommand.ts';
+import { blankCheckin } from '#web/features/health/loop/checkinForm.ts';
 import { toAccountSettings } from '#web/features/profile/settings/accountSettings.ts';
 import { createSettingsDesk } from '#web/features/profile/settings/settingsDesk.ts';
 import { createOrderPayment } from '#web/features/service-orders/payment/orderPayment.ts';
@@ -49,13 +51,14 @@ const kinds: Readonly<Record<string, Prepare>> = {
     await bench.refresh();
     return () => bench.perform('extend_accept');
   },
-  async 'durableCommand.ts'({ control }) {
-    control.books.give(linMu, 10_000n);
-    const payment = createPointsPayment(async () => {});
-    return async () => {
-      await payment.pay('purchase', { points: 100, policyVersion: '2026-10' });
-      return payment.getState().confirmed !== undefined;
-    };
+  async 'durableCommand.ts'() {
+    await healthApi.submitAssessment({
+      ...{ answerSleep: 'poor', answerExercise: 'mid', answerDiet: 'good', answerStress: 'mid', answerFocus: 'long' },
+      assessmentNote: '',
+    });
+    const plan = await healthApi.todayPlan();
+    const checkin = createCheckinCommand(async () => {});
+    return async () => (await checkin.carryOut({ plan, form: blankCheckin, earlier: [], requestId: 'checkin-1' })).kind === 'done';
   },
   async 'newRecord.ts'({ state }) {
     const capability = state.capabilities.capabilities.find(({ owner, pack }) => owner.id !== linMu && pack.isActive);

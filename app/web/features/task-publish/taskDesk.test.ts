@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { type Call, type Failures, json, serveUnlessFailing } from '#web/testService.ts';
+import { toPublishSession } from './publishRecords.ts';
 import { createTaskDesk, draftOfDesk, isPlanConfirmed } from './taskDesk.ts';
 import { createBlankTaskPublishDraft } from './taskDraft.ts';
 import { filledDraft } from './testPublish.ts';
@@ -151,6 +152,16 @@ test('what another window has saved is not overwritten unseen', async () => {
   await desk.choose('mine');
   await desk.save('market');
   expect(service.session?.createForm).toMatchObject({ title: '商品翻译' });
+});
+
+test('a card that hands over the session brings what another window has saved, and the next save does not take it back', async () => {
+  const service = openService({ createForm: { title: '翻译', budget: '100' } });
+  const desk = await openDesk();
+  desk.edit({ title: '商品翻译' });
+  service.session = { sessionId: 5, taskId: 20, publishRevision: 8, launch: {}, createForm: { title: '翻译', budget: '900' } };
+  desk.takeSession(toPublishSession(service.session));
+  await desk.save('market');
+  expect(service.session?.createForm).toMatchObject({ title: '商品翻译', budget: '900' });
 });
 
 test('a plan is no longer confirmed once a taker could rely on something else, also while the account does not know it', async () => {

@@ -122,7 +122,7 @@ export function createTaskDesk(draft: TaskPublishDraft) {
       if (getState().session?.sessionId === sessionId) change({ readiness });
     },
   });
-  const { run, getState, change, settle } = desk;
+  const { run, getState, change, accept } = desk;
 
   /** An older service does not tell all fields. These are then as they were last sent or seen. */
   function assumedForm(): TaskForm {
@@ -131,11 +131,12 @@ export function createTaskDesk(draft: TaskPublishDraft) {
   }
 
   // What was typed before the page was opened still rests on what the account held then.
-  const { serverSessionId, serverPlanRevision } = draft;
+  const { serverSessionId, serverPlanRevision, serverForm } = draft;
   change({
     form: formOfDraft(draft),
     stored: seenForm(draft),
-    revision: serverSessionId && `${serverSessionId}/${serverPlanRevision}`,
+    // Plan and nodes move it on without the form, so it speaks only for a draft that does not hold what was seen of the form.
+    revision: serverForm ? undefined : serverSessionId && `${serverSessionId}/${serverPlanRevision}`,
     planTerms: draft.planTerms,
   });
 
@@ -205,9 +206,9 @@ export function createTaskDesk(draft: TaskPublishDraft) {
         await settlePlan(write);
         return '';
       }),
-    /** Takes over what another controller of the page has written and read back. Unsaved fields stay. */
+    /** Takes over what another controller of the page has written beside the stored form, and read back. Unsaved fields stay. */
     takeSession(session: PublishSession) {
-      settle(session, desk.isEdited() ? getState().form : formOfSession(session, assumedForm()));
+      accept(session, getState().stored);
       change({ planTerms: undefined });
     },
   };

@@ -45,7 +45,7 @@ export default function WalletOverview() {
   // Money comes, and withdrawals move on, while somebody looks at them.
   useKeptFresh(desk.refresh, () => !isWaiting && !isApplying && !withdrawal.held, toldByNotices);
   const apply = () => {
-    desk.withdrawal.forgetError();
+    desk.withdrawal.forget();
     setApplying(true);
   };
   return (

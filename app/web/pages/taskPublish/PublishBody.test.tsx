@@ -89,11 +89,21 @@ test('a plan that is confirmed while its nodes are still being read can be split
   open('plan');
   const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name });
   await waitFor(() => expect(button('确认方案').disabled).toBe(false));
+  fireEvent.click(button('重新读取账号节点'));
   fireEvent.click(button('确认方案'));
   fireEvent.click(button('确认'));
   await screen.findByText('账号方案已确认，可拆分或手工完善节点；任务尚未发布。');
   answerNodes(json({ code: 0, data: [] }));
   await waitFor(() => expect(button('按已确认方案拆节点').disabled).toBe(false));
+});
+
+test('a task that is being validated can be given other nodes, though no other plan', async () => {
+  const solutionPlan = { planMarkdown: '先整理，再翻译', humanConfirmationStatus: 'confirmed' } as const;
+  openAccount({ createForm: { title: filledDraft.title }, solutionPlan }).taskState = 'validating';
+  saveTaskPublishDraft({ ...filledDraft, ...solutionPlan, serverSessionId: '5', serverTaskId: '20' });
+  open('plan');
+  await screen.findByText('任务已进入审核或执行，方案仅可查看。');
+  await waitFor(() => expect(screen.getByRole<HTMLButtonElement>('button', { name: '按已确认方案拆节点' }).disabled).toBe(false));
 });
 
 test.each([

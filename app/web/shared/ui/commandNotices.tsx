@@ -67,7 +67,7 @@ export function OpenNewRecord({ command, label, track }: OpenNewRecordProps) {
     <OpenCommandNotice
       label={label}
       error={error}
-      copy="页面不会自动重发。请先核对记录，再决定继续还是放弃；放弃后填写的内容仍保留。"
+      copy="页面不会自动重发。继续提交会沿用原请求，不会重复生效；放弃前会再核对一次记录，填写的内容仍保留。"
       busy={busy}
       actions={[
         { label: '核对记录', track: `${track}.check`, act: command.check },

@@ -7,7 +7,6 @@ import type { TaskDesk } from '#web/features/task-publish/taskDesk.ts';
 import { taskDurationLabel } from '#web/features/task-publish/taskDraft.ts';
 import type { TaskForm } from '#web/features/task-publish/taskForm.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { isEqual } from '#web/shared/commands/mergeEdits.ts';
 import { plainMoneyText } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -46,11 +45,7 @@ export function ChatDetails(props: ChatDetailsProps) {
       ) : (
         <section className="tv-panel" aria-label={translate('账号材料')}>
           {session ? (
-            <TaskMaterials
-              sessionId={session.sessionId}
-              disabled={areMaterialsLocked}
-              onActive={({ attachments }) => isEqual(attachments, desk.getState().session?.attachments) || desk.refresh()}
-            />
+            <TaskMaterials sessionId={session.sessionId} disabled={areMaterialsLocked} />
           ) : (
             <p className="tv-hint">{translate('请先发送任务描述，再选择本次任务的材料。')}</p>
           )}

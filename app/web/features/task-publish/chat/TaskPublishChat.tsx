@@ -13,6 +13,7 @@ import type { PublishSession } from '#web/features/task-publish/publishRecords.t
 import { accountFormMissing } from '#web/features/task-publish/submit/accountForm.ts';
 import { isPlanConfirmed } from '#web/features/task-publish/taskDesk.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { isEqual } from '#web/shared/commands/mergeEdits.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -53,7 +54,12 @@ export function TaskPublishChat({ session: holder, page, tabs, notes }: TaskPubl
   // What is being edited in a card is not taken away by what arrives meanwhile.
   const [session, setSession] = useState(latest);
   if (!isLocked && session !== latest) setSession(latest);
-  const areMaterialsBusy = areMaterialsOpen(useController(materialsOf(session?.sessionId)));
+  const files = useController(materialsOf(session?.sessionId));
+  const areMaterialsBusy = areMaterialsOpen(files);
+  // They are written apart from the talk, whose session holds them, too.
+  useEffect(() => {
+    if (files.active && !isEqual(files.active.attachments, desk.getState().session?.attachments)) void desk.refresh();
+  }, [desk, files.active]);
   useEffect(() => {
     if (session) chat.follow(session);
   }, [chat, session]);

@@ -1,14 +1,14 @@
 import type { PublishPage } from '#web/features/task-publish/entry/publishPage.ts';
 import { type PublishSession, planTextOf } from '#web/features/task-publish/publishRecords.ts';
-import { linkOf } from '#web/features/task-publish/sessionPanel.ts';
+import { linkOf, type SessionPanelState } from '#web/features/task-publish/sessionPanel.ts';
 import { isFieldSkipped } from '#web/features/task-publish/taskDraft.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { type NodeChange, useNodeDraftEditor } from './nodeEditor.ts';
 import { draftAfterNodes, nodesOverNewest } from './planDraft.ts';
 
 interface PageNodesOptions {
-  /** Of the plan, as it was read last. */
-  readonly revision?: string | undefined;
+  /** Where it stands beside them. What was read for it is not read again. */
+  readonly plan?: SessionPanelState;
   /** The nodes of this computer are about to be replaced. */
   readonly beforeReplace: () => void;
   /** The draft holds what the account shows. */
@@ -16,10 +16,10 @@ interface PageNodesOptions {
 }
 
 /** The account's nodes, for the steps of the publish page: what comes from there comes into its draft. */
-export function usePageNodes(page: PublishPage, { revision, beforeReplace, accepted }: PageNodesOptions) {
+export function usePageNodes(page: PublishPage, { plan, beforeReplace, accepted }: PageNodesOptions) {
   return useNodeDraftEditor({
     ...linkOf(useController(page).draft),
-    revision,
+    ...(plan && { enabled: plan.phase !== 'loading', revision: plan.active?.publishRevision, readForPlan: plan.active }),
     beforeReplace,
     seen: (session) => followNodes(page, session),
     accepted(session, change) {

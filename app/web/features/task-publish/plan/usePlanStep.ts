@@ -30,8 +30,7 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
   const [dialog, setDialog] = useState<'regenerate' | 'confirm'>();
   const [isGenerating, setGenerating] = useState(false);
   const plan = usePlanEditor({ ...linkOf(draft), beforeAdopt: page.keepRecoveryCopy, seen: followPlan, accepted: takePlan });
-  const revision = plan.active?.publishRevision;
-  const nodes = usePageNodes(page, { revision, beforeReplace: page.keepRecoveryCopy, accepted: () => void plan.read() });
+  const nodes = usePageNodes(page, { plan, beforeReplace: page.keepRecoveryCopy, accepted: () => void plan.read() });
 
   /** A plan that nobody has changed here gives way to that of another window or computer. */
   function followPlan(active: PublishSession) {
@@ -51,8 +50,10 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
 
   // The fields are written by a controller of their own, whom the service refuses on an older revision.
   useEffect(() => {
-    if (revision && session.getState().session?.publishRevision !== revision) void session.read();
-  }, [session, revision]);
+    const { busy, session: shown } = session.getState();
+    if (busy || !plan.active || shown?.publishRevision === plan.active.publishRevision) return;
+    void (shown ? session.desk.load() : session.read());
+  }, [session, plan.active]);
 
   /** The draft is about to be replaced. Tells whether it is kept. */
   function keepCopy(): boolean {
@@ -113,9 +114,7 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
       const losesNodes = isWhole && draft.nodes.length > 0;
       if (losesNodes && !(await businessDialog.confirm('改为整单交付会移除当前本机草稿节点，是否继续？'))) return;
       const { session: active, phase } = session.getState();
-      const { sessionId, taskId, publishRevision } = active ?? {};
-      const isSame = sessionId === draft.serverSessionId && taskId === draft.serverTaskId;
-      if (!active || !isSame || publishRevision !== plan.getState().active?.publishRevision) {
+      if (!active || !plan.isShown(active)) {
         page.setErrors([{ text: '账号草稿已变化，请重新读取账号草稿和方案后再选择交付方式。' }]);
         void session.read();
         void plan.read();
