@@ -8,13 +8,6 @@ import type { WindowHost } from './window-host.ts';
 type System = WindowHost['system'];
 type Environment = Readonly<Record<string, string | undefined>>;
 
-interface ConnectorLaunch {
-  readonly runtime: string;
-  readonly script: string;
-  readonly cwd: string;
-  readonly source: 'bundled' | 'repo-dev';
-}
-
 const systems: Partial<Record<NodeJS.Platform, System>> = { win32: 'windows', darwin: 'macos' };
 const runtimeNames: Readonly<Record<System, string>> = { windows: 'node.exe', macos: 'node' };
 const codexNames: Readonly<Record<System, string>> = { windows: 'codex.exe', macos: 'codex' };
@@ -103,14 +96,14 @@ export async function findCodexInDirs(roots: readonly (string | undefined)[], de
 export async function resolveConnectorLaunch(
   { packaged, folders, system }: Pick<WindowHost, 'packaged' | 'folders' | 'system'>,
   environment: Environment,
-): Promise<ConnectorLaunch> {
+) {
   const runtimeName = runtimeNames[system];
   const shippedFolder = join(folders.resources, 'connector');
-  const shipped: ConnectorLaunch = {
+  const shipped = {
     runtime: join(shippedFolder, runtimeName),
     script: join(shippedFolder, connectorScript),
     cwd: shippedFolder,
-    source: 'bundled',
+    source: 'bundled' as const,
   };
   const isShipped = (await isFile(shipped.runtime)) && (await isFile(shipped.script));
   if (packaged) {
@@ -133,7 +126,7 @@ export async function resolveConnectorLaunch(
     (await firstWhere(installed, async (file) => isNamed(file, runtimeName, system) && (await isFile(file)))) ??
     (await firstWhere(built, isFile));
   if (!runtime) throw new Error('开发模式未找到本机脚本运行时，请将其加入 PATH，或用 TELVARO_CONNECTOR_NODE 指定。');
-  return { runtime, script, cwd: checkout, source: 'repo-dev' };
+  return { runtime, script, cwd: checkout, source: 'repo-dev' as const };
 }
 
 export const isFile = (path: string) =>

@@ -1,14 +1,7 @@
 /** A key and a certificate for one run. The browser knows them by the key's fingerprint and trusts nothing else of them. */
 import { createHash, generateKeyPairSync, sign } from 'node:crypto';
 
-export interface ServerIdentity {
-  readonly key: string;
-  readonly cert: string;
-  /** What `--ignore-certificate-errors-spki-list` takes. */
-  readonly fingerprint: string;
-}
-
-export function createServerIdentity(): ServerIdentity {
+export function createServerIdentity() {
   const { privateKey, publicKey } = generateKeyPairSync('ec', { namedCurve: 'prime256v1' });
   const publicKeyInfo = publicKey.export({ type: 'spki', format: 'der' });
   const name = sequence(element(0x31, sequence(commonName, element(0x0c, Buffer.from('telvaro')))));
@@ -18,6 +11,7 @@ export function createServerIdentity(): ServerIdentity {
   return {
     key: privateKey.export({ type: 'pkcs8', format: 'pem' }).toString(),
     cert: `-----BEGIN CERTIFICATE-----\n${certificate.toString('base64')}\n-----END CERTIFICATE-----\n`,
+    /** What `--ignore-certificate-errors-spki-list` takes. */
     fingerprint: createHash('sha256').update(publicKeyInfo).digest('base64'),
   };
 }

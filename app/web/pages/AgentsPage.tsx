@@ -6,10 +6,10 @@ import { ServiceOrderList } from '#web/features/service-orders/order/ServiceOrde
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { sectionTabKey, sectionTabLabels } from '#web/shared/navigation/sections.ts';
 import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { AddLink } from './AddLink.tsx';

@@ -9,9 +9,9 @@ import { profileMenuEntries } from '#web/features/profile/home/profileMenuEntrie
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import type { Appearance } from '#web/shared/appearance/appearance.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 
 export default function ProfileHome({ appearance }: { readonly appearance: Appearance }) {
   const translate = useTranslate();

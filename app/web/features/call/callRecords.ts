@@ -1,32 +1,10 @@
 import { pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 
 /** What the other side of a call, or the service, has to say about it. */
-export interface CallSignal {
-  readonly signalId: string;
-  readonly callId: string;
-  readonly conversationId: string;
-  readonly senderId: string;
-  readonly type: string;
-  readonly callType: string;
-  readonly mediaTransport: string;
-  readonly sdp: string;
-  readonly candidate: string;
-  readonly sdpMLineIndex: number | undefined;
-  readonly serverTime: number;
-}
+export type CallSignal = Readonly<ReturnType<typeof readSignal>>;
 
 /** A call of the past. */
-export interface CallHistoryEntry {
-  readonly id: string;
-  readonly callId: string;
-  readonly conversationId: string;
-  readonly callType: string;
-  readonly status: string;
-  readonly direction: string;
-  readonly createdAt: string;
-  readonly failureReason: string;
-  readonly durationSeconds: number | undefined;
-}
+export type CallHistoryEntry = Readonly<ReturnType<typeof readHistoryEntry>>;
 
 export const toCallSignals = (answer: unknown): readonly CallSignal[] =>
   readList(recordOrEmpty(answer).signals ?? answer, 'items', 'data')
@@ -38,7 +16,7 @@ export const toCallHistory = (answer: unknown): readonly CallHistoryEntry[] =>
     .map((row) => readHistoryEntry(recordOrEmpty(row)))
     .filter(({ callId }) => callId);
 
-const readSignal = (row: Row): CallSignal => ({
+const readSignal = (row: Row) => ({
   ...readCall(row),
   signalId: pickText(row, 'signalId', 'signal_id', 'id'),
   senderId: pickText(row, 'senderId', 'sender_id'),
@@ -51,7 +29,7 @@ const readSignal = (row: Row): CallSignal => ({
   serverTime: pickNumber(row, 'serverTime', 'server_time') ?? 0,
 });
 
-const readHistoryEntry = (row: Row): CallHistoryEntry => ({
+const readHistoryEntry = (row: Row) => ({
   ...readCall(row),
   id: pickText(row, 'id'),
   callType: pickText(row, 'callType', 'call_type', 'type') || 'video',

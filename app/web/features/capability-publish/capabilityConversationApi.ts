@@ -99,7 +99,5 @@ function toSaveReceipt(answer: unknown) {
   return {
     capabilityId: pickText(row, 'capabilityId'),
     submitted: pickFlag(row, 'submitted') === true,
-    /** `package_only` when the card stays as it was approved. */
-    submissionScope: pickText(row, 'submissionScope'),
   };
 }

@@ -26,7 +26,6 @@ export function toFdeCase(answer: unknown) {
     isProvider: isSet(row, 'isProvider'),
     /** Empty while nobody has taken the case. */
     providerName: pickText(recordOrEmpty(row.provider), 'nickname'),
-    providerId: idOrEmpty(row.provider_id),
     /** The plan as it stands; undefined while there is none. */
     quote: quoteIn(row.quote_json),
     /** The last plan that the client has confirmed. */

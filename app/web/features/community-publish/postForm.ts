@@ -3,24 +3,11 @@ import { type BusinessId, idCheck } from '#web/shared/api/businessId.ts';
 import { isEqual } from '#web/shared/commands/mergeEdits.ts';
 
 /** A post as its author writes it, and as the service keeps it. */
-export interface CommunityPostForm {
-  readonly postType: string;
-  readonly content: string;
-  readonly mediaUrls: readonly string[];
-  /** A task and a capability card that it is about. */
-  readonly refProjectId: BusinessId | '';
-  readonly refCapabilityId: BusinessId | '';
-  readonly visibility: string;
-}
+export type CommunityPostForm = Readonly<ReturnType<typeof communityFormOf>>;
 
 /** The post on the screen, which also says what its links are called. */
 export interface EditedPost extends CommunityPostForm {
-  readonly refTitles: ReferenceTitles;
-}
-
-export interface ReferenceTitles {
-  readonly task: string;
-  readonly capability: string;
+  readonly refTitles: Readonly<Record<'task' | 'capability', string>>;
 }
 
 export const postTypeLabels = new Map([
@@ -40,15 +27,7 @@ export const visibilities = [
 
 export const communityPostLimits = { content: 20_000, prompt: 4000, attachments: 9, attachmentBytes: 50 * 1024 * 1024, fileName: 100 };
 
-export const emptyCommunityPostForm: EditedPost = {
-  postType: 'text',
-  content: '',
-  mediaUrls: [],
-  refProjectId: '',
-  refCapabilityId: '',
-  visibility: 'public',
-  refTitles: { task: '', capability: '' },
-};
+export const emptyCommunityPostForm: EditedPost = { ...communityFormOf({}), refTitles: { task: '', capability: '' } };
 
 export const requireBusinessId = idCheck({
   inexact: '业务编号精度丢失，请重新读取',
@@ -64,15 +43,16 @@ export function requireAttachmentUrl(value: unknown): string {
 }
 
 /** Reads a post from the service or from this computer. */
-export function communityFormOf(value: unknown): CommunityPostForm {
+export function communityFormOf(value: unknown) {
   const row = recordOrEmpty(value);
   return {
-    postType: pickText(row, 'postType') || emptyCommunityPostForm.postType,
+    postType: pickText(row, 'postType') || 'text',
     content: typeof row.content === 'string' ? row.content : '',
     mediaUrls: readList(row.mediaUrls).map((entry) => requireAttachmentUrl(addressIn(entry))),
+    /** A task and a capability card that it is about. */
     refProjectId: linkedId(row.refProjectId),
     refCapabilityId: linkedId(row.refCapabilityId),
-    visibility: pickText(row, 'visibility') || emptyCommunityPostForm.visibility,
+    visibility: pickText(row, 'visibility') || 'public',
   };
 }
 
@@ -80,7 +60,9 @@ export function communityFormOf(value: unknown): CommunityPostForm {
 export const addressIn = (entry: unknown): unknown =>
   typeof entry === 'string' ? entry : pickText(recordOrEmpty(entry), 'url', 'mediaUrl', 'src');
 
-export const linkedId = (value: unknown): BusinessId | '' => ((value ?? '') === '' ? '' : requireBusinessId(value));
+export function linkedId(value: unknown): BusinessId | '' {
+  return (value ?? '') === '' ? '' : requireBusinessId(value);
+}
 
 /** The post as it is sent. */
 export const toSnapshot = ({ refTitles: _, ...form }: CommunityPostForm & Partial<EditedPost>): CommunityPostForm => ({

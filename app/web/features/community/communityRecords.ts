@@ -9,11 +9,7 @@ export type CommunityPost = Readonly<ReturnType<typeof toPost>>;
 export type CommunityComment = Readonly<ReturnType<typeof toComment>>;
 export type CommunityReport = Readonly<ReturnType<typeof toReport>>;
 
-export interface CommunityMediaItem {
-  readonly key: string;
-  readonly url: string;
-  readonly type: 'image' | 'video';
-}
+export type CommunityMediaItem = Readonly<ReturnType<typeof communityPostMedia>[number]>;
 
 /** A task or a capability that a post is about. */
 export interface CommunityPostEmbed {
@@ -93,12 +89,12 @@ const readCount = (row: Row, name: string) => Math.max(0, pickNumber(row, name) 
 
 const mostMedia = 9;
 
-export function communityPostMedia(mediaUrls: unknown): readonly CommunityMediaItem[] {
+export function communityPostMedia(mediaUrls: unknown) {
   return readList(mediaUrls)
     .map((entry) => mediaAddress(pickText(asRecord(entry) ?? { url: entry }, 'url', 'mediaUrl', 'src')))
     .filter(Boolean)
     .slice(0, mostMedia)
-    .map((url, position) => ({ key: `${position}:${url}`, url, type: videoEnding.test(url) ? 'video' : 'image' }));
+    .map((url, position) => ({ key: `${position}:${url}`, url, type: videoEnding.test(url) ? ('video' as const) : ('image' as const) }));
 }
 
 const videoEnding = /\.(mp4|mov|m4v|webm|3gp|avi|mkv)([?#]|$)/i;

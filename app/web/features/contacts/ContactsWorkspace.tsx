@@ -4,7 +4,6 @@ import { useLocation, useSearchParams } from 'react-router';
 import { MessageWorkspace } from '#web/features/messaging/panes/MessageWorkspace.tsx';
 import { NodePushes } from '#web/features/node-pushes/NodePushes.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import {
@@ -14,6 +13,7 @@ import {
   friendSoughtBy,
   parseContactsView,
 } from '#web/shared/navigation/contactsView.ts';
+import { useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';

@@ -3,6 +3,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import type { ContactsStatus } from '#web/shared/navigation/contactsView.ts';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
+import { WholeDates } from '#web/shared/ui/WholeDates.tsx';
 import { ContactButton, ContactList, type ContactViewProps, trackOf, useViewRead } from './contactParts.tsx';
 import { type ContactInvitation, type ContactInvitationKind, invitationOpenTarget, invitationStatusLabel } from './contactRecords.ts';
 import { contactsApi } from './contactsApi.ts';
@@ -27,7 +28,7 @@ function InvitationsView({ desk, status, onShow, kind }: ContactViewProps & { re
     if (action === 'leave') return desk.openDialog({ kind: 'leave', invitation });
     if (action !== 'open') return desk.processInvitation(invitation, action);
     const target = invitationOpenTarget(invitation);
-    if (target) navigate(target.path);
+    if (target) navigate(target);
     else desk.notify('预约会话暂不可进入');
   }
 
@@ -89,7 +90,9 @@ function InvitationRow({ invitation, busy, unsettled, onAct }: InvitationRowProp
     <li className="tv-row" data-invitation-id={key} data-entity-id={entityId}>
       <div className="tv-row-main">
         <strong>{name}</strong>
-        <small>{subtitle}</small>
+        <small>
+          <WholeDates text={subtitle} />
+        </small>
       </div>
       <div className="tv-row-end">
         <span>{translate(statusLabel)}</span>

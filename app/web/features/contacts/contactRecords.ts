@@ -1,61 +1,23 @@
 import { lastMessageOf, noMessages } from '#web/features/messaging/conversations.ts';
-import { isSet, pickText, type Row, readNumber, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { isSet, pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, toBusinessId } from '#web/shared/api/businessId.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { stateInWords } from '#web/shared/format/statusLabels.ts';
-import { firstCharacter } from '#web/shared/format/text.ts';
 
 /** What a person is to the viewer. "other" is a word of the service's that we do not know, and allows nothing. */
 export type ContactRelation = keyof typeof relationLabels;
 
-export interface ContactPerson {
-  /** The user id. */
-  readonly key: BusinessId;
-  readonly name: string;
-  readonly initial: string;
-  readonly avatar: string;
-  readonly subtitle: string;
-  readonly conversationId: BusinessId | '';
-  readonly relation: ContactRelation;
-  readonly relationLabel: string;
-  readonly accountClosed: boolean;
-  readonly canRequest: boolean;
-  readonly canChat: boolean;
-  readonly canProcessRequest: boolean;
-}
+export type ContactPerson = Readonly<ReturnType<typeof toContactPerson>>;
 
 /** Of a friend, or of a stranger who wants to write. */
 export type ContactRequestKind = 'friend' | 'message';
 
-export interface ContactRequest {
-  readonly key: BusinessId;
-  readonly userId: BusinessId;
-  readonly name: string;
-  readonly initial: string;
-  readonly avatar: string;
-  readonly subtitle: string;
-  readonly status: string;
-  readonly statusLabel: string;
-  readonly kind: ContactRequestKind;
-  readonly accountClosed: boolean;
-  readonly allowedActions: readonly ('accept' | 'reject')[];
-}
+export type ContactRequest = Readonly<ReturnType<ReturnType<typeof toContactRequest>>>;
 
 /** Into private projects, or to capability appointments. */
 export type ContactInvitationKind = 'projects' | 'appointments';
 
-export interface ContactInvitation {
-  readonly key: BusinessId;
-  /** The task or the appointment. */
-  readonly entityId: BusinessId;
-  readonly conversationId: BusinessId | '';
-  readonly name: string;
-  readonly subtitle: string;
-  readonly status: string;
-  readonly statusLabel: string;
-  readonly kind: ContactInvitationKind;
-  readonly allowedActions: readonly ('accept' | 'reject' | 'open' | 'leave')[];
-}
+export type ContactInvitation = Readonly<ReturnType<ReturnType<typeof toContactInvitation>>>;
 
 /** What a write says of its outcome; empty where it says nothing. */
 export type ContactActionResult = Readonly<ReturnType<typeof toContactActionResult>>;
@@ -84,27 +46,28 @@ const relationLabels = {
   other: '',
 };
 
-export function toContactPerson(row: Row, relationByDefault: ContactRelation = 'none'): ContactPerson {
+export function toContactPerson(row: Row, relationByDefault: ContactRelation = 'none') {
+  const person = toPerson(row);
+  const relation = pickText(row, 'friendRelation', 'relation') || relationByDefault;
+  return withRelation({ ...person, subtitle: person.subtitle || (relation === 'friends' ? '好友' : '') }, relation);
+}
+
+function toPerson(row: Row) {
+  /** The user id. */
   const key = personId(row);
-  const name = pickText(row, 'remark', 'nickname', 'nickName', 'name', 'userName') || `用户${key}`;
-  const person = {
+  return {
     key,
-    name,
-    initial: firstCharacter(name),
+    name: pickText(row, 'remark', 'nickname', 'nickName', 'name', 'userName') || `用户${key}`,
     avatar: avatarOf(row),
     subtitle: pickText(row, 'phoneMasked', 'mobileMasked', 'capabilityTag', 'subtitle', 'taskTitle', 'nodeTitle'),
     conversationId: readOptionalId(row, 'convId', 'conversationId'),
     accountClosed: isSet(row, 'accountClosed'),
   };
-  const relation = pickText(row, 'friendRelation', 'relation') || relationByDefault;
-  return withRelation({ ...person, subtitle: person.subtitle || (relation === 'friends' ? '好友' : '') }, relation);
 }
 
-type RelationFields = 'relation' | 'relationLabel' | 'canRequest' | 'canChat' | 'canProcessRequest';
-
 /** The same person in another relation, with what the viewer may then do. */
-export function withRelation(person: Omit<ContactPerson, RelationFields>, word: string): ContactPerson {
-  const relation = isRelation(word) ? word : 'other';
+export function withRelation(person: ReturnType<typeof toPerson>, word: string) {
+  const relation: ContactRelation = isRelation(word) ? word : 'other';
   const isOpen = !person.accountClosed;
   return {
     ...person,
@@ -132,96 +95,70 @@ const statusLabels = new Map([
 export const invitationStatusLabel = (status: string): string => statusLabels.get(status) ?? stateInWords(status);
 
 const requestSubtitles = { friend: '请求添加你为好友', message: '希望与你发起会话' };
+const requestActions: readonly ('accept' | 'reject')[] = ['accept', 'reject'];
 
-export const toContactRequest =
-  (kind: ContactRequestKind) =>
-  (row: Row): ContactRequest => {
-    const userId = readId(row, 'ownerUserId', 'senderUserId', 'userId');
-    const name = pickText(row, 'nickname', 'ownerNickname', 'senderNickname', 'nickName') || `用户${userId}`;
-    const status = pickText(row, 'friendStatus', 'status', 'requestStatus') || 'pending';
-    return {
-      key: readId(row, 'requestId', 'id'),
-      userId,
-      name,
-      initial: firstCharacter(name),
-      avatar: avatarOf(row),
-      subtitle: pickText(row, 'requestMessage', 'message') || requestSubtitles[kind],
-      status,
-      statusLabel: kind === 'friend' && status === 'accepted' ? '已通过' : invitationStatusLabel(status),
-      kind,
-      accountClosed: isSet(row, 'accountClosed'),
-      allowedActions: status === 'pending' ? ['accept', 'reject'] : [],
-    };
-  };
-
-export function toContactGroup(row: Row) {
-  const id = readId(row, 'conversationId', 'convId', 'id');
-  const name = pickText(row, 'title', 'name') || '群聊';
+export const toContactRequest = (kind: ContactRequestKind) => (row: Row) => {
+  const userId = readId(row, 'ownerUserId', 'senderUserId', 'userId');
+  const status = pickText(row, 'friendStatus', 'status', 'requestStatus') || 'pending';
   return {
-    key: id,
-    conversationId: id,
-    name,
-    initial: firstCharacter(name),
+    key: readId(row, 'requestId', 'id'),
+    userId,
+    name: pickText(row, 'nickname', 'ownerNickname', 'senderNickname', 'nickName') || `用户${userId}`,
     avatar: avatarOf(row),
-    subtitle: lastMessageOf(row) || pickText(row, 'preview') || noMessages,
-    bridgeType: pickText(row, 'bridgeType', 'type'),
+    subtitle: pickText(row, 'requestMessage', 'message') || requestSubtitles[kind],
+    statusLabel: kind === 'friend' && status === 'accepted' ? '已通过' : invitationStatusLabel(status),
+    kind,
+    accountClosed: isSet(row, 'accountClosed'),
+    allowedActions: status === 'pending' ? requestActions : [],
   };
-}
+};
 
-const invitationActions: ReadonlyMap<string, ContactInvitation['allowedActions']> = new Map([
+export const toContactGroup = (row: Row) => ({
+  /** The conversation. */
+  key: readId(row, 'conversationId', 'convId', 'id'),
+  name: pickText(row, 'title', 'name') || '群聊',
+  avatar: avatarOf(row),
+  subtitle: lastMessageOf(row) || pickText(row, 'preview') || noMessages,
+});
+
+const invitationActions: ReadonlyMap<string, readonly ('accept' | 'reject' | 'open' | 'leave')[]> = new Map([
   ['pending', ['accept', 'reject']],
   ['accepted', ['open', 'leave']],
 ]);
 
-export const toContactInvitation =
-  (kind: ContactInvitationKind) =>
-  (row: Row): ContactInvitation => {
-    const entityId = readId(row, kind === 'projects' ? 'taskId' : 'appointmentId');
-    const inviterId = readOptionalId(row, 'inviterUserId');
-    const inviter = pickText(row, 'inviterName', 'inviterNickname') || (inviterId ? `邀请人 ${inviterId}` : '邀请人');
-    const status = pickText(row, 'inviteStatus', 'status');
-    return {
-      key: readId(row, 'id', 'invitationId'),
-      entityId,
-      conversationId: readOptionalId(row, 'conversationId', 'convId'),
-      name:
-        kind === 'projects'
-          ? pickText(row, 'taskTitle', 'title') || '内部项目'
-          : pickText(row, 'title', 'appointmentTitle') || `预约 ${entityId}`,
-      subtitle: [inviter, timeText(pickText(row, 'createTime', 'createdAt'), '')].filter(Boolean).join(' · '),
-      status,
-      statusLabel: invitationStatusLabel(status),
-      kind,
-      allowedActions: invitationActions.get(status) ?? [],
-    };
+export const toContactInvitation = (kind: ContactInvitationKind) => (row: Row) => {
+  const entityId = readId(row, kind === 'projects' ? 'taskId' : 'appointmentId');
+  const inviterId = readOptionalId(row, 'inviterUserId');
+  const inviter = pickText(row, 'inviterName', 'inviterNickname') || (inviterId ? `邀请人 ${inviterId}` : '邀请人');
+  const status = pickText(row, 'inviteStatus', 'status');
+  return {
+    key: readId(row, 'id', 'invitationId'),
+    /** The task or the appointment. */
+    entityId,
+    conversationId: readOptionalId(row, 'conversationId', 'convId'),
+    name:
+      kind === 'projects'
+        ? pickText(row, 'taskTitle', 'title') || '内部项目'
+        : pickText(row, 'title', 'appointmentTitle') || `预约 ${entityId}`,
+    subtitle: [inviter, timeText(pickText(row, 'createTime', 'createdAt'), '')].filter(Boolean).join(' · '),
+    statusLabel: invitationStatusLabel(status),
+    kind,
+    allowedActions: invitationActions.get(status) ?? [],
   };
-
-export interface InvitationOpenTarget {
-  readonly kind: 'conversation' | 'project';
-  readonly id: BusinessId;
-  readonly path: string;
-}
+};
 
 /** Where an accepted invitation leads. */
-export function invitationOpenTarget({
-  kind,
-  entityId,
-  conversationId,
-  allowedActions,
-}: ContactInvitation): InvitationOpenTarget | undefined {
+export function invitationOpenTarget({ kind, entityId, conversationId, allowedActions }: ContactInvitation): string | undefined {
   if (!allowedActions.includes('open')) return undefined;
-  if (conversationId) return { kind: 'conversation', id: conversationId, path: `/messages?conversation=${conversationId}` };
-  return kind === 'projects' ? { kind: 'project', id: entityId, path: `/tasks/${entityId}` } : undefined;
+  if (conversationId) return `/messages?conversation=${conversationId}`;
+  return kind === 'projects' ? `/tasks/${entityId}` : undefined;
 }
 
 export function toContactActionResult(answer: unknown) {
   const row = recordOrEmpty(answer);
   return {
     conversationId: readOptionalId(row, 'conversationId', 'convId'),
-    alreadyMember: isSet(row, 'alreadyMember'),
-    status: pickText(row, 'inviteStatus', 'friendStatus', 'status', 'joinStatus', 'requestStatus'),
     /** The group's owner has yet to let the user in. */
     pendingApproval: isSet(row, 'pendingApproval') || pickText(row, 'joinRequestId') !== '' || pickText(row, 'joinStatus') === 'pending',
-    rejectedCount: readNumber(row, 'rejectedCount'),
   };
 }

@@ -33,9 +33,9 @@ describe('before anything is sent', () => {
 });
 
 test('friends come alone or with requests; an answer without them is no empty list', async () => {
-  answering({ 'im/friends': [{ friendUserId: 5, remark: '😀王' }] });
+  answering({ 'im/friends': [{ friendUserId: 5, remark: '王' }] });
   const { friends } = await contactsApi.overview();
-  expect(friends).toMatchObject([{ key: '5', name: '😀王', initial: '😀', subtitle: '好友', relationLabel: '发消息', canChat: true }]);
+  expect(friends).toMatchObject([{ key: '5', name: '王', subtitle: '好友', relationLabel: '发消息', canChat: true }]);
   answering({ 'im/friends': { list: [] } });
   await expect(contactsApi.overview()).rejects.toThrow('好友列表格式不完整，请重新读取');
 });
@@ -169,5 +169,5 @@ test.each([
 ] as const)('an invitation to %s %j leads to %s', (kind, row, path) => {
   const invitation = toContactInvitation(kind)({ id: 1, inviterUserId: 8, createTime: '2025-05-01', ...row });
   expect(invitation.subtitle).toBe('邀请人 8 · 2025-05-01');
-  expect(invitationOpenTarget(invitation)?.path).toBe(path);
+  expect(invitationOpenTarget(invitation)).toBe(path);
 });

@@ -1,13 +1,10 @@
-import { type ContactPerson, type ContactRequest, withRelation } from './contactRecords.ts';
+import { type ContactPerson, withRelation } from './contactRecords.ts';
 import { type ContactCallOptions, contactsApi } from './contactsApi.ts';
 
-export interface FriendOverview {
-  readonly friends: readonly ContactPerson[];
-  readonly pendingRequests: readonly ContactRequest[];
-}
+export type FriendOverview = Awaited<ReturnType<typeof readFriendOverview>>;
 
 /** The friends, of whom those whom the user has blocked can only be managed. */
-export async function readFriendOverview(options: ContactCallOptions): Promise<FriendOverview> {
+export async function readFriendOverview(options: ContactCallOptions) {
   const [{ friends, pendingRequests }, blocked] = await Promise.all([contactsApi.overview(options), contactsApi.blocks(options)]);
   const blockedKeys = new Set(blocked.map(({ key }) => key));
   return { pendingRequests, friends: friends.map((friend) => (blockedKeys.has(friend.key) ? toBlocked(friend) : friend)) };

@@ -33,9 +33,9 @@ test.each([
 });
 
 test('a check-in names long ids exactly, and itself', async () => {
-  const calls = serve(() => json('{"code":0,"data":{"checkinId":4,"reportId":9007199254740993}}'));
+  const calls = serve(() => json('{"code":0,"data":{"reportId":9007199254740993}}'));
   const body = { planId: '7', planItemIds: ['8', '9007199254740993'], checkinKind: 'daily', moodScore: 3, activities: [] } as const;
-  expect(await healthApi.submitCheckin(body, 'r1')).toEqual({ checkinId: '4', reportId: '9007199254740993' });
+  expect(await healthApi.submitCheckin(body, 'r1')).toBe('9007199254740993');
   expect(JSON.parse(calls[0]?.body ?? '')).toMatchObject({ planId: 7, planItemIds: [8, '9007199254740993'] });
   expect(calls[0]?.headers.get('X-Request-Id')).toBe('r1');
 });

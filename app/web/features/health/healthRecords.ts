@@ -1,4 +1,5 @@
 import {
+  asRecord,
   numbersOf,
   pickFlag,
   pickNumber,
@@ -9,20 +10,11 @@ import {
   recordOrEmpty,
   textsOf,
 } from '#web/shared/api/answerReaders.ts';
-import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
+import { idOrEmpty } from '#web/shared/api/businessId.ts';
 
 /** What the service tells of the user's health. Texts that it leaves out are empty, and so are ids. */
 
-export interface HealthAssessment {
-  readonly todayCompleted: boolean;
-  readonly score: number | undefined;
-  readonly level: string;
-  readonly summary: string;
-  readonly dimensions: readonly { readonly key: string; readonly label: string; readonly score: number | undefined }[];
-  /** The one before, while there is none of today. */
-  readonly latestResult: HealthAssessment | undefined;
-  readonly latestAssessmentId: BusinessId | '';
-}
+export type HealthAssessment = ReturnType<typeof toAssessment>;
 export type HealthPlan = ReturnType<typeof toPlan>;
 export type HealthPlanItem = ReturnType<typeof toPlanItem>;
 export type HealthCheckinRecord = ReturnType<typeof toCheckin>;
@@ -35,17 +27,23 @@ export type EmergencyContact = ReturnType<typeof toEmergencyContact>;
 export type EmergencyReachLog = ReturnType<typeof toReachLog>;
 export type RiskAlertView = ReturnType<typeof toAlertView>;
 
-export function toAssessment(answer: unknown): HealthAssessment {
+export function toAssessment(answer: unknown) {
   const row = recordOrEmpty(answer);
+  const todayCompleted = pickFlag(row, 'todayCompleted') ?? false;
+  const assessed = todayCompleted ? row : asRecord(row.latestResult);
   return {
-    todayCompleted: pickFlag(row, 'todayCompleted') ?? false,
-    score: pickNumber(row, 'score'),
-    ...textsOf(row, 'level', 'summary'),
-    dimensions: readEach((one) => ({ ...textsOf(one, 'key', 'label'), score: pickNumber(one, 'score') }))(row.dimensions),
-    latestResult: row.latestResult ? toAssessment(row.latestResult) : undefined,
+    todayCompleted,
+    /** That of today, or the one before while there is none. */
+    result: assessed && toAssessmentResult(assessed),
     latestAssessmentId: idOrEmpty(row.latestAssessmentId),
   };
 }
+
+const toAssessmentResult = (row: Row) => ({
+  score: pickNumber(row, 'score'),
+  ...textsOf(row, 'level', 'summary'),
+  dimensions: readEach((one) => ({ ...textsOf(one, 'key', 'label'), score: pickNumber(one, 'score') }))(row.dimensions),
+});
 
 export function toPlan(answer: unknown) {
   const row = recordOrEmpty(answer);
@@ -77,11 +75,6 @@ const toPlanItem = (row: Row) => ({
 export const toCheckin = (row: Row) => ({
   id: idOrEmpty(row.id),
   ...textsOf(row, 'createTime', 'checkinNote'),
-});
-
-export const toCheckinReceipt = (answer: unknown) => ({
-  checkinId: idOrEmpty(recordOrEmpty(answer).checkinId),
-  reportId: idOrEmpty(recordOrEmpty(answer).reportId),
 });
 
 export function toReport(answer: unknown) {

@@ -49,14 +49,9 @@ export function taskListQuery(tab: keyof typeof taskListPaths, { keyword, filter
 }
 
 /** The chosen chip of each row. */
-export interface CapabilityMarketFilters {
-  readonly nature: string;
-  readonly certification: string;
-  readonly price: string;
-  readonly sort: string;
-}
+export type CapabilityMarketFilters = Readonly<typeof defaultCapabilityFilters>;
 
-export const defaultCapabilityFilters: CapabilityMarketFilters = { nature: all, certification: all, price: all, sort: '综合' };
+export const defaultCapabilityFilters = { nature: all, certification: all, price: all, sort: '综合' };
 
 interface ChipRow {
   readonly name: keyof CapabilityMarketFilters;

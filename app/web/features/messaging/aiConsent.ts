@@ -1,13 +1,7 @@
 import { pickText, type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 
 /** A purpose for which the user has let an AI read messages. */
-export interface AiConsentPurpose {
-  readonly purposeCode: string;
-  readonly label: string;
-  readonly scopeType: 'conversation' | 'user';
-  readonly conversationId: string;
-  readonly stateLabel: string;
-}
+export type AiConsentPurpose = Readonly<ReturnType<typeof toPurpose>>;
 
 /** The purposes that are granted, or were until the model or its description changed. */
 export const toAiConsentPurposes = (answer: unknown): readonly AiConsentPurpose[] =>
@@ -17,8 +11,8 @@ export const toAiConsentPurposes = (answer: unknown): readonly AiConsentPurpose[
     .map(toPurpose)
     .filter(({ purposeCode }) => purposeCode);
 
-function toPurpose(row: Row): AiConsentPurpose {
-  const scopeType = row.scopeType === 'conversation' ? 'conversation' : 'user';
+function toPurpose(row: Row) {
+  const scopeType: keyof typeof grantedLabels = row.scopeType === 'conversation' ? 'conversation' : 'user';
   return {
     purposeCode: pickText(row, 'purposeCode'),
     label: pickText(row, 'label', 'purposeCode') || 'AI 用途',

@@ -14,32 +14,7 @@ import { shownFileName } from '#web/shared/files/attachments.ts';
 import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
 
 /** One message as it is shown. Always whole: what a message does not have is undefined or empty. */
-export interface ChatMessage {
-  readonly id: string;
-  /** Its position in the conversation as decimal text; empty when the service gives none. */
-  readonly seq: string;
-  readonly clientMessageId: string;
-  readonly senderId: string;
-  readonly senderName: string;
-  readonly senderRole: string;
-  readonly content: string;
-  readonly contentType: string;
-  readonly notificationTitle: string | undefined;
-  readonly createdAt: string;
-  readonly mine: boolean;
-  readonly recalled: boolean;
-  readonly edited: boolean;
-  readonly deliveryStatus: string;
-  /** How often each reaction code was given. */
-  readonly reactionSummary: Readonly<Record<string, number>>;
-  readonly viewerReactionCode: string;
-  readonly replyTo: ReplyRef | undefined;
-  readonly forwarded: boolean;
-  readonly collaborationCard: CollaborationCard | undefined;
-  readonly attachment: MessageAttachment | undefined;
-  readonly businessCard: BusinessCard | undefined;
-}
-
+export type ChatMessage = Readonly<ReturnType<typeof toChatMessage>>;
 export type ReplyRef = Readonly<NonNullable<ReturnType<typeof toReplyRef>>>;
 export type CollaborationCard = Readonly<NonNullable<ReturnType<typeof toCollaborationCard>>>;
 export type MessageAttachment = Readonly<NonNullable<ReturnType<typeof toMessageAttachment>>>;
@@ -68,12 +43,13 @@ const toChatMessages = (answer: unknown, viewerUserId: string, names: MemberName
     .filter(({ id }) => id)
     .sort(compareMessages);
 
-function toChatMessage(row: Row, viewerUserId: string, names: MemberNames): ChatMessage {
+function toChatMessage(row: Row, viewerUserId: string, names: MemberNames) {
   const senderId = pickText(row, 'senderUserId', 'senderId', 'sender_user_id');
   const contentType = pickText(row, 'contentType', 'msgType', 'type') || 'text';
   const recalled = pickText(row, 'deliveryStatus', 'status').toLowerCase() === 'recalled';
   return {
     id: pickText(row, 'messageId', 'id'),
+    /** Its position in the conversation as decimal text; empty when the service gives none. */
     seq: pickText(row, 'seq', 'messageSeq'),
     clientMessageId: pickText(row, 'clientMessageId', 'clientMsgId'),
     senderId,
@@ -92,12 +68,7 @@ function toChatMessage(row: Row, viewerUserId: string, names: MemberNames): Chat
   };
 }
 
-type MessageContent = Pick<
-  ChatMessage,
-  'content' | 'reactionSummary' | 'viewerReactionCode' | 'replyTo' | 'collaborationCard' | 'attachment' | 'businessCard'
->;
-
-const recalledContent: MessageContent = {
+const recalledContent: ReturnType<typeof toContent> = {
   content: '消息已撤回',
   reactionSummary: {},
   viewerReactionCode: '',
@@ -107,7 +78,7 @@ const recalledContent: MessageContent = {
   businessCard: undefined,
 };
 
-const toContent = (row: Row): MessageContent => ({
+const toContent = (row: Row) => ({
   content: toText(row) || '非文本消息',
   reactionSummary: toReactionSummary(row.reactionSummary),
   viewerReactionCode: pickText(row, 'viewerReactionCode'),
@@ -123,7 +94,8 @@ function toText(row: Row): string {
   return toMessageAttachment(row) ? shownFileName(text) : text;
 }
 
-const toReactionSummary = (value: unknown): ChatMessage['reactionSummary'] =>
+/** How often each reaction code was given. */
+const toReactionSummary = (value: unknown): Readonly<Record<string, number>> =>
   Object.fromEntries(
     Object.entries(recordOrEmpty(value))
       .filter(([, count]) => Number.isFinite(Number(count)))

@@ -94,9 +94,9 @@ test('a detail falls back on the summary for what the answer leaves out', () => 
 });
 
 test('a friend without an id is nobody', () => {
-  const friends = toFriendList({ friends: [{ name: '甲' }, { peerUserId: 7 }, { friendUserId: 8, nickName: '乙', convId: 3 }] });
-  expect(friends.map(({ id, name, conversationId }) => [id, name, conversationId])).toEqual([
-    ['7', '联系人 2', undefined],
-    ['8', '乙', '3'],
+  const friends = toFriendList({ friends: [{ name: '甲' }, { peerUserId: 7 }, { friendUserId: 8, nickName: '乙' }] });
+  expect(friends.map(({ id, name }) => [id, name])).toEqual([
+    ['7', '联系人 2'],
+    ['8', '乙'],
   ]);
 });

@@ -19,21 +19,7 @@ export type ConversationSummary = Readonly<ReturnType<typeof toSummary>>;
 /** The business object that a conversation is about. */
 export type BusinessContext = Readonly<NonNullable<ReturnType<typeof toBusinessContext>>>;
 
-export interface ConversationDetail extends ConversationSummary {
-  readonly bridgeType: string;
-  /** The viewer's rights in a group, such as `manageRoles` and `removeMembers`. */
-  readonly groupCapabilities: Readonly<Record<string, boolean>>;
-  readonly description: string;
-  readonly viewerUserId: string;
-  /** A role word, or "成员", which grants nothing. */
-  readonly viewerRole: string;
-  readonly memberCount: number;
-  readonly readOnly: boolean;
-  readonly members: readonly ConversationMember[];
-  readonly allowedReactionCodes: readonly string[];
-  readonly canManageMembers: boolean;
-  readonly slowModeSeconds: number;
-}
+export type ConversationDetail = Readonly<ReturnType<typeof toConversationDetail>>;
 
 export type ConversationMember = Readonly<ReturnType<typeof toConversationMembers>[number]>;
 
@@ -49,7 +35,6 @@ function toSummary(row: Row) {
   return {
     id,
     cloudFde,
-    customerName: pickText(row, 'customerName'),
     title:
       (cloudFde && pickText(row, 'customerName')) || pickText(row, 'title', 'bridgeTitle', 'conversationTitle', 'name') || `会话 #${id}`,
     // That of a file is its name.
@@ -128,7 +113,7 @@ function businessContextRoute(type: string, id: string, source: Row): string | u
 }
 
 /** What the detail answer says, and the summary for what it leaves out. An empty answer gives the summary with defaults. */
-export function toConversationDetail(answer: unknown, summary: ConversationSummary): ConversationDetail {
+export function toConversationDetail(answer: unknown, summary: ConversationSummary) {
   const row = recordOrEmpty(answer);
   const members = toConversationMembers(row.members);
   const reactions = toStringList(row.allowedReactionCodes);
@@ -136,13 +121,14 @@ export function toConversationDetail(answer: unknown, summary: ConversationSumma
   return {
     ...summary,
     bridgeType: pickText(row, 'bridgeType', 'type'),
+    /** The viewer's rights in a group, such as `manageRoles` and `removeMembers`. */
     groupCapabilities: toFlagMap(row.groupCapabilities),
     cloudFde: isSet(row, 'cloudFde') || summary.cloudFde,
-    customerName: pickText(row, 'customerName') || summary.customerName,
     title: (isSet(row, 'cloudFde') && pickText(row, 'customerName')) || pickText(row, 'title', 'bridgeTitle') || summary.title,
     avatarUrl: pickText(row, 'avatarUrl', 'conversationAvatarUrl', 'avatar') || summary.avatarUrl,
     description: pickText(row, 'description', 'introduction'),
     viewerUserId: pickText(row, 'viewerUserId', 'currentUserId'),
+    /** A role word, or "成员", which grants nothing. */
     viewerRole: pickText(row, 'viewerRole', 'memberRole') || '成员',
     memberCount: Math.max(members.length, readNumber(row, 'memberCount')),
     readOnly: isSet(row, 'readOnly') || !summary.canChat,
@@ -193,7 +179,6 @@ export function toFriendList(answer: unknown) {
       id: pickText(row, 'friendUserId', 'userId', 'peerUserId', 'id'),
       name: pickText(row, 'nickname', 'nickName', 'name', 'displayName') || `联系人 ${position + 1}`,
       avatarUrl: pickText(row, 'avatarUrl', 'avatar'),
-      conversationId: pickText(row, 'conversationId', 'convId') || undefined,
     }))
     .filter(({ id }) => id);
 }

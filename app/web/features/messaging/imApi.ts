@@ -188,10 +188,10 @@ export const imApi = {
   getBlockedUsers: () => httpClient.get(`${im}/friend/blocks`).then(toBlockedUsers),
   createReport: (report: ReportFields) => httpClient.post(`${im}/report`, report),
   getMyReports: () => httpClient.get(`${im}/reports`).then(toMessageReports),
-  getPushPreference: (conversationId?: string) =>
+  getPushPreference: (conversationId: string) =>
     httpClient.get(`${im}/push-preference`, { params: { conversationId } }).then(toPushPreference),
-  updatePushPreference: (preference: Partial<PushPreference>) =>
-    httpClient.post(`${im}/push-preference`, { mentionQuietPolicy: 'respect', ...preference }),
+  updatePushPreference: (conversationId: string, preference: PushPreference) =>
+    httpClient.post(`${im}/push-preference`, { conversationId, ...preference }),
 };
 
 const inviteLifetimeMs = 7 * 24 * 3_600_000;

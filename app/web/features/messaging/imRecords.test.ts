@@ -33,6 +33,6 @@ test('rows are read in either spelling, and left out when they name nothing', ()
     { id: '3', acknowledged: true, summary: '公告' },
   ]);
   expect(toMessageReports([{ id: 4 }, { reportNo: 5 }])).toMatchObject([{ id: '4', status: 'submitted' }]);
-  expect(toBlockedUsers([{ id: 1, user_id: 2, blocked_user_id: 3 }])).toMatchObject([{ userId: '3' }]);
+  expect(toBlockedUsers([{ id: 1, user_id: 2, blocked_user_id: 3 }])).toEqual(['3']);
   expect(toUnreadSummary({ totalUnread: 3.5, imUnread: -1 })).toEqual({ total: 4, im: 0 });
 });

@@ -1,15 +1,6 @@
 import { isSet, pickText, type Row, readNumber, readRows, recordOrEmpty, wholeCount } from '#web/shared/api/answerReaders.ts';
-import { type BusinessId, readBusinessId } from '#web/shared/api/businessId.ts';
+import { readBusinessId } from '#web/shared/api/businessId.ts';
 import { shownFileName } from '#web/shared/files/attachments.ts';
-
-/** What is saved of them together. */
-export type PushChoice = Pick<PushPreference, 'notifyLevel' | 'previewPolicy' | 'mentionQuietPolicy'>;
-
-export const pushChoiceOf = ({ notifyLevel, previewPolicy, mentionQuietPolicy }: PushPreference): PushChoice => ({
-  notifyLevel,
-  previewPolicy,
-  mentionQuietPolicy,
-});
 
 /** The smaller records of the messenger: pins, saved messages, reports, hits, blocks, preferences and counts. */
 
@@ -17,28 +8,8 @@ export type MessagePin = Readonly<ReturnType<typeof toMessagePins>[number]>;
 export type SavedMessage = Readonly<ReturnType<typeof toSavedMessages>[number]>;
 export type MessageReport = Readonly<ReturnType<typeof toMessageReports>[number]>;
 export type MessageSearchHit = Readonly<ReturnType<typeof toMessageSearchHits>[number]>;
-
-export interface BlockedUser {
-  readonly userId: string;
-}
-
 export type PushPreference = Readonly<ReturnType<typeof toPushPreference>>;
-
-export interface UnreadSummary {
-  readonly total: number;
-  readonly im: number;
-}
-
-export interface TaskConversationRef {
-  readonly conversationId: BusinessId;
-  readonly readOnly: boolean;
-}
-
-/** The group that an invite token led to; without an id when the service names none. */
-export interface JoinedGroup {
-  readonly conversationId: BusinessId | undefined;
-  readonly alreadyMember: boolean;
-}
+export type UnreadSummary = Readonly<ReturnType<typeof toUnreadSummary>>;
 
 export const toMessagePins = (answer: unknown) =>
   readRows(answer)
@@ -97,24 +68,22 @@ export const toMessageSearchHits = (answer: unknown) =>
     }))
     .filter(({ messageId }) => messageId);
 
-export const toBlockedUsers = (answer: unknown): readonly BlockedUser[] =>
+/** The ids of those whom the viewer has blocked. */
+export const toBlockedUsers = (answer: unknown): readonly string[] =>
   readRows(answer)
-    .map((row) => ({
-      userId: pickText(row, 'blockedUserId', 'blocked_user_id', 'targetUserId', 'friendUserId', 'userId', 'user_id', 'id'),
-    }))
-    .filter(({ userId }) => userId);
+    .map((row) => pickText(row, 'blockedUserId', 'blocked_user_id', 'targetUserId', 'friendUserId', 'userId', 'user_id', 'id'))
+    .filter(Boolean);
 
 export function toPushPreference(answer: unknown) {
   const row = recordOrEmpty(answer);
   return {
-    conversationId: pickText(row, 'conversationId'),
     notifyLevel: pickText(row, 'notifyLevel') || 'all',
     previewPolicy: pickText(row, 'previewPolicy') || 'sender_only',
     mentionQuietPolicy: pickText(row, 'mentionQuietPolicy') || 'respect',
   };
 }
 
-export function toUnreadSummary(answer: unknown): UnreadSummary {
+export function toUnreadSummary(answer: unknown) {
   const row = recordOrEmpty(answer);
   return {
     total: wholeCount(readNumber(row, 'totalUnread', 'unreadCount', 'total')),
@@ -122,13 +91,14 @@ export function toUnreadSummary(answer: unknown): UnreadSummary {
   };
 }
 
-export function toTaskConversationRef(answer: unknown): TaskConversationRef | undefined {
+export function toTaskConversationRef(answer: unknown) {
   const row = recordOrEmpty(answer);
   const conversation = readBusinessId(row.conversationId);
   return 'id' in conversation ? { conversationId: conversation.id, readOnly: Boolean(row.readOnly) } : undefined;
 }
 
-export function toJoinedGroup(answer: unknown): JoinedGroup {
+/** The group that an invite token led to; without an id when the service names none. */
+export function toJoinedGroup(answer: unknown) {
   const row = recordOrEmpty(answer);
   const conversation = readBusinessId(row.convId ?? row.conversationId);
   return { conversationId: 'id' in conversation ? conversation.id : undefined, alreadyMember: Boolean(row.alreadyMember) };

@@ -11,6 +11,7 @@ import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { ignoringDoubleClicks } from '#web/shared/ui/ignoringDoubleClicks.ts';
+import { WholeDates } from '#web/shared/ui/WholeDates.tsx';
 import type { NodePush } from './nodePushApi.ts';
 import { type PushDesk, reasonOf } from './pushDesk.ts';
 
@@ -69,7 +70,9 @@ export function PushCard({ desk, push }: PushCardProps) {
             ))}
           </div>
         )}
-        <p className="tv-hint">{times.filter(Boolean).join(' · ')}</p>
+        <p className="tv-hint">
+          <WholeDates text={times.filter(Boolean).join(' · ')} />
+        </p>
         {detail?.pushId === push.id && (
           <div className="tv-well">
             <strong>{translate(detail.statusLabel || '推送详情')}</strong>

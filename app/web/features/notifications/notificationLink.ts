@@ -1,35 +1,24 @@
 import { pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import { idOrEmpty } from '#web/shared/api/businessId.ts';
 
-export interface NotificationLink {
-  readonly to: string;
-  readonly label: string;
-}
-
-/** What a notice is about. Ids are empty where the service gives none that holds. */
-interface Subject {
-  readonly type: string;
-  readonly title: string;
-  readonly ref: string;
-  readonly orderId: string;
-  readonly taskId: string;
-}
-
 /** Where a notice leads. The first rule that applies decides, also when it leads nowhere. */
-export function notificationLink(row: Row): NotificationLink | undefined {
-  const subject: Subject = {
-    type: pickText(row, 'refBizType', 'bizType'),
-    title: pickText(row, 'noticeTitle', 'title'),
-    ref: idOrEmpty(row.refBizId),
-    orderId: idOrEmpty(row.serviceOrderId),
-    taskId: idOrEmpty(row.taskId),
-  };
+export function notificationLink(row: Row) {
+  const subject = subjectOf(row);
   const [, path, label] = rules.find(([applies]) => applies(subject)) ?? [];
   if (!path || !label) return undefined;
   return { to: path.replace(/:(ref|orderId|taskId)/, (_, name: 'ref' | 'orderId' | 'taskId') => subject[name]), label };
 }
 
-type Condition = (subject: Subject) => boolean;
+/** What a notice is about. Ids are empty where the service gives none that holds. */
+const subjectOf = (row: Row) => ({
+  type: pickText(row, 'refBizType', 'bizType'),
+  title: pickText(row, 'noticeTitle', 'title'),
+  ref: idOrEmpty(row.refBizId),
+  orderId: idOrEmpty(row.serviceOrderId),
+  taskId: idOrEmpty(row.taskId),
+});
+
+type Condition = (subject: ReturnType<typeof subjectOf>) => boolean;
 
 const is =
   (...types: string[]): Condition =>

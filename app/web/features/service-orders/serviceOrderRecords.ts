@@ -268,5 +268,5 @@ function toEvidenceFile({ index, name, mimeType, byteSize, sha256, downloadPath 
     /^[\da-f]+$/.test(sha256) &&
     downloadPath === path;
   check(isSound, '冻结文件信息无效');
-  return { index: at, name, mimeType, byteSize, sha256, downloadPath: path };
+  return { index: at, name, mimeType, byteSize, sha256 };
 }

@@ -8,7 +8,6 @@ import { toPaymentReadiness } from '#web/shared/payment/paymentReadiness.ts';
 export type EscrowOrder = ReturnType<typeof toEscrowOrder>;
 export type NativePayParams = ReturnType<typeof toNativePayParams>;
 export type FundingReadiness = ReturnType<typeof toFundingReadiness>;
-export type FundingNode = FundingReadiness['nodes'][number];
 
 /** What is written into a task before its reward can be paid. Absent fields stay as they are. */
 export type FundingPatch =

@@ -1,20 +1,13 @@
 import { isAsSent } from '#web/shared/commands/isAsSent.ts';
 import { centsText, parseCents, parseMoneyToCents } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
-import type { FundingNode, FundingPatch, FundingReadiness, NodePatch } from './escrowApi.ts';
+import type { FundingPatch, FundingReadiness, NodePatch } from './escrowApi.ts';
 
 /** The texts of a node that may still be missing. */
 export type NodeText = 'nodeTitle' | 'expectedOutput' | 'timeRequirement';
 
 /** A node in the form that fills in what is missing, with what was typed so far. */
-export interface FundingFillRow {
-  readonly node: FundingNode;
-  readonly seq: number;
-  /** Empty while the node has no name of its own. */
-  readonly title: string;
-  readonly missing: readonly NodeText[];
-  readonly typed: Readonly<Record<NodeText | 'amount', string>>;
-}
+export type FundingFillRow = Readonly<ReturnType<typeof fundingFillRows>[number]>;
 
 /** What the service writes where nobody has written anything yet. */
 const placeholders: Readonly<Record<NodeText, RegExp>> = {
@@ -31,13 +24,14 @@ const amountAsRead = (amount: string) => {
   return cents === undefined ? '' : centsText(cents).replace('.00', '');
 };
 
-export const fundingFillRows = ({ nodes }: FundingReadiness): readonly FundingFillRow[] =>
+export const fundingFillRows = ({ nodes }: FundingReadiness) =>
   nodes.flatMap((node, index) => {
     if (!node.nodeId) return [];
     const textOf = (name: NodeText) => (isMissing(name, node[name]) ? '' : node[name]);
     return {
       node,
       seq: node.seq ?? index + 1,
+      /** Empty while the node has no name of its own. */
       title: textOf('nodeTitle').slice(0, 40),
       missing: nodeTexts.filter((name) => isMissing(name, node[name])),
       typed: {

@@ -11,6 +11,7 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
+import { WholeDates } from '#web/shared/ui/WholeDates.tsx';
 import { invitableFriends, type ProjectPeople, projectInviteStatusLabel } from './projectInvite.ts';
 import { createProjectInviteController } from './projectInviteController.ts';
 
@@ -103,7 +104,7 @@ function Progress({ people: { friends, invitations } }: { readonly people: Proje
                 <strong>{inviteeName || nameOf(inviteeUserId)}</strong>
                 <small>
                   {`第 ${inviteRound} 轮 · 邀请于 ${createTime ? timeText(createTime) : translate('时间待确认')}`}
-                  {respondedAt && ` · 应答于 ${timeText(respondedAt)}`}
+                  {respondedAt && <WholeDates text={` · 应答于 ${timeText(respondedAt)}`} />}
                 </small>
               </div>
               <span className={`tv-tag ${tones.get(inviteStatus) ?? ''}`} data-status={inviteStatus}>

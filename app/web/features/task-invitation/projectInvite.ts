@@ -9,11 +9,7 @@ import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { type TaskInvitation, taskInvitationApi } from './taskInvitationApi.ts';
 
 /** Who can be invited into a project, who was, and who is in it. */
-export interface ProjectPeople {
-  readonly friends: readonly ContactPerson[];
-  readonly invitations: readonly TaskInvitation[];
-  readonly memberIds: readonly string[];
-}
+export type ProjectPeople = Awaited<ReturnType<typeof readProjectPeople>>;
 
 /** Invitations that were sent together. */
 export interface ProjectInviteRecord extends KeptCommand<InviteReceipt> {
@@ -36,7 +32,7 @@ const statusLabels = new Map([
   ['left', '已退出'],
 ]);
 
-export async function readProjectPeople(taskId: BusinessId, actor: string, signal?: AbortSignal): Promise<ProjectPeople> {
+export async function readProjectPeople(taskId: BusinessId, actor: string, signal?: AbortSignal) {
   const options = signal ? { signal } : {};
   const { workflowState, taskWorkflowState, ...task } = await taskApi.getOwnerTaskDetail(taskId, options);
   const isOwn = task.taskId === taskId && task.publisherUserId === actor && task.viewerIsPublisher;

@@ -2,7 +2,7 @@ import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient, type RequestOptions } from '#web/shared/api/httpClient.ts';
-import { toApprovedTask } from './publisher/approvedTask.ts';
+import { toApprovedTask } from './approvedTask.ts';
 import { toClaimableAgents, toClaimReceipt, toFormalNodePage, toNodeAgentRuns, toTaskDetail, toTaskTerms } from './taskRecords.ts';
 
 /** Which of a user's nodes: those they own, those that wait for their review, or those they have reviewed. */

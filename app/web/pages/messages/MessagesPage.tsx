@@ -176,7 +176,7 @@ export default function MessagesPage() {
               key={`details:${chat.id}`}
               chat={chat}
               reports={reports}
-              blockedUsers={blockedUsers.data ?? []}
+              blockedUserIds={blockedUsers.data ?? []}
               actions={actions}
               onClose={closeDetails}
             />

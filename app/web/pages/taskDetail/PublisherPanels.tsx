@@ -4,7 +4,6 @@ import { TaskEscrowPanel } from '#web/features/task-escrow/TaskEscrowPanel.tsx';
 import { ProjectInvitePanel } from '#web/features/task-invitation/ProjectInvitePanel.tsx';
 import type { ClaimController } from '#web/features/task-lifecycle/claim/claimController.ts';
 import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPage.ts';
-import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
 import { ApprovedTaskEditForm } from '#web/features/task-lifecycle/publisher/ApprovedTaskEditForm.tsx';
 import { InternalProjectArchivePanel } from '#web/features/task-lifecycle/publisher/InternalProjectArchivePanel.tsx';
 import { MarketCancelPanel } from '#web/features/task-lifecycle/publisher/MarketCancelPanel.tsx';
@@ -13,6 +12,7 @@ import { PublisherListingPanel } from '#web/features/task-lifecycle/publisher/Pu
 import type { PublisherCommands } from '#web/features/task-lifecycle/publisher/publisherCommands.ts';
 import { TaskPrepayCancelPanel } from '#web/features/task-lifecycle/publisher/TaskPrepayCancelPanel.tsx';
 import { canSupplementEscrow, isSupplementDue, ownerDraftStage } from '#web/features/task-lifecycle/taskRules.ts';
+import type { TaskView } from '#web/features/task-lifecycle/taskView.ts';
 import { OwnerDraftPanel } from '#web/features/task-publish/submit/OwnerDraftPanel.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Fold } from '#web/shared/ui/Fold.tsx';

@@ -9,9 +9,9 @@ import { NextStepAction } from '#web/features/task-lifecycle/overview/NextStepAc
 import { taskStepOf } from '#web/features/task-lifecycle/overview/nextStep.ts';
 import { marketGates, projectGates, TaskGates } from '#web/features/task-lifecycle/overview/TaskGates.tsx';
 import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPage.ts';
-import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
 import type { PublisherCommands } from '#web/features/task-lifecycle/publisher/publisherCommands.ts';
 import { TaskTermsPanel } from '#web/features/task-lifecycle/publisher/TaskTermsPanel.tsx';
+import type { TaskView } from '#web/features/task-lifecycle/taskView.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';

@@ -3,15 +3,6 @@ import { currentUserId, newRequestId, readAccessToken } from '#web/shared/sessio
 import { analyticsIdentity } from './analyticsIdentity.ts';
 import { type AnalyticsEventType, flushAnalytics, queueEvent } from './eventQueue.ts';
 
-interface PageView {
-  readonly pathname: string;
-  readonly code: string;
-  /** Empty while the window shows a path that is no page. */
-  readonly id: string;
-  readonly actor: string;
-  readonly token: string;
-}
-
 const noPageCode = '_app';
 const sessionIdleMs = 30 * 60_000;
 const maxEngagementMs = 60_000;
@@ -20,7 +11,8 @@ const elementCodeForm = /^[A-Za-z0-9_./:-]{0,200}$/;
 /** What only a user at work does: it keeps the analytics session alive. */
 const userActions: ReadonlySet<AnalyticsEventType> = new Set(['click', 'search', 'filter_change', 'form_submit', 'app_foreground']);
 
-let view: PageView = { pathname: '', code: noPageCode, id: '', actor: '', token: '' };
+/** The page view that is open. Without an id while the window shows a path that is no page. */
+let view = { pathname: '', code: noPageCode, id: '', actor: '', token: '' };
 let session = { id: '', actor: '', activeAt: 0 };
 /** From when on the page's visible time is still to be reported; 0 while it is not counted. */
 let visibleSince = 0;

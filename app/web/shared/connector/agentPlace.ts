@@ -2,16 +2,7 @@ import { pickText, type Row, rowsOf } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 
 /** What an agent does on this computer. One that runs with an outside platform does nothing here. */
-export interface AgentPlace {
-  /** For its owner's own use. */
-  readonly isConnected: boolean;
-  readonly isRunning: boolean;
-  /** The connector takes work for it that comes from elsewhere. */
-  readonly isHosted: boolean;
-  /** The service gives it anybody's work here, whatever the connector knows of that. */
-  readonly isCountedOn: boolean;
-  readonly hosting: Hosting;
-}
+export type AgentPlace = Readonly<ReturnType<typeof placeOf>>;
 
 /**
  * Whose work an agent takes here from elsewhere: nobody's, its owner's, anybody's. Where the service counts on the last one, the connector
@@ -46,15 +37,18 @@ export const readHostedDevices = (agent: Row) =>
     allowCommercial: row.allowCommercial !== false,
   }));
 
-export function placeOf({ id, isLocal, hostedDevices }: PlacedAgent, computer: ThisComputer): AgentPlace {
+export function placeOf({ id, isLocal, hostedDevices }: PlacedAgent, computer: ThisComputer) {
   const isIn = (ids: ReadonlySet<string>) => isLocal && ids.has(id);
   const device = isLocal ? deviceIn(hostedDevices, computer.deviceId) : undefined;
   const isHosted = isIn(computer.hostedConnectedIds);
   const hosted = isIn(computer.commercialHostedIds) ? 'anybody' : 'owner';
   return {
+    /** For its owner's own use. */
     isConnected: isIn(computer.localConnectedIds),
     isRunning: isIn(computer.localRunningIds),
+    /** The connector takes work for it that comes from elsewhere. */
     isHosted,
+    /** The service gives it anybody's work here, whatever the connector knows of that. */
     isCountedOn: device?.allowCommercial === true,
     hosting: isHosted ? hosted : hostingExpectedOf(device, computer),
   };

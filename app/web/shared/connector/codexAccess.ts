@@ -5,20 +5,9 @@ import { acceptedRecord, connectorRequest } from './connectorRequest.ts';
 
 export type CodexSignInMethod = 'browser' | 'device' | 'access_token' | 'api_key';
 
-export interface CodexAuthStatus {
-  readonly authenticated: boolean;
-  readonly mode: string;
-}
+export type SignInAttempt = Awaited<ReturnType<typeof callCodexAuth>>;
 
-export interface SignInAttempt {
-  readonly id: string;
-  readonly state: 'pending' | 'completed' | 'failed' | 'cancelled';
-  readonly url: string;
-  readonly deviceCode: string;
-  readonly error: string;
-}
-
-export const getCodexAuthStatus = async (signal: AbortSignal): Promise<CodexAuthStatus> => {
+export const getCodexAuthStatus = async (signal: AbortSignal) => {
   const row = await askAuth('status', {}, signal);
   return { authenticated: row.authenticated === true, mode: pickText(row, 'mode') };
 };
@@ -29,11 +18,7 @@ interface AuthCalls {
   readonly cancel: { readonly id: string };
 }
 
-export const callCodexAuth = async <Action extends keyof AuthCalls>(
-  action: Action,
-  body: AuthCalls[Action],
-  signal?: AbortSignal,
-): Promise<SignInAttempt> => {
+export const callCodexAuth = async <Action extends keyof AuthCalls>(action: Action, body: AuthCalls[Action], signal?: AbortSignal) => {
   const row = await askAuth(action, body, signal);
   return {
     id: pickText(row, 'id'),
@@ -49,30 +34,11 @@ const askAuth = (action: string, body: object, signal?: AbortSignal) =>
 
 export const networkModes = ['auto', 'manual', 'direct'] as const;
 
-export interface CodexNetworkSettings {
-  readonly mode: (typeof networkModes)[number];
-  readonly proxyUrl: string;
-  readonly compatible: boolean;
-}
+export type CodexNetworkSettings = Readonly<ReturnType<typeof readNetworkSettings>>;
 
-export const DEFAULT_NETWORK_SETTINGS: CodexNetworkSettings = { mode: 'auto', proxyUrl: '', compatible: false };
+export const DEFAULT_NETWORK_SETTINGS = readNetworkSettings({});
 
-interface CodexExecution {
-  readonly classification: string;
-  readonly exitCode: number | undefined;
-  readonly eventCount: number;
-}
-
-export interface CodexNetworkReport {
-  readonly settings: CodexNetworkSettings;
-  readonly runtime: { readonly version: string };
-  readonly lastExecution: CodexExecution | undefined;
-  /** These four only after a check. */
-  readonly source: string;
-  readonly proxy: string;
-  readonly warning: string;
-  readonly checks: readonly { readonly name: string; readonly reachable: boolean; readonly detail: string }[];
-}
+export type CodexNetworkReport = Readonly<ReturnType<typeof readNetworkReport>>;
 
 export const callConnectorNetwork = async (
   action: 'get' | 'check' | 'save',
@@ -93,10 +59,11 @@ export const callConnectorNetwork = async (
   return readNetworkReport(row);
 };
 
-const readNetworkReport = (row: Row): CodexNetworkReport => ({
+const readNetworkReport = (row: Row) => ({
   settings: readNetworkSettings(recordOrEmpty(row.settings)),
   runtime: { version: pickText(recordOrEmpty(row.runtime), 'version') },
   lastExecution: readExecution(asRecord(row.lastExecution)),
+  /** What follows only after a check. */
   ...textsOf(row, 'source', 'proxy', 'warning'),
   checks: rowsOf(row.checks).map((check) => ({
     name: pickText(check, 'name'),
@@ -105,13 +72,15 @@ const readNetworkReport = (row: Row): CodexNetworkReport => ({
   })),
 });
 
-const readNetworkSettings = (row: Row): CodexNetworkSettings => ({
-  mode: networkModes.find((mode) => mode === row.mode) ?? DEFAULT_NETWORK_SETTINGS.mode,
-  proxyUrl: pickText(row, 'proxyUrl'),
-  compatible: row.compatible === true,
-});
+function readNetworkSettings(row: Row) {
+  return {
+    mode: networkModes.find((mode) => mode === row.mode) ?? 'auto',
+    proxyUrl: pickText(row, 'proxyUrl'),
+    compatible: row.compatible === true,
+  };
+}
 
-const readExecution = (row: Row | undefined): CodexExecution | undefined =>
+const readExecution = (row: Row | undefined) =>
   row && {
     classification: pickText(row, 'classification'),
     exitCode: pickNumber(row, 'exitCode'),

@@ -10,6 +10,7 @@ export interface ConnectorStore {
   readonly getSnapshot: () => LocalConnectorSnapshot | undefined;
   /** The connector is followed for as long as somebody listens. */
   readonly subscribe: (listener: () => void) => () => void;
+  /** Reads it now. Never fails; gives nothing when the connector cannot be reached. */
   readonly refresh: () => Promise<LocalConnectorSnapshot | undefined>;
 }
 

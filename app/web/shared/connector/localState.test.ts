@@ -63,13 +63,11 @@ test('a ticket takes the place of the token, and the state is read with exact id
   const { stream } = await open();
   expect(stream?.url).toMatch(/\?userId=7&ticket=a%26b$/);
 
-  stream?.sendState(
-    '{"userId":7,"localSessions":[{"agentId":9007199254740993,"status":"running","activeRunId":"r1","connectedAt":"09:00"}]}',
-  );
+  stream?.sendState('{"userId":7,"localSessions":[{"agentId":9007199254740993,"status":"running","activeRunId":"r1"}]}');
   expect(snapshots).toMatchObject([
     {
       userId: '7',
-      localSessions: [{ agentId: '9007199254740993', activeRun: { runId: 'r1', stage: '正在本机处理…', startedAt: '09:00' } }],
+      localSessions: [{ agentId: '9007199254740993', activeRun: { runId: 'r1', stage: '正在本机处理…' } }],
       hostedSessions: [],
     },
   ]);

@@ -5,36 +5,8 @@ import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
 import { connectorRequest, holdsConnectorToken, resolveConnectorBaseUrl } from './connectorRequest.ts';
 
 /** What the connector holds for one user on this computer. */
-export interface LocalConnectorSnapshot {
-  readonly userId: BusinessId;
-  readonly deviceId: string;
-  readonly machineName: string;
-  readonly localSessions: readonly LocalSession[];
-  readonly hostedSessions: readonly HostedSession[];
-}
-
-/** An agent that is connected for its owner's own use. */
-export interface LocalSession {
-  readonly agentId: BusinessId;
-  readonly displayName: string;
-  /** Present while the agent works. */
-  readonly activeRun: LocalActiveRun | undefined;
-}
-
-export interface LocalActiveRun {
-  readonly runId: string;
-  readonly agentId: BusinessId;
-  readonly stage: string;
-  readonly startedAt: string;
-  readonly conversationId: string;
-  readonly traceId: string;
-}
-
-/** An agent that takes work from the service: anybody's, or only its owner's from elsewhere. */
-export interface HostedSession {
-  readonly agentId: BusinessId;
-  readonly allowCommercial: boolean;
-}
+export type LocalConnectorSnapshot = Readonly<ReturnType<typeof readSnapshot>>;
+export type LocalActiveRun = Readonly<ReturnType<typeof readActiveRun>>;
 
 export const getLocalState = (userId: BusinessId, signal?: AbortSignal): Promise<LocalConnectorSnapshot> =>
   connectorRequest(`/local/state?userId=${encodeURIComponent(userId)}`, { signal, fallback: '读取本机连接状态失败' }).then(readSnapshot);
@@ -98,28 +70,26 @@ async function streamAddress(userId: BusinessId): Promise<string> {
 const fetchTicket = async (userId: BusinessId) =>
   pickText(await connectorRequest('/local/events-ticket', { body: { userId }, limit: 4_000 }), 'ticket');
 
-const readSnapshot = (row: Row): LocalConnectorSnapshot => ({
+const readSnapshot = (row: Row) => ({
   ...textsOf(row, 'userId', 'deviceId', 'machineName'),
   localSessions: rowsOf(row.localSessions).map(readLocalSession),
   hostedSessions: rowsOf(row.hostedSessions).map(readHostedSession),
 });
 
-const readHostedSession = (row: Row): HostedSession => ({
+/** An agent that takes work from the service: anybody's, or only its owner's from elsewhere. */
+const readHostedSession = (row: Row) => ({
   agentId: pickText(row, 'agentId'),
   allowCommercial: row.allowCommercial !== false,
 });
 
-const readLocalSession = (row: Row): LocalSession => ({
-  agentId: pickText(row, 'agentId'),
-  displayName: pickText(row, 'displayName'),
+/** An agent that is connected for its owner's own use. */
+const readLocalSession = (row: Row) => ({
+  ...textsOf(row, 'agentId', 'displayName'),
+  /** Present while the agent works. */
   activeRun: row.status === 'running' ? readActiveRun({ ...row, runId: row.activeRunId, ...asRecord(row.activeRun) }) : undefined,
 });
 
-export const readActiveRun = (row: Row): LocalActiveRun => ({
-  runId: pickText(row, 'runId'),
-  agentId: pickText(row, 'agentId'),
+export const readActiveRun = (row: Row) => ({
+  ...textsOf(row, 'runId', 'agentId', 'conversationId', 'traceId'),
   stage: pickText(row, 'stage') || '正在本机处理…',
-  startedAt: pickText(row, 'startedAt', 'connectedAt'),
-  conversationId: pickText(row, 'conversationId'),
-  traceId: pickText(row, 'traceId'),
 });

@@ -61,7 +61,6 @@ test('a file goes up with its name and comes back as a receipt', async () => {
     mimeType: 'application/pdf',
     byteSize: 9,
     scanStatus: '',
-    mediaDurationMs: 0,
   });
   expect(progress.at(-1)).toBe(1);
   expect(uploads[0]?.request).toMatchObject({

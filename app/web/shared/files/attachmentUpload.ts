@@ -8,17 +8,7 @@ import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { shownFileName } from './attachments.ts';
 
 /** What the service says of a file it took. The file reaches a conversation only with a message. */
-export interface UploadReceipt {
-  readonly attachmentId: string;
-  readonly storageKey: string;
-  readonly sha256: string;
-  readonly downloadUrl: string;
-  readonly originalFilename: string;
-  readonly mimeType: string;
-  readonly byteSize: number;
-  readonly scanStatus: string;
-  readonly mediaDurationMs: number;
-}
+export type UploadReceipt = Readonly<ReturnType<typeof readReceipt>>;
 
 export interface UploadOptions {
   /** Where the service keeps it. */
@@ -31,19 +21,13 @@ export interface UploadOptions {
 }
 
 /** The part of a message that names its file. */
-export interface AttachmentFields {
-  readonly attachmentId: string;
-  readonly attachmentStorageKey: string;
-  readonly attachmentSha256: string;
-  readonly attachmentUrl: string;
-}
-
-export const attachmentMessageFields = (receipt: UploadReceipt): AttachmentFields => ({
+export const attachmentMessageFields = (receipt: UploadReceipt) => ({
   attachmentId: receipt.attachmentId,
   attachmentStorageKey: receipt.storageKey,
   attachmentSha256: receipt.sha256,
   attachmentUrl: receipt.downloadUrl,
 });
+export type AttachmentFields = Readonly<ReturnType<typeof attachmentMessageFields>>;
 
 /** Uploads a file that is to be found again by its receipt. */
 export const uploadAttachment = async (file: File, options: UploadOptions): Promise<UploadReceipt> =>
@@ -100,7 +84,7 @@ function postForm(form: FormData, headers: Readonly<Record<string, string>>, { o
   });
 }
 
-function readReceipt(data: unknown, file: File): UploadReceipt {
+function readReceipt(data: unknown, file: File) {
   const row = recordOrEmpty(data);
   const receipt = {
     attachmentId: pickText(row, 'attachmentId'),
@@ -115,7 +99,6 @@ function readReceipt(data: unknown, file: File): UploadReceipt {
     mimeType: pickText(row, 'mimeType') || file.type,
     byteSize: readNumber(row, 'byteSize') || file.size,
     scanStatus: pickText(row, 'scanStatus'),
-    mediaDurationMs: readNumber(row, 'mediaDurationMs'),
   };
 }
 

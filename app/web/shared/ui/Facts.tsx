@@ -1,4 +1,5 @@
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { WholeDates } from './WholeDates.tsx';
 import './facts.css';
 
 export interface Fact {
@@ -17,7 +18,9 @@ export function Facts({ items, look = '' }: { readonly items: readonly Fact[]; r
       {items.map(({ label, value, isWide, tone }) => (
         <div key={label} className={isWide ? 'is-wide' : undefined}>
           <dt>{translate(label)}</dt>
-          <dd className={tone && `is-toned is-${tone}`}>{value}</dd>
+          <dd className={tone && `is-toned is-${tone}`}>
+            <WholeDates text={value} />
+          </dd>
         </div>
       ))}
     </dl>

@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { WholeDates } from './WholeDates.tsx';
 
 interface FoldProps {
   readonly title: string;
@@ -18,7 +19,11 @@ export function Fold({ title, note, onOpen, children }: FoldProps) {
     <details className="tv-more" onToggle={({ currentTarget }) => currentTarget.open && onOpen?.()}>
       <summary>
         <strong>{translate(title)}</strong>
-        {note && <small>{note}</small>}
+        {note && (
+          <small>
+            <WholeDates text={note} />
+          </small>
+        )}
         <ChevronDown className="tv-icon is-small" aria-hidden />
       </summary>
       {children}

@@ -1,8 +1,10 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
+import { CommandButton } from './CommandButton.tsx';
 import { FollowedNotice } from './FollowedNotice.tsx';
 import { KeptFocus } from './KeptFocus.tsx';
+import { Notice } from './Notice.tsx';
 
 const nextFrame = () => new Promise(requestAnimationFrame);
 
@@ -68,6 +70,24 @@ test('when what had the focus is gone, the focus goes to what takes its place, t
   expect(document.activeElement).toBe(document.body);
   rerender(page(<h2>等待平台审核</h2>));
   await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByRole('heading')));
+});
+
+test('what has failed once more can be tried again at once', async () => {
+  const page = (fault: string) => (
+    <>
+      <KeptFocus />
+      <h2>我的预约</h2>
+      <Notice tone="error" text={fault}>
+        <CommandButton text="重新读取" track="reload" onPress={() => undefined} />
+      </Notice>
+    </>
+  );
+  const { rerender } = render(page('服务暂不可用'));
+  screen.getByRole('button').focus();
+  rerender(page(''));
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByRole('heading')));
+  rerender(page('服务暂不可用'));
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByRole('button')));
 });
 
 test('what became of a command leads its user to it, unless they write elsewhere by then', () => {

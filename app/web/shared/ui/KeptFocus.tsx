@@ -50,8 +50,8 @@ export function KeptFocus() {
       if (isLocked && !isWorking && (wasWorking || !(wasLocked || hasPressed))) focusNear(place);
       const [[gone] = []] = place;
       if (!gone || gone.isConnected || !isFocusIdle()) return;
-      const tab = tabInPlaceOf(gone);
-      if (tab) tab.focus({ preventScroll: true });
+      const successor = tabInPlaceOf(gone) ?? retryInPlaceOf(gone);
+      if (successor) successor.focus({ preventScroll: true });
       // There may be no place for the focus yet: what comes instead is still being read.
       else focusNear(place);
     });
@@ -75,4 +75,10 @@ function tabInPlaceOf(gone: Element): HTMLElement | undefined {
   if (!isChoosingTab() || !gone.matches('[role="tab"]')) return undefined;
   const chosen = [...document.querySelectorAll<HTMLElement>('[role="tab"][aria-selected="true"]')];
   return chosen.find(({ parentElement }) => parentElement?.ariaLabel === gone.parentElement?.ariaLabel);
+}
+
+/** The message of a failure goes while one tries again, and comes anew when that has failed as well. */
+function retryInPlaceOf(gone: Element): HTMLElement | null {
+  const wasInMessage = gone.matches('button:is(.tv-notice *, .tv-empty *, [role="alert"] ~ *)');
+  return wasInMessage ? document.querySelector<HTMLElement>(`[data-track="${gone.getAttribute('data-track')}"]`) : null;
 }

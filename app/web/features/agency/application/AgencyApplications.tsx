@@ -1,11 +1,11 @@
 import { CircleCheck } from 'lucide-react';
 import type { AgencyApplication } from '#web/features/agency/agencyApi.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { type Fact, Facts } from '#web/shared/ui/Facts.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';

@@ -24,7 +24,7 @@ import {
   withResourceType,
 } from './bindingForm.ts';
 import { IntegrationForm } from './IntegrationForm.tsx';
-import { IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { IntegrationStatusLine, NothingToChange } from './IntegrationStatus.tsx';
 import { connectionApi, outsideAgentApi } from './integrationApi.ts';
 import { executionTypeLabel, integrationStateLabel } from './integrationLabels.ts';
 import type { IntegrationConnection } from './integrationRecords.ts';
@@ -75,6 +75,7 @@ export function ExternalBindingEditor({ agentId }: { readonly agentId: BusinessI
       read.reload,
     );
   };
+  if (read.error && !read.data) return <NothingToChange read={read} />;
   return (
     <>
       <PageSubject

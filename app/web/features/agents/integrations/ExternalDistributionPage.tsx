@@ -11,7 +11,7 @@ import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
-import { IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { IntegrationStatusLine, NothingToChange } from './IntegrationStatus.tsx';
 import { outsideAgentApi } from './integrationApi.ts';
 import { assistantOptions, channelListLabel } from './integrationLabels.ts';
 import type { toDistribution } from './integrationRecords.ts';
@@ -59,6 +59,7 @@ export function ExternalDistributionPage({ agentId }: { readonly agentId: Busine
       read.reload,
       read.reload,
     );
+  if (read.error && !read.data) return <NothingToChange read={read} />;
   return (
     <>
       <PageSubject title="外部渠道分发" text="商品上架与外部渠道展示分别审核，修改分发范围后需重新提交服务审核。" />

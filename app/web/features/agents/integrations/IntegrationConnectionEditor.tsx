@@ -12,7 +12,7 @@ import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
-import { IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { IntegrationStatusLine, NothingToChange } from './IntegrationStatus.tsx';
 import { connectionApi } from './integrationApi.ts';
 import { platformOptions } from './integrationLabels.ts';
 import type { IntegrationConnection } from './integrationRecords.ts';
@@ -76,6 +76,7 @@ export function IntegrationConnectionEditor({ id }: { readonly id: BusinessId })
       });
     void action.run(isNew ? make : change, leave, read.reload, settings);
   }
+  if (!isNew && read.error && !read.data) return <NothingToChange read={read} />;
   return (
     <>
       <PageSubject title="配置第三方连接" text="访问凭证加密保存在服务端，只写不回显。保存后单独验证连接。" />

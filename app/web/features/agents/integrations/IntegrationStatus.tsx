@@ -1,10 +1,12 @@
 import { Plug } from 'lucide-react';
 import { Link, useLocation } from 'react-router';
+import { ownAgentsPath } from '#web/features/agents/registry/ownAgents.ts';
 import type { LatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
 import { integrationStateOf } from './integrationLabels.ts';
 import type { IntegrationActionState } from './useIntegrationAction.ts';
@@ -54,8 +56,21 @@ export function IntegrationStatusLine({ read, action, fault = '', missing }: Int
   );
 }
 
-const ReadAgain = ({ onPress }: { readonly onPress: () => void }) => (
-  <CommandButton look="is-small" text="重新读取" track="features/agent-integration/IntegrationPages.readAgain" onPress={onPress} />
+/** In place of a form, where its connection or agent is not there or cannot be read: there would be nothing in it to change. */
+export function NothingToChange({ read: { error, reload } }: { readonly read: LatestRead<unknown> }) {
+  const isAboutConnections = useLocation().pathname.includes('/connections');
+  const [title, list, label] = isAboutConnections
+    ? ['看不到这个连接', '/agents/connections', '查看第三方连接']
+    : ['看不到这个智能体', ownAgentsPath, '查看我的智能体'];
+  return (
+    <NotThere title={title} detail={error} list={list} label={label} track="features/agent-integration/IntegrationPages.Link.16">
+      <ReadAgain look="" onPress={reload} />
+    </NotThere>
+  );
+}
+
+const ReadAgain = ({ look = 'is-small', onPress }: { readonly look?: string; readonly onPress: () => void }) => (
+  <CommandButton look={look} text="重新读取" track="features/agent-integration/IntegrationPages.readAgain" onPress={onPress} />
 );
 
 export function IntegrationEmptyState({ text }: { readonly text: string }) {

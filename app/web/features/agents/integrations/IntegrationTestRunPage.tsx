@@ -13,7 +13,7 @@ import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { IntegrationForm } from './IntegrationForm.tsx';
-import { IntegrationNotices, IntegrationStateTag, IntegrationStatusLine } from './IntegrationStatus.tsx';
+import { IntegrationNotices, IntegrationStateTag, IntegrationStatusLine, NothingToChange } from './IntegrationStatus.tsx';
 import { outsideAgentApi } from './integrationApi.ts';
 import { executionTypeLabel, providerCostText } from './integrationLabels.ts';
 import type { IntegrationTestRun } from './integrationRecords.ts';
@@ -65,6 +65,7 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
     void action.run(() => outsideAgentApi.reconcile(runId), reload, reload);
   };
   const isClosed = action.busy || isUnderWay || binding.error !== '';
+  if (binding.error && !binding.data) return <NothingToChange read={binding} />;
   return (
     <>
       <PageSubject

@@ -9,6 +9,7 @@ import { mcpClientConfig } from './AssistantCredentialCard.tsx';
 import { addField, bindingBody, bindingFault, startBinding, withResourceType } from './bindingForm.ts';
 import { ExternalBindingEditor } from './ExternalBindingEditor.tsx';
 import { IntegrationSubRouter } from './IntegrationViews.tsx';
+import { PreparedOrders } from './PreparedOrders.tsx';
 
 beforeEach(() => saveSignInSession({ accessToken: 'token', refreshToken: 'refresh', userId: '5' }));
 
@@ -68,6 +69,44 @@ test('a new connection takes the address of its platform, and stays closed where
   await userEvent.selectOptions(screen.getByLabelText('平台'), 'Dify');
   expect(screen.getByLabelText('实例 API 地址')).toHaveProperty('value', 'https://api.dify.ai/v1');
   expect(screen.getByLabelText('应用 API Key')).toHaveProperty('type', 'password');
+});
+
+test.each([
+  ['/agents/connections/3', '看不到这个连接', '查看第三方连接'],
+  ['/agents/7/external-service', '看不到这个智能体', '查看我的智能体'],
+  ['/agents/7/test', '看不到这个智能体', '查看我的智能体'],
+  ['/agents/7/distribution', '看不到这个智能体', '查看我的智能体'],
+])('%s of something that is not there has no form, and leads to what is there', async (path, title, way) => {
+  open(path, {});
+  await screen.findByRole('heading', { name: title });
+  screen.getByRole('link', { name: way });
+  expect(document.querySelector('form')).toBeNull();
+});
+
+test('the orders that one assistant has prepared are shown though those of another cannot be read, until they can', async () => {
+  let isDown = true;
+  const preparedBy = (id: string) => ({ id, list: [{ id: `${id}0`, status: 'pending' }] });
+  serve(({ path }) => {
+    const answers: Readonly<Record<string, unknown>> = {
+      installations: [
+        { id: '1', channel: 'coze' },
+        { id: '2', channel: 'workbuddy' },
+      ],
+      '1': isDown ? undefined : preparedBy('1'),
+      '2': preparedBy('2'),
+      '10': { channel: 'coze', intent: { requirement: '三篇文案' } },
+      '20': { channel: 'workbuddy', intent: { requirement: '走查登录页' } },
+    };
+    const data = answers[path.split('/').at(-1) ?? ''];
+    return json(data === undefined ? { code: 500, msg: '服务暂不可用' } : { code: 0, data });
+  });
+  render(<PreparedOrders />, { wrapper: MemoryRouter });
+  await screen.findByText('走查登录页');
+  screen.getByText('扣子准备的委托没有读到');
+  isDown = false;
+  await userEvent.click(button('重新读取'));
+  await screen.findByText('三篇文案');
+  expect(screen.queryByRole('alert')).toBeNull();
 });
 
 test('a connection that was made unheard is not made again after a reload, but takes what is typed now', async () => {

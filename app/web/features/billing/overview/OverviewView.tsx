@@ -5,6 +5,7 @@ import { pointsText } from '#web/shared/format/text.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Figures } from '#web/shared/ui/Figures.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
+import { WholeDates } from '#web/shared/ui/WholeDates.tsx';
 import { ConsumptionSettings } from './ConsumptionSettings.tsx';
 import { QuotaWindowCard } from './QuotaWindowCard.tsx';
 
@@ -82,7 +83,7 @@ function CurrentPlan({ data, showView }: BillingViewProps) {
           <div>
             <strong>{subscription.planName}</strong>
             <p>
-              有效期 {timeText(subscription.startsAt)} 至 {timeText(subscription.expiresAt)}
+              <WholeDates text={`有效期 ${timeText(subscription.startsAt)} 至 ${timeText(subscription.expiresAt)}`} />
             </p>
           </div>
           <p className="tv-hint">

@@ -6,6 +6,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { WholeDates } from '#web/shared/ui/WholeDates.tsx';
 import { answerName, type createInvitationDesk, type InvitationAnswer } from './invitationDesk.ts';
 import './appointmentCards.css';
 
@@ -31,11 +32,13 @@ export function AppointmentInvitationCard({ invitation, desk, onAnswer }: Invita
       </header>
       <p>{`邀请人 ${inviterName || `#${inviterUserId || '待回读'}`} · ${inviterUserId === invitation.providerUserId ? '服务者' : '需求方'}`}</p>
       <p className="tv-muted">
-        {[
-          `约定时间 ${invitation.expectedTime || '双方待约定'}`,
-          `邀请于 ${createTime || '时间待回读'}`,
-          ...(respondedTime ? [`响应于 ${respondedTime}`] : []),
-        ].join(' · ')}
+        <WholeDates
+          text={[
+            `约定时间 ${invitation.expectedTime || '双方待约定'}`,
+            `邀请于 ${createTime || '时间待回读'}`,
+            ...(respondedTime ? [`响应于 ${respondedTime}`] : []),
+          ].join(' · ')}
+        />
       </p>
       <footer>
         <small>{translate(hints.get(status) ?? '本次邀请已结束，如需重新进群请让预约双方再次邀请。')}</small>

@@ -4,15 +4,7 @@ import { statusWord } from '#web/shared/format/text.ts';
 import type { AppointmentRefund } from './refundRecord.ts';
 import { refundWords } from './refundWords.ts';
 
-export interface RefundProgress {
-  readonly label: string;
-  readonly description: string;
-  /** The channel has paid, and the accounts agree. */
-  readonly isFinal: boolean;
-  readonly isStuck: boolean;
-  readonly isPaidOut: boolean;
-  readonly isReconciled: boolean;
-}
+export type RefundProgress = Readonly<ReturnType<typeof refundProgressState>>;
 
 const stages = {
   done: {
@@ -26,14 +18,15 @@ const stages = {
   },
   requested: { label: '退款申请已提交', description: '服务端已受理申请，正在等待支付渠道处理。' },
   processing: { label: '退款处理中', description: '服务端正在等待支付渠道结果，完成前资金状态保持处理中。' },
-} as const;
+};
 
-export function refundProgressState(refund: AppointmentRefund): RefundProgress {
+export function refundProgressState(refund: AppointmentRefund) {
   const { status, isRefunded, channelStatus, externalStatus, accountsStatus } = refund;
   const [channel, accounts] = [statusWord(channelStatus), statusWord(accountsStatus)];
   const hasChannelPaid = refundWords.reconciling.has(status) || [channel, externalStatus].some((word) => refundWords.channelDone.has(word));
   const doAccountsAgree = refundWords.accountsDone.has(accounts);
 
+  /** The channel has paid, and the accounts agree. */
   const isFinal = isRefunded || refundWords.done.has(status) || (hasChannelPaid && doAccountsAgree);
   const isStuck = !isFinal && [status, channel, accounts].some((word) => refundWords.stuck.has(word));
   const isPaidOut = isFinal || hasChannelPaid;

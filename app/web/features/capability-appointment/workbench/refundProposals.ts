@@ -5,10 +5,7 @@ import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 
 /** A refund of a part: how much goes back, and what is left for the provider. */
-export interface NegotiationSplit {
-  readonly refundAmount: string;
-  readonly settleAmount: string;
-}
+type NegotiationSplit = ReturnType<typeof splitOf>;
 
 /** Nothing as long as one of the two amounts is unknown. What the proposal does not say of the payment, the appointment does. */
 export function negotiationSplit(
@@ -20,7 +17,7 @@ export function negotiationSplit(
   return paid === undefined || refund === undefined ? undefined : splitOf(Math.round(paid), Math.round(refund));
 }
 
-const splitOf = (paid: number, refund: number): NegotiationSplit => ({
+const splitOf = (paid: number, refund: number) => ({
   refundAmount: centsText(refund),
   settleAmount: centsText(Math.max(0, paid - refund)),
 });

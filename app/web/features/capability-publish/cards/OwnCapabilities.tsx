@@ -3,11 +3,11 @@ import { capabilityConversationApi } from '#web/features/capability-publish/capa
 import { MarketEmptyState, MarketSearchBar } from '#web/features/market/marketControls.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
-import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useLeftView } from '#web/shared/navigation/useLeftPage.ts';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
+import { useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { CatalogPagination } from '#web/shared/ui/CatalogPagination.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';

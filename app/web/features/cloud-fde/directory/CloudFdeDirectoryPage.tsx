@@ -1,16 +1,17 @@
-import { Headset, Search } from 'lucide-react';
+import { Headset } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useNavigate, useSearchParams } from 'react-router';
 import { FdeTabs } from '#web/features/cloud-fde/workspace/FdeWorkspace.tsx';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { createRecordDesk, useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { SearchField } from '#web/shared/ui/SearchField.tsx';
 import { ClientCard, ProjectCard, ProviderCard } from './DirectoryCards.tsx';
 import { directoryApi, type FdeDirectory, type FdeProvider } from './directoryApi.ts';
 import { type DirectoryView, directoryViewOf, directoryViews, matching } from './directoryViews.ts';
@@ -44,18 +45,7 @@ export function CloudFdeDirectoryPage() {
           track={`${track}.tab`}
           onChange={(chosen) => show(viewLabelled(chosen))}
         />
-        <label className="tv-search is-field">
-          <Search className="tv-icon" aria-hidden />
-          <input
-            type="search"
-            value={typed}
-            placeholder={placeholder}
-            aria-label="搜索云 FDE 或项目"
-            data-analytics-kind="search"
-            data-track={`${track}.search`}
-            onChange={({ target }) => setTyped(target.value)}
-          />
-        </label>
+        <SearchField isField label="搜索云 FDE 或项目" hint={placeholder} value={typed} track={`${track}.search`} onChange={setTyped} />
         {data && <span className="tv-muted">{`${data[view].length} 项`}</span>}
       </div>
       <Notice tone="error" text={readError}>

@@ -3,12 +3,12 @@ import { useNavigate } from 'react-router';
 import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
 import type { FdeReceptionQueueEntry } from '#web/features/cloud-fde/fdeRecords.ts';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
-import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { firstCharacter } from '#web/shared/format/text.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
+import { useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 

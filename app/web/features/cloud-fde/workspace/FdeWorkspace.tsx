@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Link } from 'react-router';
 import { DeskOutcome } from '#web/features/cloud-fde/DeskOutcome.tsx';
-import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { keepInView } from '#web/shared/ui/CatalogTabs.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';

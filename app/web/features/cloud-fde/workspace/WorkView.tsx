@@ -6,8 +6,8 @@ import type { FdeHome, FdeOpenNeed } from '#web/features/cloud-fde/fdeRecords.ts
 import { FdeReceptionQueue } from '#web/features/cloud-fde/reception/FdeReceptionQueue.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
-import { useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';

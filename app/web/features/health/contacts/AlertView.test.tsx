@@ -117,7 +117,7 @@ test('whoever keeps the alert in view sees that it has ended', async () => {
   await screen.findByRole('button', { name: '我已安全' });
   view = answer({ status: 'resolved', resolvedAt: '2027-01-02 09:09:00' });
   vi.advanceTimersByTime(5_000);
-  await screen.findByText(/^已确认安全 · /);
+  await screen.findByText(/^已确认安全 ·/);
   expect(screen.queryByRole('button', { name: '我已安全' })).toBeNull();
 });
 

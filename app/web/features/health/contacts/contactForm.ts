@@ -1,19 +1,11 @@
 import type { EmergencyContactBody } from '#web/features/health/healthApi.ts';
 import type { EmergencyContact } from '#web/features/health/healthRecords.ts';
-import type { BusinessId } from '#web/shared/api/businessId.ts';
 
 /** As it is typed. */
-export interface ContactForm {
-  /** Empty for somebody new. */
-  readonly id: BusinessId | '';
-  readonly contactName: string;
-  readonly contactPhone: string;
-  readonly relationship: string;
-  readonly priority: string;
-  readonly isEnabled: boolean;
-}
+export type ContactForm = Readonly<typeof blankContact>;
 
-export const blankContact: ContactForm = { id: '', contactName: '', contactPhone: '', relationship: '', priority: '', isEnabled: true };
+/** Somebody new has no id yet. */
+export const blankContact = { id: '', contactName: '', contactPhone: '', relationship: '', priority: '', isEnabled: true };
 
 /** Whoever is added comes after all others. */
 export const newContact = (contacts: readonly EmergencyContact[]): ContactForm => ({

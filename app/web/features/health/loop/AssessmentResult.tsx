@@ -17,7 +17,7 @@ interface AssessmentResultProps {
 
 export function AssessmentResult({ status, isOfToday, isReading, notice }: AssessmentResultProps) {
   const translate = useTranslate();
-  const result = status?.todayCompleted ? status : status?.latestResult;
+  const result = status?.result;
   return (
     <Panel title={isOfToday ? '今日自评结果' : '最近一次结果'}>
       <FollowedNotice tone="success" text={translate(notice)} />
@@ -30,7 +30,7 @@ export function AssessmentResult({ status, isOfToday, isReading, notice }: Asses
 }
 
 interface ScoresProps {
-  readonly result: HealthAssessment;
+  readonly result: NonNullable<HealthAssessment['result']>;
   readonly isOfToday: boolean;
 }
 

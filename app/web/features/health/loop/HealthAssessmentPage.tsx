@@ -24,9 +24,9 @@ export default function HealthAssessmentPage() {
     let isAnswered = false;
     await confirmWrite({
       async send() {
-        const result = await healthApi.submitAssessment(answers);
+        const assessment = await healthApi.submitAssessment(answers);
         isAnswered = true;
-        read.show({ ...result, todayCompleted: true });
+        read.show(assessment);
       },
       readBack: read.readAgain,
       confirms: (seen) => seen.todayCompleted && (isAnswered || isNewer(seen, known)),

@@ -27,7 +27,7 @@ export const createCheckinCommand = (reload: () => Promise<unknown>) =>
     initial: { busy: false, error: '', notice: '' },
     stored: storedCheckin,
     async send({ plan, form, requestId }) {
-      const { reportId } = await healthApi.submitCheckin(checkinBody(plan, form), requestId);
+      const reportId = await healthApi.submitCheckin(checkinBody(plan, form), requestId);
       if (!reportId) throw new Error('打卡已提交，但服务端未返回单次报告编号');
       return reportId;
     },

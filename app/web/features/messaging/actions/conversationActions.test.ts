@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createChats } from '#web/features/messaging/chat/chat.ts';
 import { toMessageSyncPage } from '#web/features/messaging/chatMessages.ts';
-import { pushChoiceOf, toPushPreference } from '#web/features/messaging/imRecords.ts';
+import { toPushPreference } from '#web/features/messaging/imRecords.ts';
 import { createInbox } from '#web/features/messaging/list/inbox.ts';
 import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { tryLookAlikes } from '#web/testLookAlikes.ts';
@@ -51,7 +51,7 @@ interface Tried {
   readonly others?: readonly object[];
 }
 
-const usualPush = pushChoiceOf(toPushPreference({}));
+const usualPush = toPushPreference({});
 
 test.each<[string, Tried]>([
   [

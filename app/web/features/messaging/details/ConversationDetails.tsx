@@ -1,6 +1,6 @@
 import type { ConversationActions } from '#web/features/messaging/actions/useConversationActions.tsx';
 import type { Chat } from '#web/features/messaging/chat/chat.ts';
-import type { BlockedUser, MessageReport } from '#web/features/messaging/imRecords.ts';
+import type { MessageReport } from '#web/features/messaging/imRecords.ts';
 import type { LatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -9,12 +9,12 @@ import { ConversationDetailPanel } from './ConversationDetailPanel.tsx';
 interface ConversationDetailsProps {
   readonly chat: Chat;
   readonly reports: LatestRead<readonly MessageReport[]>;
-  readonly blockedUsers: readonly BlockedUser[];
+  readonly blockedUserIds: readonly string[];
   readonly actions: ConversationActions;
   readonly onClose: () => void;
 }
 
-export function ConversationDetails({ chat, reports, blockedUsers, actions, onClose }: ConversationDetailsProps) {
+export function ConversationDetails({ chat, reports, blockedUserIds, actions, onClose }: ConversationDetailsProps) {
   const translate = useTranslate();
   const { detail, loading, pushPreference, actionError } = useController(chat);
   return (
@@ -25,7 +25,7 @@ export function ConversationDetails({ chat, reports, blockedUsers, actions, onCl
       reportsLoading={reports.loading}
       reportsError={reports.error && `${translate('举报记录读取失败：')}${reports.error}`}
       pushPreference={pushPreference}
-      blockedUserIds={blockedUsers.map(({ userId }) => userId)}
+      blockedUserIds={blockedUserIds}
       busyAction={actions.busyKey}
       error={actionError}
       actions={actions.conversation}

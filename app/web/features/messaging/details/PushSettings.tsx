@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { notifyLevelLabel, notifyLevels, previewPolicies, previewPolicyLabel } from '#web/features/messaging/imLabels.ts';
-import { type PushChoice, type PushPreference, pushChoiceOf, toPushPreference } from '#web/features/messaging/imRecords.ts';
+import { type PushPreference, toPushPreference } from '#web/features/messaging/imRecords.ts';
 import { type Edits, isEqual, rebaseEdits } from '#web/shared/commands/mergeEdits.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { PanelSection, trackOf } from './PanelSection.tsx';
@@ -8,18 +8,18 @@ import { PanelSection, trackOf } from './PanelSection.tsx';
 interface PushSettingsProps {
   readonly saved: PushPreference | undefined;
   readonly saving: boolean;
-  readonly onSave: (edits: Edits<PushChoice>) => void;
+  readonly onSave: (edits: Edits<PushPreference>) => void;
 }
 
 /** When this conversation may disturb, and with what. */
 export function PushSettings({ saved, saving, onSave }: PushSettingsProps) {
   const translate = useTranslate();
-  const newest = pushChoiceOf(saved ?? toPushPreference({}));
-  const [chosen, setChosen] = useState<Edits<PushChoice>>();
+  const newest = saved ?? toPushPreference({});
+  const [chosen, setChosen] = useState<Edits<PushPreference>>();
   const { before, typed } = rebaseEdits(chosen ?? { before: newest, typed: newest }, newest);
   // Once it is saved, what is chosen elsewhere counts again.
   if (chosen && isEqual(typed, newest)) setChosen(undefined);
-  const choose = (fields: Partial<PushChoice>) => setChosen({ before, typed: { ...typed, ...fields } });
+  const choose = (fields: Partial<PushPreference>) => setChosen({ before, typed: { ...typed, ...fields } });
   return (
     <PanelSection heading={translate('消息推送')}>
       <p className="tv-hint">{translate('覆盖全局设置；消息免打扰仍优先。完全隐藏时不显示发送者和正文。')}</p>

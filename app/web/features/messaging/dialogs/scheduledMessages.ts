@@ -6,20 +6,14 @@ import { clampText } from '#web/shared/format/text.ts';
 
 export type ScheduledMessageItem = Readonly<ReturnType<typeof toScheduledMessageItems>[number]>;
 
-/** Values for a date-time picker. */
-export interface SchedulePickerBounds {
-  readonly min: string;
-  readonly max: string;
-  readonly initial: string;
-}
-
 export type ScheduleInputResult = { readonly date: Date } | { readonly error: string };
 
 const minuteMs = 60_000;
 const hourMs = 60 * minuteMs;
 const latestMs = 720 * hourMs;
 
-export const schedulePickerBounds = (now: number): SchedulePickerBounds => ({
+/** Values for a date-time picker. */
+export const schedulePickerBounds = (now: number) => ({
   min: localTimeText(now + minuteMs),
   max: localTimeText(now + latestMs),
   initial: localTimeText(now + hourMs),

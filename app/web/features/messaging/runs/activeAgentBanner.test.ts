@@ -8,7 +8,7 @@ const [row] = toPrivateRuns([{ id: 'live', agentId: '6', agentName: '表格整�
 const live: PrivateRun = { ...row!, liveRunId: 'r6' };
 const active = (agentId: string, conversationId: string): [string, LocalActiveRun] => [
   agentId,
-  { runId: `r${agentId}`, agentId, conversationId, stage: '', startedAt: '', traceId: '' },
+  { runId: `r${agentId}`, agentId, conversationId, stage: '', traceId: '' },
 ];
 
 test.each([

@@ -1,13 +1,6 @@
 import type { LocalConnectorState } from '#web/shared/connector/useLocalConnectorState.ts';
 import type { PrivateAgent, PrivateRun } from './privateRuns.ts';
 
-export interface AgentBanner {
-  readonly agentId: string;
-  readonly runId: string;
-  readonly displayName: string;
-  readonly stage: string;
-}
-
 interface BannerFacts extends Pick<LocalConnectorState, 'activeRunsByAgent' | 'localSessions'> {
   readonly conversationId: string;
   readonly selectedAgent: PrivateAgent | undefined;
@@ -17,7 +10,7 @@ interface BannerFacts extends Pick<LocalConnectorState, 'activeRunsByAgent' | 'l
 }
 
 /** What keeps an agent busy: the one that the user is about to call, else one that works for this conversation. */
-export function activeAgentBanner(facts: BannerFacts): AgentBanner | undefined {
+export function activeAgentBanner(facts: BannerFacts) {
   const { conversationId, selectedAgent, agents, localSessions, activeRunsByAgent } = facts;
   const active = [...activeRunsByAgent.values()];
   const live = facts.runs.filter(({ liveRunId, status }) => liveRunId && status === 'running');

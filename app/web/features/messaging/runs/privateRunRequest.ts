@@ -1,4 +1,3 @@
-import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { type Effort, longestDirectory, type PermissionChoice } from './agentPreferences.ts';
 import { checkRunTarget, type PrivateAgent, sandboxModeOf } from './privateRuns.ts';
 
@@ -13,19 +12,10 @@ export interface PrivateInstruction {
 }
 
 /** The same as the service keeps it. */
-export interface PrivateRunRequest {
-  readonly agentId: BusinessId;
-  readonly conversationId: BusinessId;
-  readonly instruction: string;
-  readonly reasoningEffort: string;
-  /** Absent when the run follows the agent's own setting. */
-  readonly sandboxMode: string | undefined;
-  readonly workingDirectory: string | undefined;
-  readonly imageAttachmentId: BusinessId | undefined;
-}
+export type PrivateRunRequest = Readonly<ReturnType<typeof buildPrivateRunRequest>>;
 
 /** Fails with the reason when no agent could do this. */
-export function buildPrivateRunRequest(conversationId: unknown, wanted: PrivateInstruction): PrivateRunRequest {
+export function buildPrivateRunRequest(conversationId: unknown, wanted: PrivateInstruction) {
   const { agent, instruction, imageAttachmentId, effort, permission } = wanted;
   const workingDirectory = wanted.workingDirectory.trim();
   const request = {
@@ -33,6 +23,7 @@ export function buildPrivateRunRequest(conversationId: unknown, wanted: PrivateI
     conversationId: checkRunTarget(conversationId),
     instruction,
     reasoningEffort: effort,
+    /** Absent when the run follows the agent's own setting. */
     sandboxMode: permission || undefined,
     workingDirectory: workingDirectory || undefined,
     imageAttachmentId: imageAttachmentId ? checkRunTarget(imageAttachmentId) : undefined,

@@ -1,4 +1,4 @@
-import { pickNumber, pickText, type Row, rowsOf } from '#web/shared/api/answerReaders.ts';
+import { pickNumber, pickText, type Row, rowsOf, textsOf } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idCheck } from '#web/shared/api/businessId.ts';
 import type { PermissionChoice } from './agentPreferences.ts';
 
@@ -64,26 +64,10 @@ export const toPrivateAgent = (row: Row): PrivateAgent => ({
 });
 
 /** One instruction to an agent with its reply. Only the user sees it. */
-export interface PrivateRun {
-  readonly id: string;
+export type PrivateRun = Readonly<ReturnType<typeof toPrivateRun>> & {
   /** The id under which the connector knows it. Only while the service does not know the run yet. */
   readonly liveRunId?: string | undefined;
-  readonly traceId: string;
-  readonly conversationId: string;
-  readonly agentId: string;
-  readonly agentName: string;
-  readonly instruction: string;
-  readonly imageAttachmentId: string;
-  readonly reply: string;
-  readonly stageText: string;
-  /** A key of `runStatusLabels`, or a word that this client does not know. */
-  readonly status: string;
-  /** `local_direct` for a run of this or another computer of the user's. */
-  readonly executionMode: string;
-  readonly createTime: string;
-  readonly updateTime: string;
-  readonly artifacts: readonly RunArtifact[];
-}
+};
 
 /** A file that the agent made. */
 export type RunArtifact = Readonly<ReturnType<typeof toArtifact>>;
@@ -92,20 +76,13 @@ export const isUnderWay = ({ status }: Pick<PrivateRun, 'status'>): boolean => s
 
 export const toPrivateRuns = (answer: unknown): readonly PrivateRun[] => rowsOf(answer).map(toPrivateRun);
 
-const toPrivateRun = (row: Row): PrivateRun => ({
-  id: pickText(row, 'id'),
-  traceId: pickText(row, 'traceId'),
-  conversationId: pickText(row, 'conversationId'),
-  agentId: pickText(row, 'agentId'),
-  agentName: pickText(row, 'agentName'),
-  instruction: pickText(row, 'instruction'),
-  imageAttachmentId: pickText(row, 'imageAttachmentId'),
-  reply: pickText(row, 'reply'),
-  stageText: pickText(row, 'stageText'),
+const toPrivateRun = (row: Row) => ({
+  ...textsOf(row, 'id', 'traceId', 'conversationId', 'agentId', 'agentName', 'instruction', 'imageAttachmentId', 'reply', 'stageText'),
+  /** A key of `runStatusLabels`, or a word that this client does not know. */
   status: pickText(row, 'status'),
+  /** `local_direct` for a run of this or another computer of the user's. */
   executionMode: pickText(row, 'executionMode'),
-  createTime: pickText(row, 'createTime'),
-  updateTime: pickText(row, 'updateTime'),
+  ...textsOf(row, 'createTime', 'updateTime'),
   artifacts: rowsOf(row.artifacts).map(toArtifact),
 });
 

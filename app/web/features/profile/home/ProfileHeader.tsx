@@ -57,7 +57,12 @@ export function ProfileHeader({ status, profile, logout, overview }: ProfileHead
           </Link>
           {userId && <CopyButton text={userId} label="复制用户标识" track="pages/ProfileHome.copyId" />}
           {status === 'authenticated' || status === 'sample' ? (
-            <CommandButton look="is-quiet" text="退出账号" track="pages/ProfileHome.logout" onPress={() => void leave(logout, atWork)} />
+            <CommandButton
+              look="is-quiet is-small"
+              text="退出账号"
+              track="pages/ProfileHome.logout"
+              onPress={() => void leave(logout, atWork)}
+            />
           ) : (
             <Link className="tv-button is-primary" to="/login" data-track="pages/ProfileHome.Link.2">
               {translate('登录账号')}

@@ -72,11 +72,7 @@ const rowOf = (identityStatus: string, change: object = {}) => ({
 });
 
 test('a status is whole, or it is none', () => {
-  expect(toIdentityStatus(rowOf('verified', { verifiedAt: 12, more: 1 }))).toEqual({
-    ...rowOf('verified'),
-    statusText: '已认证',
-    verifiedAt: null,
-  });
+  expect(toIdentityStatus(rowOf('verified', { more: 1 }))).toEqual({ ...rowOf('verified'), statusText: '已认证' });
   for (const row of [null, rowOf('toString'), rowOf('pending', { verified: true }), rowOf('verified', { adult: 'true' })])
     expect(() => toIdentityStatus(row)).toThrow('实名状态未完整返回，请重新读取。');
 });

@@ -18,7 +18,7 @@ export function toIdentityStatus(answer: unknown) {
   const row = recordOrEmpty(answer);
   const identityStatus = identityStates.find((state) => state === String(row.identityStatus));
   const ageBand = ageBands.find((band) => band === String(row.ageBand));
-  const { verified, adult, providerConfigured, enforcementEnabled, verifiedAt } = row;
+  const { verified, adult, providerConfigured, enforcementEnabled } = row;
   if (
     !identityStatus ||
     !ageBand ||
@@ -38,7 +38,6 @@ export function toIdentityStatus(answer: unknown) {
     /** Whether the service can check anybody at the moment. */
     providerConfigured,
     enforcementEnabled,
-    verifiedAt: typeof verifiedAt === 'string' ? verifiedAt : null,
   };
 }
 

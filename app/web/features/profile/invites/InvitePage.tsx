@@ -1,8 +1,8 @@
 import { Gift } from 'lucide-react';
 import { useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { copyText } from '#web/shared/ui/copyText.ts';
 import { Figures } from '#web/shared/ui/Figures.tsx';

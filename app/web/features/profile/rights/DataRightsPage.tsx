@@ -1,11 +1,11 @@
 import { Hourglass } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { ButtonOutcome } from '#web/shared/ui/ButtonOutcome.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';

@@ -2,10 +2,10 @@ import { ListChecks } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { Link } from 'react-router';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/async/useKeptFresh.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
@@ -15,6 +15,7 @@ import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
+import { WholeDates } from '#web/shared/ui/WholeDates.tsx';
 import type { TodoAction, TodoItem, TodoScope } from './todoApi.ts';
 import { createTodoDesk, todosPerPage } from './todoDesk.ts';
 
@@ -117,7 +118,9 @@ function TodoRow({ item, isLocked, onAct }: TodoRowProps) {
       <div className="tv-row-main">
         <h3>{item.title}</h3>
         {item.summary && <p>{item.summary}</p>}
-        <small>{item.metaText}</small>
+        <small>
+          <WholeDates text={item.metaText} />
+        </small>
       </div>
       <div className="tv-row-end">
         {!item.isPending && <span className="tv-tag">{translate(item.statusText)}</span>}

@@ -1,7 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react';
-import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
 import { taskApi } from '#web/features/task-lifecycle/taskApi.ts';
 import type { ClaimableAgent } from '#web/features/task-lifecycle/taskRecords.ts';
+import type { TaskView } from '#web/features/task-lifecycle/taskView.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { type LatestRead, useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';

@@ -1,5 +1,5 @@
-import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
 import { claimStrategyLabels, claimSummaryLabel } from '#web/features/task-lifecycle/taskStates.ts';
+import type { TaskView } from '#web/features/task-lifecycle/taskView.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';

@@ -1,5 +1,5 @@
-import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
 import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
+import type { TaskView } from '#web/features/task-lifecycle/taskView.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import type { Fact } from '#web/shared/ui/Facts.tsx';
 import type { ClaimTarget } from './claimRecord.ts';

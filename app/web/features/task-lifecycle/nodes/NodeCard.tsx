@@ -1,8 +1,8 @@
 import { CircleCheck, Clock } from 'lucide-react';
 import { Link } from 'react-router';
-import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
 import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
 import { nodeStateLabel } from '#web/features/task-lifecycle/taskStates.ts';
+import type { TaskView } from '#web/features/task-lifecycle/taskView.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { NodeSheet, nodeTitleId } from './NodeSheet.tsx';
 import { NodeWithdrawAction } from './NodeWithdrawAction.tsx';

@@ -1,6 +1,6 @@
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
-import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
 import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
+import type { TaskView } from '#web/features/task-lifecycle/taskView.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { NodeCard } from './NodeCard.tsx';
 import { NodeWithdrawalList } from './NodeWithdrawalList.tsx';

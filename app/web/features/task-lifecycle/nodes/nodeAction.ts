@@ -1,8 +1,8 @@
 import { isSettled, settlementLabel, settlementState } from '#web/features/task-lifecycle/closure.ts';
-import type { TaskView } from '#web/features/task-lifecycle/overview/taskView.ts';
 import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
 import { DeliverableStates, DisputableStates } from '#web/features/task-lifecycle/taskRules.ts';
 import { type ClaimStrategy, nodeStateLabel, nodeTypeOf } from '#web/features/task-lifecycle/taskStates.ts';
+import type { TaskView } from '#web/features/task-lifecycle/taskView.ts';
 
 /** The one thing that the viewer can do with a node, or what it waits for. */
 export type NodeAction = (

@@ -2,11 +2,11 @@ import { ArrowRight } from 'lucide-react';
 import { Link } from 'react-router';
 import { nodeNextAction } from '#web/features/task-lifecycle/nodes/nodeAction.ts';
 import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
+import type { TaskView } from '#web/features/task-lifecycle/taskView.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import { claimBlockText, stepTexts } from './nextStep.ts';
-import type { TaskView } from './taskView.ts';
 
 interface NextStepActionProps {
   readonly view: TaskView;

@@ -1,8 +1,8 @@
 import { CircleCheck, CircleDashed } from 'lucide-react';
 import { reviewGateLabel } from '#web/features/task-lifecycle/taskStates.ts';
+import type { TaskView } from '#web/features/task-lifecycle/taskView.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Panel } from '#web/shared/ui/Panel.tsx';
-import type { TaskView } from './taskView.ts';
 import './TaskGates.css';
 
 interface Gate {

@@ -1,12 +1,12 @@
 import type { TermsProgress } from '#web/features/task-lifecycle/taskRecords.ts';
 import { claimStrategyLabels } from '#web/features/task-lifecycle/taskStates.ts';
+import type { NextStep, TaskView } from '#web/features/task-lifecycle/taskView.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { centsText, parseCents } from '#web/shared/format/money.ts';
 import { parseServiceTime, timeLeft, timeText } from '#web/shared/format/serviceTime.ts';
 import { taskStatusLabel } from '#web/shared/format/statusLabels.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
-import type { NextStep, TaskView } from './taskView.ts';
 
 export interface StepTexts {
   readonly title: string;

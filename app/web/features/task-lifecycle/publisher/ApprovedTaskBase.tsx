@@ -1,9 +1,9 @@
+import type { ApprovedEditBase } from '#web/features/task-lifecycle/approvedTask.ts';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Fold } from '#web/shared/ui/Fold.tsx';
-import type { ApprovedEditBase } from './approvedTask.ts';
 
 /** What was approved and agreed, to compare with. */
 export function ApprovedTaskBase({ base: { form, contract } }: { readonly base: ApprovedEditBase }) {

@@ -14,7 +14,7 @@ import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { ApprovedTaskBase } from './ApprovedTaskBase.tsx';
 import { ApprovedTaskFields } from './ApprovedTaskFields.tsx';
 import { createApprovedEditController, isOutdated } from './approvedEdit.ts';
-import { obstacleToEdit } from './approvedTask.ts';
+import { obstacleToEdit } from './approvedRules.ts';
 
 interface ApprovedTaskEditProps {
   readonly taskId: string;

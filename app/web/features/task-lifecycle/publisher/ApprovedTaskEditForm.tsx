@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import type { ApprovedEditForm, ApprovedNodeTexts } from '#web/features/task-lifecycle/approvedTask.ts';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { moneyText } from '#web/shared/format/text.ts';
@@ -6,7 +7,6 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ApprovedText } from './ApprovedText.tsx';
-import type { ApprovedEditForm, ApprovedNodeTexts } from './approvedTask.ts';
 import type { PublisherCommands } from './publisherCommands.ts';
 
 interface ApprovedTaskEditFormProps {

@@ -1,8 +1,8 @@
+import type { ApprovedEditForm, ApprovedNodeTexts } from '#web/features/task-lifecycle/approvedTask.ts';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Fold } from '#web/shared/ui/Fold.tsx';
 import { ApprovedText } from './ApprovedText.tsx';
-import type { ApprovedEditForm, ApprovedNodeTexts } from './approvedTask.ts';
 
 const track = 'features/task-lifecycle/ApprovedTaskEditDialog';
 

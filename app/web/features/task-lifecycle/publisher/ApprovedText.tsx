@@ -1,7 +1,7 @@
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
-import { textLimits } from './approvedTask.ts';
+import { textLimits } from './approvedRules.ts';
 
 interface ApprovedTextProps {
   /** Which of the texts that may still be changed. */

@@ -8,13 +8,7 @@ import { moneyText } from '#web/shared/format/text.ts';
 import { type TextRule, textByRules } from '#web/shared/format/textByRules.ts';
 import { type AcceptanceReceipt, type FinalConfirmation, toAcceptanceReceipt, toFinalConfirmation } from './settlementRecords.ts';
 
-export interface ConfirmedTask {
-  readonly title: string;
-  readonly state: string;
-  readonly gate: FinalConfirmation;
-  readonly isConfirmable: boolean;
-  readonly isPublisher: boolean;
-}
+export type ConfirmedTask = Awaited<ReturnType<typeof readConfirmedTask>>;
 
 /** The publisher confirms the whole task once all its nodes are paid. That moves no money. */
 export function createFinalConfirmation(taskId: BusinessId) {
@@ -52,7 +46,7 @@ const refusals: readonly TextRule[] = [
   [['无权', '发布方'], '发布方身份门禁未通过：'],
 ];
 
-async function readConfirmedTask(taskId: BusinessId, signal?: AbortSignal): Promise<ConfirmedTask> {
+async function readConfirmedTask(taskId: BusinessId, signal?: AbortSignal) {
   if (!taskId) throw new Error('任务 ID 缺失，无法读取整单确认门禁。');
   const [task, row] = await Promise.all([readTaskDetail(taskId, { signal }), taskApi.getTaskFinalConfirmation(taskId, { signal })]);
   const gate = toFinalConfirmation(row);

@@ -4,22 +4,9 @@ import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { type TextRule, textByRules } from '#web/shared/format/textByRules.ts';
-import {
-  type FinalConfirmation,
-  type LedgerRow,
-  type NodeSettlement,
-  toFinalConfirmation,
-  toLedgerRow,
-  toNodeSettlement,
-} from './settlementRecords.ts';
+import { type LedgerRow, toFinalConfirmation, toLedgerRow, toNodeSettlement } from './settlementRecords.ts';
 
-export interface SettledNode {
-  readonly nodeId: string;
-  readonly task: TaskDetail;
-  readonly settlement: NodeSettlement;
-  /** Absent when it could not be read: the settlement has sums of its own. */
-  readonly gate?: FinalConfirmation | undefined;
-}
+export type SettledNode = Awaited<ReturnType<typeof readSettledNode>>;
 
 /** Where the money of a node went. Nothing here moves any. */
 export const createNodeSettlement = (taskId: BusinessId, nodeId: BusinessId) =>
@@ -35,8 +22,9 @@ const refusals: readonly TextRule[] = [
   [['对账', '差额', '流水'], '资金对账异常：'],
 ];
 
-async function readSettledNode(taskId: BusinessId, nodeId: BusinessId, signal: AbortSignal): Promise<SettledNode> {
+async function readSettledNode(taskId: BusinessId, nodeId: BusinessId, signal: AbortSignal) {
   if (!taskId || !nodeId) throw new Error('任务或节点 ID 缺失，无法读取结算进度。');
+  // Where it cannot be read, the settlement has sums of its own.
   const gate = taskApi.getTaskFinalConfirmation(taskId, { signal }).then(toFinalConfirmation, () => undefined);
   const settlement = taskApi.getNodeSettlement(nodeId, { signal }).then(toNodeSettlement);
   // The failure of the task tells more than that of the settlement.

@@ -23,7 +23,7 @@ const task = toTaskDetail({
 
 test('without rows of the service the ledger comes from the plan, and a finished node is not taken for a paid one', () => {
   const settlement = toNodeSettlement({ settlementState: 'failed', settlementId: 9 });
-  const rows = ledgerOf({ nodeId: '1', task, settlement });
+  const rows = ledgerOf({ nodeId: '1', task, settlement, gate: undefined });
   expect(rows).toMatchObject([
     { nodeId: '1', title: '提纲', state: 'failed', settlementNo: 'SET-9', originalAmount: '300' },
     { nodeId: '2', state: 'succeeded', settlementNo: '' },
@@ -31,7 +31,10 @@ test('without rows of the service the ledger comes from the plan, and a finished
   expect(rows.map(isSettled)).toEqual([false, true]);
   expect(['1', '2', '7'].map((id) => nodeSeqLabel(task, id))).toEqual(['01', '03', '7']);
   const ownView = toTaskDetail({ nodes: [{ id: 1, nodeSeq: 2, nodeTitle: '提纲' }] });
-  expect([nodeSeqLabel(ownView, '1'), ledgerOf({ nodeId: '1', task: ownView, settlement })]).toMatchObject(['02', [{ title: '提纲' }]]);
+  expect([nodeSeqLabel(ownView, '1'), ledgerOf({ nodeId: '1', task: ownView, settlement, gate: undefined })]).toMatchObject([
+    '02',
+    [{ title: '提纲' }],
+  ]);
 });
 
 test.each([

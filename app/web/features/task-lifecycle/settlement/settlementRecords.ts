@@ -5,7 +5,6 @@ import { moneyText } from '#web/shared/format/text.ts';
 
 /** Where the money of a task is, as the service tells of it. Amounts that it does not name are empty, never zero. */
 
-export type NodeSettlement = Readonly<ReturnType<typeof toNodeSettlement>>;
 export type LedgerRow = Readonly<ReturnType<typeof toLedgerRow>>;
 export type FinalConfirmation = Readonly<ReturnType<typeof toFinalConfirmation>>;
 export type AcceptanceReceipt = Readonly<ReturnType<typeof toAcceptanceReceipt>>;

@@ -13,6 +13,7 @@ import {
 } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
+import { WholeDates } from '#web/shared/ui/WholeDates.tsx';
 
 /** What has left the straight way from the payment to the review. */
 
@@ -56,7 +57,9 @@ export function RescheduleBanner({ view }: WorkbenchPieceProps) {
       <div>
         <small className="tv-muted">改期协商中 · 原时间继续有效</small>
         <strong>{`${agreedTimeText(appointment)} → ${proposedTimeText(appointment)}`}</strong>
-        <p>{proposal.filter(Boolean).join(' · ')}</p>
+        <p>
+          <WholeDates text={proposal.filter(Boolean).join(' · ')} />
+        </p>
         {mayWithdraw && <p>{`需求方还没回应。你可以撤回这次改期申请，预约会恢复为「${stateBeforeReschedule(appointment)}」。`}</p>}
       </div>
       <ActionButton view={view} action="withdraw_reschedule">

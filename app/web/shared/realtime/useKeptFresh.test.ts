@@ -2,14 +2,14 @@ import { act, render, renderHook } from '@testing-library/react';
 import { createElement } from 'react';
 import { MemoryRouter, Route, Routes } from 'react-router';
 import { expect, test, vi } from 'vitest';
+import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { announceNoticeArrived } from '#web/shared/navigation/unreadChanged.ts';
-import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
-import { taskGroupOf } from '#web/shared/realtime/taskGroup.ts';
 import { json, serve } from '#web/testService.ts';
-import { useLatestRead } from './latestRequest.ts';
+import { subscribeRealtime } from './subscribeRealtime.ts';
+import { taskGroupOf } from './taskGroup.ts';
 import { toldByNotices, useKeptFresh } from './useKeptFresh.ts';
 
-vi.mock('#web/shared/realtime/subscribeRealtime.ts', () => ({ subscribeRealtime: vi.fn(() => () => {}) }));
+vi.mock('./subscribeRealtime.ts', () => ({ subscribeRealtime: vi.fn(() => () => {}) }));
 
 const comeBack = () => void document.dispatchEvent(new Event('visibilitychange'));
 const hearLine = (conversationId = '1') => vi.mocked(subscribeRealtime).mock.lastCall?.[0]({ type: 'im.message', conversationId });

@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest';
-import { nodeNextAction } from '#web/features/task-lifecycle/nodes/nodeAction.ts';
-import { toFormalNodePage, toTaskDetail, toTaskTerms } from '#web/features/task-lifecycle/taskRecords.ts';
 import { timeLeft } from '#web/shared/format/serviceTime.ts';
-import { claimBlockText, deadlineOf, stepTexts, taskStepOf } from './nextStep.ts';
-import { mergeReviewNodes } from './taskPage.ts';
+import { nodeNextAction } from './nodes/nodeAction.ts';
+import { claimBlockText, deadlineOf, stepTexts, taskStepOf } from './overview/nextStep.ts';
+import { mergeReviewNodes } from './overview/taskPage.ts';
+import { toFormalNodePage, toTaskDetail, toTaskTerms } from './taskRecords.ts';
 import { viewTask } from './taskView.ts';
 
 const [publisher, taker] = ['1', '2'];

@@ -1,17 +1,24 @@
-import { isFinalConfirmable } from '#web/features/task-lifecycle/closure.ts';
-import type { FormalNode, TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
-import {
-  DeliverableStates,
-  EndedStates,
-  FundedStates,
-  isArchivedProject,
-  PrePublishStates,
-  workflowStateOf,
-} from '#web/features/task-lifecycle/taskRules.ts';
-import { type ClaimStrategy, claimStrategyOf } from '#web/features/task-lifecycle/taskStates.ts';
-import { pickNumber } from '#web/shared/api/answerReaders.ts';
+import { pickNumber, type Row } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import type { MarketPage } from './taskPage.ts';
+import { isFinalConfirmable } from './closure.ts';
+import type { FormalNode, TaskDetail, TaskDetailNode, TaskTerms } from './taskRecords.ts';
+import { DeliverableStates, EndedStates, FundedStates, isArchivedProject, PrePublishStates, workflowStateOf } from './taskRules.ts';
+import { type ClaimStrategy, claimStrategyOf } from './taskStates.ts';
+
+/** What was read of a task in the market. */
+export interface MarketPage {
+  readonly view: 'market';
+  readonly detail: TaskDetail;
+  /** The nodes of the task that the viewer owns. */
+  readonly mineNodes: readonly FormalNode[];
+  /** Of those that the viewer, as its publisher, has to review or has reviewed: what the task itself leaves open. */
+  readonly reviewNodes: readonly FormalNode[];
+  readonly terms?: TaskTerms | undefined;
+  /** Whether the publisher can confirm the task as a whole; read only when that comes next. */
+  readonly finalGate?: Row | undefined;
+  /** Names what could not be read. The actions that depend on it are missing. */
+  readonly nextStepError: string;
+}
 
 /** What the viewer has to do next, or that others have to; for everybody else the way in which the task is taken. */
 export type NextStep = 'final' | 'rating' | 'deliver' | 'review' | 'waiting' | ClaimStrategy;
