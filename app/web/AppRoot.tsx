@@ -2,10 +2,6 @@ import { BrowserRouter } from 'react-router';
 import type { WindowControls } from '#app/bridge.ts';
 import { AgreementGateHost } from './features/agreement/AgreementGateHost.tsx';
 import { AuthProvider } from './features/auth/AuthProvider.tsx';
-import { CodexAuthDialog } from './features/codex/CodexAuthDialog.tsx';
-import { CodexNetworkDialog } from './features/codex/CodexNetworkDialog.tsx';
-import { IdentityRequiredDialog } from './features/profile/identity/IdentityRequiredDialog.tsx';
-import { CommandPalette } from './layouts/CommandPalette.tsx';
 import { DesktopTitleBar } from './layouts/DesktopTitleBar.tsx';
 import { AppRoutes } from './routes/AppRoutes.tsx';
 import { AnalyticsAutoCapture } from './shared/analytics/AnalyticsAutoCapture.tsx';
@@ -15,23 +11,22 @@ import { ErrorBoundary } from './shared/ui/loading/ErrorBoundary.tsx';
 import { PasteWatch } from './shared/ui/PasteWatch.tsx';
 import { ToastHost } from './shared/ui/ToastHost.tsx';
 
-/** All layers of the window, outermost first. Only a window without a frame of its own passes controls for one. */
+/**
+ * The layers of the window, outermost first. Those that serve only pages behind the sign-in come with `routeTable.tsx`.
+ * Only a window without a frame of its own passes controls for one.
+ */
 export const AppRoot = ({ windowControls }: { readonly windowControls?: WindowControls }) => (
   <ErrorBoundary level="app">
     {windowControls && <DesktopTitleBar controls={windowControls} />}
     <BrowserRouter basename={import.meta.env.BASE_URL.replace(/\/$/, '')}>
       <AuthProvider>
-        <IdentityRequiredDialog />
         <AgreementGateHost />
         <AnalyticsAutoCapture />
         <KeptFocus />
         <PasteWatch />
-        <CommandPalette />
         <AppRoutes />
         <div className="tv-port tv-dialog-host">
           <BusinessDialogHost />
-          <CodexAuthDialog />
-          <CodexNetworkDialog />
         </div>
         <ToastHost />
       </AuthProvider>

@@ -1,6 +1,10 @@
 import type { ReactElement } from 'react';
 import { Navigate, type RouteObject, useRoutes } from 'react-router';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
+import { CodexAuthDialog } from '#web/features/codex/CodexAuthDialog.tsx';
+import { CodexNetworkDialog } from '#web/features/codex/CodexNetworkDialog.tsx';
+import { IdentityRequiredDialog } from '#web/features/profile/identity/IdentityRequiredDialog.tsx';
+import { CommandPalette } from '#web/layouts/CommandPalette.tsx';
 import type { PageAddress } from '#web/shared/navigation/pages.ts';
 import { CapabilityPublishRoute } from './CapabilityPublishRoute.tsx';
 import {
@@ -27,7 +31,11 @@ export default function GuardedRoutes() {
   const { status } = useAuth();
   return (
     <>
+      <IdentityRequiredDialog />
+      <CommandPalette />
       {useRoutes(routeTable)}
+      <CodexAuthDialog />
+      <CodexNetworkDialog />
       {status === 'authenticated' && (
         <BesidePage>
           <CallPanel />

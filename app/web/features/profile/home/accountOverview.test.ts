@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { clearSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { readAccountOverview } from './accountOverview.ts';
 
@@ -52,4 +52,11 @@ test('what was seen stays when it cannot be read again, and nobody is called unr
   const seen = await readAccountOverview(signal);
   failing.add('summary').add('page');
   expect(await readAccountOverview(signal, seen)).toEqual({ ...seen, isPartial: true });
+});
+
+test('once the sign-in has ended, no reading begins that nobody would wait for', async () => {
+  clearSession();
+  const calls = serve(() => json({ code: 0 }));
+  await expect(readAccountOverview(new AbortController().signal)).rejects.toThrow('账号会话已变化');
+  expect(calls).toEqual([]);
 });

@@ -1,6 +1,7 @@
 import { userApi } from '#web/shared/account/userApi.ts';
 import { pickNumber, pickText, type Row, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
+import { staleSessionError } from '#web/shared/api/requestError.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
@@ -23,9 +24,12 @@ const unknown = { balance: '—', level: '—', rating: '—', orders: '—', pr
 
 /** Each reading stands for itself: in the place of one that fails stays what was seen before. */
 export async function readAccountOverview(signal: AbortSignal, seen?: AccountOverview): Promise<AccountOverview> {
+  const userId = currentUserId();
+  // The sign-in may end while the page opens. Then the second request could not be made, and the first would be left to fail unheard.
+  if (!userId) throw staleSessionError();
   const readings = await Promise.allSettled([
     httpClient.get('/app-api/vizid/app/wallet/summary', { signal }).then(toBalance),
-    userApi.getReputation(currentUserId() ?? '').then(toStanding),
+    userApi.getReputation(userId).then(toStanding),
     userApi.getPracticeRecords().then(toPractice),
   ]);
   const found = readings.map((reading) => (reading.status === 'fulfilled' ? reading.value : {}));
