@@ -11,6 +11,10 @@ journey('a demo account signs in, in all windows of the browser', async ({ openW
   const page = await openWindow('/');
   await page.getByRole('heading', { name: '登录Telvaro管家' }).waitFor();
   await checkScreen(page, 'login');
+  // The service in small has no installer. That must not cost anybody the page that they are on.
+  const download = page.waitForEvent('download');
+  await page.getByRole('link', { name: '下载客户端' }).click();
+  await (await download).failure();
   await page.getByLabel('手机号').fill(linMu.mobile);
   await page.getByLabel('密码').fill(linMu.password);
   await page.getByRole('button', { name: '登录' }).click();

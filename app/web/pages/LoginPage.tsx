@@ -106,7 +106,7 @@ export default function LoginPage({ mode }: { readonly mode: SignInMode }) {
           {translate('请妥善保管密码与短信验证码')}
           {isLogin && !isDesktop && (
             <p>
-              <a href={desktopDownloadUrl} data-track="pages/LoginPage.a">
+              <a href={desktopDownloadUrl} download data-track="pages/LoginPage.a">
                 {translate('下载客户端')}
               </a>{' '}
               {translate('Windows 64 位')}

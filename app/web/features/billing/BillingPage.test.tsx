@@ -112,6 +112,22 @@ test('what is written for a job that goes on outlives the page, too', async () =
   expect((await instruction()).value).toBe('只写前半部分');
 });
 
+test.each([
+  ['', '自动续用单任务上限', '7'],
+  ['?view=team', '成员每日积分上限', '60'],
+])('at %j, the limit "%s" outlives the page, too', async (query, name, typed) => {
+  const home = () => ({ code: 0, data: { accounts, selectedAccount: 7, canManage: true, settings: { jobLimit: 500 }, team: { id: 5 } } });
+  const reopen = () => {
+    cleanup();
+    open(query, { '/home': home });
+    return screen.findByRole<HTMLInputElement>('spinbutton', { name });
+  };
+  const limit = await reopen();
+  await userEvent.clear(limit);
+  await userEvent.type(limit, typed);
+  expect((await reopen()).value).toBe(typed);
+});
+
 test('what is typed stays from one view to the other, without another reading', async () => {
   const { sentTo } = open('?view=team');
   await userEvent.type(await screen.findByRole('textbox', { name: '团队名称' }), '屿合');

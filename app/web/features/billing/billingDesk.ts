@@ -239,8 +239,6 @@ export function createBillingDesk() {
       change({ error: '', notice, of: undefined, forms: { ...forms, job: { ...forms.job, ...jobDraft(selectedId(), job.id).read() } } });
     },
     startNewJob: () => change({ forms: startNewJob(getState().forms) }),
-    editSettings: (fields: Partial<BillingForms['settings']>) => editForms({ settings: { ...getState().forms.settings, ...fields } }),
-    editTeam: (fields: Partial<BillingForms['team']>) => editForms({ team: { ...getState().forms.team, ...fields } }),
   };
 }
 

@@ -41,8 +41,8 @@ export const partTerms = {
 export interface WrittenPart {
   readonly revision: string;
   readonly draft: TaskPublishDraft;
-  /** Called when it is found in the account after its answer was lost. */
-  readonly found?: (() => void) | undefined;
+  /** Called as soon as it is found in the account. */
+  readonly found?: () => void;
 }
 
 interface PartRules {

@@ -167,7 +167,7 @@ export function createTaskDesk(draft: TaskPublishDraft) {
     run,
     /**
      * Writes the plan or the nodes as they stand in the draft. Tells whether that was done, unless the user has left the page by then. `found`:
-     * called when only a later reading shows it.
+     * called at once when the account shows it, be it in a later reading. Other windows hear of it then, too, and would bring back what it ends.
      */
     async writePart(kind: PartKind, of: TaskPublishDraft, found?: () => void): Promise<boolean> {
       const { part, fault, isThere, landed, unchanged = landed } = partWrites[kind];
@@ -176,7 +176,12 @@ export function createTaskDesk(draft: TaskPublishDraft) {
       const isLinked = revision !== '' && of.serverSessionId === sessionId;
       if (busy || phase === 'unread' || !isLinked || (part === 'nodes' && splitIn === sessionId)) return false;
       const error = fault(of, session);
-      written = { revision, draft: of, found };
+      const settle = () => {
+        // That the form is disputed is no failure of this.
+        change({ error: '', planTerms: undefined });
+        if (!isLeft) found?.();
+      };
+      written = { revision, draft: of, found: settle };
       change({ part, notice: '', error });
       if (error) return false;
       let isDone = false;
@@ -186,11 +191,10 @@ export function createTaskDesk(draft: TaskPublishDraft) {
         // Else a plan would be generated twice.
         if (earlier) await still(earlier);
         const seen = await present(true);
-        if (seen.publishRevision !== revision) throw new Error(words.moved);
         await still(readWritableTask({ taskId: seen.taskId, states, texts: words, signal }));
-        if (!isThere?.(of, seen)) await write(kind);
-        // That the form is disputed is no failure of this.
-        change({ error: '', planTerms: undefined });
+        if (seen.publishRevision !== revision) throw new Error(words.moved);
+        if (isThere?.(of, seen)) settle();
+        else await write(kind);
         isDone = true;
         return getState().session?.publishRevision === revision ? unchanged : landed;
       });
@@ -302,6 +306,10 @@ export type TaskDesk = ReturnType<typeof createTaskDesk>;
 
 /** Which part `error` and `notice` are about, if not the form. */
 export const toldOf = ({ part, error }: TaskDeskState): TaskPart | undefined => (error === texts.conflict ? undefined : part);
+
+/** What there is to say of the form. Of plan and nodes their own cards tell. */
+export const toldOfForm = (state: TaskDeskState): Pick<TaskDeskState, 'busy' | 'error' | 'notice'> =>
+  toldOf(state) ? { busy: '', error: state.phase === 'conflict' ? texts.conflict : '', notice: '' } : state;
 
 /** Whether the plan may be worked from. */
 export const isPlanConfirmed = ({ session, planTerms }: TaskDeskState): boolean => isPlanConfirmedIn(session, planTerms);

@@ -106,3 +106,28 @@ test('who owes refunded income is led to where it is paid back, and nothing is c
   expect([repay.getAttribute('href'), screen.getByText(/共 3 条/)]).toMatchObject(['/cloud-fde?view=earnings', {}]);
   expect(screen.queryByText(/^可发起提现/)).toBeNull();
 });
+
+test('a window that is reloaded while the wallet is read again does not offer the same withdrawal once more', async () => {
+  saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '9' });
+  const withdrawals: object[] = [];
+  serve(({ method, path }) => {
+    if (method === 'POST') withdrawals.push({ id: 31, withdrawAmount: 50, workflowState: 'pending_first_review' });
+    if (method === 'POST') return json({ code: 0, data: { id: 31 } });
+    const isSummary = path.endsWith('/summary');
+    // The money has moved, and how much there is left takes its time.
+    if (isSummary && withdrawals.length > 0) return new Promise(() => {});
+    return json({
+      code: 0,
+      data: isSummary ? { availableBalance: 100 } : { list: path.includes('withdraw') ? withdrawals : [], total: 0 },
+    });
+  });
+  render(<WalletOverview />, { wrapper: MemoryRouter });
+  const apply = await screen.findByRole('button', { name: '申请提现' });
+  await waitFor(() => expect(apply).toHaveProperty('disabled', false));
+  await userEvent.click(apply);
+  await userEvent.type(await screen.findByRole('textbox', { name: /提现金额/ }), '50');
+  const typed = keptFields('withdrawal', (value) => Object(value));
+  expect(typed.read()).toMatchObject({ amount: '50' });
+  await userEvent.click(screen.getByRole('button', { name: '确认并预占资金' }));
+  await waitFor(() => expect(typed.read()).toBeUndefined());
+});

@@ -18,7 +18,7 @@ import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
-import { FoundWithdrawal, WithdrawalDialog } from './WithdrawalDialog.tsx';
+import { WithdrawalDialog } from './WithdrawalDialog.tsx';
 import { WithdrawalPanel } from './WithdrawalPanel.tsx';
 import type { WalletLedgerEntry, WalletSummary } from './walletApi.ts';
 import { rowsPerPage, type Wallet, walletDeskOf } from './walletDesk.ts';
@@ -56,7 +56,9 @@ export default function WalletOverview() {
       </PageSubject>
       <Notice tone="error" text={readError} />
       <OutcomeNotice outcome={outcome} />
-      {heldBefore && withdrawal.made?.command.requestId === heldBefore.requestId && <FoundWithdrawal amount={heldBefore.wanted.amount} />}
+      {heldBefore && withdrawal.made?.command.requestId === heldBefore.requestId && (
+        <Notice tone="success" text={`上次申请提现的 ${moneyText(heldBefore.wanted.amount)} 已在提现记录中，无需再次提交。`} />
+      )}
       {withdrawal.held && !isApplying && (
         <Notice
           tone="warning"

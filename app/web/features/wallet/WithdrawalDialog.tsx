@@ -1,7 +1,6 @@
 import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
-import { isSameMoney } from '#web/shared/format/money.ts';
+import { useKept } from '#web/shared/commands/useKeptText.ts';
 import { asSentence, moneyText } from '#web/shared/format/text.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
@@ -11,7 +10,7 @@ import { Notice } from '#web/shared/ui/Notice.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { showToast } from '#web/shared/ui/toasts.ts';
 import type { WalletSummary } from './walletApi.ts';
-import type { Withdrawal } from './withdrawalCommand.ts';
+import { forgetSent, readWithdrawalForm, typedWithdrawal, type Withdrawal } from './withdrawalCommand.ts';
 import { amountErrorOf, blankWithdrawal, nameErrorOf, needsName, requestOf, type WithdrawalForm } from './withdrawalRules.ts';
 
 interface WithdrawalDialogProps {
@@ -23,44 +22,28 @@ interface WithdrawalDialogProps {
 
 const track = 'pages/WalletPage';
 
-const readForm = fieldsLike(blankWithdrawal);
-const useTypedWithdrawal = () => useKeptFields('withdrawal', readForm);
-
-/** Tells of a withdrawal that has turned out to be there after the page was opened anew. What was typed for it is not for the next one. */
-export function FoundWithdrawal({ amount }: { readonly amount: unknown }) {
-  const [, , forgetTyped] = useTypedWithdrawal();
-  const forget = useEffectEvent(forgetTyped);
-  useEffect(() => void forget(), []);
-  return <Notice tone="success" text={`上次申请提现的 ${moneyText(amount)} 已在提现记录中，无需再次提交。`} />;
-}
-
 /** Applies for a withdrawal. One whose outcome is open has to be settled first: the form shows it as it was sent. */
 export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: WithdrawalDialogProps) {
   const { busy, error, held, made } = useController(withdrawal);
-  const [typed, write, forgetTyped] = useTypedWithdrawal();
+  const [typed, write] = useKept(typedWithdrawal);
   const amountField = useRef<HTMLInputElement>(null);
-  const form: WithdrawalForm = { ...blankWithdrawal, ...(held ? readForm(held.wanted) : typed) };
+  const form: WithdrawalForm = { ...blankWithdrawal, ...(held ? readWithdrawalForm(held.wanted) : typed) };
   const { amount, realName } = form;
   const amountError = held ? '' : amountErrorOf(amount, summary);
   const hasName = held ? realName !== '' : needsName(amount, summary);
   const nameError = nameErrorOf(realName);
   const request = requestOf(form, summary);
 
-  const finish = () => {
-    forgetTyped();
-    onClose();
-  };
   // The page reads again while the form is open, and so do other windows. Who found the form as it was would apply a second time.
   const shown = useRef(held);
   const follow = useEffectEvent((now: typeof held) => {
     const before = shown.current;
     shown.current = now;
     // What was sent waits with the application from here on, which may turn out to be there while the form is closed.
-    if (now && isSameMoney(typed?.amount ?? '', String(now.wanted.amount))) forgetTyped();
+    if (now) forgetSent(now.wanted);
     if (!before || now) return;
-    if (made?.command.requestId === before.requestId) finish();
-    else if (!busy) onClose();
-    else if (!typed?.amount) write(readForm(before.wanted) ?? {});
+    if (made?.command.requestId === before.requestId || !busy) onClose();
+    else write((typed?.amount ? typed : readWithdrawalForm(before.wanted)) ?? {});
   });
   useEffect(() => follow(held), [held]);
   const carryOn = async ({ requestId }: NonNullable<typeof held>) => {
@@ -73,7 +56,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
     if (isWaiting || !asked) return;
     const isMade = await (held ? carryOn(held) : withdrawal.make(asked));
     if (!isMade) return;
-    finish();
+    onClose();
     showToast(`已申请提现 ${moneyText(asked.amount)}，等待审核。`, 'success');
   };
   const edit = (change: Partial<WithdrawalForm>) => {

@@ -46,6 +46,8 @@ interface NewRecordParts<Made, Told> {
   readonly refused: (reason: string) => string;
   /** For whoever has left: on its page, the new record speaks for itself. */
   readonly done: string;
+  /** What was typed for it is not for the next one. Called before anything is read again: the window may be reloaded meanwhile. */
+  readonly forgetTyped?: (wanted: Row) => void;
   /** Reads again what else has changed with it. */
   readonly reload?: () => Promise<unknown>;
 }
@@ -56,7 +58,7 @@ export type NewRecord<Made> = ReturnType<typeof createNewRecord<Made & { readonl
 
 /** Orders, books and the like: makes one new record for one decision, though its answer is lost or the window reloaded. */
 export function createNewRecord<Made extends { readonly id: string }, Told extends Row>(parts: NewRecordParts<Made, Told>) {
-  const { storedAs, send, read, readNewest, toldBy, expectRoom, reload } = parts;
+  const { storedAs, send, read, readNewest, toldBy, expectRoom, forgetTyped, reload } = parts;
   const keys = createRequestKeys();
   const { carryOut, change, ...command } = createDurableCommand<NewRecordState<Made>, NewRecordCommand, Made>({
     initial: { busy: false, error: '', notice: '' },
@@ -95,6 +97,7 @@ export function createNewRecord<Made extends { readonly id: string }, Told exten
 
   function tellMade(made: MadeRecord<Made>) {
     keys.drop();
+    forgetTyped?.(made.command.wanted);
     change({ made });
   }
 

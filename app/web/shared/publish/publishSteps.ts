@@ -18,7 +18,7 @@ export interface PublishWrite<Session, Form, Revision> extends FormRequest<Form>
   /** For a reading that shows it after its answer was lost, and for one that does not. */
   readonly landed?: string;
   readonly missing?: string;
-  /** Called by the former. */
+  /** Called as soon as a session shows it, in its answer or in a later reading. */
   readonly found?: () => void;
   /** It writes what stands beside the form: it settles no dispute about that, and need not wait until one is settled. */
   readonly isApart?: boolean;

@@ -42,7 +42,7 @@ export function LocalConnectorSetup() {
         <h3>{translate('连接这台电脑')}</h3>
         <div className="tv-buttons">
           {!bridge && (
-            <a className="tv-button is-soft is-small" href={desktopDownloadUrl} data-track={`${code}.a`}>
+            <a className="tv-button is-soft is-small" href={desktopDownloadUrl} download data-track={`${code}.a`}>
               <Download className="tv-icon is-small" aria-hidden />
               {translate('下载客户端')}
             </a>

@@ -43,7 +43,7 @@ export function OverviewView(props: BillingViewProps) {
             </div>
             <p className="tv-hint">窗口恢复不会补回已使用月积分。购买积分续用可越过套餐软限额，但不能越过供给容量、并发及上游限制。</p>
           </Panel>
-          <ConsumptionSettings {...props} />
+          <ConsumptionSettings key={home.selectedAccount.id} {...props} />
         </div>
         <aside className="tv-panels tv-side">
           <Supply {...props} />

@@ -1,7 +1,8 @@
-import { isMember } from '#web/features/billing/billingForms.ts';
+import { blankMember, isMember } from '#web/features/billing/billingForms.ts';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
 import { type BillingViewProps, CommandResult, code, isLocked } from '#web/features/billing/billingParts.tsx';
 import type { BillingHome } from '#web/features/billing/billingRecords.ts';
+import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { pointsText } from '#web/shared/format/text.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
@@ -57,8 +58,13 @@ export function TeamMembers({ team, ...props }: TeamMembersProps) {
 }
 
 function MemberForm({ team, desk, state }: TeamMembersProps) {
-  const { memberUserId, dailyLimit } = state.forms.team;
-  const save = () => desk.perform({ name: 'setMember', of: [team.id], fields: { userId: memberUserId, dailyLimit: Number(dailyLimit) } });
+  const [typed, write, forget] = useKeptFields(`billing-member:${team.id}`, fieldsLike(blankMember));
+  const member = { ...blankMember, ...typed };
+  const { memberUserId, dailyLimit } = member;
+  async function save() {
+    const fields = { userId: memberUserId, dailyLimit: Number(dailyLimit) };
+    if (await desk.perform({ name: 'setMember', of: [team.id], fields })) forget();
+  }
   return (
     <>
       <div className="tv-pair">
@@ -68,7 +74,7 @@ function MemberForm({ team, desk, state }: TeamMembersProps) {
           autoComplete="off"
           value={memberUserId}
           track={`${code}.input.7`}
-          onChange={(typed) => desk.editTeam({ memberUserId: typed })}
+          onChange={(typed) => write({ ...member, memberUserId: typed })}
         />
         <TextField
           title="成员每日积分上限（UTC日）"
@@ -78,18 +84,13 @@ function MemberForm({ team, desk, state }: TeamMembersProps) {
           step={1}
           value={dailyLimit}
           track={`${code}.input.8`}
-          onChange={(typed) => desk.editTeam({ dailyLimit: typed })}
+          onChange={(typed) => write({ ...member, dailyLimit: typed })}
         />
       </div>
       <div className="tv-formfoot">
         <p className="tv-hint">用户编号只含数字</p>
         <CommandResult state={state} name="setMember" />
-        <CommandButton
-          text="添加或更新成员"
-          disabled={isLocked(state) || !isMember(state.forms.team)}
-          track={`${code}.command.3`}
-          onPress={save}
-        />
+        <CommandButton text="添加或更新成员" disabled={isLocked(state) || !isMember(member)} track={`${code}.command.3`} onPress={save} />
       </div>
     </>
   );

@@ -130,7 +130,7 @@ export function AgentWorkingDirectory({
         <p className="tv-error" role="alert">
           {error}{' '}
           {!desktopBridge() && (
-            <a href={desktopDownloadUrl} data-track="features/messaging/agentRunOptions.download">
+            <a href={desktopDownloadUrl} download data-track="features/messaging/agentRunOptions.download">
               {translate('下载客户端')}
             </a>
           )}

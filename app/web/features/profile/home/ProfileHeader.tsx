@@ -79,7 +79,7 @@ async function leave(logout: AuthState['logout'], atWork: LocalConnectorSnapshot
   const isRunning = atWork?.localSessions.some(({ activeRun }) => activeRun);
   const takesOrders = atWork?.hostedSessions.some(({ allowCommercial }) => allowCommercial);
   const lost = [
-    hasTyping() && '填写的内容还没有全部提交成功，退出账号后会从这台电脑删除。',
+    hasTyping() && '这台电脑上还留着你填写的内容，退出账号后会删除，没有提交的需要重新填写。',
     isRunning && '你的智能体正在这台电脑上运行任务，退出账号会立即中止运行。',
   ].filter(Boolean);
   const ended = takesOrders ? '你的智能体正在这台电脑上承接商业订单，退出账号后将停止接单。' : '';

@@ -2,9 +2,8 @@ import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { TalkMessage } from '#web/features/ai-publish/TalkMessage.tsx';
 import { partStateOf } from '#web/features/task-publish/entry/taskParts.ts';
-import { draftNodesToPayload, nodeFingerprint, serverNodesToDraftNodes } from '#web/features/task-publish/nodes/nodeMapping.ts';
 import { nodeTypeOptions } from '#web/features/task-publish/plan/NodeTable.tsx';
-import { outdatedNodesText } from '#web/features/task-publish/planDraft.ts';
+import { hasRivalNodes, outdatedNodesText } from '#web/features/task-publish/planDraft.ts';
 import type { PublishSession } from '#web/features/task-publish/publishRecords.ts';
 import {
   createBlankTaskPublishNode,
@@ -40,13 +39,12 @@ export function ChatNodeEditor({ chat, draft, session, onLock, onClose, onProcee
   const setEdited = (changed: readonly TaskPublishDraftNode[]) => chat.decide({ unsavedNodes: { base, edited: changed } });
   const nodes = edited ?? draft.nodes;
   const isDirty = edited !== undefined && !isEqual(edited, draft.nodes);
-  const fingerprintOf = (some: typeof nodes) => nodeFingerprint(draftNodesToPayload(some, draft.taskMode));
   const { active = session, busy, phase, notice, error } = partStateOf(useController(chat.desk), 'nodes', draft);
-  const isOutdated = isDirty && !busy && fingerprintOf(base) !== fingerprintOf(serverNodesToDraftNodes(active.nodeDrafts));
+  const isOutdated = isDirty && !busy && hasRivalNodes({ ...draft, nodes, serverNodes: base }, active);
   const isOpen = !busy && phase === 'ready';
-  useChatLock(busy || isDirty, onLock);
+  useChatLock(isDirty, onLock);
 
-  const readAgain = () => chat.read('nodes');
+  const readAgain = () => chat.readPart('nodes', phase);
   const adopt = () => chat.adopt('nodes', { nodes });
 
   const change = (seq: number, fields: Partial<TaskPublishDraftNode>) =>

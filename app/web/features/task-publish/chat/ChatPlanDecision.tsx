@@ -50,11 +50,12 @@ export function ChatPlanDecision({ chat, draft, session, isConfirmed, onLock }: 
   const isSplitting = isConfirmed && draft.chatNodePlan === plan;
 
   const { active = session, phase, busy, error } = partStateOf(useController(chat.desk), 'plan', draft);
-  const isOutdated = isEditing && !busy && base !== planTextOf(active);
-  useChatLock(busy || isEditing, onLock);
+  const isOutdated = isEditing && !busy && ![base, text].includes(planTextOf(active));
+  // The nodes have a lock of their own.
+  useChatLock(isEditing, isSplitting && !isEditing ? undefined : onLock);
 
   const typed = { planMarkdown: text ?? plan };
-  const readAgain = () => chat.read('plan');
+  const readAgain = () => chat.readPart('plan', phase);
   const adopt = () => chat.adopt('plan', typed);
   const write = (kind: PartKind, answer: string) => chat.writePart(kind, typed, answer);
 

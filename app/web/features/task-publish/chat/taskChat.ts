@@ -1,4 +1,5 @@
 import { activeReviewOf, draftOfChat, withDecision } from '#web/features/task-publish/chat/chatView.ts';
+import type { PartState } from '#web/features/task-publish/entry/taskParts.ts';
 import type { PartKind } from '#web/features/task-publish/partWrites.ts';
 import type { TaskPart } from '#web/features/task-publish/planDraft.ts';
 import type { PublishSession } from '#web/features/task-publish/publishRecords.ts';
@@ -44,7 +45,7 @@ interface PlanRun {
 export interface SessionHolder {
   readonly desk: TaskDesk;
   /** Also reads whether the task may still be changed, and has the user choose where the account has gone on to another one. */
-  read(part?: TaskPart): Promise<unknown>;
+  read(): Promise<unknown>;
 }
 
 /** The talk about a task: what it adds to the desk, on which session, form and turns are at home. */
@@ -118,9 +119,10 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
     decide({ unsavedPlan: unsavedSince(unsavedPlan, planMarkdown), unsavedNodes: unsavedSince(unsavedNodes, nodes) });
   }
 
-  async function restore(): Promise<void> {
+  /** `part`: whose card asks for it. */
+  async function restore(part?: TaskPart): Promise<void> {
     if (activeReviewOf(page.getState().draft)?.attempted) return;
-    await desk.load();
+    await desk.load(part);
     const { session, error, isElsewhere } = desk.getState();
     if (isElsewhere) await read();
     if (!planRun || !session || error) return;
@@ -161,13 +163,11 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
     decide,
     follow,
     desk,
-    read,
     /** Writes the plan or the nodes as they were typed in their card. `answer`: what stands in the talk for it. */
     async writePart(kind: PartKind, typed: Partial<TaskPublishDraft>, answer?: string) {
       const { draft } = page.getState();
       if (kind === 'splitNodes' && !keepCopy(draft)) return;
-      const settle = () => settleCard(typed, answer);
-      if (await desk.writePart(kind, { ...draft, ...typed }, settle)) settle();
+      await desk.writePart(kind, { ...draft, ...typed }, () => settleCard(typed, answer));
     },
     /** Takes the account's plan or nodes in place of what was typed in their card. */
     adopt: (part: TaskPart, typed: Partial<TaskPublishDraft>) =>
@@ -178,6 +178,8 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
       }),
     keepRecoveryCopy: page.keepRecoveryCopy,
     restore,
+    /** Reads again for a card. How a task goes on that may no longer be written, the page tells. */
+    readPart: (part: TaskPart, phase: PartState['phase']) => (phase === 'blocked' ? read() : restore(part)),
     /** Sends what stands in the composer, or words that were picked. */
     send,
     /** Brings to the account what was typed into the form. */

@@ -5,7 +5,7 @@ import { createPublishPanel, heldRecord, type PanelOperation, startPanel } from 
 import { hasPublishSessionContent, type PublishRelaxation, type PublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { editablePublishStates, type PublishTask } from '#web/features/task-publish/publishTask.ts';
 import { PublishBundleError, readOwnTask, readWritableTask } from '#web/features/task-publish/readPublishBundle.ts';
-import { createTaskDesk, draftOfDesk, toldOf } from '#web/features/task-publish/taskDesk.ts';
+import { createTaskDesk, draftOfDesk, toldOfForm } from '#web/features/task-publish/taskDesk.ts';
 import { hasDraftContent, type TaskPublishDraft, writtenIn } from '#web/features/task-publish/taskDraft.ts';
 import { formOfDraft, isSameForm, seenForm } from '#web/features/task-publish/taskForm.ts';
 import { taskPublishApi as api } from '#web/features/task-publish/taskPublishApi.ts';
@@ -126,8 +126,7 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
     const { busy, error, notice, relaxation, target } = panel.getState();
     const form = desk.getState();
     const phase = phaseNow();
-    // Of plan and nodes their own cards tell.
-    const told = toldOf(form) ? { error: '', notice: '' } : form;
+    const told = toldOfForm(form);
     const isBusy = busy || form.busy !== '';
     const standingOf = (part: TaskPart) => ({ ...partStateOf(form, part, page.getState().draft, phase), busy: isBusy });
     return {

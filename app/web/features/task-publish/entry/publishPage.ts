@@ -52,7 +52,11 @@ export function createPublishPage(view: PublishView) {
   const { getState, subscribe, set } = createControllerFrame({
     initial,
     isCurrent: () => taskPublishDraftKey() === key,
-    watch: () => watchTaskPublishDraft(key, follow),
+    watch() {
+      // Another window may have typed on while this one was opening.
+      if (getState().draft === initial.draft) follow(loadTaskPublishDraft());
+      return watchTaskPublishDraft(key, follow);
+    },
   });
   let isFollowing = false;
 

@@ -102,6 +102,13 @@ test('what another window has saved is not overwritten unseen', async () => {
   expect(await save('新方案')).toBe(true);
 });
 
+test('a task that was submitted elsewhere is called by its name, not by what has changed', async () => {
+  const { account, session, save } = await openParts();
+  account.taskState = 'pending_publish_review';
+  account.put({});
+  expect([await save('新方案'), session.getState().plan]).toMatchObject([false, { phase: 'blocked', error: /仅可查看/ }]);
+});
+
 test.each([
   [500, '任务已进入审核或执行，只能查看，不能修改方案', 'ready'],
   [500, '方案版本已更新，请重新读取后再编辑', 'ready'],
@@ -175,8 +182,14 @@ test('nodes from before are not taken for those of a split', async () => {
 test('a split whose answer was lost may still be under way: form and plan go on, and only the user ends the wait for it', async () => {
   const { account, page, session, write, save } = await openParts({ typed: { ...createBlankTaskPublishDraft(), budget: '300' } });
   account.run.result = { nodeDrafts: [splitNode] };
-  account.faults['POST agent-run'] = [{ after: true, answer: lost }];
+  const breakDown = () => {
+    account.faults['GET active'] = [{ answer: lost }];
+    return lost();
+  };
+  account.faults['POST agent-run'] = [{ after: true, answer: breakDown }];
   await write('splitNodes');
+  // The talk stays open, in which it was begun.
+  expect(session.getState().phase).toBe('unknown');
   await session.read('nodes');
   const { phase, plan, nodes } = session.getState();
   expect([phase, plan.phase, nodes.phase, await write('saveNodes')]).toEqual(['ready', 'ready', 'unknown', false]);
@@ -315,7 +328,8 @@ test('a plan that is saved beside a disputed form leaves that to be decided, als
   const { account, session, save } = await openParts();
   account.put({ createForm: { title: '别处的名称' } });
   await session.read();
-  expect([session.getState().phase, await save('新方案'), session.getState().phase]).toEqual(['choice', true, 'choice']);
+  const isAsked = { phase: 'choice', error: '活动草稿已在其他页面变化，输入已保留。请先选择要继续的草稿。' };
+  expect([session.getState(), await save('新方案'), session.getState()]).toMatchObject([isAsked, true, isAsked]);
   const next = createDraftSession(createPublishPage('regular'));
   onTestFinished(next.subscribe(() => undefined));
   await next.read();

@@ -37,7 +37,7 @@ export function partStateOf(state: TaskDeskState, part: TaskPart, draft: TaskPub
     [told.error === texts.closed, 'blocked'],
   ];
   const [, phase, error = told.error] = standings.find(([isSo]) => isSo) ?? [true, 'ready'];
-  return { phase, busy: busy !== '' && state.part === part, error, notice: told.notice, active };
+  return { phase, busy: busy !== '', error, notice: told.notice, active };
 }
 
 /** Plan and nodes as they stand in the draft of this computer, over what the account holds of them. */

@@ -92,7 +92,7 @@ export function NodeForm({ page, session, goToView, nodeId }: NodeFormProps) {
       // What was typed while nobody knew of it is still to be saved.
       if (!nameIfEdited(page.getState().draft, nodeId)) leave();
     };
-    if (await nodes.save(goOn)) goOn();
+    await nodes.save(goOn);
   }
 
   function leave() {

@@ -25,7 +25,7 @@ export function useNodeDraftEditor(session: DraftSession) {
     ...useController(session).nodes,
     read: () => read('nodes'),
     adopt: () => parts.adopt('nodes'),
-    /** `found`: called when only a later reading shows that they were saved. */
+    /** `found`: called once they are saved, be it that only a later reading shows it. */
     save: (found?: () => void) => parts.write('saveNodes', found),
     generate: () => parts.write('splitNodes'),
     edited: parts.edited,

@@ -1,12 +1,14 @@
 import { DestinationFields } from '#web/features/task-publish/DestinationFields.tsx';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { FormField } from '#web/shared/ui/FormField.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { InviteCandidatePicker } from './InviteCandidatePicker.tsx';
 import { InviteeField } from './InviteeField.tsx';
 import type { ConfirmChoices } from './nodeConfirmation.ts';
 
 const track = 'features/task-publish/TaskPublishReviewPanel';
+const daysRule = '领取后1–365天；不改变总体工期。';
 
 interface ReleaseTermsProps {
   readonly draft: TaskPublishDraft;
@@ -49,8 +51,7 @@ export function ReleaseTerms({ draft, update, choices, missing, isLocked, isWhol
             />
           )}
           {!isInternal && isWhole && (
-            <label className="tv-field">
-              <span className="tv-label">{translate('整单交付时限')}</span>
+            <FormField title="整单交付时限" hint={daysRule} error={needsDays ? daysRule : undefined}>
               <span className="tv-affix">
                 <input
                   inputMode="numeric"
@@ -63,8 +64,7 @@ export function ReleaseTerms({ draft, update, choices, missing, isLocked, isWhol
                 />
                 <span aria-hidden>{translate('天')}</span>
               </span>
-              <span className={needsDays ? 'tv-error' : 'tv-hint'}>{translate('领取后1–365天；不改变总体工期。')}</span>
-            </label>
+            </FormField>
           )}
         </div>
         {isInvited && (
