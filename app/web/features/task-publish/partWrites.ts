@@ -1,4 +1,5 @@
 import { RequestError } from '#web/shared/api/requestError.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
 import type { PublishWrite } from '#web/shared/publish/publishSteps.ts';
 import { draftNodesToPayload, nodeFingerprint } from './nodes/nodeMapping.ts';
 import { validateTaskPublishNodes } from './nodes/validateNodes.ts';
@@ -173,9 +174,11 @@ const planRefusals = ['方案版本已更新，请重新读取后再编辑', '�
 export const isPlanRefusal = (failure: unknown): boolean =>
   failure instanceof RequestError && failure.code === 500 && planRefusals.includes(failure.message);
 
-/** Nodes belong to a task. */
+/** Nodes belong to a task. Whatever fails here, nothing of them was written. */
 async function keepTask({ sessionId, taskId }: PublishSession, signal: AbortSignal): Promise<void> {
-  const planned = await api.ensurePlanningTask(sessionId, { signal });
+  const planned = await api.ensurePlanningTask(sessionId, { signal }).catch((failure: unknown) => {
+    throw new PublishBundleError('error', failureText(failure, '操作失败，本机节点保留。'));
+  });
   if (planned.taskId !== taskId) throw new PublishBundleError('error', '节点规划任务回执不一致，请重新读取。');
 }
 

@@ -171,10 +171,10 @@ export function createTaskDesk(draft: TaskPublishDraft) {
      */
     async writePart(kind: PartKind, of: TaskPublishDraft, found?: () => void): Promise<boolean> {
       const { part, fault, isThere, landed, unchanged = landed } = partWrites[kind];
-      const { session, busy, splitIn } = getState();
+      const { session, busy, phase, splitIn } = getState();
       const { sessionId = '', publishRevision: revision = '' } = session ?? {};
       const isLinked = revision !== '' && of.serverSessionId === sessionId;
-      if (busy || !isLinked || (part === 'nodes' && splitIn === sessionId)) return false;
+      if (busy || phase === 'unread' || !isLinked || (part === 'nodes' && splitIn === sessionId)) return false;
       const error = fault(of, session);
       const settle = () => {
         // That the form is disputed is no failure of this.
@@ -185,8 +185,11 @@ export function createTaskDesk(draft: TaskPublishDraft) {
       change({ part, notice: '', error });
       if (error) return false;
       let isDone = false;
-      await desk.run('正在核对账号草稿…', async ({ present, write, still, signal }) => {
+      const earlier = begun.get(sessionId);
+      const running = desk.run(writing, async ({ present, write, still, signal }) => {
         const { states, ...words } = partTerms[part];
+        // Else a plan would be generated twice.
+        if (earlier) await still(earlier);
         const seen = await present(true);
         await still(readWritableTask({ taskId: seen.taskId, states, texts: words, signal }));
         if (seen.publishRevision !== revision) throw new Error(words.moved);
@@ -195,24 +198,47 @@ export function createTaskDesk(draft: TaskPublishDraft) {
         isDone = true;
         return getState().session?.publishRevision === revision ? unchanged : landed;
       });
+      begun.set(sessionId, running);
+      await running;
+      begun.delete(sessionId);
       if (kind === 'splitNodes' && getState().phase === 'unread') {
         change({ sent: undefined, splitIn: sessionId });
         await desk.load();
       }
       return isDone && !isLeft;
     },
-    /** The account's plan or nodes have taken the place of those that were typed. */
-    noteAdopted: (part: TaskPart) => change({ part, notice: partTerms[part].adopted, error: '', ...(part === 'nodes' && { splitIn: '' }) }),
+    /** The draft as plan or nodes were written from it last. */
+    lastWritten: () => written.draft,
+    /**
+     * Ends the wait for a write whose outcome is open, once the account still holds what was shown. `take`: puts that in the place of what was
+     * typed, and tells whether it could. Tells whether that was done.
+     */
+    async adopt(part: TaskPart, take: () => boolean): Promise<boolean> {
+      const { session: shown, busy } = getState();
+      if (busy) return false;
+      let isDone = false;
+      change({ part });
+      await desk.run(texts.reading, async ({ look }) => {
+        const session = await look();
+        if (session) accept(session, getState().stored);
+        if (session?.publishRevision !== shown?.publishRevision) throw new Error(partTerms[part].moved);
+        isDone = take();
+        if (isDone) change({ sent: undefined, ...(part === 'nodes' && { splitIn: '' }) });
+        return isDone ? partTerms[part].adopted : '';
+      });
+      return isDone;
+    },
     /** What is being written is carried out though its view is left, and the next one reads what has become of it. */
     leave() {
       isLeft = true;
-      if (getState().busy !== saving && !getState().part) desk.stop();
+      if (![saving, writing].includes(getState().busy)) desk.stop();
     },
     /** `part`: whose card asks for it. */
     async load(part = getState().sent && getState().part): Promise<void> {
       isLeft = false;
       change({ part });
       await desk.load();
+      void begun.get(getState().session?.sessionId ?? '')?.then(desk.refresh);
       // The last words may have been heard, and nobody was there to draw the conclusion.
       if (getState().phase !== 'ready' || !isPlanStale()) return;
       await run('正在核对方案…', async ({ write }) => {
@@ -270,7 +296,11 @@ export function createTaskDesk(draft: TaskPublishDraft) {
   };
 }
 
+/** By session: what is being written of its plan or nodes. It may have been begun in a view that was left since. */
+const begun = new Map<string, Promise<void>>();
+
 const saving = '正在保存草稿…';
+const writing = '正在核对账号草稿…';
 
 export type TaskDesk = ReturnType<typeof createTaskDesk>;
 

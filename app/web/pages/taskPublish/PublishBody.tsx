@@ -57,7 +57,15 @@ export function PublishBody({ view }: { readonly view: StepView }) {
 
 const RegularView = (step: PublishStepProps) => <RegularStep {...step} session={useDraftSession(step.page)} />;
 
-const NodeView = (step: PublishStepProps & { readonly nodeId: string }) => <NodeForm {...step} session={useDraftSession(step.page)} />;
+function NodeView(step: PublishStepProps & { readonly nodeId: string }) {
+  const session = useDraftSession(step.page);
+  return (
+    <>
+      <SessionMessages session={session} />
+      <NodeForm {...step} session={session} />
+    </>
+  );
+}
 
 function PlanView(step: PublishStepProps) {
   const session = useDraftSession(step.page);

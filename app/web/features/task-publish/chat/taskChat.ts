@@ -170,11 +170,12 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
       await desk.writePart(kind, { ...draft, ...typed }, () => settleCard(typed, answer));
     },
     /** Takes the account's plan or nodes in place of what was typed in their card. */
-    adopt(part: TaskPart, typed: Partial<TaskPublishDraft>) {
-      if (!keepCopy({ ...page.getState().draft, ...typed })) return;
-      settleCard(typed);
-      desk.noteAdopted(part);
-    },
+    adopt: (part: TaskPart, typed: Partial<TaskPublishDraft>) =>
+      desk.adopt(part, () => {
+        const isKept = keepCopy({ ...page.getState().draft, ...typed });
+        if (isKept) settleCard(typed);
+        return isKept;
+      }),
     keepRecoveryCopy: page.keepRecoveryCopy,
     restore,
     /** Reads again for a card. How a task goes on that may no longer be written, the page tells. */

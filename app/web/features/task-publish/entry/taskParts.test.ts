@@ -1,14 +1,16 @@
 import fc from 'fast-check';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { saveTaskPublishDraft } from '#web/features/task-publish/draftStore.ts';
 import { createDraftSession } from '#web/features/task-publish/entry/draftSession.ts';
 import { createPublishPage } from '#web/features/task-publish/entry/publishPage.ts';
 import type { PartKind } from '#web/features/task-publish/partWrites.ts';
+import { hasNewPlan, hasRivalNodes } from '#web/features/task-publish/planDraft.ts';
 import { toPublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { createBlankTaskPublishDraft, createBlankTaskPublishNode, type TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { lost, openAccount, refusal } from '#web/features/task-publish/testAccount.ts';
 import { filledDraft } from '#web/features/task-publish/testPublish.ts';
 import { onToast } from '#web/shared/ui/toasts.ts';
+import { json } from '#web/testService.ts';
 
 const confirmed = { planMarkdown: '方案', humanConfirmationStatus: 'confirmed' };
 const pending = { ...confirmed, humanConfirmationStatus: 'pending' };
@@ -191,7 +193,7 @@ test('a split whose answer was lost may still be under way: form and plan go on,
   await session.read('nodes');
   const { phase, plan, nodes } = session.getState();
   expect([phase, plan.phase, nodes.phase, await write('saveNodes')]).toEqual(['ready', 'ready', 'unknown', false]);
-  session.parts.adopt('nodes');
+  await session.parts.adopt('nodes');
   expect(session.getState().nodes).toMatchObject({ phase: 'ready', notice: '已采用账号节点，切换前输入保留在本机副本。' });
   expect(page.getState().draft.nodes).toMatchObject([{ nodeTitle: '校对' }]);
   expect(await save('新方案')).toBe(true);
@@ -216,13 +218,106 @@ test.each<[PartKind, object, string, object]>([
   ];
   expect(await write(kind, kind === 'savePlan' ? { planMarkdown: '新方案' } : {})).toBe(true);
   expect(page.getState().draft).toMatchObject(expected);
+  // That would stand in the place of what became of the write.
+  expect(page.getState().status).not.toContain('修改已保留在本机');
   if (kind === 'generatePlan') expect(page.getState().recoveryCopy).toMatchObject({ planMarkdown: '接着写' });
+});
+
+test.each<[PartKind, string, Partial<TaskPublishDraft>, Partial<TaskPublishDraft>]>([
+  ['savePlan', 'PUT solution-plan', { planMarkdown: '新方案' }, { planMarkdown: '方案' }],
+  ['savePlan', 'PUT solution-plan', { planMarkdown: '新方案' }, { planMarkdown: '接着写' }],
+  ['saveNodes', 'PUT node-drafts', { nodes: [{ ...node, nodeTitle: '校对' }] }, { nodes: [node] }],
+  ['saveNodes', 'PUT node-drafts', { nodes: [{ ...node, nodeTitle: '校对' }] }, { nodes: [{ ...node, nodeTitle: '接着写' }] }],
+])(
+  'what is typed during %s rests on what was saved, though it is the old text again, or the answer was lost',
+  async (kind, request, ...texts) => {
+    const [saved, typed] = texts;
+    for (const answer of [() => json({ code: 0, data: { ok: true } }), lost]) {
+      const { account, page, session, write } = await openParts();
+      await write('saveNodes');
+      const typeOn = () => {
+        page.applyDraftEdit(typed);
+        return answer();
+      };
+      account.faults[request] = [{ after: true, answer: typeOn }];
+      await write(kind, saved);
+      await session.read();
+      const { draft } = page.getState();
+      expect(draft).toMatchObject(typed);
+      expect([hasNewPlan(draft, toPublishSession(account.session)), hasRivalNodes(draft, session.getState().session)]).toEqual([
+        false,
+        false,
+      ]);
+    }
+  },
+);
+
+test('a plan that is saved over another one stands there all the while', async () => {
+  const { account, page, session, write, save } = await openParts();
+  page.applyDraftEdit({ planMarkdown: '新方案' });
+  account.put({ solutionPlan: { ...pending, planMarkdown: '别处的方案' } });
+  await session.read();
+  expect([await save('方案'), page.getState().draft.planMarkdown, await write('confirmPlan')]).toEqual([true, '方案', true]);
+});
+
+test('the plan of another computer comes with its nodes', async () => {
+  const { account, page, session } = await openParts();
+  account.put({ solutionPlan: { ...confirmed, planMarkdown: '别处的方案' }, nodeDrafts: [splitNode] });
+  await session.read();
+  expect(page.getState().draft).toMatchObject({ planMarkdown: '别处的方案', nodes: [{ nodeTitle: '校对' }] });
+});
+
+test('only what was shown takes the place of what was typed: a split may end after its answer was lost', async () => {
+  const { account, page, session, write } = await openParts();
+  account.faults['POST agent-run'] = [{ answer: lost }];
+  await write('splitNodes');
+  account.put({ nodeDrafts: [splitNode] });
+  const adopt = () => session.parts.adopt('nodes');
+  expect([await adopt(), page.getState().draft.nodes, session.getState().nodes.active?.nodeDrafts.length]).toEqual([false, [node], 1]);
+  expect([await adopt(), page.getState().draft.nodes]).toMatchObject([true, [{ nodeTitle: '校对' }]]);
+});
+
+test('a split without network keeps its page open until the account can be read', async () => {
+  const { account, session, write } = await openParts({ typed: { ...createBlankTaskPublishDraft(), budget: '300' } });
+  account.faults['POST agent-run'] = [{ answer: lost }];
+  const read = { answer: () => json({ code: 0, data: account.session }) };
+  account.faults['GET active'] = [read, read, { answer: refusal(429) }];
+  await write('splitNodes');
+  expect([session.getState().phase, session.getState().plan.phase]).toEqual(['unknown', 'error']);
+  await session.read();
+  expect([session.getState().phase, session.getState().nodes.phase]).toEqual(['ready', 'unknown']);
+});
+
+test('a split that never began can be begun again at once', async () => {
+  const { account, session, write } = await openParts();
+  account.run.result = { nodeDrafts: [splitNode] };
+  account.faults['POST ensure-planning-task'] = [{ answer: lost }];
+  expect([await write('splitNodes'), session.getState().nodes.phase, await write('splitNodes')]).toEqual([false, 'ready', true]);
+});
+
+test('whoever has left is not called back once a reading finds what was saved', async () => {
+  const { account, session } = await openParts();
+  account.faults['PUT node-drafts'] = [{ after: true, answer: lost }];
+  const found = vi.fn();
+  await session.parts.write('saveNodes', found);
+  const reading = session.desk.load('nodes');
+  session.stop();
+  await reading;
+  expect(found).not.toHaveBeenCalled();
+});
+
+test('the plan of another task takes the place of nothing', async () => {
+  const { account, page, session } = await openParts();
+  account.put({ sessionId: 6, taskId: 21, solutionPlan: { ...confirmed, planMarkdown: '另一个任务的方案' } });
+  await session.read();
+  expect([await session.parts.adopt('plan'), await session.parts.adopt('nodes')]).toEqual([false, false]);
+  expect([page.getState().draft, session.getState().plan]).toMatchObject([{ planMarkdown: '方案', nodes: [node] }, { phase: 'conflict' }]);
 });
 
 test('the account’s plan takes the place of what was typed, and of the nodes with it, once both were kept', async () => {
   const { page, session } = await openParts();
   page.applyDraftEdit({ planMarkdown: '本机' });
-  session.parts.adopt('plan');
+  await session.parts.adopt('plan');
   expect(page.getState()).toMatchObject({
     draft: { planMarkdown: '方案', nodes: [] },
     recoveryCopy: { planMarkdown: '本机', nodes: [node] },
@@ -252,6 +347,31 @@ test('a plan is saved though its view is left at once, and its writer is told wh
   expect(told).toEqual(['方案已保存到账号并回读，需重新人工确认。']);
 });
 
+test('whoever leaves while a plan is generated and comes back finds it there, and has it generated once', async () => {
+  const { account, session, stopWatching, write } = await openParts({ account: { solutionPlan: pending } });
+  let generate: () => void = () => undefined;
+  const answer = () =>
+    new Promise<Response>((resolve) => {
+      generate = () => {
+        account.put({ solutionPlan: { ...pending, planMarkdown: '生成的方案' } });
+        resolve(json({ code: 0, data: { ok: true } }));
+      };
+    });
+  account.faults['POST agent-run'] = [{ answer }];
+  const generating = write('generatePlan');
+  await vi.waitFor(() => expect(account.faults['POST agent-run']).toEqual([]));
+  stopWatching();
+  session.stop();
+  const page = createPublishPage('plan');
+  const next = createDraftSession(page);
+  onTestFinished(next.subscribe(() => undefined));
+  await next.read();
+  const again = next.parts.write('generatePlan');
+  generate();
+  expect([await generating, await again, account.writes]).toEqual([false, false, []]);
+  await vi.waitFor(() => expect(page.getState().draft.planMarkdown).toBe('生成的方案'));
+});
+
 test('whoever stays is told by the page alone', async () => {
   const { session, write } = await openParts({ account: { solutionPlan: pending } });
   const told: string[] = [];
@@ -264,7 +384,7 @@ const steps = ['read', 'savePlan', 'confirmPlan', 'generatePlan', 'saveNodes', '
 const story = fc.array(
   fc.record({
     types: fc.constantFrom('', 'plan', 'nodes'),
-    typesOn: fc.boolean(),
+    typesOn: fc.constantFrom('', '', 'plan', 'seen plan'),
     step: fc.constantFrom(...steps),
     lost: fc.constantFrom('no', 'no', 'request', 'answer'),
   }),
@@ -287,9 +407,10 @@ test('whatever happens, neither a plan nor a node disappears unsaved, nothing is
       for (const text of [solutionPlan?.planMarkdown ?? '', ...nodeDrafts.map(({ nodeTitle }) => nodeTitle)]) held.add(text);
     };
     let count = 0;
-    const type = (what: 'plan' | 'nodes') => {
+    const type = (what: 'plan' | 'seen plan' | 'nodes') => {
       count += 1;
-      if (what === 'plan') page.applyDraftEdit({ planMarkdown: `方案 ${count}` });
+      if (what === 'seen plan') page.applyDraftEdit({ planMarkdown: page.getState().draft.serverPlanBody ?? '' });
+      else if (what === 'plan') page.applyDraftEdit({ planMarkdown: `方案 ${count}` });
       else page.applyDraftEdit({ nodes: [{ ...node, nodeTitle: `节点 ${count}` }] });
     };
     remember();
@@ -309,16 +430,18 @@ test('whatever happens, neither a plan nor a node disappears unsaved, nothing is
       account.writes = [];
       let running: unknown;
       if (step === 'read') running = session.read();
-      else if (step === 'adopt') session.parts.adopt(count % 2 ? 'plan' : 'nodes');
+      else if (step === 'adopt') running = session.parts.adopt(count % 2 ? 'plan' : 'nodes');
       else if (step === 'restoreCopy') page.restoreCopy('');
       else if (step === 'elsewhere') account.put({ solutionPlan: { ...made, planMarkdown: `别处 ${count}` } });
       else running = session.parts.write(step);
-      if (typesOn && running) type('plan');
+      if (typesOn && running) type(typesOn);
       const typedOn = textsOf(page.getState().draft);
       await running;
       if (!isSeen && account.writes.length > 0) faults.push(`${step} writes over what nobody has seen`);
       remember();
       const { draft, recoveryCopy } = page.getState();
+      const isOwnText = isSeen && (step === 'savePlan' || step === 'confirmPlan' || step === 'saveNodes');
+      if (isOwnText && draft.planMarkdown !== typedOn[0]) faults.push(`${typedOn[0]} has given way to ${step}`);
       const kept = new Set([...held, ...textsOf(draft), ...(recoveryCopy ? textsOf(recoveryCopy) : [])]);
       for (const text of new Set([...before, ...typedOn])) {
         const isTypedOver = typesOn && running && text === before[0];
@@ -326,8 +449,8 @@ test('whatever happens, neither a plan nor a node disappears unsaved, nothing is
       }
     }
     account.faults = {};
-    session.parts.adopt('nodes');
     await session.read();
+    await session.parts.adopt('nodes');
     page.applyDraftEdit({ planMarkdown: '最后的方案' });
     if (!(await session.parts.write('savePlan')))
       faults.push(`cannot be saved: ${session.getState().plan.phase} ${session.getState().plan.error}`);

@@ -53,15 +53,17 @@ export function createTaskParts(page: PublishPage, desk: TaskDesk) {
     }
   }
 
-  /** Takes in what has become of them in the account. `own`: the part that was written from here. */
-  function follow(own?: TaskPart) {
+  /** Takes in what has become of them in the account. `sent`: as they were written from here, if that may be what has changed them. */
+  function follow(sent?: TaskPublishDraft) {
     const { session } = desk.getState();
     const { draft } = page.getState();
     if (!session || session.sessionId !== draft.serverSessionId || isOutdated(session, draft)) return;
-    const { dropsNodes, ...parts } = partsAfterReading(draft, session, own);
-    if (dropsNodes && !keepCopy()) return;
+    const { dropsNodes, ...parts } = partsAfterReading(draft, session, sent);
+    // Whoever is writing one of them can still keep it.
+    if (dropsNodes && (page.view === 'node' || !keepCopy())) return;
+    // What was said of a text that was typed meanwhile would hide what became of the write.
+    page.setStatus(dropsNodes ? '方案正文已变化，旧版本机节点已保留在切换前副本，请重新完善节点。' : '');
     page.takeIn(parts);
-    if (dropsNodes) page.setStatus('方案正文已变化，旧版本机节点已保留在切换前副本，请重新完善节点。');
   }
 
   /** Puts the account's in the place of what was typed. Tells whether it stands there. */
@@ -69,7 +71,8 @@ export function createTaskParts(page: PublishPage, desk: TaskDesk) {
     const { session } = desk.getState();
     const { draft } = page.getState();
     const planMarkdown = planTextOf(session);
-    if (!session || (part === 'plan' ? draft.planMarkdown === planMarkdown : hasNodesOf(draft, session))) return true;
+    if (!session || session.sessionId !== draft.serverSessionId) return false;
+    if (part === 'plan' ? draft.planMarkdown === planMarkdown : hasNodesOf(draft, session)) return true;
     if (!keepCopy()) return false;
     // As if nobody had typed anything.
     const nodes = part === 'nodes' ? (draft.serverNodes ?? []) : [];
@@ -82,12 +85,12 @@ export function createTaskParts(page: PublishPage, desk: TaskDesk) {
     keepCopy,
     /** Follows each session that is read, in the views that show them. Returns its stop. */
     watch() {
-      let seen: PublishSession | undefined;
+      let before: Partial<TaskDeskState> = {};
       return desk.subscribe(() => {
-        const { session } = desk.getState();
-        const isNew = session !== seen;
-        seen = session;
-        if (isNew && (page.view === 'plan' || page.view === 'node')) follow();
+        const { session, sent } = before;
+        before = desk.getState();
+        const isNew = before.session?.publishRevision !== session?.publishRevision;
+        if (isNew && (page.view === 'plan' || page.view === 'node')) follow(sent && desk.lastWritten());
       });
     },
     /** Writes what stands in the draft. What the service makes of it takes the place of that. `found`: as the desk calls it. */
@@ -98,12 +101,11 @@ export function createTaskParts(page: PublishPage, desk: TaskDesk) {
       if (!isDone) return false;
       if (kind === 'generatePlan') return take('plan');
       if (kind === 'splitNodes') return take('nodes');
-      follow(desk.getState().part);
       return true;
     },
     adopt(part: TaskPart) {
       page.setStatus('');
-      if (take(part)) desk.noteAdopted(part);
+      return desk.adopt(part, () => take(part));
     },
     /** What was said of the last write no longer holds for a text that has changed. */
     edited() {
