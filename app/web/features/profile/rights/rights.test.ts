@@ -59,7 +59,7 @@ test('what one user has asked for is not made for the next one', async () => {
   expect(calls).toHaveLength(1);
 });
 
-test('what the list shows of a request is made, though its answer was lost; an older one or one for something else is not it', () =>
+test('a request that the list shows is made, though its answer was lost; an older one, or one for something else, is not it', () =>
   tryLookAlikes({
     made: { id: 1, requestType: 'copy', currentStatus: 'prepared' },
     others: [{ id: 1, requestType: 'access', currentStatus: 'prepared' }],
