@@ -200,7 +200,8 @@ export function createTaskDesk(draft: TaskPublishDraft) {
       });
       begun.set(sessionId, running);
       await running;
-      begun.delete(sessionId);
+      // The next view may have begun another one, which waited for this.
+      if (begun.get(sessionId) === running) begun.delete(sessionId);
       if (kind === 'splitNodes' && getState().phase === 'unread') {
         change({ sent: undefined, splitIn: sessionId });
         await desk.load();

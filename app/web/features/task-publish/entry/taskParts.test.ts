@@ -372,6 +372,33 @@ test('whoever leaves while a plan is generated and comes back finds it there, an
   await vi.waitFor(() => expect(page.getState().draft.planMarkdown).toBe('生成的方案'));
 });
 
+test('a generation that has waited for an earlier one is found by the next view as well', async () => {
+  const { account, session, stopWatching, write } = await openParts({ account: { solutionPlan: pending } });
+  const ends: ((data: object) => void)[] = [];
+  const answer = () => new Promise<Response>((resolve) => ends.push((data) => resolve(json({ code: 0, data }))));
+  account.faults['POST agent-run'] = [{ answer }, { answer }];
+  const generating = write('generatePlan');
+  await vi.waitFor(() => expect(ends).toHaveLength(1));
+  stopWatching();
+  session.stop();
+  const next = createDraftSession(createPublishPage('plan'));
+  const stopNext = next.subscribe(() => undefined);
+  await next.read();
+  const again = next.parts.write('generatePlan');
+  ends[0]?.({ ok: false, status: 'need_input' });
+  await vi.waitFor(() => expect(ends).toHaveLength(2));
+  stopNext();
+  next.stop();
+  const page = createPublishPage('plan');
+  const last = createDraftSession(page);
+  onTestFinished(last.subscribe(() => undefined));
+  await last.read();
+  account.put({ solutionPlan: { ...pending, planMarkdown: '生成的方案' } });
+  ends[1]?.({ ok: true });
+  await Promise.all([generating, again]);
+  await vi.waitFor(() => expect(page.getState().draft.planMarkdown).toBe('生成的方案'));
+});
+
 test('whoever stays is told by the page alone', async () => {
   const { session, write } = await openParts({ account: { solutionPlan: pending } });
   const told: string[] = [];
