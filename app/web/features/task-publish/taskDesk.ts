@@ -170,7 +170,7 @@ export function createTaskDesk(draft: TaskPublishDraft) {
      * called at once when the account shows it, be it in a later reading. Other windows hear of it then, too, and would bring back what it ends.
      */
     async writePart(kind: PartKind, of: TaskPublishDraft, found?: () => void): Promise<boolean> {
-      const { part, fault, isThere, landed, unchanged = landed } = partWrites[kind];
+      const { part, fault, isThere, shows, landed, unchanged = landed } = partWrites[kind];
       const { session, busy, phase, splitIn } = getState();
       const { sessionId = '', publishRevision: revision = '' } = session ?? {};
       const isLinked = revision !== '' && of.serverSessionId === sessionId;
@@ -186,22 +186,26 @@ export function createTaskDesk(draft: TaskPublishDraft) {
       if (error) return false;
       let isDone = false;
       const earlier = begun.get(sessionId);
-      const running = desk.run(writing, async ({ present, write, still, signal }) => {
+      const carryOut = desk.run(writing, async ({ present, write, still, signal }) => {
         const { states, ...words } = partTerms[part];
         // Else a plan would be generated twice.
-        if (earlier) await still(earlier);
+        const wasDone = earlier && (await still(earlier.ended));
         const seen = await present(true);
         await still(readWritableTask({ taskId: seen.taskId, states, texts: words, signal }));
-        if (seen.publishRevision !== revision) throw new Error(words.moved);
-        if (isThere?.(of, seen)) settle();
+        // Whoever came back before it had ended has pressed for the same thing again.
+        const isRepeated =
+          wasDone && earlier.kind === kind && earlier.revision === revision && shows({ form: getState().form, kind, revision }, seen);
+        if (seen.publishRevision !== revision && !isRepeated) throw new Error(words.moved);
+        if (isRepeated || isThere?.(of, seen)) settle();
         else await write(kind);
         isDone = true;
         return getState().session?.publishRevision === revision ? unchanged : landed;
       });
-      begun.set(sessionId, running);
-      await running;
+      const own = { kind, revision, ended: carryOut.then(() => isDone) };
+      begun.set(sessionId, own);
+      await own.ended;
       // The next view may have begun another one, which waited for this.
-      if (begun.get(sessionId) === running) begun.delete(sessionId);
+      if (begun.get(sessionId) === own) begun.delete(sessionId);
       if (kind === 'splitNodes' && getState().phase === 'unread') {
         change({ sent: undefined, splitIn: sessionId });
         await desk.load();
@@ -239,7 +243,7 @@ export function createTaskDesk(draft: TaskPublishDraft) {
       isLeft = false;
       change({ part });
       await desk.load();
-      void begun.get(getState().session?.sessionId ?? '')?.then(desk.refresh);
+      void begun.get(getState().session?.sessionId ?? '')?.ended.then(desk.refresh);
       // The last words may have been heard, and nobody was there to draw the conclusion.
       if (getState().phase !== 'ready' || !isPlanStale()) return;
       await run('正在核对方案…', async ({ write }) => {
@@ -297,8 +301,15 @@ export function createTaskDesk(draft: TaskPublishDraft) {
   };
 }
 
+interface BegunWrite {
+  readonly kind: PartKind;
+  readonly revision: string;
+  /** Tells whether it was done. */
+  readonly ended: Promise<boolean>;
+}
+
 /** By session: what is being written of its plan or nodes. It may have been begun in a view that was left since. */
-const begun = new Map<string, Promise<void>>();
+const begun = new Map<string, BegunWrite>();
 
 const saving = '正在保存草稿…';
 const writing = '正在核对账号草稿…';

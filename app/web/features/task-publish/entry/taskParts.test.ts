@@ -368,7 +368,8 @@ test('whoever leaves while a plan is generated and comes back finds it there, an
   await next.read();
   const again = next.parts.write('generatePlan');
   generate();
-  expect([await generating, await again, account.writes]).toEqual([false, false, []]);
+  expect([await generating, await again, account.writes]).toEqual([false, true, []]);
+  expect(next.getState().plan).toMatchObject({ phase: 'ready', error: '' });
   await vi.waitFor(() => expect(page.getState().draft.planMarkdown).toBe('生成的方案'));
 });
 
