@@ -61,7 +61,7 @@ journey('an alarm brings the wearer and her contact to the same alert, until one
   await chen.getByText('已确认对方安全，告警已结束。').waitFor();
 
   await comeBackTo(lin);
-  await lin.getByText(/^已确认安全 · /).waitFor();
+  await lin.getByText(/^已确认安全\s· /).waitFor();
   expect(await lin.getByRole('button', { name: '我已安全' }).count()).toBe(0);
 
   const secondId = service.control.health.raise(linMu.id);
@@ -171,7 +171,7 @@ journey(
     await confirm(chen);
     await chen.getByText('告警已结束，可能已由对方或其他紧急联系人确认安全。').waitFor();
     await comeBackTo(lin);
-    await lin.getByText(/^已确认安全 · /).waitFor();
+    await lin.getByText(/^已确认安全\s· /).waitFor();
   },
 );
 

@@ -70,5 +70,6 @@ test('where a lost write is looked for in the records, a test has offered what o
 
   const looking = [...sources].flatMap(([file, text]) => (/^features.*(?<!\.test)\.tsx?$/.test(file) && looks.test(text) ? file : []));
   const untried = looking.filter((file) => !tried.has(file)).map((file) => file.slice('features/'.length));
-  expect([looking.length > 50, untried.toSorted()]).toEqual([true, mereStates]);
+  expect(looking.length).toBeGreaterThan(50);
+  expect(untried.toSorted(), 'Try a new one with `tryLookAlikes`, as `walletDesk.test.ts` does').toEqual(mereStates);
 });

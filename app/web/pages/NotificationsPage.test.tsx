@@ -15,6 +15,15 @@ test.each([
   expect(screen.queryAllByText(/暂无站内通知|共 0 条/)).toHaveLength(2 * emptyNotes);
 });
 
+test('a list that could not be read is read again where it is missing', async () => {
+  const answers = [{ code: 500, msg: '服务繁忙' }];
+  serve(({ path }) => json((path.endsWith('page') && answers.pop()) || { code: 0, data: { list: [], total: 0, unreadCount: 0 } }));
+  render(<NotificationsPage />, { wrapper: MemoryRouter });
+  await userEvent.click(await screen.findByRole('button', { name: '重新读取' }));
+  await screen.findByText('暂无站内通知');
+  expect(screen.queryByText('服务繁忙')).toBeNull();
+});
+
 test('whoever goes to what a notification is about has read it', async () => {
   const rows = [
     { id: 4, status: 0, noticeTitle: '预约已确认', refBizType: 'capability_appointment', refBizId: 9 },

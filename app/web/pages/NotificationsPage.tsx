@@ -11,9 +11,11 @@ import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
 import { useLeftPage } from '#web/shared/navigation/useLeftPage.ts';
 import { useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { focusNear, focusPlaceOf } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { PageState } from '#web/shared/ui/PageState.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import './NotificationsPage.css';
@@ -35,6 +37,8 @@ export default function NotificationsPage() {
     firstPage.current = 1;
     return desk.stop;
   }, [desk, visit]);
+  /** Nothing was ever read, so that the reason takes the place of the list. */
+  const isUnread = error !== '' && !loading && total === undefined;
   useOnceOnline(error !== '', () => void desk.open(pageNo));
   useKeptFresh(desk.lookForNews, () => !busy && error === '');
 
@@ -49,7 +53,7 @@ export default function NotificationsPage() {
 
   return (
     <div className="tv-stack notifications">
-      <Notice tone="error" text={error} />
+      <Notice tone="error" text={isUnread ? '' : error} />
       <section className="tv-panels">
         <header ref={head} className="tv-panel notifications-head">
           <div>
@@ -88,6 +92,14 @@ export default function NotificationsPage() {
               <h3>{translate('暂无站内通知')}</h3>
               <p>{translate('任务与服务进展会在这里提醒。')}</p>
             </div>
+          )}
+          {isUnread && (
+            <PageState
+              error
+              title="暂时看不到通知"
+              detail={error}
+              action={<CommandButton text="重新读取" track="pages/NotificationsPage.load" onPress={() => desk.open()} />}
+            />
           )}
           <ul className="tv-rows">
             {notifications.map((notification, position) => (

@@ -115,12 +115,15 @@ test('each address that the client leads to has a page', () => {
   const sources = readdirSync(root, { recursive: true, encoding: 'utf8' })
     // What a REST object names are addresses of the service.
     .filter((file) => /\.tsx?$/.test(file) && !/\.test\.|Api\.ts$/.test(file))
-    .map((file) => readFileSync(join(root, file), 'utf8'));
+    .map((file) => ({ file, source: readFileSync(join(root, file), 'utf8') }));
   const routes = [...openRoutes, ...routeTable].flatMap(({ path = '*' }) => (path === '*' ? [] : [path]));
   const parts = new Set(routes.map((route) => route.split('/')[1]));
   const addresses = sources
-    .flatMap((source) => [...source.matchAll(/(\b(?:to|list|backTo)(?:=\{?|: )|(?:navigate|goTo)\()?(['"`])(\/[a-z].*?[^/])\2/g)])
-    .map(([, link, , address = '']) => ({ link, address: address.replace(/\/\$\{[^}]*\}/g, '/:any').replace(/(\$\{|[?#]).*/, '') }))
+    .flatMap(({ file, source }) =>
+      [...source.matchAll(/(\b(?:to|list|backTo)(?:=\{?|: )|(?:navigate|goTo)\()?(['"`])(\/[a-z].*?[^/])\2/g)].map(
+        ([, link, , address = '']) => ({ file, link, address: address.replace(/\/\$\{[^}]*\}/g, '/:any').replace(/(\$\{|[?#]).*/, '') }),
+      ),
+    )
     .filter(({ link, address }) => link || parts.has(address.split('/')[1]));
   const leadsTo = (address: string) => (route: string) => {
     const [given, known] = [address.split('/'), route.split('/')];
@@ -129,5 +132,6 @@ test('each address that the client leads to has a page', () => {
     return isSame && (given.length === known.length || known.at(-1) === '*');
   };
   expect(addresses.length).toBeGreaterThan(100);
-  expect(addresses.map(({ address }) => address).filter((address) => !routes.some(leadsTo(address)))).toEqual([]);
+  const lost = addresses.filter(({ address }) => !routes.some(leadsTo(address)));
+  expect(lost.map(({ file, address }) => `${address} in ${file}`)).toEqual([]);
 });

@@ -47,7 +47,7 @@ export function tasks(core: Core) {
   /** The task that the path names, for those who take part in it. */
   function ownTaskIn({ user, path }: Call): Task {
     const task = taskOf(path.id('taskId'));
-    return takesPart(task, user.id) ? task : refuse(403, '无权查看该任务');
+    return takesPart(task, user.id) ? task : refuse(403, '只有任务参与方可以查看');
   }
 
   /** The task, for its publisher alone. */

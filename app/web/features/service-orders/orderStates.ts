@@ -3,7 +3,7 @@ import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
 import { epochSecondsText, leftUntil } from './serviceOrderLabels.ts';
 import type { CaseKind, ServiceOrder } from './serviceOrderRecords.ts';
 
-/** How an order stands, and what belongs to it. A new state is a row of its table, which has to say all that the pages ask. */
+/** How an order stands, and what belongs to it. A new state is a row of its table. Work is delivered and accepted while it is `paid`. */
 
 export type OrderSide = 'seller' | 'buyer';
 export type OrderAction = 'quote' | 'decline' | 'confirm' | 'withdraw';

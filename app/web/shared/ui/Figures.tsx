@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { WholeDates } from './WholeDates.tsx';
 
 interface Figure {
   readonly label: string;
@@ -27,7 +28,9 @@ export function Figures({ items, look = '', label: about, isReading }: FiguresPr
           <dt>{translate(label)}</dt>
           <dd>{value}</dd>
           {notes.map((note) => (
-            <dd key={note}>{translate(note)}</dd>
+            <dd key={note}>
+              <WholeDates text={translate(note)} />
+            </dd>
           ))}
         </div>
       ))}

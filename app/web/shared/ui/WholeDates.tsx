@@ -1,8 +1,8 @@
-/** A sentence whose lines never end within a date. The browser would break one behind each of its hyphens. */
+/** A sentence whose lines never end within a date, nor begin with a dot: the browser would break them behind hyphens and before dots. */
 export const WholeDates = ({ text }: { readonly text: string }) =>
   text.split(/(\d{4}-\d\d-\d\d(?:\s\d\d:\d\d)?)/).map((part, place) =>
     place % 2 === 0 ? (
-      part
+      part.replaceAll(' · ', '\u00A0· ')
     ) : (
       // biome-ignore lint/suspicious/noArrayIndexKey: a date is known by its place alone, as the same one may come twice.
       <span key={place} className="tv-date">

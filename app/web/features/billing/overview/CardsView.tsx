@@ -21,8 +21,9 @@ export function CardsView(props: BillingViewProps) {
         <div className="tv-pair">
           <div className="tv-field">
             <h3>可用卡</h3>
-            <p className="tv-money is-large">
-              {pointsText(cards.giftAvailable)} 张赠送卡 · {pointsText(cards.paidAvailable)} 张购买卡
+            <p>
+              <b className="tv-money is-large">{pointsText(cards.giftAvailable)} 张赠送卡 ·</b>{' '}
+              <b className="tv-money is-large">{pointsText(cards.paidAvailable)} 张购买卡</b>
             </p>
             <div className="tv-buttons">
               <CommandButton

@@ -12,13 +12,13 @@ const quotePreview = { chargePoints: 4_900, providerPoints: 4_200, platformPoint
 const settled = { netChargePoints: 4_200, providerNetPoints: 3_600, platformNetPoints: 600, refundedPoints: 700 };
 
 test.each([
-  ['a plan that waits for its client', { state: 'quoted', quotePreview }, ['待确认服务费4,900积分 · ¥49', '验收后计算']],
-  ['a plan without a split', { state: 'quoted', ...settled }, ['服务净扣费4,200积分 · ¥42']],
-  ['a case under way', { state: 'active', quotePreview }, ['服务净扣费—积分 · —']],
+  ['a plan that waits for its client', { state: 'quoted', quotePreview }, ['待确认服务费4,900积分\u00a0· ¥49', '验收后计算']],
+  ['a plan without a split', { state: 'quoted', ...settled }, ['服务净扣费4,200积分\u00a0· ¥42']],
+  ['a case under way', { state: 'active', quotePreview }, ['服务净扣费—积分\u00a0· —']],
   [
     'a settled case',
     { state: 'completed', quotePreview, ...settled, releaseAt: '2025-09-19 10:00:00' },
-    ['服务净扣费4,200积分 · ¥42', '预计收益释放：2025-09-19', '本单已退 700 积分'],
+    ['服务净扣费4,200积分\u00a0· ¥42', '预计收益释放：2025-09-19', '本单已退 700 积分'],
   ],
 ])('the split of %s', async (_name, data, texts) => {
   serve(() => json({ code: 0, data }));

@@ -109,7 +109,7 @@ function createStore(userId: BusinessId) {
       // It waits in the journal for its user to come back.
       if (signal.aborted) return;
       if (isRefusal(failure)) entry.remove();
-      showToast(failureText(failure, '同步交付文件失败'), 'error');
+      showToast(`同步智能体的结果时出错：${failureText(failure, '同步交付文件失败')}`, 'error');
       const row = runsIn(run.record.conversationId).live.find(({ liveRunId }) => liveRunId === run.record.requestId);
       if (row) show({ ...row, stageText: '尚未同步，暂不能转发' });
     }

@@ -102,7 +102,7 @@ function StandingFigures({ isRead, reputation, balance, frozen }: StandingFigure
     {
       label: '信誉等级',
       value: reputation?.levelName || '—',
-      notes: [reputation?.nextLevel || translate('按完成单量与评分自动评定'), counts.join('\u00A0· ')].filter(Boolean),
+      notes: [reputation?.nextLevel || translate('按完成单量与评分自动评定'), counts.join(' · ')].filter(Boolean),
     },
     {
       label: '平台评分',

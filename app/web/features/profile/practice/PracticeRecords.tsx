@@ -13,6 +13,7 @@ import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
+import { WholeDates } from '#web/shared/ui/WholeDates.tsx';
 import { certifying, createPracticeDesk, pageSize } from './practiceDesk.ts';
 import type { PracticePage, PracticeRecord } from './practiceRecords.ts';
 
@@ -114,7 +115,9 @@ function PracticeRow({ record, busy, onCertify, children }: PracticeRowProps) {
         <strong>
           {title} {score !== '—' && <span className="tv-tag">{`${translate('评分')} ${score}`}</span>}
         </strong>
-        <small>{[...about, ...tags].join(' · ')}</small>
+        <small>
+          <WholeDates text={[...about, ...tags].join(' · ')} />
+        </small>
         {summary && <p className="tv-lines">{summary}</p>}
         <small>{`${translate('实践证明')} · ${translate(certificateNo ? '已生成，可复制核验链接' : '生成后可复制核验链接，对外可验真')}`}</small>
       </div>

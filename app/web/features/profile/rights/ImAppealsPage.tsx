@@ -150,7 +150,7 @@ function AppealForm({ action: { actionId, actionType }, isSending, outcome, onSu
       title={`${translate('申诉')} ${translate(actionLabel(actionType))}`}
       text="说明你认为处置不当的原因，例如当时的上下文、被误判的内容"
     >
-      <FormField title="申诉理由" count={`${reason.length}/${longestReason}`}>
+      <FormField title="申诉理由" count={`${reason.length}/${longestReason} · 至少 ${shortestReason} 个字`}>
         <textarea
           ref={useFocusOnceShown<HTMLTextAreaElement>()}
           className="tv-input"

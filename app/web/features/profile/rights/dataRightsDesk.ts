@@ -12,11 +12,13 @@ const asks = {
 const closureWithdrawal = {
   question: '撤回后账号保持正常使用，如需注销需重新提交。确认撤回注销申请？',
   send: accountRightsApi.cancelAccountClosure,
+  list: accountRightsApi.accountClosures,
   done: '注销申请已撤回，账号保持正常使用。',
 };
 const deletionWithdrawal = {
   question: '撤回后本次删除不再执行。确认撤回删除申请？',
   send: accountRightsApi.cancelDelete,
+  list: accountRightsApi.requests,
   done: '删除申请已撤回。',
 };
 
@@ -36,6 +38,7 @@ export function createDataRightsDesk() {
     readonly name: string;
     readonly asks?: () => Question;
     readonly send: () => Promise<Answer>;
+    readonly find?: () => Promise<Answer | undefined>;
     readonly done: (answer: Answer) => string;
     readonly refused: string;
     readonly unknown?: (reason: string) => string;
@@ -52,14 +55,26 @@ export function createDataRightsDesk() {
     ...desk,
     ask(type: ExportType) {
       const { send, done } = asks[type];
-      return perform({ name: type, send, done: () => done, refused: '申请提交失败', unknown: lookInList });
+      const { data: before } = desk.getState();
+      const isNew = ({ id, requestType }: DataRightsRequest) =>
+        requestType.toLowerCase() === type && before?.every((known) => known.id !== id);
+      return perform({
+        name: type,
+        send,
+        find: async () => (await accountRightsApi.requests()).find(isNew),
+        done: () => done,
+        refused: '申请提交失败',
+        unknown: lookInList,
+      });
     },
     withdraw(request: DataRightsRequest) {
-      const { question, send, done } = isClosure(request) ? closureWithdrawal : deletionWithdrawal;
+      const { question, send, list, done } = isClosure(request) ? closureWithdrawal : deletionWithdrawal;
+      const isWithdrawn = ({ id, currentStatus }: DataRightsRequest) => id === request.id && currentStatus.toLowerCase() === 'cancelled';
       return perform({
         name: withdrawing(request),
         asks: () => [question],
         send: () => send(request.id),
+        find: async () => (await list()).find(isWithdrawn),
         done: () => done,
         refused: '撤回失败',
         unknown: lookInList,

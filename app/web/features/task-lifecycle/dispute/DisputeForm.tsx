@@ -114,7 +114,7 @@ export default function TaskDisputePage() {
                   rows={5}
                   longest={longestReason}
                   placeholder="至少 10 个字。说明争议对应的验收项、交付版本、双方分歧和期望处理范围。"
-                  count={`${reason.trim().length}/${longestReason}；原因将进入不可变争议快照。`}
+                  count={`${reason.trim().length}/${longestReason} · 至少 ${shortestReason} 个字；原因将进入不可变争议快照。`}
                   disabled={isLocked}
                   value={reason}
                   track={`${track}.textarea`}
