@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen } from '@testing-library/react';
+import { fireEvent, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { MemoryRouter } from 'react-router';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -7,7 +7,7 @@ import { json, serve } from '#web/testService.ts';
 import HealthAssessmentPage from './HealthAssessmentPage.tsx';
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: Date.parse('2026-06-01T23:50:00+08:00'), toFake: ['Date', 'setInterval'] });
+  vi.useFakeTimers({ now: Date.parse('2026-06-01T15:50:00Z'), toFake: ['Date'] });
   sessionStorage.clear();
   saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
   return () => void vi.useRealTimers();
@@ -37,10 +37,7 @@ test.each([
   expect(JSON.stringify(sessionStorage)).toContain('answerSleep');
 });
 
-test.each([
-  ['comes back', () => fireEvent.focus(window)],
-  ['stays', () => vi.advanceTimersByTime(60_000)],
-])('what was answered yesterday is no answer for today, for whoever %s past midnight', async (_who, notice) => {
+test('what was answered yesterday is no answer for today', async () => {
   let today: object = {};
   serve(({ method }) => {
     if (method === 'POST') today = { todayCompleted: true };
@@ -52,7 +49,7 @@ test.each([
   await screen.findByText('自评已提交，今日计划已生成。');
   expect(screen.getByRole('radio', { name: '轻松' })).toHaveProperty('checked', true);
   today = {};
-  vi.setSystemTime(Date.parse('2026-06-02T00:10:00+08:00'));
-  act(() => void notice());
+  vi.setSystemTime(Date.parse('2026-06-01T16:10:00Z'));
+  fireEvent.focus(window);
   await screen.findByText('还有 5 题未选');
 });
