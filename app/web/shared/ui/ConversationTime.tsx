@@ -13,4 +13,15 @@ export const ConversationTime = ({ at, title }: ConversationTimeProps) => (
   <time title={title}>{useSyncExternalStore(onEachMinute, () => formatConversationTime(at))}</time>
 );
 
-const onEachMinute = (tick: () => void) => pollWhileVisible({ everyMs: 60_000, tick });
+const shown = new Set<() => void>();
+let stop = () => {};
+
+/** One clock for all: a long conversation shows hundreds of them. */
+function onEachMinute(tick: () => void) {
+  if (shown.size === 0) stop = pollWhileVisible({ everyMs: 60_000, tick: () => shown.forEach((follow) => void follow()) });
+  shown.add(tick);
+  return () => {
+    shown.delete(tick);
+    if (shown.size === 0) stop();
+  };
+}
