@@ -1,5 +1,5 @@
 import { SendHorizontal, Square } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface AssistantComposerProps {
@@ -30,8 +30,9 @@ export function AssistantComposer(props: AssistantComposerProps) {
   }, [value]);
 
   /** The button is locked or another one afterwards, and one goes on writing. */
-  const pressed = (act: () => unknown) => () => {
-    void act();
+  const pressed = (act: () => unknown) => (event: MouseEvent) => {
+    // The second click of a double click would stop what the first one has sent.
+    if (event.detail !== 2) void act();
     field.current?.focus();
   };
 
