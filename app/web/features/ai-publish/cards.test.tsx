@@ -260,3 +260,19 @@ test('a double click sends, and does not stop what it has sent', async () => {
   press('停止');
   expect(onStop).toHaveBeenCalledOnce();
 });
+
+function Questions({ onAnswer }: { readonly onAnswer: (answer: string) => void }) {
+  const [label, ask] = useState('采用这些节点');
+  const select = () => {
+    onAnswer(label);
+    ask('确认提交审核');
+  };
+  return <AiPublishChoice prompt="" version="1" choices={[{ id: '1', label, select }]} />;
+}
+
+test('a double click answers one question, and not the next one as well', async () => {
+  const onAnswer = vi.fn();
+  render(<Questions onAnswer={onAnswer} />);
+  await userEvent.dblClick(screen.getByRole('button'));
+  expect(onAnswer.mock.calls).toEqual([['采用这些节点']]);
+});
