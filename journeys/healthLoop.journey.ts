@@ -30,6 +30,8 @@ const submitCheckin = (page: Page) => page.getByRole('button', { name: '提交�
 /** What the browser does when its user comes back to the window. */
 const comeBack = (page: Page) => page.evaluate(() => void window.dispatchEvent(new Event('focus')));
 
+journey.beforeEach(({ service }) => service.control.moveToMorning());
+
 journey('without an assessment there is no plan, and what was answered waits', async ({ openProfile }) => {
   const page = await openProfile(linMu).openWindow('/health/plan');
   await page.getByText('暂无今日计划').waitFor();

@@ -1,4 +1,4 @@
-import { createClock } from './clock.ts';
+import { createClock, day, hour } from './clock.ts';
 import type { Core, Family } from './family.ts';
 import { createRealtime } from './realtime.ts';
 import { createSessions } from './sessions.ts';
@@ -24,6 +24,7 @@ export function createCore(users: readonly User[], demo: boolean) {
       next: traffic.next,
       requests: traffic.requests,
       moveClock: clock.move,
+      moveToMorning: () => clock.move(day - ((clock.now() - hour) % day)),
       expireAccessTokens: sessions.expireAccess,
       revokeRefreshTokens: sessions.revokeRefresh,
       openSockets: (userId) => realtime.socketsOf(userId).length,

@@ -91,6 +91,8 @@ export interface CoreControl {
   next(match: Match, fault: Fault): ActiveFault;
   requests(match?: Match): SeenRequest[];
   moveClock(ms: number): void;
+  /** Moves on to the next nine o'clock in Beijing: what happens today then stays today, at whatever hour a test runs. */
+  moveToMorning(): void;
   expireAccessTokens(userId: bigint): void;
   revokeRefreshTokens(userId: bigint): void;
   openSockets(userId: bigint): number;

@@ -78,6 +78,7 @@ test('a member spends no more of a team than its manager allows for a day', asyn
   const accountId = BigInt(String((data as { id: unknown }).id));
   await events.recharge(accountId, 0);
   await send(`teams/${accountId}/members`, { accountId, userId: String(linMu.id), dailyLimit: 500 });
+  service.control.moveToMorning();
   const member = await staySignedIn(service, linMu);
   const run = async (maxPoints: number) => {
     requests += 1;

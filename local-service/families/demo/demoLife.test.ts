@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
 import { type LocalService, openLocalService } from '#local-service/server.ts';
 import { staySignedIn } from '#local-service/testClient.ts';
@@ -7,6 +7,10 @@ const { linMu, chenYu, zhouYining, zhaoKe, wangLan } = demoUsers;
 
 let service: LocalService;
 beforeEach(async () => {
+  // An hour at which no day ends, and one that in most of the world still belongs to the day before.
+  const { now } = Date;
+  const ahead = Date.parse('2027-01-02T01:00+08:00') - now();
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + ahead);
   service = await openLocalService({ demo: true });
   service.control.moveClock(0);
 });
@@ -24,6 +28,12 @@ test.each([
   ['an application', zhaoKe, 'GET agency/application/mine', { current: { status: 'contacted' } }],
   ['something to try', wangLan, 'GET fde/home', { cases: [{ state: 'trial' }] }],
   ['a plan for today', wangLan, 'GET health/plan/today', { totalCount: 4 }],
+  [
+    'appointments of other days',
+    wangLan,
+    'GET capability/appointment/provider',
+    { list: [{ expectedTime: '2027-01-03 14:00' }, { expectedTime: '2026-12-30 14:00' }] },
+  ],
   ['a watch', wangLan, 'GET iot/device/page', { list: [{ deviceOnline: true }] }],
 ] as const)('a demo begins with %s', async (_what, person, request, data) => {
   expect(await (await staySignedIn(service, person))(request)).toMatchObject({ data });

@@ -8,6 +8,7 @@ const { linMu, chenYu } = demoUsers;
 test('a day begins with an assessment, and its plan ends with it', async () => {
   const service = await openLocalService();
   onTestFinished(() => service.close());
+  service.control.moveToMorning();
   const lin = await staySignedIn(service, linMu);
   const answers = { answerSleep: 'poor', answerExercise: 'mid', answerDiet: 'good', answerStress: 'mid', answerFocus: 'long' };
   expect(await lin('POST health/assessment/submit', { ...answers, answerFocus: 'maybe' })).toMatchObject({ code: 400 });

@@ -10,8 +10,8 @@ import { ConversationPinRow } from '#web/features/messaging/list/ConversationPin
 import { type ConversationFilter, conversationFilters, listConversations } from '#web/features/messaging/list/conversationFilter.ts';
 import type { InboxState } from '#web/features/messaging/list/inbox.ts';
 import { UnreadBadge } from '#web/features/messaging/UnreadBadge.tsx';
-import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ConversationTime } from '#web/shared/ui/ConversationTime.tsx';
 import { chooseTabByKey } from '#web/shared/ui/chooseTabByKey.ts';
 import { HitCount } from '#web/shared/ui/HitCount.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -143,7 +143,7 @@ const ConversationRow = memo(({ conversation, active, disabled, pending, onOpen,
           <span className="tv-cut">{title}</span>
           {pinned && <Pin className="tv-icon is-small" aria-label={translate('已置顶')} />}
         </strong>
-        <time>{formatConversationTime(conversation.updatedAt)}</time>
+        <ConversationTime at={conversation.updatedAt} />
         <p>
           <span className="tv-kind">{translate(conversation.cloudFde ? '云 FDE' : conversationKindLabel(kind))}</span>
           {conversation.archived && <span className="tv-kind">{translate('已归档')}</span>}

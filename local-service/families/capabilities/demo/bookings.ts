@@ -1,4 +1,4 @@
-import { day } from '#local-service/core/clock.ts';
+import { day, timeText } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import type { User } from '#local-service/core/users.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
@@ -20,7 +20,7 @@ export function seedAppointments({ clock, inHistory, family }: Core, course: Boo
     const capability = cardOf(name);
     if (!capability) throw new Error(`The demo has no card "${name}".`);
     return inHistory(now - daysAgo * day, () => {
-      const expectedTime = new Date(now + (3 - daysAgo) * day).toISOString().slice(0, 10);
+      const expectedTime = timeText(now + (3 - daysAgo) * day).slice(0, 10);
       const appointment = course.book({ id, requester, capability, message, expectedTime: `${expectedTime} 14:00` });
       pay(appointment.order.id);
       return appointment;

@@ -1,14 +1,16 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { MemoryRouter } from 'react-router';
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import HealthAssessmentPage from './HealthAssessmentPage.tsx';
 
 beforeEach(() => {
+  vi.useFakeTimers({ now: Date.parse('2026-06-01T15:50:00Z'), toFake: ['Date'] });
   sessionStorage.clear();
   saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
+  return () => void vi.useRealTimers();
 });
 
 async function answerAll() {
@@ -36,8 +38,6 @@ test.each([
 });
 
 test('what was answered yesterday is no answer for today', async () => {
-  vi.useFakeTimers({ now: Date.parse('2026-06-01T15:50:00Z'), toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
   let today: object = {};
   serve(({ method }) => {
     if (method === 'POST') today = { todayCompleted: true };

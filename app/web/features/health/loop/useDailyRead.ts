@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { useHealthRead } from '#web/features/health/useHealthRead.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { shanghaiDayKey } from './shanghaiDay.ts';
@@ -8,11 +8,13 @@ interface Dated<Data> {
   readonly found: Data;
 }
 
-/** What holds for one day. Whoever comes back to the page may come back on the next one, so it is read again then. */
+/** What holds for one day. It is read again for whoever comes back, maybe on the next one, and for whoever stays past midnight. */
 export function useDailyRead<Data>(read: () => Promise<Data>, unread: string) {
   const dated = async (): Promise<Dated<Data>> => ({ day: shanghaiDayKey(), found: await read() });
   const { data, reload, readAgain, show, ...reading } = useHealthRead(dated, unread);
   useEffect(() => pollWhileVisible({ tick: reload, onFocus: true }), [reload]);
+  const followDay = useEffectEvent(() => data && data.day !== shanghaiDayKey() && reload());
+  useEffect(() => pollWhileVisible({ everyMs: 60_000, tick: followDay }), []);
   return {
     ...reading,
     reload,

@@ -13,9 +13,10 @@ import {
 import type { ConversationDetail } from '#web/features/messaging/conversations.ts';
 import { businessTypeLabel, deliveryStatusLabel, reactionLabels } from '#web/features/messaging/imLabels.ts';
 import { groupRoleLabel, mayPin } from '#web/features/messaging/memberRoles.ts';
-import { formatConversationTime, formatMessageTime } from '#web/shared/format/serviceTime.ts';
+import { formatMessageTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
+import { ConversationTime } from '#web/shared/ui/ConversationTime.tsx';
 import { InlineAttachment } from './SecureAttachmentMedia.tsx';
 import './MessageBubble.css';
 import type { MessageBubbleActions } from '#web/features/messaging/actions/conversationActions.ts';
@@ -67,7 +68,7 @@ export const MessageBubble = memo((props: MessageBubbleProps) => {
         {!message.recalled && <Reactions {...props} />}
       </div>
       <div className="tv-message-meta">
-        <time title={formatMessageTime(message.createdAt)}>{formatConversationTime(message.createdAt)}</time>
+        <ConversationTime at={message.createdAt} title={formatMessageTime(message.createdAt)} />
         {message.edited && <span>{translate('已编辑')}</span>}
         <DeliveryStatusMark message={message} />
       </div>

@@ -9,9 +9,9 @@ import { isSeqAfter, oldestSeq } from '#web/features/messaging/messageSeq.ts';
 import { Arrivals } from '#web/features/messaging/messages/Arrivals.tsx';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { ConversationTime } from '#web/shared/ui/ConversationTime.tsx';
 import { isChoosingTab } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { createNoticeFeed } from './noticeFeed.ts';
@@ -189,7 +189,7 @@ const Notice = ({ notice: { id, seq, notificationTitle, content, createdAt }, in
       <p>{content}</p>
     </div>
     <div className="tv-message-meta">
-      <time>{formatConversationTime(createdAt)}</time>
+      <ConversationTime at={createdAt} />
     </div>
   </article>
 );

@@ -1,8 +1,8 @@
 import { type Ref, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { formatConversationTime } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { ConversationTime } from '#web/shared/ui/ConversationTime.tsx';
 import { isUnderWay, type PrivateRun } from './privateRuns.ts';
 import { replyDeskOf } from './replyDesk.ts';
 
@@ -30,7 +30,7 @@ export function ReplyActions({ run, onChanged, onForwarded }: ReplyActionsProps)
   return (
     <>
       <div className="tv-message-meta private-run-actions">
-        <time>{formatConversationTime(run.updateTime)}</time>
+        <ConversationTime at={run.updateTime} />
         {run.reply && <CopyButton text={run.reply} label="复制回复" track="copy" />}
         {run.status === 'completed' && (
           <>
