@@ -1,6 +1,7 @@
 import { SendHorizontal, Square } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { pressOnce } from '#web/shared/ui/pressOnce.ts';
 
 interface AssistantComposerProps {
   readonly label: string;
@@ -30,10 +31,11 @@ export function AssistantComposer(props: AssistantComposerProps) {
   }, [value]);
 
   /** The button is locked or another one afterwards, and one goes on writing. */
-  const pressed = (act: () => unknown) => () => {
-    void act();
-    field.current?.focus();
-  };
+  const pressed = (act: () => unknown) =>
+    pressOnce(() => {
+      void act();
+      field.current?.focus();
+    });
 
   function press(event: KeyboardEvent) {
     // Enter belongs to the input method while it composes; 229 is how some of them tell.

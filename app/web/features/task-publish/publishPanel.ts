@@ -7,7 +7,7 @@ import { PublishBundleError } from './readPublishBundle.ts';
 /** `conflict`: somebody has moved on. `blocked`: nothing may be written any more. `unknown`: a write whose outcome is open. */
 type PanelPhase = 'loading' | 'ready' | 'conflict' | 'blocked' | 'unknown' | 'error';
 
-/** How a part of the publish page stands to the account: its plan, its nodes, its materials, its submission. */
+/** How the publish page stands to the account: with which task it works on, with its materials, and with its submission. */
 export interface PublishPanelState<Further extends string = never> {
   readonly phase: PanelPhase | Further;
   readonly busy: boolean;

@@ -1,4 +1,5 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { afterSave } from './formSaves.ts';
 import { nodeFingerprint } from './nodes/nodeMapping.ts';
@@ -49,18 +50,6 @@ interface TaskReading extends LinkedReading<'unlinked' | 'otherTask' | 'closed'>
   readonly states: ReadonlySet<string>;
 }
 
-interface BundleReading extends SessionReading, TaskReading {
-  readonly texts: PublishBundleTexts;
-}
-
-/** The active session, as it is now, for a page that is about to write to it and its task. Nothing is taken from an earlier reading. */
-export async function readPublishBundle({ states, ...reading }: BundleReading): Promise<PublishSession> {
-  const session = await readLinkedSession({ ...reading, nodeList: false });
-  await readWritableTask({ states, ...reading });
-  if (reading.nodeList) await checkNodeList(session, reading);
-  return session;
-}
-
 /** The active session, if it is still the one of this draft. */
 export async function readLinkedSession({ sessionId, taskId, nodeList, ...reading }: SessionReading): Promise<PublishSession> {
   const { texts, signal } = reading;
@@ -91,4 +80,13 @@ export async function readOwnTask({ taskId, texts, signal }: LinkedReading<'unli
 async function checkNodeList(session: PublishSession, { texts, signal }: Pick<SessionReading, 'texts' | 'signal'>): Promise<void> {
   const listed = await api.listNodeDrafts(session.sessionId, { signal });
   if (nodeFingerprint(listed) !== nodeFingerprint(session.nodeDrafts)) throw new PublishBundleError('error', texts.otherNodes ?? '');
+}
+
+/** What became of a write. Why it cannot be read says nothing of the write itself, so its code must not pass for a refusal. */
+export async function readBack(sessionId: string, signal: AbortSignal): Promise<PublishSession> {
+  const session = await api.getActive({ signal }).catch((failure: unknown) => {
+    throw new Error(failureText(failure, '尚未读到结果，请重新读取。'));
+  });
+  if (!sessionId || session?.sessionId !== sessionId) throw new Error('发布会话已变化，请重新读取。');
+  return session;
 }

@@ -81,7 +81,7 @@ interface TaskPublishDraftLinks {
 }
 
 /** Edits, and what they were made on. Once that has changed elsewhere, whoever saves them is told that they write over it. */
-interface Unsaved<Value> {
+export interface Unsaved<Value> {
   readonly base: Value;
   readonly edited: Value;
 }

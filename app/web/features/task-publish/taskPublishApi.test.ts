@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { editablePublishStates, plannablePublishStates, postReviewStatus } from './publishTask.ts';
-import { readPublishBundle } from './readPublishBundle.ts';
+import { readLinkedSession, readWritableTask } from './readPublishBundle.ts';
 import { taskPublishApi } from './taskPublishApi.ts';
 import { publishTask } from './testPublish.ts';
 
@@ -125,10 +125,12 @@ test.each([
     'node-drafts': listed,
   };
   serve(({ path }) => json({ code: 0, data: rows[path.split('/').at(-1) ?? ''] }));
-  const outcome = await readPublishBundle({ sessionId, taskId: '20', states, texts, nodeList: true }).then(
-    () => 'ready',
-    ({ phase, message }) => `${phase} ${message}`,
-  );
+  const outcome = await readLinkedSession({ sessionId, taskId: '20', texts, nodeList: true })
+    .then(({ taskId }) => readWritableTask({ taskId, states, texts }))
+    .then(
+      () => 'ready',
+      ({ phase, message }) => `${phase} ${message}`,
+    );
   expect(outcome).toBe(expected);
 });
 

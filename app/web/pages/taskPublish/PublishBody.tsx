@@ -49,13 +49,23 @@ export function PublishBody({ view }: { readonly view: StepView }) {
       {view === 'regular' && <RegularView {...step} />}
       {view === 'materials' && <MaterialsStep {...step} />}
       {view === 'plan' && <PlanView {...step} />}
-      {view === 'node' && <NodeForm {...step} nodeId={new URLSearchParams(search).get('node') ?? ''} />}
+      {view === 'node' && <NodeView {...step} nodeId={new URLSearchParams(search).get('node') ?? ''} />}
       {view === 'review' && <ReviewStep {...step} />}
     </div>
   );
 }
 
 const RegularView = (step: PublishStepProps) => <RegularStep {...step} session={useDraftSession(step.page)} />;
+
+function NodeView(step: PublishStepProps & { readonly nodeId: string }) {
+  const session = useDraftSession(step.page);
+  return (
+    <>
+      <SessionMessages session={session} />
+      <NodeForm {...step} session={session} />
+    </>
+  );
+}
 
 function PlanView(step: PublishStepProps) {
   const session = useDraftSession(step.page);

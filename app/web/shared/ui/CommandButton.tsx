@@ -1,5 +1,6 @@
 import type { Ref } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { pressOnce } from './pressOnce.ts';
 
 interface CommandButtonProps {
   readonly ref?: Ref<HTMLButtonElement>;
@@ -39,12 +40,7 @@ export function CommandButton({
       aria-label={subject && `${shown}：${subject}`}
       disabled={disabled || isBusy}
       data-track={track}
-      onClick={(event) => {
-        // The second click of a double click means nothing new, and by then the button of the next row may stand there.
-        if (event.detail === 2) event.preventDefault();
-        // What it calls may have options of its own, for which the event must not pass.
-        else onPress?.();
-      }}
+      onClick={pressOnce(() => onPress?.())}
     >
       {isBusy && <span className="tv-spinner" aria-hidden />}
       {shown}

@@ -9,14 +9,15 @@ import { InviteCandidatePicker } from '#web/features/task-publish/submit/InviteC
 import { missingInviteesText } from '#web/features/task-publish/submit/inviteList.ts';
 import { type ConfirmChoices, confirmChoicesOf, useNodeConfirm } from '#web/features/task-publish/submit/nodeConfirmation.ts';
 import type { ChatReview, TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import { useChatLock } from '#web/features/task-publish/useChatLock.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Fold } from '#web/shared/ui/Fold.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
-import { type ChatCardProps, useChatLock } from './chatLock.ts';
 import { destinationOf, destinations, nodeLine, summaryOf, termsOf } from './chatTerms.ts';
+import type { ChatCardProps } from './taskChat.ts';
 
 interface ChatFinalReviewProps extends ChatCardProps {
   readonly draft: TaskPublishDraft;

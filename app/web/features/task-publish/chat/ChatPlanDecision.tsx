@@ -1,16 +1,19 @@
 import { AiPublishChoice } from '#web/features/ai-publish/AiPublishChoice.tsx';
 import { TalkMessage } from '#web/features/ai-publish/TalkMessage.tsx';
-import { usePlanEditor } from '#web/features/task-publish/plan/planEditor.ts';
+import { partStateOf } from '#web/features/task-publish/entry/taskParts.ts';
+import type { PartKind } from '#web/features/task-publish/partWrites.ts';
 import { type PublishSession, planTextOf, type SolutionPlan } from '#web/features/task-publish/publishRecords.ts';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import { useChatLock } from '#web/features/task-publish/useChatLock.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ChatNodeEditor } from './ChatNodeEditor.tsx';
-import { type ChatCardProps, useChatLock } from './chatLock.ts';
 import { nodeLine } from './chatTerms.ts';
 import { chatViewOf } from './chatView.ts';
 import { PlanText } from './PlanText.tsx';
+import type { ChatCardProps } from './taskChat.ts';
 
 interface ChatPlanDecisionProps extends ChatCardProps {
   readonly draft: TaskPublishDraft;
@@ -21,7 +24,6 @@ interface ChatPlanDecisionProps extends ChatCardProps {
 const track = 'features/task-publish/TaskChatDecisions';
 const deliveryQuestion = '这项任务怎样交付？';
 const outdatedText = '账号方案已在其他页面更新；本机正文保留，请核对后保存，或采用账号方案。';
-const answers: Readonly<Record<string, string>> = { confirm: '确认当前任务方案。', save: '采用修改后的方案正文。' };
 
 const prompts = {
   open: '确认方案后，可选择整单交付或拆分节点。',
@@ -47,23 +49,15 @@ export function ChatPlanDecision({ chat, draft, session, isConfirmed, onLock }: 
   const standing = standingOf(solutionPlan, isConfirmed);
   const isSplitting = isConfirmed && draft.chatNodePlan === plan;
 
-  const editor = usePlanEditor({
-    enabled: !isConfirmed || isEditing,
-    sessionId,
-    taskId,
-    revision,
-    beforeAdopt: () => chat.keepRecoveryCopy({ ...draft, planMarkdown: text ?? plan }),
-    accepted(accepted, change) {
-      const saved = planTextOf(accepted);
-      chat.accept(accepted, answers[change]);
-      // What was typed on meanwhile is still to be saved.
-      const isTyped = change !== 'adopt' && text !== undefined && text !== saved;
-      chat.decide({ unsavedPlan: isTyped ? { base: saved, edited: text } : undefined });
-    },
-  });
-  const { active = session, phase, busy, error } = editor;
-  const isOutdated = isEditing && !busy && base !== planTextOf(active);
-  useChatLock(busy || isEditing, onLock);
+  const { active = session, phase, busy, error } = partStateOf(useController(chat.desk), 'plan', draft);
+  const isOutdated = isEditing && !busy && ![base, text].includes(planTextOf(active));
+  // The nodes have a lock of their own.
+  useChatLock(isEditing, isSplitting && !isEditing ? undefined : onLock);
+
+  const typed = { planMarkdown: text ?? plan };
+  const readAgain = () => chat.readPart('plan', phase);
+  const adopt = () => chat.adopt('plan', typed);
+  const write = (kind: PartKind, answer: string) => chat.writePart(kind, typed, answer);
 
   const change = { id: 'edit-plan', label: '修改方案', select: () => setText(plan) };
   const renewal = chatViewOf(session).isReady
@@ -71,7 +65,7 @@ export function ChatPlanDecision({ chat, draft, session, isConfirmed, onLock }: 
     : [];
   const confirmation =
     standing === 'open' && phase === 'ready'
-      ? [{ id: 'confirm-plan', label: '确认这份方案', isMain: true, select: () => editor.confirm(plan) }]
+      ? [{ id: 'confirm-plan', label: '确认这份方案', isMain: true, select: () => write('confirmPlan', '确认当前任务方案。') }]
       : [];
   // What leads on stands last.
   const choices = standing === 'outdated' ? [change, ...renewal] : [...renewal, change, ...confirmation];
@@ -105,9 +99,9 @@ export function ChatPlanDecision({ chat, draft, session, isConfirmed, onLock }: 
             {standing === 'outdated' && <p className="tv-hint">{translate('需求已变化，请修改方案或按当前需求重新生成。')}</p>}
             <Notice tone={error ? 'error' : 'warning'} text={translate(error || (isOutdated ? outdatedText : ''))}>
               <div className="tv-buttons">
-                <CommandButton look="is-small" text="核对账号版本" disabled={busy} track={`${track}.button.2`} onPress={editor.read} />
+                <CommandButton look="is-small" text="核对账号版本" disabled={busy} track={`${track}.button.2`} onPress={readAgain} />
                 {(phase === 'conflict' || isOutdated) && (
-                  <CommandButton look="is-small" text="采用账号方案" disabled={busy} track={`${track}.button.3`} onPress={editor.adopt} />
+                  <CommandButton look="is-small" text="采用账号方案" disabled={busy} track={`${track}.button.3`} onPress={adopt} />
                 )}
               </div>
             </Notice>
@@ -121,7 +115,7 @@ export function ChatPlanDecision({ chat, draft, session, isConfirmed, onLock }: 
                   text="保存修改"
                   disabled={busy || phase !== 'ready' || !text.trim()}
                   track={`${track}.button`}
-                  onPress={() => editor.save(text)}
+                  onPress={() => write('savePlan', '采用修改后的方案正文。')}
                 />
               </div>
             ) : (

@@ -5,10 +5,9 @@ import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ChatFinalReview } from './ChatFinalReview.tsx';
 import { ChatPlanDecision } from './ChatPlanDecision.tsx';
-import type { ChatCardProps } from './chatLock.ts';
 import { activeReviewOf, chatViewOf } from './chatView.ts';
 import { PlanText } from './PlanText.tsx';
-import type { TaskChat } from './taskChat.ts';
+import type { ChatCardProps, TaskChat } from './taskChat.ts';
 
 interface TaskChatDecisionsProps extends ChatCardProps {
   readonly draft: TaskPublishDraft;

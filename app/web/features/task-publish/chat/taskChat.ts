@@ -1,9 +1,13 @@
 import { activeReviewOf, draftOfChat, withDecision } from '#web/features/task-publish/chat/chatView.ts';
+import type { PartState } from '#web/features/task-publish/entry/taskParts.ts';
+import type { PartKind } from '#web/features/task-publish/partWrites.ts';
+import type { TaskPart } from '#web/features/task-publish/planDraft.ts';
 import type { PublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { streamPublishPlan } from '#web/features/task-publish/publishStreams.ts';
 import { isPlanConfirmed, type TaskDesk } from '#web/features/task-publish/taskDesk.ts';
-import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import type { TaskPublishDraft, Unsaved } from '#web/features/task-publish/taskDraft.ts';
 import { taskPublishApi } from '#web/features/task-publish/taskPublishApi.ts';
+import type { LockChat } from '#web/features/task-publish/useChatLock.ts';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/commands/failure.ts';
@@ -78,6 +82,17 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
     page.takeIn({ ...changes, chatDecisions: withDecision(draft, answer, question) });
   }
 
+  /** Before something takes the place of what is shown. Nothing does when that cannot be kept. */
+  function keepCopy(draft: TaskPublishDraft): boolean {
+    try {
+      page.keepRecoveryCopy(draft);
+      return true;
+    } catch (failure) {
+      desk.change({ error: failureText(failure, '本机副本写入失败，未切换编辑内容。') });
+      return false;
+    }
+  }
+
   /** Has the draft follow a session. Once it was sent to its review from here, the draft stays as it was sent. */
   function follow(session: PublishSession, answer = '') {
     const { draft } = page.getState();
@@ -88,11 +103,7 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
       draft.planMarkdown !== changes.planMarkdown ||
       // Nodes may have been typed elsewhere on the page. Later on they are the account's.
       (!isFollowing && !isEqual(draft.nodes, changes.nodes));
-    try {
-      if (draft.serverSessionId && isReplaced) page.keepRecoveryCopy();
-    } catch (failure) {
-      return desk.change({ error: failureText(failure, '本机副本写入失败，未切换编辑内容。') });
-    }
+    if (draft.serverSessionId && isReplaced && !keepCopy(draft)) return;
     isFollowing = true;
     const isInTalk = draft.chatDecisions?.some(
       ({ sessionId, content }) => sessionId === session.sessionId && content === changes.planMarkdown,
@@ -100,15 +111,18 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
     decide({ ...changes, serverSessionId: session.sessionId, serverTaskId: session.taskId }, answer, isInTalk ? '' : changes.planMarkdown);
   }
 
-  /** Takes over what a card has written and read back, with what was decided by it. */
-  function accept(session: PublishSession, answer?: string) {
-    desk.takeSession(session);
-    follow(session, answer);
+  /** Has the draft follow what the account holds since a card was used. What was typed there meanwhile is still to be saved. */
+  function settleCard({ planMarkdown, nodes }: Partial<TaskPublishDraft>, answer = '') {
+    const { session } = desk.getState();
+    if (session) follow(session, answer);
+    const { unsavedPlan, unsavedNodes } = page.getState().draft;
+    decide({ unsavedPlan: unsavedSince(unsavedPlan, planMarkdown), unsavedNodes: unsavedSince(unsavedNodes, nodes) });
   }
 
-  async function restore(): Promise<void> {
+  /** `part`: whose card asks for it. */
+  async function restore(part?: TaskPart): Promise<void> {
     if (activeReviewOf(page.getState().draft)?.attempted) return;
-    await desk.load();
+    await desk.load(part);
     const { session, error, isElsewhere } = desk.getState();
     if (isElsewhere) await read();
     if (!planRun || !session || error) return;
@@ -148,9 +162,24 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
     open,
     decide,
     follow,
-    accept,
+    desk,
+    /** Writes the plan or the nodes as they were typed in their card. `answer`: what stands in the talk for it. */
+    async writePart(kind: PartKind, typed: Partial<TaskPublishDraft>, answer?: string) {
+      const { draft } = page.getState();
+      if (kind === 'splitNodes' && !keepCopy(draft)) return;
+      await desk.writePart(kind, { ...draft, ...typed }, () => settleCard(typed, answer));
+    },
+    /** Takes the account's plan or nodes in place of what was typed in their card. */
+    adopt: (part: TaskPart, typed: Partial<TaskPublishDraft>) =>
+      desk.adopt(part, () => {
+        const isKept = keepCopy({ ...page.getState().draft, ...typed });
+        if (isKept) settleCard(typed);
+        return isKept;
+      }),
     keepRecoveryCopy: page.keepRecoveryCopy,
     restore,
+    /** Reads again for a card. How a task goes on that may no longer be written, the page tells. */
+    readPart: (part: TaskPart, phase: PartState['phase']) => (phase === 'blocked' ? read() : restore(part)),
     /** Sends what stands in the composer, or words that were picked. */
     send,
     /** Brings to the account what was typed into the form. */
@@ -217,7 +246,17 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
   };
 }
 
+/** What was typed since something was saved, which it now rests on. */
+const unsavedSince = <Value>(unsaved: Unsaved<Value> | undefined, saved: Value | undefined): typeof unsaved =>
+  saved === undefined || !unsaved ? unsaved : isEqual(unsaved.edited, saved) ? undefined : { base: saved, edited: unsaved.edited };
+
 export type TaskChat = ReturnType<typeof createTaskChat>;
+
+/** What every card of the talk is handed. */
+export interface ChatCardProps {
+  readonly chat: TaskChat;
+  readonly onLock: LockChat;
+}
 
 const fieldPrefixes: Readonly<Record<string, string>> = {
   title: '任务名称改为：',

@@ -52,7 +52,11 @@ export function createPublishPage(view: PublishView) {
   const { getState, subscribe, set } = createControllerFrame({
     initial,
     isCurrent: () => taskPublishDraftKey() === key,
-    watch: () => watchTaskPublishDraft(key, follow),
+    watch() {
+      // Another window may have typed on while this one was opening.
+      if (getState().draft === initial.draft) follow(loadTaskPublishDraft());
+      return watchTaskPublishDraft(key, follow);
+    },
   });
   let isFollowing = false;
 
@@ -106,18 +110,18 @@ export function createPublishPage(view: PublishView) {
       return (draft.serverSessionId !== sessionId && loadDraftAside(sessionId, key)) || draft;
     },
     /**
-     * Has draft and recovery copy change places, and says so. What the account has got since comes along where the copy was not edited.
-     * Tells whether it was possible.
+     * Has draft and recovery copy change places, and says so. What the account has got since comes along where the copy was not edited, but
+     * for plan and nodes, which are what the copy was kept for. Tells whether it was possible.
      */
     restoreCopy(status: string): boolean {
       const { recoveryCopy: copy, draft } = getState();
       if (!copy || copy.serverSessionId !== draft.serverSessionId) return false;
-      const { serverForm } = draft;
+      const { serverForm, serverPlanBody = '', serverNodes = [] } = draft;
       const isKnown = copy.serverForm && serverForm;
       const newer = isKnown && { ...mergeEdits(seenForm(copy), formOfDraft(copy), seenForm(draft), isSameForm), serverForm };
       try {
         keepRecoveryCopy();
-        replaceDraft({ ...copy, ...newer, humanConfirmationStatus: 'pending' });
+        replaceDraft({ ...copy, ...newer, serverPlanBody, serverNodes, humanConfirmationStatus: 'pending' });
       } catch (failure) {
         set({ status: failureText(failure, '') });
         return false;

@@ -62,10 +62,10 @@ export function createSessionSwitches({ page, desk, pending, targetTaskId }: Ses
     const { serverSavedAt: _, ...draft } = page.getState().draft;
     const { sessionId: serverSessionId, taskId: serverTaskId } = session;
     const next = keepsText
-      ? { ...draft, serverSessionId, serverTaskId }
+      ? { ...draft, serverSessionId, serverTaskId, serverPlanBody: '', serverNodes: [] }
       : draftFromPublishSession(session, { ...draft, serverSessionId: '' }, { task: undefined });
     page.replaceDraft(next);
-    desk.change({ session: undefined });
+    desk.change({ session: undefined, taskState: '' });
     desk.settle(session, formOfDraft(next));
     page.setStatus('');
   }

@@ -1,11 +1,11 @@
 import { useEffect, useRef } from 'react';
-import type { SessionPanelState } from '#web/features/task-publish/sessionPanel.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import type { NodeEditor, PlanEditor } from './partEditors.ts';
 
 interface AccountComparisonProps {
-  readonly panel: SessionPanelState & { readonly read: () => unknown; readonly adopt: () => unknown };
+  readonly panel: PlanEditor | NodeEditor;
   /** Shown until the account was read. */
   readonly reading: string;
   /** How what is written here stands to what the account holds. */

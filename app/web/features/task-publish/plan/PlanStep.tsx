@@ -43,7 +43,7 @@ export function PlanStep(props: PlanStepProps) {
             text="保存草稿"
             disabled={account.busy || plan.busy}
             track="pages/TaskPublishPages.saveAccountDraft.3"
-            onPress={step.saveFields}
+            onPress={props.session.save}
           />
         </Notice>
       )}

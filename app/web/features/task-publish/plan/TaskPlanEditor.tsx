@@ -1,3 +1,4 @@
+import { hasNewPlan } from '#web/features/task-publish/planDraft.ts';
 import { isPlanConfirmedIn, planTextOf } from '#web/features/task-publish/publishRecords.ts';
 import { TaskProof } from '#web/features/task-publish/TaskProof.tsx';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
@@ -7,8 +8,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Fold } from '#web/shared/ui/Fold.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import { AccountComparison } from './AccountComparison.tsx';
-import { hasNewPlan } from './planDraft.ts';
-import type { PlanEditor } from './planEditor.ts';
+import type { PlanEditor } from './partEditors.ts';
 
 interface TaskPlanEditorProps {
   readonly draft: TaskPublishDraft;
@@ -78,10 +78,7 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
               aria-label={translate('任务方案正文')}
               disabled={phase === 'blocked'}
               data-track={`${track}.textarea`}
-              onChange={({ target }) => {
-                plan.edited();
-                onChange(target.value);
-              }}
+              onChange={({ target }) => onChange(target.value)}
             />
             <span className="tv-hint">
               {translate(
@@ -99,7 +96,7 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
               text="保存方案到账号"
               disabled={!isOpen || !draft.planMarkdown.trim()}
               track={`${track}.button.3`}
-              onPress={async () => (await mayWriteOver(isDisputed)) && plan.save(draft.planMarkdown)}
+              onPress={async () => (await mayWriteOver(isDisputed)) && plan.save()}
             />
             <CommandButton look="is-quiet" text="收起方案说明" track={`${track}.onClose`} onPress={onClose} />
           </div>

@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
 import { Link } from 'react-router';
 import { PublishResumeDialog } from '#web/features/ai-publish/PublishResumeDialog.tsx';
-import { useChatLock } from '#web/features/task-publish/chat/chatLock.ts';
 import type { PublishCreateForm, PublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { type PublishTask, postReviewStatus } from '#web/features/task-publish/publishTask.ts';
 import { TaskProof } from '#web/features/task-publish/TaskProof.tsx';
 import { draftMoneyLabel, type TaskPublishDraft, taskDurationLabel } from '#web/features/task-publish/taskDraft.ts';
+import { type LockChat, useChatLock } from '#web/features/task-publish/useChatLock.ts';
 import { isSameMoney } from '#web/shared/format/money.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
@@ -36,7 +36,7 @@ interface TaskSubmissionStatusProps {
 interface SubmissionChat {
   readonly back: () => void;
   /** While it is locked, the talk changes nothing of the task. */
-  readonly lock: (isLocked: boolean) => void;
+  readonly lock: LockChat;
 }
 
 type Asked = 'submit' | 'retry';

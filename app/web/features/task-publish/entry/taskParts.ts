@@ -1,0 +1,118 @@
+import type { PublishPage } from '#web/features/task-publish/entry/publishPage.ts';
+import { type PartKind, partTerms, unsettledNodes } from '#web/features/task-publish/partWrites.ts';
+import { hasNodesOf, isOutdated, partsAfterReading, type TaskPart } from '#web/features/task-publish/planDraft.ts';
+import { type PublishSession, planTextOf } from '#web/features/task-publish/publishRecords.ts';
+import { type TaskDesk, type TaskDeskState, toldOf } from '#web/features/task-publish/taskDesk.ts';
+import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import { failureText } from '#web/shared/commands/failure.ts';
+
+/** How the plan or the nodes stand to the account. */
+export interface PartState {
+  /** `conflict`: somebody has moved on. `blocked`: nothing may be written any more. `unknown`: a write whose outcome is open. */
+  readonly phase: 'loading' | 'ready' | 'conflict' | 'blocked' | 'unknown' | 'error';
+  readonly busy: boolean;
+  readonly error: string;
+  readonly notice: string;
+  /** The account's session. */
+  readonly active: PublishSession | undefined;
+}
+
+/** `account`: how the page stands to the account as a whole. */
+export function partStateOf(state: TaskDeskState, part: TaskPart, draft: TaskPublishDraft, account = 'ready'): PartState {
+  const { session: active, busy, phase: deskPhase, taskState, isElsewhere, splitIn, sent } = state;
+  const { states, ...texts } = partTerms[part];
+  const told = toldOf(state) === part ? state : { error: '', notice: '' };
+  const isClosed = account === 'blocked' || (taskState !== '' && !states.has(taskState));
+  const standings: readonly (readonly [isSo: boolean, phase: PartState['phase'], error?: string])[] = [
+    [!draft.serverSessionId || !draft.serverTaskId, 'error', texts.unlinked],
+    // Whoever types already is not stopped by what is still being read.
+    [account === 'loading', 'loading'],
+    [!active, 'error'],
+    [isElsewhere || active?.sessionId !== draft.serverSessionId, 'conflict', texts.otherSession],
+    [!active?.publishRevision, 'error', texts.unversioned],
+    [isClosed, 'blocked', texts.closed],
+    [part === 'nodes' && splitIn === active?.sessionId, 'unknown', told.error || unsettledNodes],
+    [deskPhase === 'unread', sent && state.part === part ? 'unknown' : 'error'],
+    [told.error === texts.moved, 'conflict'],
+    [told.error === texts.closed, 'blocked'],
+  ];
+  const [, phase, error = told.error] = standings.find(([isSo]) => isSo) ?? [true, 'ready'];
+  return { phase, busy: busy !== '', error, notice: told.notice, active };
+}
+
+/** Plan and nodes as they stand in the draft of this computer, over what the account holds of them. */
+export function createTaskParts(page: PublishPage, desk: TaskDesk) {
+  /** Call it before something takes the place of what is shown. Says why when it can't be kept, and then nothing may do so. */
+  function keepCopy(): boolean {
+    try {
+      page.keepRecoveryCopy();
+      return true;
+    } catch (failure) {
+      page.setErrors([{ text: failureText(failure, '本机草稿保存失败，请检查浏览器存储设置。') }]);
+      return false;
+    }
+  }
+
+  /** Takes in what has become of them in the account. `sent`: as they were written from here, if that may be what has changed them. */
+  function follow(sent?: TaskPublishDraft) {
+    const { session } = desk.getState();
+    const { draft } = page.getState();
+    if (!session || session.sessionId !== draft.serverSessionId || isOutdated(session, draft)) return;
+    const { dropsNodes, ...parts } = partsAfterReading(draft, session, sent);
+    // Whoever is writing one of them can still keep it.
+    if (dropsNodes && (page.view === 'node' || !keepCopy())) return;
+    // What was said of a text that was typed meanwhile would hide what became of the write.
+    page.setStatus(dropsNodes ? '方案正文已变化，旧版本机节点已保留在切换前副本，请重新完善节点。' : '');
+    page.takeIn(parts);
+  }
+
+  /** Puts the account's in the place of what was typed. Tells whether it stands there. */
+  function take(part: TaskPart): boolean {
+    const { session } = desk.getState();
+    const { draft } = page.getState();
+    const planMarkdown = planTextOf(session);
+    if (!session || session.sessionId !== draft.serverSessionId) return false;
+    const isThere = { plan: draft.planMarkdown === planMarkdown, nodes: hasNodesOf(draft, session) };
+    if (isThere[part]) return true;
+    if (!keepCopy()) return false;
+    // As if nobody had typed anything.
+    const { [part]: nodes } = { plan: [], nodes: draft.serverNodes ?? [] };
+    const { dropsNodes: _, ...parts } = partsAfterReading({ ...draft, planMarkdown, serverPlanBody: planMarkdown, nodes }, session);
+    page.takeIn({ nodes, ...parts });
+    return true;
+  }
+
+  return {
+    keepCopy,
+    /** Follows each session that is read, in the views that show them. Returns its stop. */
+    watch() {
+      let before: Partial<TaskDeskState> = {};
+      return desk.subscribe(() => {
+        const { session, sent } = before;
+        before = desk.getState();
+        const isNew = before.session?.publishRevision !== session?.publishRevision;
+        if (isNew && (page.view === 'plan' || page.view === 'node')) follow(sent && desk.lastWritten());
+      });
+    },
+    /** Writes what stands in the draft. What the service makes of it takes the place of that. `found`: as the desk calls it. */
+    async write(kind: PartKind, found?: () => void): Promise<boolean> {
+      if (kind === 'splitNodes' && !keepCopy()) return false;
+      page.setStatus('');
+      const isDone = await desk.writePart(kind, page.getState().draft, found);
+      if (!isDone) return false;
+      if (kind === 'generatePlan') return take('plan');
+      if (kind === 'splitNodes') return take('nodes');
+      return true;
+    },
+    adopt(part: TaskPart) {
+      page.setStatus('');
+      return desk.adopt(part, () => take(part));
+    },
+    /** What was said of the last write no longer holds for a text that has changed. */
+    edited() {
+      const state = desk.getState();
+      const isMended = state.part && partStateOf(state, state.part, page.getState().draft).phase === 'ready';
+      if (state.part) desk.change({ notice: '', ...(isMended && { error: '' }) });
+    },
+  };
+}

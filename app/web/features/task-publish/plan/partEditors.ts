@@ -1,0 +1,33 @@
+import type { DraftSession } from '#web/features/task-publish/entry/draftSession.ts';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+
+export type PlanEditor = ReturnType<typeof usePlanEditor>;
+export type NodeEditor = ReturnType<typeof useNodeDraftEditor>;
+
+/** How the plan of the page stands to the account, and all that can be done with it there. */
+export function usePlanEditor(session: DraftSession) {
+  const { read, parts } = session;
+  return {
+    ...useController(session).plan,
+    read: () => read('plan'),
+    adopt: () => parts.adopt('plan'),
+    save: () => parts.write('savePlan'),
+    generate: () => parts.write('generatePlan'),
+    confirm: () => parts.write('confirmPlan'),
+    edited: parts.edited,
+  };
+}
+
+/** The same for its nodes. */
+export function useNodeDraftEditor(session: DraftSession) {
+  const { read, parts } = session;
+  return {
+    ...useController(session).nodes,
+    read: () => read('nodes'),
+    adopt: () => parts.adopt('nodes'),
+    /** `found`: called once they are saved, be it that only a later reading shows it. */
+    save: (found?: () => void) => parts.write('saveNodes', found),
+    generate: () => parts.write('splitNodes'),
+    edited: parts.edited,
+  };
+}
