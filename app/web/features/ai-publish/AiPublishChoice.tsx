@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { pressOnce } from '#web/shared/ui/pressOnce.ts';
+import { ignoringDoubleClicks } from '#web/shared/ui/ignoringDoubleClicks.ts';
 
 interface AiPublishChoiceProps {
   readonly prompt: string;
@@ -52,7 +52,7 @@ export function AiPublishChoice({ prompt, version, choices, look = 'answers', di
             aria-pressed={isChosen}
             disabled={disabled}
             data-track="features/ai-publish/AiPublishMessages.select"
-            onClick={pressOnce(select)}
+            onClick={ignoringDoubleClicks(select)}
           >
             {look === 'roads' ? <Road label={translate(label)} /> : translate(label)}
           </button>

@@ -1,7 +1,7 @@
 import { SendHorizontal, Square } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { pressOnce } from '#web/shared/ui/pressOnce.ts';
+import { ignoringDoubleClicks } from '#web/shared/ui/ignoringDoubleClicks.ts';
 
 interface AssistantComposerProps {
   readonly label: string;
@@ -32,7 +32,7 @@ export function AssistantComposer(props: AssistantComposerProps) {
 
   /** The button is locked or another one afterwards, and one goes on writing. */
   const pressed = (act: () => unknown) =>
-    pressOnce(() => {
+    ignoringDoubleClicks(() => {
       void act();
       field.current?.focus();
     });

@@ -1,6 +1,6 @@
 import type { Ref } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { pressOnce } from './pressOnce.ts';
+import { ignoringDoubleClicks } from './ignoringDoubleClicks.ts';
 
 interface CommandButtonProps {
   readonly ref?: Ref<HTMLButtonElement>;
@@ -40,7 +40,7 @@ export function CommandButton({
       aria-label={subject && `${shown}：${subject}`}
       disabled={disabled || isBusy}
       data-track={track}
-      onClick={pressOnce(() => onPress?.())}
+      onClick={ignoringDoubleClicks(onPress)}
     >
       {isBusy && <span className="tv-spinner" aria-hidden />}
       {shown}
