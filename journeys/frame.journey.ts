@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
+import { demoTasks } from '#local-service/families/tasks/demo/stories.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';
 
@@ -54,6 +55,15 @@ journey('an address that leads nowhere leads back', async ({ openProfile }) => {
   await checkScreen(page, 'not-found');
   await page.getByRole('link', { name: '返回工作台' }).click();
   await page.waitForURL('/messages');
+});
+
+journey('a double click on the way back leads back one page, not two', async ({ openProfile }) => {
+  const page = await openProfile(demoUsers.linMu).openWindow(`/tasks/${demoTasks.newcomerAnswers.id}/final-confirmation`);
+  await page.getByRole('link', { name: '返回任务详情' }).click();
+  await page.getByRole('link', { name: '返回', exact: true }).waitFor();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  expect(await page.evaluate(() => location.pathname)).toBe(`/tasks/${demoTasks.newcomerAnswers.id}`);
 });
 
 journey('what the service wants confirmed waits for the answer', async ({ service, openProfile }) => {

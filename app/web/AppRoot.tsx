@@ -5,6 +5,7 @@ import { AuthProvider } from './features/auth/AuthProvider.tsx';
 import { DesktopTitleBar } from './layouts/DesktopTitleBar.tsx';
 import { AppRoutes } from './routes/AppRoutes.tsx';
 import { AnalyticsAutoCapture } from './shared/analytics/AnalyticsAutoCapture.tsx';
+import { DoubleClickWatch } from './shared/ui/DoubleClickWatch.tsx';
 import { BusinessDialogHost } from './shared/ui/dialogs/BusinessDialogHost.tsx';
 import { KeptFocus } from './shared/ui/KeptFocus.tsx';
 import { ErrorBoundary } from './shared/ui/loading/ErrorBoundary.tsx';
@@ -22,6 +23,7 @@ export const AppRoot = ({ windowControls }: { readonly windowControls?: WindowCo
       <AuthProvider>
         <AgreementGateHost />
         <AnalyticsAutoCapture />
+        <DoubleClickWatch />
         <KeptFocus />
         <PasteWatch />
         <AppRoutes />

@@ -1,0 +1,34 @@
+import { useEffect } from 'react';
+
+/** What a button says and does, and whether it is locked. React may give the next step the button of the last one. */
+const meaning = { subtree: true, childList: true, characterData: true, attributeFilter: ['aria-label', 'data-track', 'disabled', 'href'] };
+
+/**
+ * The second click of a double click was meant for what the first one pressed. If another control has come to stand there meanwhile, or
+ * the same one does something else or has done its work, nobody has asked for that, and the click is dropped. A third one means it.
+ */
+export function DoubleClickWatch() {
+  useEffect(() => {
+    let pressed: Element | null = null;
+    const observer = new MutationObserver(() => {
+      pressed = null;
+    });
+    const dropStray = (event: MouseEvent) => {
+      const control = event.target instanceof Element ? event.target.closest('a, button, summary') : null;
+      const isStray = event.detail === 2 && control !== pressed;
+      observer.disconnect();
+      pressed = control;
+      if (control) observer.observe(control, meaning);
+      if (!control || !isStray) return;
+      event.preventDefault();
+      event.stopPropagation();
+    };
+    // At the window it comes before all others, for whom a dropped click has never been.
+    window.addEventListener('click', dropStray, { capture: true });
+    return () => {
+      window.removeEventListener('click', dropStray, { capture: true });
+      observer.disconnect();
+    };
+  }, []);
+  return null;
+}
