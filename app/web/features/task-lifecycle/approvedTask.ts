@@ -1,4 +1,4 @@
-import { asRecord, pickFlag, pickNumber, pickText, type Row, recordOrEmpty, rowsOf } from '#web/shared/api/answerReaders.ts';
+import { asRecord, exactText, pickFlag, pickNumber, pickText, type Row, recordOrEmpty, rowsOf } from '#web/shared/api/answerReaders.ts';
 import { toId } from './taskRecords.ts';
 
 /**
@@ -84,5 +84,3 @@ export const toForm = (row: Row) => ({
     timeRequirement: exactText(node.timeRequirement),
   })),
 });
-
-export const exactText = (value: unknown): string => (value === undefined || value === null ? '' : String(value));

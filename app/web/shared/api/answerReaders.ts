@@ -52,6 +52,9 @@ export function pickText(row: Row, ...names: string[]): string {
   return '';
 }
 
+/** A text to the letter, to be compared with what was written; empty where there is none. */
+export const exactText = (value: unknown): string => (value === undefined || value === null ? '' : String(value));
+
 /** Several fields, for a record that has them under the same names. */
 export const textsOf = <Name extends string>(row: Row, ...names: readonly Name[]) => pickAll(pickText, row, names);
 

@@ -1,8 +1,8 @@
 import type { MouseEvent } from 'react';
 
 /**
- * The `onClick` of a button that may come to stand where another one was pressed a moment ago: the second click of a double click
- * was meant for that one, and sends no form either. A third click means it.
+ * The `onClick` of a button that does nothing new at the second click of a double click, and sends no form by it either, though it stands
+ * there unchanged. Where something has changed since the first click, `DoubleClickWatch` drops the second one. A third click means it.
  */
 export const ignoringDoubleClicks =
   (act?: () => unknown) =>
