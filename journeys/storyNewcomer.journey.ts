@@ -30,6 +30,7 @@ journey('a newcomer', async ({ service, openProfile, openWindow }) => {
 
   const page = await openWindow('/');
   await page.getByRole('link', { name: '注册账号' }).click();
+  await page.getByRole('heading', { name: '注册账号' }).waitFor();
   await page.getByLabel('手机号').fill(newcomer.mobile);
   await page.getByRole('button', { name: '获取验证码' }).click();
   await page.getByText('验证码已发送，请查收短信。').waitFor();

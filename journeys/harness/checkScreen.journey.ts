@@ -73,6 +73,19 @@ journey('the screen check looks for the next step in the first screen', async ({
   await checkScreen(page, 'seen-step');
 });
 
+journey('the screen check names what a page locks while it reads by itself', async ({ openWindow }) => {
+  const page = await openSheet(openWindow);
+  await page.setContent(pageOf('<button id="copy">复制邀请码</button>'));
+  await page.evaluate(() => {
+    document.addEventListener('visibilitychange', () => {
+      const button = document.querySelector('button');
+      button?.setAttribute('disabled', '');
+      setTimeout(() => button?.removeAttribute('disabled'));
+    });
+  });
+  await expect(checkScreen(page, 'locked')).rejects.toThrow('- button "复制邀请码" is locked (while it reads again)');
+});
+
 journey('the screen check accepts what scrolls, is shortened on purpose or stands behind a dialog', async ({ openWindow }) => {
   const page = await openSheet(openWindow);
   await page.setContent(

@@ -22,8 +22,8 @@ const stillness = '*, ::before, ::after { transition: none !important; animation
 /**
  * What holds for every screen, in light and dark, in a wide, a middle, a narrow and a low window: no breach of WCAG 2.2 AA, nothing
  * cut off or too small to read, every control reached by Tab with a visible focus, no disabled one that comes to life under the
- * pointer, the next step in the first screen, and no button that looks as strong. The colours hold in two bolder palettes too. Leaves
- * a screenshot of each look under `name`.
+ * pointer, the next step in the first screen, no button that looks as strong, and nothing locked because the page reads again by itself.
+ * The colours hold in two bolder palettes too. Leaves a screenshot of each look under `name`.
  */
 export async function checkScreen(page: Page, name: string): Promise<void> {
   const sizeBefore = page.viewportSize();
@@ -49,6 +49,7 @@ export async function checkScreen(page: Page, name: string): Promise<void> {
   const style = await page.addStyleTag({ content: stillness });
   await page.evaluate(axe.source);
   const inspector = await page.evaluateHandle(createInspector);
+  const locked = await page.evaluateHandle(readAgain);
   note(await faultsUnderPointer(page, inspector), 'under the pointer');
   await resize(widest);
   for (const theme of palettes) for (const mode of modes) await noteContrast(mode, theme, `palette ${theme}-${mode}`);
@@ -65,6 +66,7 @@ export async function checkScreen(page: Page, name: string): Promise<void> {
     await resize(size);
     noteInBoth(await faultsOfFocus(page, inspector, faults.size === 0), size);
   }
+  note(await locked.evaluate((controls) => [...controls]), 'while it reads again');
   // Behind its last control a page hands the focus to the browser, and the next click would first bring the window to the front.
   if (!(await page.evaluate(() => document.hasFocus()))) await page.keyboard.press('Tab');
   if (faults.size > 0) throw new Error([`The screen "${name}" has faults:`, ...[...faults].map(inWords)].join('\n'));
@@ -79,6 +81,23 @@ export async function checkScreen(page: Page, name: string): Promise<void> {
 async function untilStill(): Promise<void> {
   for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
   await new Promise<unknown>((idle) => requestIdleCallback(idle, { timeout: 2_000 }));
+}
+
+/**
+ * Has the page read again as it does by itself, and gives the controls that are locked from now on: whoever presses one just then would
+ * press in vain. Only terms must not be agreed to before they are known to be the newest.
+ */
+function readAgain(): Set<string> {
+  const locked = new Set<string>();
+  new MutationObserver((changes) => {
+    for (const { target, oldValue } of changes) {
+      const { localName, ariaLabel, textContent } = target as HTMLElement;
+      const isLocked = oldValue === null && (target as Element).matches(':disabled:not(.agreement-gate *)');
+      if (isLocked) locked.add(`${localName} "${ariaLabel ?? textContent}" is locked`);
+    }
+  }).observe(document, { subtree: true, attributeFilter: ['disabled'], attributeOldValue: true });
+  document.dispatchEvent(new Event('visibilitychange'));
+  return locked;
 }
 
 const inWords = ([fault, where]: [string, Set<string>]) =>

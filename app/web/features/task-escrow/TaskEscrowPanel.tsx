@@ -47,7 +47,7 @@ export function TaskEscrowPanel({ taskId, onPaid, onFilled, kind = 'first', canc
   useEffect(() => void escrow.refresh(), [escrow]);
   useOnceOnline(state.phase === 'error', () => void escrow.refresh());
   // An order that was asked for may arrive though the page had given up on it.
-  useKeptFresh(escrow.refresh, () => state.held !== undefined && !state.busy);
+  useKeptFresh(escrow.lookUnasked, () => state.held !== undefined && !state.busy);
   const { phase, busy, order, funding, readiness, held } = state;
   const isFirst = kind === 'first';
   const hadPendingOrder = useOncePaid(state, kind, () => {

@@ -178,6 +178,7 @@ export function createEscrowController(taskId: BusinessId, kind: EscrowKind) {
   return {
     getState,
     subscribe: command.subscribe,
+    lookUnasked: command.lookUnasked,
     /** Lets go of the order that was asked for, unless it is there after all. */
     discard: command.discard,
     /** Reads how things stand, and whether payments work. */

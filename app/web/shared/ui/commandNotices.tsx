@@ -60,7 +60,7 @@ interface OpenNewRecordProps {
 export function OpenNewRecord({ command, label, track }: OpenNewRecordProps) {
   const { held, busy, error } = useController(command);
   useEffect(() => {
-    if (command.getState().held) void command.check();
+    if (command.getState().held) void command.lookUnasked();
   }, [command]);
   if (!held) return null;
   return (

@@ -77,7 +77,7 @@ function CodePanel({ stats, loading }: CodePanelProps) {
         />
       )}
       <div className="tv-buttons">
-        <CommandButton look="is-primary" text="复制邀请码" disabled={loading || !code} track={`${track}.copyCode`} onPress={copy} />
+        <CommandButton look="is-primary" text="复制邀请码" disabled={!code} track={`${track}.copyCode`} onPress={copy} />
       </div>
       <p className="tv-hint">
         {translate(

@@ -71,9 +71,9 @@ export function createReviewHistoryController(taskId: BusinessId) {
   /** A failure stands in the state. */
   const readAgain = () => read().catch(() => undefined);
 
-  async function reread() {
+  async function reread(look = command.lookUnasked) {
     const { held } = getState();
-    if (held) await command.check();
+    if (held) await look();
     // While another window is at work on the withdrawal, nothing was read.
     if (!held || !getState().data) await readAgain();
   }
@@ -83,12 +83,12 @@ export function createReviewHistoryController(taskId: BusinessId) {
     subscribe: command.subscribe,
     check: command.check,
     discard: command.discard,
-    /** Reads the reviews, and looks whether they show the withdrawal that is open. */
-    reread,
+    /** Reads the reviews, and looks whether they show the withdrawal that is open. Locks nothing. */
+    reread: () => reread(),
     /** The same for a user who wants to know how things stand now. */
     refresh() {
       change({ error: '', notice: '' });
-      return reread();
+      return reread(command.check);
     },
     /** Sends the open withdrawal again as it was sent first, unless the reviews show what became of it. */
     async resume() {

@@ -89,7 +89,7 @@ export function createSubmitDesk<Command extends SubmitCommand>(parts: SubmitDes
 
   /** How the task stands now. Here an open command ends, once the task shows what became of it. */
   async function look({ still, signal }: Waiting, ended?: Outcome): Promise<Partial<SubmitState<Command>>> {
-    const outcome = ended ?? (stored.read() && (await still(command.check())));
+    const outcome = ended ?? (stored.read() && (await still(command.lookUnasked())));
     const done = outcome?.kind === 'done' ? outcome : undefined;
     const detail = done?.proof ?? (await still(readTask(signal)));
     const held = stored.read();
