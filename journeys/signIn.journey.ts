@@ -106,6 +106,7 @@ journey('a newcomer registers, signs in by SMS and gives the code of an authenti
   await checkScreen(page, 'forgot-password');
   await page.getByRole('link', { name: '返回登录' }).first().click();
   await page.getByRole('link', { name: '注册账号' }).click();
+  await page.getByRole('heading', { name: '注册账号' }).waitFor();
   await page.getByLabel('手机号').fill(newcomer);
   await page.getByRole('button', { name: '获取验证码' }).click();
   await page.getByText('验证码已发送，请查收短信。').waitFor();
