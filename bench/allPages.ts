@@ -1,6 +1,6 @@
 import { demoUsers } from '#local-service/demoUsers.ts';
 import type { LocalService } from '#local-service/server.ts';
-import { type PageAddress, pageCodeRoutes } from '#web/shared/navigation/pages.ts';
+import { type PageAddress, pageCodeRoutes } from '#web/shared/pages.ts';
 
 /** Whoever is signed in is led on from these. */
 const signedOut: ReadonlySet<PageAddress> = new Set(['/login', '/register', '/forgot-password']);

@@ -1,7 +1,7 @@
+import { failureText } from '#web/shared/format/failureText.ts';
 import { apiBaseUrl, captchaScriptUrl } from './buildSettings.ts';
 import { pickNumber, pickText, type Row, recordOrEmpty } from './shared/api/answerReaders.ts';
 import { hearServiceTime, serviceNow } from './shared/api/serviceClock.ts';
-import { failureText } from './shared/commands/failure.ts';
 
 declare global {
   interface Window {

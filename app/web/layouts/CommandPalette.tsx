@@ -5,9 +5,9 @@ import { useBilingual } from '#web/shared/i18n/bilingual.ts';
 import { openCommandPaletteEvent } from '#web/shared/navigation/openCommandPalette.ts';
 import { navigateToSection } from '#web/shared/navigation/sections.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
+import { showToast } from '#web/shared/telling/toasts.ts';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { topDialog } from '#web/shared/ui/dialogs/topDialog.ts';
-import { showToast } from '#web/shared/ui/toasts.ts';
 import { commandGroups, findCommands, type PaletteCommand, sectionShortcuts } from './paletteCommands.ts';
 import './CommandPalette.css';
 

@@ -5,7 +5,7 @@ import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
 import type { Bilingual } from '#web/shared/i18n/bilingual.ts';
 import { sectionIcons } from '#web/shared/navigation/sectionIcons.ts';
 import { hasSession } from '#web/shared/session/sessionStore.ts';
-import type { Toast } from '#web/shared/ui/toasts.ts';
+import type { Toast } from '#web/shared/telling/toasts.ts';
 
 export interface PaletteCommand {
   readonly id: string;

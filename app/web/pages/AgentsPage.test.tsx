@@ -4,7 +4,7 @@ import { MemoryRouter, useLocation } from 'react-router';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { serveConnector, serveEvents } from '#web/shared/connector/testConnector.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { onToast } from '#web/shared/ui/toasts.ts';
+import { onToast } from '#web/shared/telling/toasts.ts';
 import { json } from '#web/testService.ts';
 import AgentsPage from './AgentsPage.tsx';
 

@@ -20,7 +20,7 @@ import { createBlankTaskPublishDraft } from '#web/features/task-publish/taskDraf
 import { type Row, readList, recordOrEmpty, rowsOf } from '#web/shared/api/answerReaders.ts';
 import { idOrEmpty } from '#web/shared/api/businessId.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { type LocalService, playedBy, storiesTimeout, withLinMu } from '#web/testLocalService.ts';
 import TaskDetailPage from './taskDetail/TaskDetailPage.tsx';
 import { PublishBody } from './taskPublish/PublishBody.tsx';

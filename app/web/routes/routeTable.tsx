@@ -5,7 +5,7 @@ import { CodexAuthDialog } from '#web/features/codex/CodexAuthDialog.tsx';
 import { CodexNetworkDialog } from '#web/features/codex/CodexNetworkDialog.tsx';
 import { IdentityRequiredDialog } from '#web/features/profile/identity/IdentityRequiredDialog.tsx';
 import { CommandPalette } from '#web/layouts/CommandPalette.tsx';
-import type { PageAddress } from '#web/shared/navigation/pages.ts';
+import type { PageAddress } from '#web/shared/pages.ts';
 import { CapabilityPublishRoute } from './CapabilityPublishRoute.tsx';
 import {
   AgentManagement,

@@ -3,7 +3,7 @@ import type { ReactElement } from 'react';
 import { MemoryRouter } from 'react-router';
 import { expect, test, vi } from 'vitest';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
-import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { type TriedWrite, tryLookAlikes } from '#web/testLookAlikes.ts';
 import { startBinding } from './integrations/bindingForm.ts';
 import { ExternalBindingEditor } from './integrations/ExternalBindingEditor.tsx';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { createControllerFrame, useController } from '#web/shared/commands/controllerFrame.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 
 export interface FormFault<Field = string> {

@@ -5,8 +5,8 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
+import { showToast } from '#web/shared/telling/toasts.ts';
 import { drawInFrame } from '#web/shared/ui/frameSlot.tsx';
-import { showToast } from '#web/shared/ui/toasts.ts';
 import { CallView } from './CallView.tsx';
 import { callEngine } from './callEngine.ts';
 

@@ -1,6 +1,6 @@
 import { withTimeout } from '#web/shared/async/withTimeout.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
 import { holdPage } from '#web/shared/ui/loading/chunkReload.ts';

@@ -3,7 +3,7 @@ import { useNavigate } from 'react-router';
 import { PublishEntryPrompt } from '#web/features/ai-publish/PublishEntryPrompt.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useIsLate } from '#web/shared/async/useIsLate.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { capabilityConversationApi as api } from './capabilityConversationApi.ts';

@@ -1,5 +1,5 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import type { PublishWrite } from '#web/shared/publish/publishSteps.ts';
 import { capabilityConversationApi as api } from './capabilityConversationApi.ts';
 import { type CapabilityPublishSnapshot, isSameCapability, snapshotOf, toStoredSnapshot } from './capabilityForm.ts';

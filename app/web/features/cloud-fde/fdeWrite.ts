@@ -1,6 +1,6 @@
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import type { Decision, Proof } from '#web/shared/commands/workbench.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { fdeApi } from './fdeApi.ts';
 
 interface FdeWrite<Data> extends Pick<Decision<unknown>, 'question'> {

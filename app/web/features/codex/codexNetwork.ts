@@ -1,5 +1,4 @@
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import {
   type CodexNetworkReport,
   type CodexNetworkSettings,
@@ -7,6 +6,7 @@ import {
   DEFAULT_NETWORK_SETTINGS,
 } from '#web/shared/connector/codexAccess.ts';
 import { desktopClientVersion } from '#web/shared/desktop/clientDownload.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { copyText } from '#web/shared/ui/copyText.ts';
 import { hideProxyLogin, restoreProxyLogin } from './proxyLogin.ts';

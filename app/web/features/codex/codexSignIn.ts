@@ -1,7 +1,7 @@
 import { pause } from '#web/shared/async/pause.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { type CodexSignInMethod, callCodexAuth, type SignInAttempt } from '#web/shared/connector/codexAccess.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 
 export type SignInState =

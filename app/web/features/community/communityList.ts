@@ -1,5 +1,5 @@
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import type { CommunityListQuery } from './communityApi.ts';
 import { type CommunityRowsPage, firstPages, type LoadedRows, nextPages, noRows, withoutRow, withPage } from './loadedRows.ts';
 

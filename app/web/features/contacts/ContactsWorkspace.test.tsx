@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, within } from '@testing-librar
 import { MemoryRouter } from 'react-router';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { onToast } from '#web/shared/ui/toasts.ts';
+import { onToast } from '#web/shared/telling/toasts.ts';
 import { type Call, json, serve } from '#web/testService.ts';
 import { ContactsWorkspace } from './ContactsWorkspace.tsx';
 

@@ -8,13 +8,14 @@ import {
   createDurableCommand,
   type KeptCommand,
 } from '#web/shared/commands/durableCommand.ts';
-import { failureText, outcomeOf } from '#web/shared/commands/failure.ts';
+import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { tellLeavers } from '#web/shared/commands/tellLeavers.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { useAccountGate } from '#web/shared/session/accountGate.ts';
 import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 
 /** Binds a page to the account that opened it. `onSwitch` gets what the page then says. */
 export function useHealthOwner(onSwitch: (text: string) => void) {

@@ -2,7 +2,7 @@ import { act, renderHook, waitFor } from '@testing-library/react';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { announceUnreadChanged, noticeArrivedEvent } from '#web/shared/navigation/unreadChanged.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { onToast } from '#web/shared/ui/toasts.ts';
+import { onToast } from '#web/shared/telling/toasts.ts';
 import { json, serve } from '#web/testService.ts';
 import { createNotificationDesk } from './notificationDesk.ts';
 import { notificationLink } from './notificationLink.ts';

@@ -9,7 +9,7 @@ import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
 import { cachedForAccount, invalidateAccountCache } from '#web/shared/session/accountCache.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
-import { showToast } from '#web/shared/ui/toasts.ts';
+import { showToast } from '#web/shared/telling/toasts.ts';
 import { alarmText } from './notifications.ts';
 
 const cacheKey = 'notifications:unread';

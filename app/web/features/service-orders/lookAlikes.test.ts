@@ -1,5 +1,5 @@
 import { beforeEach, test, vi } from 'vitest';
-import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { tryLookAlikes } from '#web/testLookAlikes.ts';
 import type { Call } from '#web/testService.ts';
 import { createFulfilment, type Fulfilment } from './fulfilment.ts';

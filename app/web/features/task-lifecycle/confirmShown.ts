@@ -1,6 +1,6 @@
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 
 export interface Asked<Seen> {
   /** What is on the screen, and how it is read again. */

@@ -1,4 +1,4 @@
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 
 /** What a desk can do without. */
 export interface Aside<Data> {

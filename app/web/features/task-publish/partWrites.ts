@@ -1,5 +1,5 @@
 import { RequestError } from '#web/shared/api/requestError.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import type { PublishWrite } from '#web/shared/publish/publishSteps.ts';
 import { draftNodesToPayload, nodeFingerprint } from './nodes/nodeMapping.ts';
 import { validateTaskPublishNodes } from './nodes/validateNodes.ts';

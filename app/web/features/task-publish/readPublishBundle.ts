@@ -1,5 +1,5 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { afterSave } from './formSaves.ts';
 import { nodeFingerprint } from './nodes/nodeMapping.ts';

@@ -9,7 +9,7 @@ import { type ConversationDetail, peerIn } from '#web/features/messaging/convers
 import { ConversationHeaderMembers } from '#web/features/messaging/details/ConversationHeaderMembers.tsx';
 import { conversationKindLabel } from '#web/features/messaging/imLabels.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { SearchField } from '#web/shared/ui/SearchField.tsx';
 

@@ -3,8 +3,8 @@ import userEvent from '@testing-library/user-event';
 import { MemoryRouter, useLocation } from 'react-router';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { onToast } from '#web/shared/telling/toasts.ts';
 import { KeptFocus } from '#web/shared/ui/KeptFocus.tsx';
-import { onToast } from '#web/shared/ui/toasts.ts';
 import { json, serve } from '#web/testService.ts';
 import MessagesPage from './MessagesPage.tsx';
 

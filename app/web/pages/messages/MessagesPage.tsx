@@ -14,8 +14,8 @@ import { usePrivateAgentRuns } from '#web/features/messaging/runs/usePrivateAgen
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { showToast } from '#web/shared/telling/toasts.ts';
 import { isWriting } from '#web/shared/ui/focusWhenIdle.ts';
-import { showToast } from '#web/shared/ui/toasts.ts';
 import { useDetailsOpen } from '#web/shared/ui/useDetailsOpen.ts';
 import { ChatPane } from './ChatPane.tsx';
 import { ContactsSection } from './ContactsSection.tsx';

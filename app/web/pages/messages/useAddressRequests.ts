@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import { openFdeReception } from '#web/features/cloud-fde/fdeApi.ts';
 import type { Inbox } from '#web/features/messaging/list/inbox.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { newRequestId } from '#web/shared/session/sessionStore.ts';
 
 interface AddressActions {

@@ -1,4 +1,4 @@
-import { pageCodeOf } from '#web/shared/navigation/pages.ts';
+import { pageCodeOf } from '#web/shared/pages.ts';
 import { currentUserId, newRequestId, readAccessToken } from '#web/shared/session/sessionStore.ts';
 import { analyticsIdentity } from './analyticsIdentity.ts';
 import { type AnalyticsEventType, flushAnalytics, queueEvent } from './eventQueue.ts';

@@ -1,4 +1,4 @@
-import { pageCodeOf } from '#web/shared/navigation/pages.ts';
+import { pageCodeOf } from '#web/shared/pages.ts';
 import { trackEvent, trackForOpenView } from './analytics.ts';
 
 /** The compiler's browser types do not have it yet. */

@@ -1,4 +1,4 @@
-import { pageCodeOf } from '#web/shared/navigation/pages.ts';
+import { pageCodeOf } from '#web/shared/pages.ts';
 import { trackEvent, trackForOpenView } from './analytics.ts';
 
 const scrollPauseMs = 150;

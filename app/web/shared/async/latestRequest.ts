@@ -1,5 +1,5 @@
 import { type DependencyList, useCallback, useEffect, useEffectEvent, useState } from 'react';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { captureUser } from '#web/shared/session/sessionStore.ts';
 import { useOnceOnline } from './useOnceOnline.ts';

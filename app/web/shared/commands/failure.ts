@@ -24,6 +24,3 @@ export function outcomeOf(failure: unknown, { isRepeat = false }: Attempt = {}):
 /** The client's own refusal to go on under another sign-in: the service may have carried the command out. */
 export const isStaleSession = (failure: unknown) =>
   failure instanceof RequestError && failure.code === 409 && failure.httpStatus === undefined;
-
-export const failureText = (failure: unknown, fallback: string) =>
-  failure instanceof Error && failure.message.trim() ? failure.message : fallback;

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { finishRequest, shownRequest } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { finishRequest, shownRequest } from '#web/shared/telling/businessDialog.ts';
 import { type Call, json, serve } from '#web/testService.ts';
 import { createRecordDesk } from './recordDesk.ts';
 

@@ -1,6 +1,6 @@
 import { RequestError } from '#web/shared/api/requestError.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { createControllerFrame } from './controllerFrame.ts';
-import { failureText } from './failure.ts';
 import { createRecordReader, type SeenRecord } from './recordReader.ts';
 
 type Show<Data> = (seen: Partial<SeenRecord<Data>>) => void;

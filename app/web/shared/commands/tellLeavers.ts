@@ -1,5 +1,5 @@
 import { translate } from '#web/shared/i18n/displayLanguage.ts';
-import { showToast } from '#web/shared/ui/toasts.ts';
+import { showToast } from '#web/shared/telling/toasts.ts';
 import type { ControllerFrame } from './controllerFrame.ts';
 
 /** For what its own page shows without a word. */

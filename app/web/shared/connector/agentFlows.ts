@@ -2,7 +2,7 @@ import { pickNumber, pickText, type Row, recordOrEmpty } from '#web/shared/api/a
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { deviceIn, readHostedDevices } from './agentPlace.ts';
 import {
   type AgentRecord,

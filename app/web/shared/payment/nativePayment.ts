@@ -1,7 +1,7 @@
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { tellLeavers } from '#web/shared/commands/tellLeavers.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 
 export const paymentPollMs = 3_000;

@@ -1,7 +1,7 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { onToast } from '#web/shared/telling/toasts.ts';
 import { PasteWatch } from './PasteWatch.tsx';
-import { onToast } from './toasts.ts';
 
 test.each([
   ['一二三', 0, undefined],

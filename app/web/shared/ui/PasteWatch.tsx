@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { showToast } from './toasts.ts';
+import { showToast } from '#web/shared/telling/toasts.ts';
 
 /** A browser drops what a field has no room for without a word. Whoever pastes a text learns here that its end is missing. */
 export function PasteWatch() {

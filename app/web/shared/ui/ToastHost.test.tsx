@@ -1,9 +1,9 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { showToast } from '#web/shared/telling/toasts.ts';
 import { ModalDialog } from './dialogs/ModalDialog.tsx';
 import { ToastHost } from './ToastHost.tsx';
-import { showToast } from './toasts.ts';
 
 const shown = () => screen.queryAllByRole('status').map((toast) => toast.textContent);
 const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms));

@@ -3,8 +3,8 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
+import { onToast, type Toast } from '#web/shared/telling/toasts.ts';
 import { raise, useTopDialog } from './dialogs/topDialog.ts';
-import { onToast, type Toast } from './toasts.ts';
 import './ToastHost.css';
 
 const mostShown = 4;

@@ -3,12 +3,12 @@ import { useNavigate } from 'react-router';
 import { outsideRegistrationOf } from '#web/features/agents/registration/registrationCommand.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
+import { showToast } from '#web/shared/telling/toasts.ts';
 import { OpenNewRecord } from '#web/shared/ui/commandNotices.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
-import { showToast } from '#web/shared/ui/toasts.ts';
 import { IntegrationForm } from './IntegrationForm.tsx';
 import { AgentSourcePicker } from './IntegrationPresentation.tsx';
 

@@ -6,7 +6,7 @@ import { connectorStoreFor } from '#web/shared/connector/connectorStore.ts';
 import { LOCAL_CONNECTOR_READY_EVENT } from '#web/shared/connector/health.ts';
 import { noConnection, refusal, serveConnector, serveEvents } from '#web/shared/connector/testConnector.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { finishRequest, shownRequest } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { finishRequest, shownRequest } from '#web/shared/telling/businessDialog.ts';
 import { agentToStart } from './agentTools.ts';
 import { createConnectorCheck } from './connectorCheck.ts';
 

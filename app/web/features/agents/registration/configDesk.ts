@@ -11,10 +11,10 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 import { inWindowTurn } from '#web/shared/async/windowLock.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { mergeEdits, rebaseEdits } from '#web/shared/commands/mergeEdits.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { fieldsLike } from '#web/shared/commands/useKeptFields.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
 /** What the user makes of an agent's configuration. */

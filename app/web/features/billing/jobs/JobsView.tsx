@@ -5,9 +5,9 @@ import { type BillingViewProps, code, inRow, isLocked, StatusTag } from '#web/fe
 import type { BillingJob } from '#web/features/billing/billingRecords.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { pointsText } from '#web/shared/format/text.ts';
+import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
-import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { JobDetail } from './JobDetail.tsx';
 import { JobForm } from './JobForm.tsx';

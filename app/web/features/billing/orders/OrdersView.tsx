@@ -6,9 +6,9 @@ import type { BillingHome, BillingOrder } from '#web/features/billing/billingRec
 import { keptText } from '#web/shared/commands/useKeptText.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText, pointsText } from '#web/shared/format/text.ts';
+import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
-import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { AfterSalesReviews } from './AfterSalesReviews.tsx';
 import { isRefundable, orderProductTitle } from './orderTitle.ts';

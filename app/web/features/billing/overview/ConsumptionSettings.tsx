@@ -3,9 +3,9 @@ import { type BillingViewProps, CommandResult, code, isLocked } from '#web/featu
 import { mayWriteOver } from '#web/shared/commands/mayWriteOver.ts';
 import { rebaseEdits } from '#web/shared/commands/mergeEdits.ts';
 import { useKeptEdits } from '#web/shared/commands/useKeptEdits.ts';
+import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { KeptEdits } from '#web/shared/ui/KeptEdits.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';

@@ -4,9 +4,9 @@ import { type BillingViewProps, CommandResult, code, isLocked } from '#web/featu
 import type { BillingHome } from '#web/features/billing/billingRecords.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { pointsText } from '#web/shared/format/text.ts';
+import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
-import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 

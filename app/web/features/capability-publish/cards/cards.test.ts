@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { toReviewedObject } from '#web/features/capability-publish/capabilityRecords.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { json, serve } from '#web/testService.ts';
 import {
   capabilityManageFlags,

@@ -6,7 +6,7 @@ import type { FdeCase } from '#web/features/cloud-fde/fdeRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { json, serve } from '#web/testService.ts';
 import { type CaseRefund, createCaseRefund } from './caseRefund.ts';
 import { FdeCaseRefundPanel } from './FdeRefundPanel.tsx';

@@ -1,8 +1,8 @@
 import { healthApi } from '#web/features/health/healthApi.ts';
 import type { RiskAlertView } from '#web/features/health/healthRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { type AlertRole, hasEnded, isDenial, mayConfirm, resolveAlertRole } from './alertRules.ts';
 
 export interface ReadAlert {

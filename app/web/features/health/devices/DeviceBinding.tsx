@@ -1,7 +1,7 @@
 import { QrCode } from 'lucide-react';
 import { type FormEvent, useRef } from 'react';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';

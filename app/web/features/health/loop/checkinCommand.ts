@@ -4,8 +4,8 @@ import { followedNote } from '#web/features/health/healthSupport.ts';
 import { pickText, readList, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { type BusinessId, idOrEmpty } from '#web/shared/api/businessId.ts';
 import { type CommandState, createDurableCommand, type KeptCommand, tellBy } from '#web/shared/commands/durableCommand.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { fieldsLike } from '#web/shared/commands/useKeptFields.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { blankCheckin, type CheckinForm, checkinBody } from './checkinForm.ts';
 
 /** A check-in as it was sent. Its receipt names the report that it has brought. */

@@ -3,7 +3,7 @@ import { createChats } from '#web/features/messaging/chat/chat.ts';
 import { toMessageSyncPage } from '#web/features/messaging/chatMessages.ts';
 import { toPushPreference } from '#web/features/messaging/imRecords.ts';
 import { createInbox } from '#web/features/messaging/list/inbox.ts';
-import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
+import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { tryLookAlikes } from '#web/testLookAlikes.ts';
 import { json, serve } from '#web/testService.ts';
 import { type DetailPanelActions, detailActions, type MessageBubbleActions, messageActions } from './conversationActions.ts';

@@ -21,7 +21,7 @@ import {
 import { pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import { createSharedRead } from '#web/shared/async/sharedRead.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { announceUnreadChanged } from '#web/shared/navigation/unreadChanged.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { pageBackToSeq, pageForwardFromSeq } from './messagePages.ts';

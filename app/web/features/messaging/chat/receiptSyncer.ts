@@ -7,7 +7,7 @@ import {
   type ReceiptRule,
 } from '#web/features/messaging/messageSeq.ts';
 import { type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 
 const fields = { read: 'lastReadSeq', delivered: 'lastDeliveredSeq' } satisfies Record<string, ReceiptField>;
 

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { imApi } from '#web/features/messaging/imApi.ts';
 import type { MessageSearchHit } from '#web/features/messaging/imRecords.ts';
 import { createLatestRequestRunner } from '#web/shared/async/latestRequest.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import type { Chat } from './chat.ts';
 

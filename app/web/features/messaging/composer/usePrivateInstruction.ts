@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { AgentPreferences } from '#web/features/messaging/runs/agentPreferences.ts';
 import type { PrivateAgentRuns, PrivateRunFailure } from '#web/features/messaging/runs/usePrivateAgentRuns.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import type { Composer, InstructionFault } from './composer.ts';
 import type { Draft } from './draft.ts';
 

@@ -4,8 +4,8 @@ import { imApi } from '#web/features/messaging/imApi.ts';
 import type { UnreadSummary } from '#web/features/messaging/imRecords.ts';
 import { createSharedRead } from '#web/shared/async/sharedRead.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { storedText } from '#web/shared/commands/storedRecord.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { announceUnreadChanged } from '#web/shared/navigation/unreadChanged.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 

@@ -2,7 +2,6 @@ import { CircleAlert, Download, Paperclip, Play, ShieldX } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { MessageAttachment } from '#web/features/messaging/chatMessages.ts';
 import { assetUrl } from '#web/shared/appearance/assetUrl.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { fetchAttachmentBlob, useAttachmentBlob } from '#web/shared/files/attachmentFetch.ts';
 import {
   attachmentDownloadPath,
@@ -15,6 +14,7 @@ import {
 } from '#web/shared/files/attachments.ts';
 import { ImageViewer } from '#web/shared/files/ImageViewer.tsx';
 import { saveBytes } from '#web/shared/files/saveBytes.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { useKeptMedia } from './keptMedia.ts';

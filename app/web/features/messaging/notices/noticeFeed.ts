@@ -12,7 +12,7 @@ import {
   oldestSeq,
 } from '#web/features/messaging/messageSeq.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 

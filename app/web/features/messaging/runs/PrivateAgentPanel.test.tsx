@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
 import { refusal, serveConnector } from '#web/shared/connector/testConnector.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { onToast } from '#web/shared/ui/toasts.ts';
+import { onToast } from '#web/shared/telling/toasts.ts';
 import { PrivateAgentPanel } from './PrivateAgentPanel.tsx';
 import { type PrivateRun, toPrivateRuns } from './privateRuns.ts';
 

@@ -1,13 +1,13 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createSharedRead } from '#web/shared/async/sharedRead.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { createRequestKeys, payloadSignature } from '#web/shared/commands/requestKeys.ts';
 import { connectorStoreFor } from '#web/shared/connector/connectorStore.ts';
 import { cancelLocalRun } from '#web/shared/connector/localRuns.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
-import { showToast } from '#web/shared/ui/toasts.ts';
+import { showToast } from '#web/shared/telling/toasts.ts';
 import { prepareRun } from './prepareRun.ts';
 import { privateRunApi } from './privateRunApi.ts';
 import { buildPrivateRunRequest, type PrivateInstruction, type PrivateRunRequest } from './privateRunRequest.ts';

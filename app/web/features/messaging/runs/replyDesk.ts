@@ -6,7 +6,7 @@ import { sendOnce } from '#web/shared/commands/sendOnce.ts';
 import { storedText } from '#web/shared/commands/storedRecord.ts';
 import { translate } from '#web/shared/i18n/displayLanguage.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
-import { showToast } from '#web/shared/ui/toasts.ts';
+import { showToast } from '#web/shared/telling/toasts.ts';
 import { privateRunApi } from './privateRunApi.ts';
 import { privateRunsOf } from './privateRunStore.ts';
 import type { PrivateRun } from './privateRuns.ts';

@@ -1,6 +1,6 @@
 import type { Row } from '#web/shared/api/answerReaders.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { type LocalRunRequest, startLocalRun } from '#web/shared/connector/localRuns.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import type { PrivateRun } from './privateRuns.ts';
 
 export type RunProgress = Partial<Pick<PrivateRun, 'traceId' | 'stageText' | 'reply'>>;

@@ -1,7 +1,7 @@
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { safeDownloadName } from '#web/shared/files/attachments.ts';
 import { saveBytes } from '#web/shared/files/saveBytes.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { parseServiceTime } from '#web/shared/format/serviceTime.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { accountRightsApi, type DataExport, type DataRightsRequest } from './accountRightsApi.ts';

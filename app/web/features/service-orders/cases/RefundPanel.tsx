@@ -5,8 +5,8 @@ import type { ServiceOrderRefund } from '#web/features/service-orders/serviceOrd
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { keptText } from '#web/shared/commands/useKeptText.ts';
 import { moneyText } from '#web/shared/format/text.ts';
+import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { businessDialog } from '#web/shared/ui/dialogs/businessDialog.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import type { OrderRefund, SeenRefund } from './orderRefund.ts';

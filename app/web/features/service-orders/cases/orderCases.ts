@@ -3,9 +3,9 @@ import { serviceOrderCaseApi } from '#web/features/service-orders/serviceOrderAp
 import type { CaseKind, OrderWriteReceipt, ServiceCase } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { caseActionAllowed, serviceCaseFormBase, serviceCaseReceiptMatches } from '#web/features/service-orders/serviceOrderRules.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { isAsSent } from '#web/shared/commands/isAsSent.ts';
 import { createWorkbench } from '#web/shared/commands/workbench.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 
 export type OrderCases = ReturnType<typeof createOrderCases>;
 export type SeenCases = ReturnType<typeof casesOf>;

@@ -1,7 +1,7 @@
 import { type OrderReading, type OrderRecord, readValue } from '#web/features/service-orders/orderRecord.ts';
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { createWorkbench } from '#web/shared/commands/workbench.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { longestReason, shortestReason } from './orderCases.ts';
 

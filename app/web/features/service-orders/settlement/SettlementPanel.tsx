@@ -1,6 +1,6 @@
 import { OrderPanel } from '#web/features/service-orders/OrderPanel.tsx';
 import type { OrderReading, OrderRecord } from '#web/features/service-orders/orderRecord.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { centsText, parseMoneyToCents } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';

@@ -4,8 +4,8 @@ import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { withWindowLock } from '#web/shared/async/windowLock.ts';
 import { type CommandState, createDurableCommand, type KeptCommand, tellBy } from '#web/shared/commands/durableCommand.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { newRequestId } from '#web/shared/session/sessionStore.ts';
 
 /** What the owner of a node wants its agent to do. */

@@ -1,8 +1,8 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { shownFileName } from '#web/shared/files/attachments.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { type DeliveryMaterial, deliveryMaterialsApi, materialKey, mostFiles, normaliseMaterials } from './deliveryMaterials.ts';
 import type { NodeDeliveryController } from './nodeDelivery.ts';
 import { adoptAgentRun } from './nodeDeliveryDraft.ts';

@@ -5,7 +5,7 @@ import { pathPart } from '#web/shared/api/apiPath.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { asSentence, moneyText } from '#web/shared/format/text.ts';
 
 /** A node that its publisher took back, and where its money is. */

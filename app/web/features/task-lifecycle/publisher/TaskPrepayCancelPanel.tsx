@@ -8,7 +8,7 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { showToast } from '#web/shared/ui/toasts.ts';
+import { showToast } from '#web/shared/telling/toasts.ts';
 import { EndTaskSection } from './EndTaskSection.tsx';
 import { createOwnCommand } from './ownCommand.ts';
 import { commandResultText } from './publisherCommands.ts';

@@ -1,5 +1,5 @@
 import { RequestError } from '#web/shared/api/requestError.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { asSentence } from '#web/shared/format/text.ts';
 
 /** Why the service refused a command of the publisher's. Whoever shows it for a 409 reads the task again. */

@@ -1,7 +1,7 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { isAsSent } from '#web/shared/commands/isAsSent.ts';
 import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { ratingArchiveApi, type TaskArchive, type TaskCompletion } from './ratingArchiveApi.ts';
 
 export interface RatingDraft {

@@ -12,8 +12,8 @@ import { hasDraftContent, type TaskPublishDraft, type TaskPublishDraftNode } fro
 import { formOfDraft, isSameForm, seenForm } from '#web/features/task-publish/taskForm.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { isEqual, mergeEdits } from '#web/shared/commands/mergeEdits.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 
 /** What the publish page shows, one at a time. */
 export type PublishView = 'regular' | 'chat' | 'materials' | 'plan' | 'node' | 'review' | 'edit';

@@ -9,7 +9,7 @@ import { toPublishSession } from '#web/features/task-publish/publishRecords.ts';
 import { createBlankTaskPublishDraft, createBlankTaskPublishNode, type TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { lost, openAccount, refusal } from '#web/features/task-publish/testAccount.ts';
 import { filledDraft } from '#web/features/task-publish/testPublish.ts';
-import { onToast } from '#web/shared/ui/toasts.ts';
+import { onToast } from '#web/shared/telling/toasts.ts';
 import { json } from '#web/testService.ts';
 
 const confirmed = { planMarkdown: '方案', humanConfirmationStatus: 'confirmed' };

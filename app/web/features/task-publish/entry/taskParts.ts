@@ -4,7 +4,7 @@ import { hasNodesOf, isOutdated, partsAfterReading, type TaskPart } from '#web/f
 import { type PublishSession, planTextOf } from '#web/features/task-publish/publishRecords.ts';
 import { type TaskDesk, type TaskDeskState, toldOf } from '#web/features/task-publish/taskDesk.ts';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 
 /** How the plan or the nodes stand to the account. */
 export interface PartState {

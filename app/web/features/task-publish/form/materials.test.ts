@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { lost, material, openAccount, refusal } from '#web/features/task-publish/testAccount.ts';
-import { onToast } from '#web/shared/ui/toasts.ts';
+import { onToast } from '#web/shared/telling/toasts.ts';
 import { previewOf } from './materialPreview.ts';
 import { createMaterialsController, precheckAttachments } from './materials.ts';
 

@@ -13,9 +13,9 @@ import { taskPublishApi } from '#web/features/task-publish/taskPublishApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { type CommandOutcome, type CommandState, createDurableCommand } from '#web/shared/commands/durableCommand.ts';
-import { failureText } from '#web/shared/commands/failure.ts';
 import { payloadSignature } from '#web/shared/commands/requestKeys.ts';
 import type { StoredRecord } from '#web/shared/commands/storedRecord.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { destinationOf, hasDestination, isDecidedSince, type SubmitCommand } from './submitCommand.ts';
 

@@ -3,8 +3,8 @@ import { createMemoryRouter, MemoryRouter, RouterProvider } from 'react-router';
 import { beforeEach, expect, test } from 'vitest';
 import { keptText } from '#web/shared/commands/useKeptText.ts';
 import { clearSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { BusinessDialogHost } from './BusinessDialogHost.tsx';
-import { businessDialog } from './businessDialog.ts';
 
 const press = (name: string, clicks = 1) => fireEvent.click(screen.getByRole('button', { name }), { detail: clicks });
 const pressEscape = () => fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' });

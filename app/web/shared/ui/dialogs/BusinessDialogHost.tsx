@@ -4,7 +4,14 @@ import { setFlowConfirmHandler } from '#web/shared/api/httpClient.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
-import { businessDialog, cancelRequests, type DialogRequest, finishRequest, onShownRequest, shownRequest } from './businessDialog.ts';
+import {
+  businessDialog,
+  cancelRequests,
+  type DialogRequest,
+  finishRequest,
+  onShownRequest,
+  shownRequest,
+} from '#web/shared/telling/businessDialog.ts';
 import { DialogHead } from './DialogHead.tsx';
 import { ModalDialog } from './ModalDialog.tsx';
 import './BusinessDialogHost.css';

@@ -1,5 +1,5 @@
 import { useLocation } from 'react-router';
-import { isListPage } from '#web/shared/navigation/pages.ts';
+import { isListPage } from '#web/shared/pages.ts';
 import { LoadingSkeleton } from './LoadingSkeleton.tsx';
 
 /** Stands for a page whose module is on its way. */
