@@ -45,3 +45,37 @@ test.each<[string, StepsProps, number[]]>([
   }
   expect(steps).toEqual(reached);
 });
+
+function Switches() {
+  const [isOn, setOn] = useState(false);
+  return (
+    <>
+      <DoubleClickWatch />
+      <button type="button" aria-expanded={isOn} onClick={() => setOn(!isOn)}>
+        评论
+      </button>
+      <label>
+        <input type="checkbox" />
+        同意
+      </label>
+      <details>
+        <summary>说明</summary>
+      </details>
+    </>
+  );
+}
+
+test.each<[string, (control: HTMLElement) => boolean]>([
+  ['评论', (button) => button.ariaExpanded === 'true'],
+  ['同意', (label) => label.querySelector('input')?.checked === true],
+  ['说明', (summary) => summary.closest('details')?.open === true],
+])('the second click of a double click does not turn "%s" back', async (name, isOn) => {
+  render(<Switches />);
+  const control = screen.getByText(name);
+  const seen: boolean[] = [];
+  for (const detail of [1, 2, 3]) {
+    await act(async () => void fireEvent.click(control, { detail }));
+    seen.push(isOn(control));
+  }
+  expect(seen).toEqual([true, true, false]);
+});
