@@ -15,6 +15,7 @@ const meaning = {
 export function DoubleClickWatch() {
   useEffect(() => {
     let pressed: Element | null = null;
+    let isOnButton = false;
     const forget = () => {
       pressed = null;
     };
@@ -24,17 +25,24 @@ export function DoubleClickWatch() {
       const isStray = event.detail === 2 && control !== pressed;
       observer.disconnect();
       pressed = control;
+      isOnButton = control?.matches('a, button, summary') === true;
       // What a summary opens is marked around it.
       if (control) observer.observe(control.closest('a, button, label, details') ?? control, meaning);
       if (!control || !isStray) return;
       event.preventDefault();
       event.stopPropagation();
     };
+    /** Where a button has led the focus, the second click leaves it, though it may meet something else by then. */
+    const keepFocus = (event: MouseEvent) => {
+      if (event.detail === 2 && isOnButton) event.preventDefault();
+    };
+    window.addEventListener('mousedown', keepFocus, { capture: true });
     // At the window it comes before all others, for whom a dropped click has never been.
     window.addEventListener('click', dropStray, { capture: true });
     // No attribute says whether a box is ticked.
     window.addEventListener('change', forget, { capture: true });
     return () => {
+      window.removeEventListener('mousedown', keepFocus, { capture: true });
       window.removeEventListener('click', dropStray, { capture: true });
       window.removeEventListener('change', forget, { capture: true });
       observer.disconnect();
