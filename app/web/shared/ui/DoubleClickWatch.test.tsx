@@ -11,9 +11,10 @@ interface StepsProps {
   readonly isNew?: boolean;
   /** The button is locked for a moment. */
   readonly works?: boolean;
+  readonly role?: 'button' | 'tab';
 }
 
-function Steps({ nameOf = () => '继续', isNew = false, works = false }: StepsProps) {
+function Steps({ nameOf = () => '继续', isNew = false, works = false, role = 'button' }: StepsProps) {
   const [step, setStep] = useState(0);
   const [isBusy, setBusy] = useState(false);
   const press = async () => {
@@ -25,7 +26,7 @@ function Steps({ nameOf = () => '继续', isNew = false, works = false }: StepsP
   return (
     <>
       <DoubleClickWatch />
-      <button key={isNew ? step : 0} type="button" disabled={isBusy} onClick={press}>
+      <button key={isNew ? step : 0} type="button" role={role} disabled={isBusy} onClick={press}>
         {nameOf(step)}
       </button>
       <output>{step}</output>
@@ -37,12 +38,13 @@ test.each<[string, StepsProps, number[]]>([
   ['does not press the button that took the place of the first', { isNew: true }, [1, 1, 2]],
   ['does not press what does something else now', { nameOf: (step) => `第 ${step} 步` }, [1, 1, 2]],
   ['does not press again what has done its work', { works: true }, [1, 1, 2]],
+  ['does not go to the same place again', { role: 'tab' }, [1, 1, 2]],
   ['presses again what only leads on, as a quick reader wants it', {}, [1, 2, 3]],
 ])('the second click of a double click %s', async (_name, props, reached) => {
   render(<Steps {...props} />);
   const steps: number[] = [];
   for (const detail of [1, 2, 3]) {
-    await act(async () => void fireEvent.click(screen.getByRole('button'), { detail }));
+    await act(async () => void fireEvent.click(screen.getByRole(props.role ?? 'button'), { detail }));
     steps.push(Number(screen.getByRole('status').textContent));
   }
   expect(steps).toEqual(reached);

@@ -22,7 +22,8 @@ export function DoubleClickWatch() {
     const observer = new MutationObserver(forget);
     const dropStray = (event: MouseEvent) => {
       const control = event.target instanceof Element ? event.target.closest('a, button, label, summary') : null;
-      const isStray = event.detail === 2 && control !== pressed;
+      // A link or a tab would lead to the same place again, as one more step for the way back.
+      const isStray = event.detail === 2 && (control !== pressed || control?.matches('a, [role="tab"]'));
       observer.disconnect();
       pressed = control;
       isOnButton = control?.matches('a, button, summary') === true;
