@@ -77,7 +77,9 @@ hostJourney('the connector runs with the client, and ends with it', async ({ sta
   host.pickFromTray('退出Telvaro');
   expect(await host.exited).toBe(0);
   expect(await readLog(userData)).toMatch(/connector exited code=0 signal=null\n$/);
-  expect(execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })).not.toContain(userData);
+  // Chromium's own programs end a moment after it.
+  const running = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split('\n');
+  await expect.poll(() => running().filter((program) => program.includes(userData))).toEqual([]);
 });
 
 hostJourney('a self-check leaves a picture and a verdict, and nothing on the screen', async ({ startHost, dist, userData }) => {
