@@ -1,6 +1,6 @@
 export const openCommandPaletteEvent = 'telvaro:open-command-palette';
 
-/** Where it was asked for. It comes with the pages behind the sign-in, and the title bar is there before them. */
+/** Where it was asked for. The title bar has its button before the pages behind the sign-in bring the palette itself. */
 let askedAt: string | undefined;
 
 export const openCommandPalette = (): void => {
