@@ -113,6 +113,26 @@ journey(
   180_000,
 );
 
+journey('who is about to press something as a call comes in does not answer it by that', async ({ openProfile, service }) => {
+  const { im, call } = service.control;
+  const page = await openProfile(chenYu).openWindow('/profile');
+  await page.getByRole('button', { name: '工作台' }).waitFor();
+  const isHeard = await page.evaluateHandle(() => ({
+    atOnce: new Promise((tell) => {
+      new MutationObserver(() => {
+        const answer = document.querySelector('.call-panel .is-primary');
+        const { x = 0, y = 0, width = 0, height = 0 } = answer?.getBoundingClientRect() ?? {};
+        if (answer) tell(answer.contains(document.elementFromPoint(x + width / 2, y + height / 2)));
+      }).observe(document.body, { childList: true, subtree: true });
+    }),
+  }));
+  call.ring(linMu.id, im.direct(linMu.id, chenYu.id), { type: 'offer', callType: 'audio', mediaTransport: 'srs' });
+  expect(await isHeard.evaluate(({ atOnce }) => atOnce)).toBe(false);
+  const ringing = page.getByRole('dialog', { name: '来电' });
+  await ringing.getByRole('button', { name: '拒接' }).click();
+  await ringing.waitFor({ state: 'detached' });
+});
+
 journey('a call that was given up without a network stops ringing when it is back', async ({ openProfile, service, allowError }) => {
   allowError(/ERR_INTERNET_DISCONNECTED/);
   service.control.call.setRingingTime(600_000);
