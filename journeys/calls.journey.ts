@@ -113,10 +113,11 @@ journey(
   180_000,
 );
 
-journey('who is about to press something as a call comes in does not answer it by that', async ({ openProfile, service }) => {
+journey('who presses something as a call comes in has pressed that, and answers nothing', async ({ openProfile, service }) => {
   const { im, call } = service.control;
   const page = await openProfile(chenYu).openWindow('/profile');
-  await page.getByRole('button', { name: '工作台' }).waitFor();
+  await page.getByRole('link', { name: /^数据权利/ }).hover();
+  await page.mouse.down();
   const isHeard = await page.evaluateHandle(() => ({
     atOnce: new Promise((tell) => {
       new MutationObserver(() => {
@@ -128,6 +129,8 @@ journey('who is about to press something as a call comes in does not answer it b
   }));
   call.ring(linMu.id, im.direct(linMu.id, chenYu.id), { type: 'offer', callType: 'audio', mediaTransport: 'srs' });
   expect(await isHeard.evaluate(({ atOnce }) => atOnce)).toBe(false);
+  await page.mouse.up();
+  await page.waitForURL('/me/data-rights');
   const ringing = page.getByRole('dialog', { name: '来电' });
   await ringing.getByRole('button', { name: '拒接' }).click();
   await ringing.waitFor({ state: 'detached' });
