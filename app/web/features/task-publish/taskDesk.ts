@@ -10,7 +10,7 @@ import type { TaskPart } from './planDraft.ts';
 import { hasPublishSessionContent, isPlanConfirmedIn, type PlanTerms, type PublishSession, planTermsOf } from './publishRecords.ts';
 import { streamPublishTurn } from './publishStreams.ts';
 import { editablePublishStates } from './publishTask.ts';
-import { PublishBundleError, readBack, readWritableTask } from './readPublishBundle.ts';
+import { PublishBundleError, readBack, readOwnTask, readWritableTask } from './readPublishBundle.ts';
 import { createBlankTaskPublishDraft, type TaskPublishDraft } from './taskDraft.ts';
 import { draftOfForm, formOfDraft, formOfSession, isSameForm, seenForm, type TaskForm } from './taskForm.ts';
 import { taskPublishApi } from './taskPublishApi.ts';
@@ -49,6 +49,8 @@ const initial = {
   taskState: '',
   /** What the last step was on, where that was not the form. Its card shows what became of it. */
   part: undefined as TaskPart | undefined,
+  /** That step has found something newer in the account, which its publisher looks at before the next one. */
+  isOvertaken: false,
   /** The session of a split whose answer was lost. It may still be under way, until the user takes what the account has by now. */
   splitIn: '',
 };
@@ -135,9 +137,15 @@ export function createTaskDesk(draft: TaskPublishDraft) {
   const { getState, change, accept } = desk;
 
   const run: typeof desk.run = async (busy, step) => {
-    if (!getState().busy) change({ part: undefined });
+    if (!getState().busy) turnTo(undefined);
     await desk.run(busy, step);
   };
+  const turnTo = (part: TaskPart | undefined) => change({ part, isOvertaken: false });
+
+  function overtaken(part: TaskPart): Error {
+    change({ isOvertaken: true });
+    return new Error(partTerms[part].moved);
+  }
 
   /** An older service does not tell all fields. These are then as they were last sent or seen. */
   function assumedForm(): TaskForm {
@@ -182,7 +190,8 @@ export function createTaskDesk(draft: TaskPublishDraft) {
         if (!isLeft) found?.();
       };
       written = { revision, draft: of, found: settle };
-      change({ part, notice: '', error });
+      turnTo(part);
+      change({ notice: '', error });
       if (error) return false;
       let isDone = false;
       const earlier = begun.get(sessionId);
@@ -191,11 +200,13 @@ export function createTaskDesk(draft: TaskPublishDraft) {
         // Else a plan would be generated twice.
         const wasDone = earlier && (await still(earlier.ended));
         const seen = await present(true);
-        await still(readWritableTask({ taskId: seen.taskId, states, texts: words, signal }));
+        const { state: taskState } = await still(readOwnTask({ taskId: seen.taskId, texts: words, signal }));
+        change({ taskState });
+        if (!states.has(taskState)) throw new Error(words.closed);
         // Whoever came back before it had ended has pressed for the same thing again.
         const isRepeated =
           wasDone && earlier.kind === kind && earlier.revision === revision && shows({ form: getState().form, kind, revision }, seen);
-        if (seen.publishRevision !== revision && !isRepeated) throw new Error(words.moved);
+        if (seen.publishRevision !== revision && !isRepeated) throw overtaken(part);
         if (isRepeated || isThere?.(of, seen)) settle();
         else await write(kind);
         isDone = true;
@@ -222,11 +233,11 @@ export function createTaskDesk(draft: TaskPublishDraft) {
       const { session: shown, busy } = getState();
       if (busy) return false;
       let isDone = false;
-      change({ part });
+      turnTo(part);
       await desk.run(texts.reading, async ({ look }) => {
         const session = await look();
         if (session) accept(session, getState().stored);
-        if (session?.publishRevision !== shown?.publishRevision) throw new Error(partTerms[part].moved);
+        if (session?.publishRevision !== shown?.publishRevision) throw overtaken(part);
         isDone = take();
         if (isDone) change({ sent: undefined, ...(part === 'nodes' && { splitIn: '' }) });
         return isDone ? partTerms[part].adopted : '';
@@ -241,7 +252,7 @@ export function createTaskDesk(draft: TaskPublishDraft) {
     /** `part`: whose card asks for it. */
     async load(part = getState().sent && getState().part): Promise<void> {
       isLeft = false;
-      change({ part });
+      turnTo(part);
       await desk.load();
       void begun.get(getState().session?.sessionId ?? '')?.ended.then(desk.refresh);
       // The last words may have been heard, and nobody was there to draw the conclusion.

@@ -173,7 +173,7 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
   /** Begins a step on sessions. What was said of the form is said no longer. */
   async function run(step: Parameters<typeof panel.run>[0]): Promise<boolean> {
     if (stateNow().busy) return false;
-    desk.change({ notice: '', error: '' });
+    desk.change({ notice: '', error: '', isOvertaken: false });
     return panel.run(step);
   }
 

@@ -107,6 +107,7 @@ test('a task that was submitted elsewhere is called by its name, not by what has
   account.taskState = 'pending_publish_review';
   account.put({});
   expect([await save('新方案'), session.getState().plan]).toMatchObject([false, { phase: 'blocked', error: /仅可查看/ }]);
+  expect(session.getState().nodes).toMatchObject({ phase: 'blocked', error: /仅可查看/ });
 });
 
 test.each([
