@@ -167,7 +167,7 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
     if (!isEqual(agreed, theirs)) desk.edit(agreed);
     if (session) page.takeIn(draftOfDesk(desk.getState()));
     isAgreeing = false;
-    if (isSavedElsewhere) void desk.refresh();
+    if (isSavedElsewhere) void desk.refresh(true);
   }
 
   /** Begins a step on sessions. What was said of the form is said no longer. */

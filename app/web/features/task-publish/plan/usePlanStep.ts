@@ -112,11 +112,10 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
       if (isConfirmed) page.setStatus('账号方案已确认，可拆分或手工完善节点；任务尚未发布。');
     },
 
-    /** The first plan takes nothing away, so nobody is asked. It rests on all that was typed. */
-    async generateFirst() {
+    /** The first plan takes nothing away, so nobody is asked. */
+    generateFirst() {
       page.setErrors([]);
-      const { phase, isUnsaved } = session.getState();
-      if (phase !== 'ready' || !isUnsaved || (await session.save())) await generate();
+      return generate();
     },
 
     async regenerate() {
