@@ -263,7 +263,12 @@ test('a plan that is saved in one window can be confirmed in the next, though th
   expect(session.getState().isUnsaved).toBe(true);
   dispatchEvent(new StorageEvent('storage'));
   await vi.waitFor(() => expect(other.getState().plan.active?.solutionPlan?.planMarkdown).toBe('新方案'));
-  expect(await other.parts.write('confirmPlan')).toBe(true);
+  expect([session.getState().plan.notice, await other.parts.write('confirmPlan')]).toEqual([
+    '方案已保存到账号并回读，需重新人工确认。',
+    true,
+  ]);
+  dispatchEvent(new StorageEvent('storage'));
+  await vi.waitFor(() => expect(session.getState().plan.notice).toBe(''));
 });
 
 test('a plan that is saved over another one stands there all the while', async () => {

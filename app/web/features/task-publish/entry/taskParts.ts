@@ -91,6 +91,8 @@ export function createTaskParts(page: PublishPage, desk: TaskDesk) {
         before = desk.getState();
         const isNew = before.session?.publishRevision !== session?.publishRevision;
         if (isNew && (page.view === 'plan' || page.view === 'node')) follow(sent && desk.lastWritten());
+        // Somebody has gone on elsewhere, and what was said of the last step here holds no longer.
+        if (isNew && !before.busy && before.notice) desk.change({ notice: '' });
       });
     },
     /** Writes what stands in the draft. What the service makes of it takes the place of that. `found`: as the desk calls it. */
