@@ -154,6 +154,7 @@ journey('a call that was given up without a network stops ringing when it is bac
 
 journey('without a media gateway two people talk from window to window, until one of them closes it', async ({ openProfile, service }) => {
   service.control.gateway.setEnabled(false);
+  service.control.call.setRingingTime(600_000);
   service.control.call.setIceConfig(relayConfig());
   const linMus = await openProfile(linMu).openWindow('/messages');
   const chenYus = await openProfile(chenYu).openWindow('/messages');

@@ -61,7 +61,8 @@ journey(
     const messages = page.getByRole('log');
     await messages.getByRole('article').first().waitFor();
 
-    const older = service.control.next({ method: 'GET', path: '/messages/sync' }, { hold: 'answer' });
+    // The page looks for what is new meanwhile, too.
+    const older = service.control.next({ method: 'GET', path: '/messages/sync' }, { hold: 'answer', times: Number.POSITIVE_INFINITY });
     await messages.evaluate((list) => list.scrollTo(0, 300));
     await older.struck;
     const inView = messages.getByRole('article').nth(4);
