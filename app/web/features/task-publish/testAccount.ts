@@ -69,6 +69,11 @@ export function openAccount(fields: Row = {}) {
       }),
     'POST submit-async': () => submit({ publishGeneration: { state: 'queued' } }),
     'POST retry': () => submit({ publishGeneration: { state: 'queued' } }),
+    'PUT launch'(launch) {
+      put({ launch });
+      return { ok: true };
+    },
+    'PUT create': (createForm) => put({ createForm }),
     'PUT solution-plan'({ planMarkdown }) {
       planned({ planMarkdown, humanConfirmationStatus: 'pending' });
       return { ok: true };

@@ -64,8 +64,13 @@ export function AccountDraftPanel({ ref, page, session, maySkip }: AccountDraftP
 /** Nobody knows what became of the last save. Its buttons say so. */
 export const isSaveOpen = ({ phase, mayType }: DraftSessionState): boolean => phase === 'unknown' && mayType;
 
+interface SessionMessagesProps extends Pick<AccountDraftProps, 'session'> {
+  /** The way to the choice between two drafts, where that stands in another view. */
+  readonly onChoose?: () => unknown;
+}
+
 /** What the last step on the account has come to. */
-export function SessionMessages({ session }: Pick<AccountDraftProps, 'session'>) {
+export function SessionMessages({ session, onChoose }: SessionMessagesProps) {
   const translate = useTranslate();
   const { phase, notice, error } = useController(session);
   // Where the user has to decide, nothing has gone wrong.
@@ -73,7 +78,9 @@ export function SessionMessages({ session }: Pick<AccountDraftProps, 'session'>)
   return (
     <>
       <Notice tone="success" text={translate(notice)} />
-      <Notice tone={tone} text={translate(error)} />
+      <Notice tone={tone} text={translate(error)}>
+        {onChoose && phase === 'choice' && <SmallButton text="选择要继续的草稿" track="button.7" onPress={onChoose} />}
+      </Notice>
     </>
   );
 }

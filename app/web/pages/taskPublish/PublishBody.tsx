@@ -61,7 +61,7 @@ function NodeView(step: PublishStepProps & { readonly nodeId: string }) {
   const session = useDraftSession(step.page);
   return (
     <>
-      <SessionMessages session={session} />
+      <SessionMessages session={session} onChoose={() => step.goToView('regular')} />
       <NodeForm {...step} session={session} />
     </>
   );
@@ -71,7 +71,7 @@ function PlanView(step: PublishStepProps) {
   const session = useDraftSession(step.page);
   return (
     <>
-      <SessionMessages session={session} />
+      <SessionMessages session={session} onChoose={() => step.goToView('regular')} />
       <PlanStep {...step} session={session} />
     </>
   );

@@ -1,8 +1,8 @@
 import { activeReviewOf, draftOfChat, withDecision } from '#web/features/task-publish/chat/chatView.ts';
 import type { PartState } from '#web/features/task-publish/entry/taskParts.ts';
 import type { PartKind } from '#web/features/task-publish/partWrites.ts';
-import type { TaskPart } from '#web/features/task-publish/planDraft.ts';
-import type { PublishSession } from '#web/features/task-publish/publishRecords.ts';
+import { hasNodesOf, type TaskPart } from '#web/features/task-publish/planDraft.ts';
+import { type PublishSession, planTextOf } from '#web/features/task-publish/publishRecords.ts';
 import { streamPublishPlan } from '#web/features/task-publish/publishStreams.ts';
 import { isPlanConfirmed, type TaskDesk } from '#web/features/task-publish/taskDesk.ts';
 import type { TaskPublishDraft, Unsaved } from '#web/features/task-publish/taskDraft.ts';
@@ -108,7 +108,8 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
     const isInTalk = draft.chatDecisions?.some(
       ({ sessionId, content }) => sessionId === session.sessionId && content === changes.planMarkdown,
     );
-    decide({ ...changes, serverSessionId: session.sessionId, serverTaskId: session.taskId }, answer, isInTalk ? '' : changes.planMarkdown);
+    const { sessionId: serverSessionId, taskId: serverTaskId } = session;
+    decide({ ...changes, ...unsavedIn(draft, session), serverSessionId, serverTaskId }, answer, isInTalk ? '' : changes.planMarkdown);
   }
 
   /** Has the draft follow what the account holds since a card was used. What was typed there meanwhile is still to be saved. */
@@ -192,9 +193,13 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
     /** Has the plan written, or written anew for what has changed. */
     generatePlan: () =>
       desk
-        .run('正在生成任务方案…', async ({ still, look }) => {
+        .carryOut('generatePlan', '正在生成任务方案…', async ({ still, look }, isRepeated) => {
           const active = await look();
           if (!active) throw new Error('发布会话已变化，请重新恢复对话。');
+          if (isRepeated) {
+            desk.takeSession(active);
+            return '';
+          }
           page.keepRecoveryCopy();
           const run = { previousPlan: planIn(active), isCompleted: false };
           planRun = run;
@@ -216,7 +221,7 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
         .finally(() => set({ planProgress: '' })),
     /** Confirms a plan that belongs to no task yet, and has its task made. */
     bindPlan: () =>
-      desk.run('正在核对方案…', async ({ still, look }) => {
+      desk.carryOut('confirmPlan', '正在核对方案…', async ({ still, look }) => {
         const { session: shown } = desk.getState();
         const active = await look();
         if (!active || active.publishRevision !== shown?.publishRevision) throw new Error('账号方案已变化，请恢复对话。');
@@ -244,6 +249,13 @@ export function createTaskChat({ desk, read }: SessionHolder, page: DraftHolder)
       await restore();
     },
   };
+}
+
+/** What was typed in the cards and is not in the account. It may have been saved from a talk that was left before anybody heard of it. */
+function unsavedIn({ unsavedPlan: plan, unsavedNodes: nodes, taskMode }: TaskPublishDraft, session: PublishSession) {
+  const isPlanSaved = plan && plan.edited !== plan.base && plan.edited === planTextOf(session);
+  const areNodesSaved = nodes && !isEqual(nodes.edited, nodes.base) && hasNodesOf({ nodes: nodes.edited, taskMode }, session);
+  return { unsavedPlan: isPlanSaved ? undefined : plan, unsavedNodes: areNodesSaved ? undefined : nodes };
 }
 
 /** What was typed since something was saved, which it now rests on. */

@@ -167,13 +167,13 @@ export function createDraftSession(page: PublishPage, { targetTaskId = '', asksF
     if (!isEqual(agreed, theirs)) desk.edit(agreed);
     if (session) page.takeIn(draftOfDesk(desk.getState()));
     isAgreeing = false;
-    if (isSavedElsewhere) void desk.refresh();
+    if (isSavedElsewhere) void desk.refresh(true);
   }
 
   /** Begins a step on sessions. What was said of the form is said no longer. */
   async function run(step: Parameters<typeof panel.run>[0]): Promise<boolean> {
     if (stateNow().busy) return false;
-    desk.change({ notice: '', error: '' });
+    desk.change({ notice: '', error: '', isOvertaken: false });
     return panel.run(step);
   }
 

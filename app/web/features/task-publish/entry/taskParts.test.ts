@@ -107,6 +107,7 @@ test('a task that was submitted elsewhere is called by its name, not by what has
   account.taskState = 'pending_publish_review';
   account.put({});
   expect([await save('新方案'), session.getState().plan]).toMatchObject([false, { phase: 'blocked', error: /仅可查看/ }]);
+  expect(session.getState().nodes).toMatchObject({ phase: 'blocked', error: /仅可查看/ });
 });
 
 test.each([
@@ -252,6 +253,24 @@ test.each<[PartKind, string, Partial<TaskPublishDraft>, Partial<TaskPublishDraft
   },
 );
 
+test('a plan that is saved in one window can be confirmed in the next, though the form of both is not saved yet', async () => {
+  const { page, session, save } = await openParts({ typed: { ...createBlankTaskPublishDraft(), budget: '300' } });
+  const other = createDraftSession(createPublishPage('plan'));
+  onTestFinished(other.subscribe(() => undefined));
+  await other.read();
+  page.applyDraftEdit({ criteria: '抽检 99 条' });
+  await save('新方案');
+  expect(session.getState().isUnsaved).toBe(true);
+  dispatchEvent(new StorageEvent('storage'));
+  await vi.waitFor(() => expect(other.getState().plan.active?.solutionPlan?.planMarkdown).toBe('新方案'));
+  expect([session.getState().plan.notice, await other.parts.write('confirmPlan')]).toEqual([
+    '方案已保存到账号并回读，需重新人工确认。',
+    true,
+  ]);
+  dispatchEvent(new StorageEvent('storage'));
+  await vi.waitFor(() => expect(session.getState().plan.notice).toBe(''));
+});
+
 test('a plan that is saved over another one stands there all the while', async () => {
   const { account, page, session, write, save } = await openParts();
   page.applyDraftEdit({ planMarkdown: '新方案' });
@@ -347,6 +366,34 @@ test('a plan is saved though its view is left at once, and its writer is told wh
   expect(told).toEqual(['方案已保存到账号并回读，需重新人工确认。']);
 });
 
+test('the first plan is made out of all that was typed, once, though its view is left while that is being saved', async () => {
+  const { account, page, session, stopWatching } = await openParts({ account: { solutionPlan: undefined, createForm: {} } });
+  page.applyDraftEdit({ planMarkdown: '', nodes: [] });
+  await session.continueDraft(true);
+  const ends: (() => void)[] = [];
+  const answer = () => new Promise<Response>((resolve) => ends.push(() => resolve(json({ code: 0, data: { ok: true } }))));
+  account.faults = { 'PUT create': [{ after: true, answer }], 'POST agent-run': [{ answer }] };
+  const told: string[] = [];
+  onTestFinished(onToast(({ message }) => told.push(message)));
+  const generating = session.parts.write('generatePlan');
+  await vi.waitFor(() => expect(ends).toHaveLength(1));
+  stopWatching();
+  session.stop();
+  const nextPage = createPublishPage('plan');
+  const next = createDraftSession(nextPage);
+  onTestFinished(next.subscribe(() => undefined));
+  const reading = next.read();
+  ends[0]?.();
+  await vi.waitFor(() => expect(ends).toHaveLength(2));
+  await reading;
+  const again = next.parts.write('generatePlan');
+  account.put({ solutionPlan: { ...pending, planMarkdown: '生成的方案' } });
+  ends[1]?.();
+  expect([await generating, await again, account.writes]).toEqual([false, true, ['launch', 'create']]);
+  expect([nextPage.getState().draft.planMarkdown, account.session.createForm]).toMatchObject(['生成的方案', { title: filledDraft.title }]);
+  expect(told).toEqual(['方案已按任务信息重新生成并回读，请核对后人工确认；任务尚未发布。']);
+});
+
 test('whoever leaves while a plan is generated and comes back finds it there, and has it generated once', async () => {
   const { account, session, stopWatching, write } = await openParts({ account: { solutionPlan: pending } });
   let generate: () => void = () => undefined;
@@ -373,8 +420,9 @@ test('whoever leaves while a plan is generated and comes back finds it there, an
   await vi.waitFor(() => expect(page.getState().draft.planMarkdown).toBe('生成的方案'));
 });
 
-test('a generation that has waited for an earlier one is found by the next view as well', async () => {
-  const { account, session, stopWatching, write } = await openParts({ account: { solutionPlan: pending } });
+test('a generation that has waited for an earlier one is found by the next view as well, though the form is being changed there', async () => {
+  const typed = { ...createBlankTaskPublishDraft(), budget: '300' };
+  const { account, session, stopWatching, write } = await openParts({ account: { solutionPlan: pending }, typed });
   const ends: ((data: object) => void)[] = [];
   const answer = () => new Promise<Response>((resolve) => ends.push((data) => resolve(json({ code: 0, data }))));
   account.faults['POST agent-run'] = [{ answer }, { answer }];
@@ -394,6 +442,7 @@ test('a generation that has waited for an earlier one is found by the next view 
   const last = createDraftSession(page);
   onTestFinished(last.subscribe(() => undefined));
   await last.read();
+  page.applyDraftEdit({ criteria: '抽检 99 条' });
   account.put({ solutionPlan: { ...pending, planMarkdown: '生成的方案' } });
   ends[1]?.({ ok: true });
   await Promise.all([generating, again]);

@@ -19,7 +19,7 @@ export interface PartState {
 
 /** `account`: how the page stands to the account as a whole. */
 export function partStateOf(state: TaskDeskState, part: TaskPart, draft: TaskPublishDraft, account = 'ready'): PartState {
-  const { session: active, busy, phase: deskPhase, taskState, isElsewhere, splitIn, sent } = state;
+  const { session: active, busy, phase: deskPhase, taskState, isElsewhere, splitIn, sent, isOvertaken } = state;
   const { states, ...texts } = partTerms[part];
   const told = toldOf(state) === part ? state : { error: '', notice: '' };
   const isClosed = account === 'blocked' || (taskState !== '' && !states.has(taskState));
@@ -33,8 +33,7 @@ export function partStateOf(state: TaskDeskState, part: TaskPart, draft: TaskPub
     [isClosed, 'blocked', texts.closed],
     [part === 'nodes' && splitIn === active?.sessionId, 'unknown', told.error || unsettledNodes],
     [deskPhase === 'unread', sent && state.part === part ? 'unknown' : 'error'],
-    [told.error === texts.moved, 'conflict'],
-    [told.error === texts.closed, 'blocked'],
+    [isOvertaken && state.part === part, 'conflict'],
   ];
   const [, phase, error = told.error] = standings.find(([isSo]) => isSo) ?? [true, 'ready'];
   return { phase, busy: busy !== '', error, notice: told.notice, active };
@@ -92,6 +91,8 @@ export function createTaskParts(page: PublishPage, desk: TaskDesk) {
         before = desk.getState();
         const isNew = before.session?.publishRevision !== session?.publishRevision;
         if (isNew && (page.view === 'plan' || page.view === 'node')) follow(sent && desk.lastWritten());
+        // Somebody has gone on elsewhere, and what was said of the last step here holds no longer.
+        if (isNew && !before.busy && before.notice) desk.change({ notice: '' });
       });
     },
     /** Writes what stands in the draft. What the service makes of it takes the place of that. `found`: as the desk calls it. */

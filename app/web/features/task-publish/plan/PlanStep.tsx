@@ -13,6 +13,7 @@ import { parseMoneyToCents } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { UnsentWords } from '#web/shared/ui/commandNotices.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
@@ -72,6 +73,7 @@ export function PlanStep(props: PlanStepProps) {
             />
           </header>
           {!isWhole && <TaskNodeDraftEditor draft={draft} nodes={nodes} />}
+          <UnsentWords words={step.strandedWords} track="pages/TaskPublishPages" onDrop={step.dropStranded} />
           <NodeTable
             draft={draft}
             onChange={(changed) => edit({ nodes: changed })}

@@ -11,6 +11,7 @@ import {
 } from '#web/features/task-publish/taskDraft.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { businessDialog } from '#web/shared/telling/businessDialog.ts';
+import { editsOf, strandedEdits } from './nodeEdits.ts';
 import { useNodeDraftEditor, usePlanEditor } from './partEditors.ts';
 
 export interface PlanStepProps extends PublishStepProps {
@@ -26,6 +27,7 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
   const { parts } = session;
   const plan = usePlanEditor(session);
   const nodes = useNodeDraftEditor(session);
+  const stranded = strandedEdits(draft);
   const [isExpanded, setExpanded] = useState(false);
   const [dialog, setDialog] = useState<'regenerate' | 'confirm'>();
   const [isGenerating, setGenerating] = useState(false);
@@ -86,8 +88,15 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
 
     removeNode(node: TaskPublishDraftNode) {
       const left = withoutNode(draft.nodes, node);
-      if (left) edit({ nodes: left });
-      else page.setErrors([{ text: '此节点被其他节点依赖，请先修改前置关系。' }]);
+      if (!left) return page.setErrors([{ text: '此节点被其他节点依赖，请先修改前置关系。' }]);
+      editsOf(draft, node.id).remove();
+      edit({ nodes: left });
+    },
+
+    strandedWords: stranded.words,
+    dropStranded() {
+      stranded.forget();
+      page.setErrors([]);
     },
 
     askToConfirm() {
@@ -103,11 +112,10 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
       if (isConfirmed) page.setStatus('账号方案已确认，可拆分或手工完善节点；任务尚未发布。');
     },
 
-    /** The first plan takes nothing away, so nobody is asked. It rests on all that was typed. */
-    async generateFirst() {
+    /** The first plan takes nothing away, so nobody is asked. */
+    generateFirst() {
       page.setErrors([]);
-      const { phase, isUnsaved } = session.getState();
-      if (phase !== 'ready' || !isUnsaved || (await session.save())) await generate();
+      return generate();
     },
 
     async regenerate() {
