@@ -37,15 +37,15 @@ export function DoubleClickWatch() {
     const keepFocus = (event: MouseEvent) => {
       if (event.detail === 2 && isOnButton) event.preventDefault();
     };
-    window.addEventListener('mousedown', keepFocus, { capture: true });
+    const ending = new AbortController();
+    const options = { capture: true, signal: ending.signal };
+    window.addEventListener('mousedown', keepFocus, options);
     // At the window it comes before all others, for whom a dropped click has never been.
-    window.addEventListener('click', dropStray, { capture: true });
+    window.addEventListener('click', dropStray, options);
     // No attribute says whether a box is ticked.
-    window.addEventListener('change', forget, { capture: true });
+    window.addEventListener('change', forget, options);
     return () => {
-      window.removeEventListener('mousedown', keepFocus, { capture: true });
-      window.removeEventListener('click', dropStray, { capture: true });
-      window.removeEventListener('change', forget, { capture: true });
+      ending.abort();
       observer.disconnect();
     };
   }, []);
