@@ -2,37 +2,49 @@ import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { KeptPress } from './KeptPress.tsx';
 
-const button = (name: string) => screen.getByRole('button', { name });
+interface Meanwhile {
+  readonly wasLocked?: boolean;
+  readonly isLocked?: boolean;
+  readonly isCovered?: boolean;
+  /** Where the mouse is let go. */
+  readonly clientY?: number;
+}
 
-test('each press counts once, however soon the next one follows', async () => {
-  document.elementFromPoint = () => button('添加文件');
-  const pressed: string[] = [];
-  const note = ({ currentTarget }: { readonly currentTarget: Element }) => pressed.push(currentTarget.id);
-  render(
-    <>
-      <KeptPress />
-      <input id="files" type="file" aria-label="文件" onClick={note} />
-      <button
-        id="add"
-        type="button"
-        onClick={(event) => {
-          note(event);
-          screen.getByLabelText('文件').click();
-        }}
-      >
-        添加文件
-      </button>
-      <button id="send" type="button" onClick={note}>
-        发送
-      </button>
-    </>,
-  );
-  // The first one is moved by the page, and the browser tells nobody of its click.
-  fireEvent.mouseDown(button('添加文件'), { detail: 1 });
-  fireEvent.mouseUp(button('添加文件'), { detail: 1 });
-  for (const name of ['发送', '添加文件', '发送']) {
-    for (const type of ['mouseDown', 'mouseUp', 'click'] as const) fireEvent[type](button(name), { detail: 1 });
-  }
-  await new Promise((resolve) => setTimeout(resolve));
-  expect(pressed).toEqual(['add', 'files', 'send', 'add', 'files', 'send']);
-});
+test.each<[string, Meanwhile, string]>([
+  ['is pressed once', {}, '付款'],
+  ['is not pressed if it was locked before', { wasLocked: true }, '付款返回'],
+  ['is not pressed if it is locked by then', { isLocked: true }, '付款返回'],
+  ['is not pressed behind what has opened above it', { isCovered: true }, '付款返回'],
+  ['is not pressed by whoever has moved off it', { clientY: 100 }, '付款返回'],
+])(
+  'a button that moves between press and release %s',
+  (_name, { wasLocked = false, isLocked = false, isCovered = false, clientY = 10 }, heard) => {
+    const { container } = render(
+      <>
+        <KeptPress />
+        <button type="button">付款</button>
+        <button type="button">返回</button>
+      </>,
+    );
+    const clicked: (string | null)[] = [];
+    container.addEventListener('click', ({ target }) => clicked.push((target as Element).textContent));
+    const [pay, back] = screen.getAllByRole<HTMLButtonElement>('button') as [HTMLButtonElement, HTMLButtonElement];
+    document.elementFromPoint = () => (isCovered ? document.body : pay);
+    const place = vi.spyOn(pay, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 80, 30));
+    pay.disabled = wasLocked;
+    fireEvent.pointerDown(pay, { clientY: 10, buttons: 1 });
+    place.mockReturnValue(new DOMRect(0, 40, 80, 30));
+    pay.disabled = isLocked;
+    fireEvent.mouseUp(back, { clientY, detail: 1 });
+    // The browser gives its own click to what holds both.
+    fireEvent.click(container, { detail: 1 });
+    expect(clicked).toEqual([heard]);
+
+    // A key, and the next press.
+    fireEvent.click(back, { detail: 0 });
+    fireEvent.pointerDown(back, { buttons: 1 });
+    fireEvent.mouseUp(back, { detail: 1 });
+    fireEvent.click(back, { detail: 1 });
+    expect(clicked).toEqual([heard, '返回', '返回']);
+  },
+);
