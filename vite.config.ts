@@ -7,7 +7,7 @@ import { defineConfig, normalizePath, type Plugin, runnerImport } from 'vite';
 const web = normalizePath(fileURLToPath(new URL('./app/web/', import.meta.url)));
 
 /** What both pages need. */
-const inBothPages = /\/(buildSettings|answerReaders|failure|serviceClock)\.ts$/;
+const inBothPages = /\/(buildSettings|answerReaders|failureText|serviceClock)\.ts$/;
 
 /** The window app: two pages, served under the service's own origin. */
 export default defineConfig({

@@ -107,7 +107,7 @@ hubJourney('a new configuration is saved and connected in one go', async ({ star
 hubJourney(
   'an agent at work cannot be deleted, and disabling it in another window ends its work',
   async ({ startConnector, openProfile }) => {
-    const connector = await startConnector({ stepMs: 10_000 });
+    const connector = await startConnector({ stepMs: 60_000 });
     const { openWindow } = openProfile(demoUsers.linMu);
     const [talk, hub] = [await openWindow('about:blank'), await openWindow('about:blank')];
     for (const page of [talk, hub]) {

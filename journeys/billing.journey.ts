@@ -137,5 +137,5 @@ journey('a team pays together, and its members spend without buying', async ({ o
   await member.getByRole('button', { name: '刷新' }).click();
   await member.getByText('无权使用该消费账户').waitFor();
   await member.getByRole('combobox', { name: '消费账户' }).getByText('个人账户').waitFor({ state: 'attached' });
-  expect(new URL(member.url()).searchParams.has('accountId')).toBe(false);
+  await member.waitForURL((address) => !address.searchParams.has('accountId'));
 });

@@ -42,7 +42,7 @@ journey(
     service.control.next({ method: 'POST', path: '/appointment/create' }, { lose: 'answer' });
     await page.getByRole('button', { name: '按原内容继续提交' }).click();
     await page.getByRole('img', { name: '微信支付二维码' }).waitFor();
-    expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('用微信扫码完成支付');
+    await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe('用微信扫码完成支付');
     await checkScreen(page, 'booking-code');
 
     const bookings = bookingsOf(service, card.id);

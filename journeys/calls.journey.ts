@@ -113,6 +113,29 @@ journey(
   180_000,
 );
 
+journey('who presses something as a call comes in has pressed that, and answers nothing', async ({ openProfile, service }) => {
+  const { im, call } = service.control;
+  const page = await openProfile(chenYu).openWindow('/profile');
+  await page.getByRole('link', { name: /^数据权利/ }).hover();
+  await page.mouse.down();
+  const isHeard = await page.evaluateHandle(() => ({
+    atOnce: new Promise((tell) => {
+      new MutationObserver(() => {
+        const answer = document.querySelector('.call-panel .is-primary');
+        const { x = 0, y = 0, width = 0, height = 0 } = answer?.getBoundingClientRect() ?? {};
+        if (answer) tell(answer.contains(document.elementFromPoint(x + width / 2, y + height / 2)));
+      }).observe(document.body, { childList: true, subtree: true });
+    }),
+  }));
+  call.ring(linMu.id, im.direct(linMu.id, chenYu.id), { type: 'offer', callType: 'audio', mediaTransport: 'srs' });
+  expect(await isHeard.evaluate(({ atOnce }) => atOnce)).toBe(false);
+  await page.mouse.up();
+  await page.waitForURL('/me/data-rights');
+  const ringing = page.getByRole('dialog', { name: '来电' });
+  await ringing.getByRole('button', { name: '拒接' }).click();
+  await ringing.waitFor({ state: 'detached' });
+});
+
 journey('a call that was given up without a network stops ringing when it is back', async ({ openProfile, service, allowError }) => {
   allowError(/ERR_INTERNET_DISCONNECTED/);
   service.control.call.setRingingTime(600_000);
@@ -131,6 +154,7 @@ journey('a call that was given up without a network stops ringing when it is bac
 
 journey('without a media gateway two people talk from window to window, until one of them closes it', async ({ openProfile, service }) => {
   service.control.gateway.setEnabled(false);
+  service.control.call.setRingingTime(600_000);
   service.control.call.setIceConfig(relayConfig());
   const linMus = await openProfile(linMu).openWindow('/messages');
   const chenYus = await openProfile(chenYu).openWindow('/messages');

@@ -34,7 +34,7 @@ journey('a taker claims a node, which then waits for them', async ({ service, op
   const receipt = page.getByRole('status').filter({ hasText: '领取成功，已生成不可变回执' });
   await receipt.waitFor();
   await page.getByRole('link', { name: '进入执行并提交' }).waitFor();
-  expect(await receipt.evaluate((element) => element === document.activeElement)).toBe(true);
+  await expect.poll(() => receipt.evaluate((element) => element === document.activeElement)).toBe(true);
   await page.getByRole('tab', { name: '任务详情' }).click();
   await page.getByRole('region', { name: '下一步' }).getByText('负责人执行与提交').waitFor();
 });

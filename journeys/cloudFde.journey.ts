@@ -54,6 +54,7 @@ journey('a need told in a talk becomes a case, is carried through and paid with 
 
   await provider.getByText('私密智能体执行').click();
   await provider.getByRole('textbox', { name: '根据目标、资料和输出要求整理执行指令' }).fill('核对三张表的列名，不改动原文件。');
+  service.control.holdClock();
   await provider.getByRole('button', { name: '转交我的智能体' }).click();
   await provider.getByText('等待已配置的执行端处理').waitFor();
   service.control.moveClock(2_000);

@@ -123,12 +123,14 @@ journey(
     const page = await openProfile(linMu).openWindow(`/health/alerts/${alertId}`);
     const number = page.getByRole('link', { name: /：138/ });
     await number.waitFor();
-    service.control.next({ path: 'contact-view' }, { status: 503, msg: '服务繁忙' });
+    // The page reads every few seconds by itself, too.
+    const failing = service.control.next({ path: 'contact-view' }, { status: 503, msg: '服务繁忙', times: Number.POSITIVE_INFINITY });
     await page.getByRole('button', { name: '刷新', exact: true }).click();
     await page.getByText(/^以下内容读取于/).waitFor();
     await page.getByText('服务繁忙').waitFor();
     expect(await number.getAttribute('href')).toBe(`tel:${chenYu.mobile}`);
     await checkScreen(page, 'health-alert-stale');
+    failing.release();
 
     // The first press is lost on its way. While the second one is asked about, the contact is faster.
     service.control.next({ path: 'confirm-safe' }, { lose: 'request' });

@@ -96,10 +96,12 @@ journey('two windows of a browser write on at the same message, and send it once
   await one.field.press('Enter');
   await cut.struck;
   await other.page.getByText('发送中').waitFor();
-  expect(await other.field.inputValue()).toBe('');
+  await expect.poll(() => other.field.inputValue()).toBe('');
   cut.release();
   await other.page.getByRole('button', { name: '放回输入框' }).waitFor();
   await other.field.fill('含税');
+  // A window that is closed at once may take with it what it has just stored.
+  await expect.poll(() => one.field.inputValue()).toBe('含税');
   await one.page.close();
   await other.page.close();
 

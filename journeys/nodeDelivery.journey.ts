@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import type { LocalService } from '#local-service/server.ts';
@@ -26,6 +27,13 @@ function freeAgentNode({ state }: LocalService) {
     if (node) return { task, node, path: `/tasks/${task.id}/nodes/${node.id}` };
   }
   throw new Error('The demo has no such node.');
+}
+
+/** The publisher finds each criterion of the node met. */
+async function findAllMet(page: Page) {
+  const criteria = page.getByRole('button', { name: /^符合 \d/ });
+  await criteria.first().waitFor();
+  for (const criterion of await criteria.all()) await criterion.click();
 }
 
 journey('a node is delivered by its owner, accepted by its publisher, and paid', async ({ service, openProfile }) => {
@@ -62,7 +70,7 @@ journey('a node is delivered by its owner, accepted by its publisher, and paid',
   await publisher.getByRole('button', { name: '下载正式文件' }).click();
   expect((await saving).suggestedFilename()).toBe('文字稿.txt');
   await checkScreen(publisher, 'node-acceptance');
-  for (const button of await publisher.getByRole('button', { name: /^符合 \d/ }).all()) await button.click();
+  await findAllMet(publisher);
   await publisher.getByRole('button', { name: '通过', exact: true }).click();
   await publisher.getByRole('button', { name: '提交验收决定' }).click();
   await publisher.getByRole('dialog').getByRole('button', { name: '确认' }).click();
@@ -117,7 +125,7 @@ journey('a yes to sending a node back does not accept it, though the other windo
   const { node, path } = nodeOfChenYu(service, 'submitted');
   const { openWindow } = openProfile(linMu);
   const [one, other] = [await openWindow(`${path}/accept`), await openWindow(`${path}/accept`)];
-  for (const button of await one.getByRole('button', { name: /^符合 \d/ }).all()) await button.click();
+  await findAllMet(one);
   await other.getByRole('button', { name: '退回返工' }).click();
   await other.getByRole('textbox', { name: '验收原因' }).fill('缺少字段说明');
   await other.getByRole('button', { name: '提交验收决定' }).click();

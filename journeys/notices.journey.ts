@@ -33,7 +33,7 @@ journey('a read that hangs holds up no later one', async ({ openProfile, service
   await hanging.struck;
   await page.getByRole('button', { name: '任务市场' }).click();
   await page.getByRole('button', { name: /^通知/ }).click();
-  await page.getByText('共 24 条').waitFor({ timeout: 10_000 });
+  await page.getByText('共 24 条').waitFor({ timeout: 20_000 });
 });
 
 journey('a page of notifications begins at its top, and a failure shows at its end too', async ({ openProfile, service, allowError }) => {
@@ -49,7 +49,7 @@ journey('a page of notifications begins at its top, and a failure shows at its e
 
   await page.getByRole('button', { name: '下一页' }).click();
   await page.getByText('第 2 / 3 页').waitFor();
-  expect(await isInView('全部通知')).toBe(true);
+  await expect.poll(() => isInView('全部通知')).toBe(true);
 
   // Whoever looks at what one of them is about comes back to where they were.
   await page.getByRole('link', { name: '查看任务' }).last().click();

@@ -54,7 +54,7 @@ agentJourney('an agent that is called, and what it did before, look right and wo
 agentJourney(
   'an instruction outlives the window that was closed while the agent worked',
   async ({ callAgent, startConnector, profile }) => {
-    const page = await callAgent(await startConnector({ stepMs: 10_000 }));
+    const page = await callAgent(await startConnector({ stepMs: 60_000 }));
     await page.getByLabel('消息内容').fill('@小助手 整理第二批的标题');
     await page.keyboard.press('Enter');
     await page.getByRole('log').getByText('正在读取指令').waitFor();

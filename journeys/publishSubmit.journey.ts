@@ -36,6 +36,7 @@ journey('the service plans a task in the background, which then waits for its re
   await checkScreen(page, 'submit-open');
   await page.getByRole('button', { name: '核对未完成请求并继续' }).click();
   service.control.next({ path: '/submit-async' }, { lose: 'answer' });
+  service.control.holdClock();
   await confirm();
   await page.getByText('已排队，等待后台生成').waitFor();
   await checkScreen(page, 'submit-working');

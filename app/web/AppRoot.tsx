@@ -8,6 +8,7 @@ import { AnalyticsAutoCapture } from './shared/analytics/AnalyticsAutoCapture.ts
 import { DoubleClickWatch } from './shared/ui/DoubleClickWatch.tsx';
 import { BusinessDialogHost } from './shared/ui/dialogs/BusinessDialogHost.tsx';
 import { KeptFocus } from './shared/ui/KeptFocus.tsx';
+import { KeptPress } from './shared/ui/KeptPress.tsx';
 import { ErrorBoundary } from './shared/ui/loading/ErrorBoundary.tsx';
 import { PasteWatch } from './shared/ui/PasteWatch.tsx';
 import { ToastHost } from './shared/ui/ToastHost.tsx';
@@ -23,6 +24,7 @@ export const AppRoot = ({ windowControls }: { readonly windowControls?: WindowCo
       <AuthProvider>
         <AgreementGateHost />
         <AnalyticsAutoCapture />
+        <KeptPress />
         <DoubleClickWatch />
         <KeptFocus />
         <PasteWatch />

@@ -51,7 +51,7 @@ export function createProfiles(browser: Browser, service: LocalService) {
     const pages = contexts.flatMap((context) => context.pages());
     // A page that hangs has no picture; the rest is saved all the same.
     await Promise.allSettled([
-      ...pages.map((page, at) => page.screenshot({ path: join(folder, `window-${at + 1}.png`), timeout: 5000 })),
+      ...pages.map((page, at) => page.screenshot({ path: join(folder, `window-${at + 1}.png`) })),
       writeFile(join(folder, 'console.txt'), messages.map(({ text }) => text).join('\n')),
       writeFile(join(folder, 'requests.txt'), inspect(service.control.requests(), { depth: null, maxArrayLength: null })),
     ]);

@@ -5,7 +5,6 @@ import { expect, vi } from 'vitest';
 import { hostJourney, type StartedHost } from './startHost.ts';
 
 const online = '连接器在线 · Codex';
-const patience = { timeout: 30_000 };
 
 const readLog = (userData: string) => readFile(join(userData, 'VizidAiagentRunner/logs/connector-stderr.log'), 'utf8');
 
@@ -34,13 +33,13 @@ hostJourney('a connector that was killed comes back', async ({ startHost, dist }
   const killed = connectorProcess(host);
   process.kill(killed, 'SIGKILL');
 
-  await expect.poll(() => connectorProcess(host), patience).not.toBe(killed);
+  await expect.poll(() => connectorProcess(host)).not.toBe(killed);
   const readHealth = () =>
     page.evaluate(async () => {
       const info = await window.telvaroDesktop?.getConnectorInfo();
       return info?.ok && (await fetch(`${info.baseUrl}/health`)).json();
     });
-  await expect.poll(readHealth, patience).toMatchObject({ service: 'telvaro-local-connector' });
+  await expect.poll(readHealth).toMatchObject({ service: 'telvaro-local-connector' });
   await page.getByText(online).waitFor();
 });
 
@@ -49,7 +48,7 @@ hostJourney('a connector that keeps dying is started again three times, then whe
   const host = startHost([], { CODEX_EXECUTABLE: join(dist, 'codex/codex.exe'), TELVARO_CONNECTOR_CONTROL: control });
   const page = await host.openPage();
   const deaths = async () => (await readLog(userData)).match(/connector exited code=1/g)?.length;
-  await expect.poll(deaths, patience).toBe(4);
+  await expect.poll(deaths).toBe(4);
   await page.waitForTimeout(2000);
   expect(await deaths()).toBe(4);
   await page.getByText('本地连接器待就绪').waitFor();
@@ -58,7 +57,7 @@ hostJourney('a connector that keeps dying is started again three times, then whe
     ok: false,
     error: '内置连接器启动失败，请检查端口或程序路径。',
   });
-  await expect.poll(deaths, patience).toBe(5);
+  await expect.poll(deaths).toBe(5);
 });
 
 hostJourney('the connector runs with the client, and ends with it', async ({ startHost, dist, userData }) => {
@@ -78,7 +77,9 @@ hostJourney('the connector runs with the client, and ends with it', async ({ sta
   host.pickFromTray('退出Telvaro');
   expect(await host.exited).toBe(0);
   expect(await readLog(userData)).toMatch(/connector exited code=0 signal=null\n$/);
-  expect(execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })).not.toContain(userData);
+  // Chromium's own programs end a moment after it.
+  const running = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split('\n');
+  await expect.poll(() => running().filter((program) => program.includes(userData))).toEqual([]);
 });
 
 hostJourney('a self-check leaves a picture and a verdict, and nothing on the screen', async ({ startHost, dist, userData }) => {

@@ -8,8 +8,6 @@ import { hostJourney } from './startHost.ts';
 /** A page that everybody may see. */
 const market = 'telvaro://open/capabilities';
 
-const patience = { timeout: 10_000 };
-
 async function windowBounds(page: Page) {
   const session = await page.context().newCDPSession(page);
   const { bounds } = await session.send('Browser.getWindowForTarget');
@@ -36,7 +34,7 @@ hostJourney('a client that is started while the last one still ends takes its pl
       // A busy machine may see it only once it is gone.
       () => true,
     );
-  await expect.poll(isEnding, patience).toBe(true);
+  await expect.poll(isEnding).toBe(true);
   const next = startHost([market]);
   expect(await last.exited).toBe(0);
   await (await next.openPage()).waitForURL('**/capabilities');
@@ -48,7 +46,7 @@ hostJourney('the window hides in the tray, comes back, and opens next time as it
   const isMaximized = () => page.evaluate(() => window.telvaroDesktop?.windowControls?.getMaximized());
   const windowState = async () => (await windowBounds(page)).windowState;
   const saved = async () => JSON.parse(await readFile(join(userData, 'window-state.json'), 'utf8'));
-  await expect.poll(isMaximized, patience).toBe(true);
+  await expect.poll(isMaximized).toBe(true);
   // It begins with a theme of its own.
   await page.getByRole('main').waitFor();
 
@@ -56,14 +54,14 @@ hostJourney('the window hides in the tray, comes back, and opens next time as it
   await page.evaluate(() => window.telvaroDesktop?.windowControls?.maximizeOrRestore());
   expect(await change).toBe(false);
   // For a moment the window is no longer maximised and still as large. The host looks at it four times a second.
-  await expect.poll(saved, patience).toMatchObject({ maximized: false, ...defaultSize });
+  await expect.poll(saved).toMatchObject({ maximized: false, ...defaultSize });
   await page.evaluate(() => window.telvaroDesktop?.setThemeMode(true));
   await page.evaluate(() => localStorage.setItem('draft', '草稿'));
 
   await page.evaluate(() => window.telvaroDesktop?.windowControls?.close());
-  await expect.poll(windowState, patience).toBe('minimized');
+  await expect.poll(windowState).toBe('minimized');
   host.pickFromTray('打开Telvaro管家');
-  await expect.poll(windowState, patience).toBe('normal');
+  await expect.poll(windowState).toBe('normal');
 
   host.pickFromTray('退出Telvaro');
   expect(await host.exited).toBe(0);
@@ -89,7 +87,7 @@ hostJourney('a page that has crashed comes back, with the host behind it', async
   const tools = await page.context().newCDPSession(page);
   await expect(tools.send('Page.crash')).rejects.toThrow();
   const isMaximized = async () => (await host.openPage()).evaluate(() => window.telvaroDesktop?.windowControls?.getMaximized());
-  await expect.poll(() => isMaximized().catch(() => undefined), patience).toBe(true);
+  await expect.poll(() => isMaximized().catch(() => undefined)).toBe(true);
 });
 
 hostJourney('the window stays on its own pages', async ({ startHost, service, opened }) => {
@@ -105,7 +103,7 @@ hostJourney('the window stays on its own pages', async ({ startHost, service, op
   ];
   for (const [index, address] of elsewhere.entries()) {
     await lead(address);
-    await expect.poll(pathsOpened, patience).toHaveLength(index + 1);
+    await expect.poll(pathsOpened).toHaveLength(index + 1);
   }
   for (const address of ['foo:bar', `${origin}/app-api/x?leadsTo=foo:bar`]) {
     await lead(address);
@@ -119,9 +117,9 @@ hostJourney('the window stays on its own pages', async ({ startHost, service, op
   });
   await page.getByText('link').click({ modifiers: ['Control'] });
   await page.getByText('form').click();
-  await expect.poll(pathsOpened, patience).toEqual(['/a', '/b', '/c', '/d', '/e', '/f']);
+  await expect.poll(pathsOpened).toEqual(['/a', '/b', '/c', '/d', '/e', '/f']);
   expect(page.url()).toBe(`${origin}/capabilities`);
-  await expect.poll(() => page.context().pages(), patience).toEqual([page]);
+  await expect.poll(() => page.context().pages()).toEqual([page]);
   expect(service.requests.every(({ headers }) => headers.host === new URL(origin).host)).toBe(true);
 });
 
@@ -136,16 +134,16 @@ hostJourney('the keys of a browser open no second window, and close this one as 
     document.title = '';
   });
   for (const key of ['n', 'u', 'F12', 'c']) await page.keyboard.press(key === 'F12' ? key : `Control+${key}`);
-  await expect.poll(() => page.title(), patience).toMatch(/n true;.*u true;.*F12 true;.*c false;/);
+  await expect.poll(() => page.title()).toMatch(/n true;.*u true;.*F12 true;.*c false;/);
   // One that comes all the same would keep the browser alive after the client's end.
   await page
     .context()
     .newPage()
     .catch(() => {});
-  await expect.poll(() => page.context().pages(), patience).toEqual([page]);
+  await expect.poll(() => page.context().pages()).toEqual([page]);
 
   await page.keyboard.press('Control+w');
-  await expect.poll(async () => (await windowBounds(page)).windowState, patience).toBe('minimized');
+  await expect.poll(async () => (await windowBounds(page)).windowState).toBe('minimized');
 });
 
 hostJourney('the page draws no title bar below that of the desktop', async ({ startHost }) => {
@@ -226,6 +224,6 @@ hostJourney('a click with the right button offers what can be done with a text',
   ] as const) {
     await field.click({ button: 'right' });
     await page.getByRole('button', { name: action }).click();
-    await expect.poll(seen, patience).toEqual({ text, selected });
+    await expect.poll(seen).toEqual({ text, selected });
   }
 });

@@ -9,6 +9,8 @@ export interface Clock {
   wait(ms: number): Promise<void>;
   /** Moves time on. What falls due on the way happens in its order, each at its own time. */
   move(ms: number): void;
+  /** Nothing falls due by itself any more, until time is moved on. */
+  hold(): void;
   /** Lets something happen as if it were then. */
   at<Result>(time: number, act: () => Result): Result;
   stop(): void;
@@ -20,6 +22,7 @@ export function createClock(): Clock {
   const timers = new Set<{ readonly due: number; readonly act: () => void }>();
   let ahead = 0;
   let alarm: NodeJS.Timeout | undefined;
+  let isHeld = false;
 
   const now = () => Date.now() + ahead;
   const nextTimer = () => [...timers].sort((one, other) => one.due - other.due)[0];
@@ -32,6 +35,7 @@ export function createClock(): Clock {
   }
 
   function move(ms: number) {
+    isHeld = false;
     const goal = ahead + ms;
     for (let timer = nextTimer(); timer && timer.due <= Date.now() + goal; timer = nextTimer()) {
       ahead = Math.max(ahead, timer.due - Date.now());
@@ -44,7 +48,7 @@ export function createClock(): Clock {
 
   function setAlarm() {
     clearTimeout(alarm);
-    const timer = nextTimer();
+    const timer = isHeld ? undefined : nextTimer();
     if (timer) alarm = setTimeout(move, Math.min(timer.due - now(), longestTimeout), 0);
   }
 
@@ -53,6 +57,10 @@ export function createClock(): Clock {
     after,
     wait: (ms) => new Promise((resolve) => void after(ms, resolve)),
     move,
+    hold() {
+      isHeld = true;
+      setAlarm();
+    },
     at(time, act) {
       const held = ahead;
       ahead = time - Date.now();

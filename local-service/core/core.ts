@@ -24,6 +24,7 @@ export function createCore(users: readonly User[], demo: boolean) {
       next: traffic.next,
       requests: traffic.requests,
       moveClock: clock.move,
+      holdClock: clock.hold,
       moveToMorning: () => clock.move(day - ((clock.now() - hour) % day)),
       expireAccessTokens: sessions.expireAccess,
       revokeRefreshTokens: sessions.revokeRefresh,

@@ -91,6 +91,8 @@ export interface CoreControl {
   next(match: Match, fault: Fault): ActiveFault;
   requests(match?: Match): SeenRequest[];
   moveClock(ms: number): void;
+  /** What the service would do by itself in a moment waits for the next `moveClock`, so that one can look at it before. */
+  holdClock(): void;
   /** Moves on to the next nine o'clock in Beijing: what happens today then stays today, at whatever hour a test runs. */
   moveToMorning(): void;
   expireAccessTokens(userId: bigint): void;

@@ -132,6 +132,16 @@ test.each([
   expect([isOpen(), address()]).toEqual([false, path]);
 });
 
+test.each([
+  ['/messages', true],
+  ['/tasks', false],
+])('asked for at /messages before it has come, it opens by itself at %s: %s', (path, isExpected) => {
+  history.replaceState(null, '', '/messages');
+  openCommandPalette();
+  open(path);
+  expect(isOpen()).toBe(isExpected);
+});
+
 test('the display mode changes at once, and the account hears of it', async () => {
   const save = vi.spyOn(userApi, 'saveSettings').mockRejectedValue(new Error('网络连接失败'));
   saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '7' });

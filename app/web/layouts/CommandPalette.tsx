@@ -2,7 +2,7 @@ import { Search } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { useBilingual } from '#web/shared/i18n/bilingual.ts';
-import { openCommandPaletteEvent } from '#web/shared/navigation/openCommandPalette.ts';
+import { isPaletteAsked, openCommandPaletteEvent } from '#web/shared/navigation/openCommandPalette.ts';
 import { navigateToSection } from '#web/shared/navigation/sections.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { showToast } from '#web/shared/telling/toasts.ts';
@@ -23,6 +23,9 @@ export function CommandPalette() {
   const open = useEffectEvent(() => {
     if (mayLeave()) setOpen(true);
   });
+  const openIfAsked = useEffectEvent(() => {
+    if (isPaletteAsked()) open();
+  });
   const handleKey = useEffectEvent((event: globalThis.KeyboardEvent) => {
     if (!(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey) return;
     const section = sectionShortcuts[Number(event.key) - 1];
@@ -39,7 +42,8 @@ export function CommandPalette() {
   });
   useEffect(() => {
     const mounted = new AbortController();
-    window.addEventListener(openCommandPaletteEvent, () => open(), { signal: mounted.signal });
+    openIfAsked();
+    window.addEventListener(openCommandPaletteEvent, () => openIfAsked(), { signal: mounted.signal });
     window.addEventListener('keydown', (event) => handleKey(event), { signal: mounted.signal });
     const stopWatching = onAccountChange(() => setOpen(false));
     return () => {

@@ -54,7 +54,7 @@ export default function AgreementUpdateGate({ gate, state }: AgreementUpdateGate
           {translate('是否向区域代理商共享你的信息，会另行单独征求你的同意；同意本次更新不代表同意共享，不同意共享也不影响使用。')}
         </p>
       </div>
-      <footer className="tv-dialog-foot">
+      <footer className="tv-dialog-foot tv-unasked">
         {error && (
           <>
             <p className="tv-error" role="alert">

@@ -9,7 +9,14 @@ import { notificationLink } from './notificationLink.ts';
 import { toNotification } from './notifications.ts';
 import { useUnreadNotificationCount } from './unreadNotifications.ts';
 
-vi.mock('#web/shared/realtime/subscribeRealtime.ts', () => ({ subscribeRealtime: () => () => {} }));
+const realtime = vi.hoisted(() => ({ tellStatus: (_connected: boolean): void => {} }));
+vi.mock('#web/shared/realtime/subscribeRealtime.ts', () => ({
+  subscribeRealtime(_onSignal: unknown, onStatus: typeof realtime.tellStatus) {
+    realtime.tellStatus = onStatus;
+    onStatus(false);
+    return () => {};
+  },
+}));
 
 test.each([
   [{ refBizType: 'task_progress', refBizId: 12 }, '/tasks/12'],
@@ -142,6 +149,16 @@ test('pages hear of a notice that arrives, and not of one that was read', async 
     await waitFor(() => expect(result.current).toBe(count));
     expect(heard).toHaveBeenCalledTimes(times);
   }
+});
+
+test('what came while no hints could come is counted as soon as they can', async () => {
+  let unreadCount = 2;
+  serve(() => json({ code: 0, data: { unreadCount } }));
+  const { result } = renderHook(() => useUnreadNotificationCount('/tasks', true));
+  await waitFor(() => expect(result.current).toBe(2));
+  unreadCount = 3;
+  act(() => realtime.tellStatus(true));
+  await waitFor(() => expect(result.current).toBe(3));
 });
 
 test('a friend who calls for help is named at once, and no other notice that comes with it', async () => {

@@ -37,3 +37,13 @@ test('a withdrawal of another amount, or of an earlier day, is not the one whose
     answer: (row) => ({ list: row ? [row] : [] }),
     write: () => createWithdrawal(async () => undefined).make({ amount: '50.00' }),
   }));
+
+test('while the page looks what became of a withdrawal, its buttons stay free', async () => {
+  saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
+  serve(({ method }) => (method === 'GET' ? json({ code: 0, data: { list: [], total: 0 } }) : loss()));
+  const desk = createWalletDesk();
+  await desk.withdrawal.make({ amount: '50.00' });
+  const look = desk.refresh();
+  expect(desk.withdrawal.getState()).toMatchObject({ busy: false, held: { wanted: { amount: '50.00' } } });
+  await look;
+});

@@ -38,7 +38,7 @@ export function createWalletDesk() {
     withdrawal,
     /** Reads all again, and looks what became of a withdrawal whose outcome is open. */
     async refresh() {
-      if (withdrawal.getState().held) await withdrawal.check();
+      if (withdrawal.getState().held) await withdrawal.lookUnasked();
       else await desk.refresh();
     },
     turnTo(pageNo: Partial<PageNumbers>) {

@@ -23,7 +23,7 @@ export function useSection() {
   const asksForContacts = ['section', 'segment', 'tab'].some((name) => query.get(name) === 'contacts');
 
   function choose(section: Section) {
-    if (section === 'contacts') return setQuery({ section });
+    if (section === 'contacts') return setQuery({ section }, { replace: asksForContacts });
     setChosen(section);
     if (contactsKeys.some((name) => query.has(name))) setQuery(without(...contactsKeys));
   }

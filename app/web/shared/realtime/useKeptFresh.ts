@@ -4,6 +4,7 @@ import { createPaced, hintsEveryMs } from '#web/shared/async/paced.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { createSharedRead } from '#web/shared/async/sharedRead.ts';
 import { noticeArrivedEvent } from '#web/shared/navigation/unreadChanged.ts';
+import { afterSilence } from './afterSilence.ts';
 import { subscribeRealtime } from './subscribeRealtime.ts';
 import { taskGroupOf } from './taskGroup.ts';
 
@@ -46,14 +47,9 @@ export function useKeptFresh(readAgain: () => unknown, mayRun: () => boolean, to
     };
     const hearNotice = () => void follow();
     window.addEventListener(noticeArrivedEvent, hearNotice);
-    let isDeaf = false;
     const stopHearing = subscribeRealtime(
       ({ type, conversationId }) => void (type === 'im.message' && hear(conversationId)),
-      (isConnected) => {
-        // Nobody tells any more of what happened before hints could come.
-        if (isConnected && isDeaf) paced.ask();
-        isDeaf = !isConnected;
-      },
+      afterSilence(paced.ask),
     );
     // Does not wait for the reading, or whoever comes back while one runs would be passed over.
     const stopPolling = pollWhileVisible({ everyMs: 60_000, tick: () => void follow(), onFocus: true });

@@ -17,10 +17,11 @@ test('what was locked gets the focus back, and nothing else does', async () => {
     </>,
   );
   const [submit, refresh] = screen.getAllByRole<HTMLButtonElement>('button') as [HTMLButtonElement, HTMLButtonElement];
-  const focusAfterLocking = async (button: HTMLButtonElement) => {
+  const focusAfterLocking = async (button: HTMLButtonElement, clicks = 0) => {
     submit.focus();
     button.disabled = true;
     await nextFrame();
+    if (clicks > 0) fireEvent.mouseDown(refresh, { detail: clicks });
     button.disabled = false;
     await nextFrame();
     submit.blur();
@@ -29,6 +30,9 @@ test('what was locked gets the focus back, and nothing else does', async () => {
   };
   expect(await focusAfterLocking(refresh)).toBe(document.body);
   expect(await focusAfterLocking(submit)).toBe(submit);
+  // Whoever clicks elsewhere has gone on, but not by the second click of a double click.
+  expect(await focusAfterLocking(submit, 1)).toBe(document.body);
+  expect(await focusAfterLocking(submit, 2)).toBe(submit);
 });
 
 test('a button that has done its work and stays locked leaves the focus near, until it can be pressed again', async () => {

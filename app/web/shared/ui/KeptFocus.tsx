@@ -30,10 +30,15 @@ export function KeptFocus() {
       if (last?.checkVisibility() === false) focusNear(place);
       last = undefined;
     };
-    /** Whoever clicks elsewhere meanwhile has gone on. */
-    const goOn = ({ target }: PointerEvent) => {
+    /** Whoever clicks elsewhere meanwhile has gone on, unless it is the second click of a double click. */
+    const goOn = ({ target, detail }: MouseEvent) => {
+      if (detail === 2) return;
       if (last?.matches(':disabled')) last = undefined;
       if (!place[0]?.[0].contains(target as Node)) place = [];
+    };
+    /** Whoever presses a locked button, as by the second click of a double click, is called away from nothing. */
+    const stay = (event: PointerEvent) => {
+      if (event.target instanceof Element && event.target.closest('button:disabled')) event.preventDefault();
     };
     /** A key that is still held would press again what comes back under it. */
     const pressOnce = (event: KeyboardEvent) => {
@@ -57,7 +62,8 @@ export function KeptFocus() {
     });
     document.addEventListener('focusin', remember, { signal });
     document.addEventListener('focusout', forget, { signal });
-    document.addEventListener('pointerdown', goOn, { signal, capture: true });
+    document.addEventListener('pointerdown', stay, { signal, capture: true });
+    document.addEventListener('mousedown', goOn, { signal, capture: true });
     document.addEventListener('keydown', pressOnce, { signal, capture: true });
     document.addEventListener('click', () => (hasPressed = true), { signal, capture: true });
     watchActs(signal);

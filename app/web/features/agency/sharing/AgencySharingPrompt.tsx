@@ -83,7 +83,7 @@ export function AgencySharingPrompt({ userId }: { readonly userId: string }) {
         </Link>
         <Notice tone="error" text={outcome?.isError ? translate(outcome.text) : ''} />
       </div>
-      <footer className="tv-dialog-foot">
+      <footer className="tv-dialog-foot tv-unasked">
         <CommandButton
           text="不同意"
           busyText="正在提交"

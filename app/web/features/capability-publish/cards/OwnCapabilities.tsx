@@ -45,7 +45,8 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
   const cards = findCards(isSeen ? data.list : [], words, standing);
   const total = data?.total ?? 0;
   const pageCount = Math.max(1, Math.ceil(total / pageSize));
-  const isRead = !loading && !error;
+  // So it is while the page reads again by itself: whoever presses something just then must find it.
+  const isRead = data?.page === page && !error;
   const isSearching = words.trim() !== '' || standing !== 'all';
   // The last card of the last page is gone.
   const isBeyondEnd = isRead && page > pageCount;

@@ -45,6 +45,14 @@ test('an address without a view shows the market, which is searched in any lette
   await screen.findByText('顾清');
 });
 
+test('a tab that is pressed twice is one step for the way back', async () => {
+  const { router } = open('/cloud-fde');
+  await userEvent.dblClick(await screen.findByRole('tab', { name: '我的 FDE' }));
+  expect(router.state.location.search).toBe('?view=mine');
+  await router.navigate(-1);
+  expect(router.state.location.search).toBe('');
+});
+
 test('a provider is chosen once, and the way leads into the conversation', async () => {
   const { router, release, opened } = open('/cloud-fde');
   await userEvent.dblClick(await screen.findByRole('button', { name: /^选择并沟通/ }));

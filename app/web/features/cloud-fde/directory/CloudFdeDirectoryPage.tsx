@@ -30,7 +30,8 @@ export function CloudFdeDirectoryPage() {
 
   const show = (next: DirectoryView) => {
     setTyped('');
-    setQuery({ view: next });
+    // Opened once more, a tab is no further step for the back button.
+    setQuery({ view: next }, { replace: next === view });
   };
   const { label, placeholder } = directoryViews[view];
   return (

@@ -67,7 +67,11 @@ function Bar({ desk, side, messages }: BarProps) {
   const isOrganising = pane === 'organise' && reception?.mayOrganise === true;
   const said = isOrganising ? [...messages] : [];
   const customerMessages = isOrganising ? customerMessagesOf(said, reception) : [];
-  const close = () => setPane(undefined);
+  const close = () => {
+    setPane(undefined);
+    // What was decided in there waits for nobody any more.
+    void desk.refresh();
+  };
 
   function startOrganising() {
     desk.dropError();

@@ -27,7 +27,9 @@ export default function HealthWatchPage() {
   const failure = error || telemetry.error;
   const isBusy = loading || telemetry.loading;
   const values = failure ? undefined : telemetry.data;
-  const missing = missingValueText({ isBusy: isBusy && !values, hasFailed: failure !== '', device });
+  // What is known of the device holds while its page reads again.
+  const isAwaited = devices ? device?.consentGranted === true && telemetry.loading && !values : loading;
+  const missing = missingValueText({ isBusy: isAwaited, hasFailed: failure !== '', device });
   const figures = watchMetrics.map(({ field, label, unit }) => ({
     label,
     value: (
