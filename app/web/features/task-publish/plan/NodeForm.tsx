@@ -65,9 +65,11 @@ export function NodeForm({ page, session, goToView, nodeId }: NodeFormProps) {
 
   /** Stores the node with the others on this computer, all of which have to be complete. */
   function keepNode() {
-    const changed = { ...draft, nodes: withNode(draft.nodes, node), ...withoutEdits(draft, (id) => id === nodeId) };
+    // While its publisher was asked, another window may have typed on.
+    const { draft: newest } = page.getState();
+    const changed = { ...newest, nodes: withNode(newest.nodes, node), ...withoutEdits(newest, (id) => id === nodeId) };
     // Their amounts may still be open, and need not make up the budget yet.
-    const errors = validateTaskPublishNodes({ ...changed, skippedFields: toggleSkippedField(draft, 'budget', true) });
+    const errors = validateTaskPublishNodes({ ...changed, skippedFields: toggleSkippedField(newest, 'budget', true) });
     page.setErrors(errors);
     return errors.length === 0 && page.saveLocalDraft(changed) ? changed : undefined;
   }

@@ -11,7 +11,7 @@ import {
 } from '#web/features/task-publish/taskDraft.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { businessDialog } from '#web/shared/telling/businessDialog.ts';
-import { isStranded, strandedWords, withoutEdits } from './nodeEdits.ts';
+import { isStranded, unkeptWords, withoutEdits } from './nodeEdits.ts';
 import { useNodeDraftEditor, usePlanEditor } from './partEditors.ts';
 
 export interface PlanStepProps extends PublishStepProps {
@@ -92,7 +92,7 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
       edit({ nodes: left, ...withoutEdits(draft, (id) => id === node.id) });
     },
 
-    strandedWords: strandedWords(draft),
+    strandedWords: unkeptWords(draft, isStranded(draft)),
     dropStranded: () => page.takeIn(withoutEdits(draft, isStranded(draft))),
 
     askToConfirm() {
