@@ -63,13 +63,17 @@ export function NodeForm({ page, session, goToView, nodeId }: NodeFormProps) {
   const isMarket = draft.taskMode === 'market';
   const isWhole = isFieldSkipped(draft, 'nodes');
 
+  /** The draft with this node as it stands in the form. While its publisher was asked, another window may have typed on. */
+  function draftWithNode(): TaskPublishDraft {
+    const { draft: newest } = page.getState();
+    return { ...newest, nodes: withNode(newest.nodes, node), ...withoutEdits(newest, (id) => id === nodeId) };
+  }
+
   /** Stores the node with the others on this computer, all of which have to be complete. */
   function keepNode() {
-    // While its publisher was asked, another window may have typed on.
-    const { draft: newest } = page.getState();
-    const changed = { ...newest, nodes: withNode(newest.nodes, node), ...withoutEdits(newest, (id) => id === nodeId) };
+    const changed = draftWithNode();
     // Their amounts may still be open, and need not make up the budget yet.
-    const errors = validateTaskPublishNodes({ ...changed, skippedFields: toggleSkippedField(newest, 'budget', true) });
+    const errors = validateTaskPublishNodes({ ...changed, skippedFields: toggleSkippedField(changed, 'budget', true) });
     page.setErrors(errors);
     return errors.length === 0 && page.saveLocalDraft(changed) ? changed : undefined;
   }
@@ -83,7 +87,7 @@ export function NodeForm({ page, session, goToView, nodeId }: NodeFormProps) {
 
   async function adopt() {
     // The copy is to hold what stands in this form, too.
-    if (isEdited) page.saveLocalDraft({ ...draft, nodes: withNode(draft.nodes, node) });
+    if (isEdited) page.saveLocalDraft(draftWithNode());
     const isTaken = await nodes.adopt();
     if (isTaken) leave();
     return isTaken;

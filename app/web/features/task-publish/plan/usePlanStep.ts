@@ -111,10 +111,10 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
     },
 
     /** The first plan takes nothing away, so nobody is asked. It rests on all that was typed, once it is settled what that is. */
-    generateFirst() {
+    async generateFirst() {
       const isUnsettled = account.phase === 'choice';
       page.setErrors(isUnsettled ? [{ text: '请先选择要继续的草稿。' }] : []);
-      return isUnsettled || generate();
+      if (!isUnsettled) await generate();
     },
 
     async regenerate() {
