@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
+import { demoAppointments } from '#local-service/demoAppointments.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
-import { demoAppointments } from '#local-service/families/capabilities/demo/appointmentNames.ts';
 import { signIn } from '#local-service/testClient.ts';
 import { checkScreen } from './harness/checkScreen.ts';
 import { journey } from './harness/journey.ts';

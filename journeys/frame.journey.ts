@@ -80,7 +80,7 @@ journey('a small window has its navigation in a menu', async ({ openProfile }) =
   const page = await openProfile(demoUsers.linMu).openWindow('/tasks');
   await page.setViewportSize({ width: 400, height: 800 });
   const community = page.getByRole('button', { name: 'Telvaro社区' });
-  await page.getByRole('button', { name: '查看主导航' }).press('Enter');
+  await page.getByRole('button', { name: '查看主导航' }).dblclick();
   await community.waitFor();
   await page.keyboard.press('Escape');
   await community.waitFor({ state: 'hidden' });

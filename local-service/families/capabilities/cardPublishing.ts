@@ -2,7 +2,7 @@ import { timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser, type User } from '#local-service/core/users.ts';
-import { assistantTurns } from '#local-service/families/publish/assistantTurns.ts';
+import { assistantTurns } from '#local-service/families/assistantTurns.ts';
 import { capabilities } from './capabilities.ts';
 import { nextQuestionOf, readinessOf, respond } from './cardAssistant.ts';
 import { blankSnapshot, type Capability, missingIn, type Snapshot } from './records.ts';

@@ -2,8 +2,8 @@ import { type Call, type Core, type Endpoints, once } from '#local-service/core/
 import type { Fields } from '#local-service/core/fields.ts';
 import { foundIn, refuse } from '#local-service/core/refusal.ts';
 import { perUser, type User } from '#local-service/core/users.ts';
+import { assistantTurns } from '#local-service/families/assistantTurns.ts';
 import { capabilities } from '#local-service/families/capabilities/capabilities.ts';
-import { assistantTurns } from '#local-service/families/publish/assistantTurns.ts';
 import { reviews } from '#local-service/families/reviews.ts';
 import { placeOf } from '#local-service/families/tasks/records.ts';
 import { tasks } from '#local-service/families/tasks/tasks.ts';

@@ -1,9 +1,9 @@
 import { day } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import { account } from '#local-service/families/account/account.ts';
-import { assistants } from '#local-service/families/agents/assistants.ts';
 import { integrations } from '#local-service/families/agents/integrations.ts';
 import { listings } from '#local-service/families/agents/listings.ts';
+import { assistants } from '#local-service/families/assistants.ts';
 import { billing } from '#local-service/families/billing/billing.ts';
 import { appointments } from '#local-service/families/capabilities/appointments.ts';
 import { community } from '#local-service/families/community/community.ts';

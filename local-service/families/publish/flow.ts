@@ -1,9 +1,9 @@
 import { eventAnswer, fileAnswer } from '#local-service/core/answers.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { foundIn, refuse } from '#local-service/core/refusal.ts';
+import { assistantTurns } from '#local-service/families/assistantTurns.ts';
 import { files, isInfected } from '#local-service/families/files.ts';
 import { nodesFor, planFor, readinessOf, respond } from './assistant.ts';
-import { assistantTurns } from './assistantTurns.ts';
 import { blankForm, type PublishSession, type SolutionPlan } from './records.ts';
 import { expectRevision, type Sessions } from './sessions.ts';
 

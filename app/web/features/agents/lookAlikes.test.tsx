@@ -83,10 +83,12 @@ async function submitKept(name: string, edits: object, form: ReactElement, butto
   const submit = screen.getByRole('button', { name: button });
   await waitFor(() => expect(submit).toHaveProperty('disabled', false));
   fireEvent.click(submit);
-  const isDone = () => keptForm(name).read() === undefined;
-  await waitFor(() => expect(isDone() || screen.queryByText(/网络连接失败/) !== null).toBe(true));
+  // What the records hold by now is dropped from the form, too, though nobody knows whose it is.
+  const isFailed = () => screen.queryByText(/网络连接失败/) !== null;
+  await waitFor(() => expect(keptForm(name).read() === undefined || isFailed()).toBe(true));
+  const isDone = !isFailed();
   cleanup();
-  return isDone();
+  return isDone;
 }
 
 const service = {

@@ -1,10 +1,10 @@
-import type { TaskState } from '#web/shared/format/statusLabels.ts';
+import { type TaskState, taskStatesIn } from '#web/shared/format/statusLabels.ts';
 import type { FormalNode, TaskDetail } from './taskRecords.ts';
 import type { NodeState } from './taskStates.ts';
 
 /**
  * What a task and its nodes allow as they stand: when the reward is paid, when work is delivered, reviewed and disputed, and when it is all
- * over. A state that has no name yet, in `statusLabels.ts` or in `taskStates.ts`, fails the type check here.
+ * over. How far a task is in each of its states stands in `statusLabels.ts`.
  */
 
 /** How a task stands for those who work on it. While it is reviewed once more, `workflowState` alone tells so. */
@@ -12,17 +12,8 @@ export const workflowStateOf = ({ taskWorkflowState, workflowState }: TaskDetail
 
 // Until it is approved.
 
-const prePublishStates: readonly TaskState[] = [
-  'draft',
-  'human_planning',
-  'ai_decomposing',
-  'decompose_ready',
-  'human_editing',
-  'pending_publish_review',
-];
-export const PrePublishStates: ReadonlySet<string> = new Set(prePublishStates);
-
-export const DraftStates: ReadonlySet<string> = new Set<TaskState>([...prePublishStates, 'validating']);
+export const PrePublishStates = taskStatesIn('planned', 'submitted');
+export const DraftStates = taskStatesIn('planned', 'checked', 'submitted');
 
 export type OwnerDraftStage = 'draft' | 'reviewing' | 'rejected';
 
@@ -33,25 +24,19 @@ export function ownerDraftStage(state: string, reviewStatus: number | undefined)
 
 // Its reward.
 
-export const UnpaidStates: ReadonlySet<string> = new Set<TaskState>(['pending_payment', 'pending_escrow']);
+export const UnpaidStates = taskStatesIn('unpaid');
 
 /** Paid, and still open: nodes that are added now are paid by an order of their own. */
-const openStates: readonly TaskState[] = ['escrow_paid', 'in_progress', 'reviewing'];
+const openStates = taskStatesIn('open');
 
 /** The reward is in escrow, whatever the payment status says. */
-export const FundedStates: ReadonlySet<string> = new Set<TaskState>([
-  ...openStates,
-  'pending_acceptance',
-  'accepted',
-  'arbitration',
-  'completed_with_dispute',
-]);
+export const FundedStates = taskStatesIn('open', 'confirming', 'accepted', 'disputed');
 
 /** In these states a task shows that its first order was booked. */
-const bookedStates: readonly TaskState[] = [...openStates, 'settling', 'accepted', 'completed'];
+const bookedStates = taskStatesIn('open', 'accepted', 'paidOut');
 
 /** The reward is in escrow or was paid out, and nobody disputes it. */
-export const PaidStates: ReadonlySet<string> = new Set<TaskState>([...bookedStates, 'pending_acceptance', 'settled']);
+export const PaidStates = taskStatesIn('open', 'confirming', 'accepted', 'paidOut', 'settled');
 
 /** Approved, and waiting for its reward. */
 export const isAwaitingPayment = ({
@@ -71,10 +56,10 @@ export const isAwaitingFirstEscrow = (task: TaskDetail): boolean =>
   isAwaitingPayment(task) && task.taskMode === 'market' && task.reviewVerified;
 
 export const isFirstEscrowConfirmed = ({ paymentStatus, publishReviewStatus, reviewVerified, workflowState }: TaskDetail): boolean =>
-  paymentStatus === 1 && publishReviewStatus === 2 && reviewVerified && isAmong(bookedStates, workflowState);
+  paymentStatus === 1 && publishReviewStatus === 2 && reviewVerified && bookedStates.has(workflowState);
 
 export const canSupplementEscrow = (task: TaskDetail): boolean =>
-  !isPrivate(task) && task.paymentStatus === 1 && isAmong(openStates, workflowStateOf(task));
+  !isPrivate(task) && task.paymentStatus === 1 && openStates.has(workflowStateOf(task));
 
 /** Nodes came to it after its reward was paid. Until theirs is paid too, they have no number under which anybody could take them. */
 export const isSupplementDue = (task: TaskDetail): boolean =>
@@ -140,7 +125,7 @@ export const submissionOf = ({ wholeDelivery }: TaskDetail, version: number) =>
 // Its end.
 
 /** The task ended before it was done: nobody works on it any more. */
-export const EndedStates: ReadonlySet<string> = new Set<TaskState>(['cancelled', 'closed', 'expired']);
+export const EndedStates = taskStatesIn('ended');
 
 export const ClosedDisputeStates: ReadonlySet<string> = new Set(['resolved', 'withdrawn']);
 
@@ -148,6 +133,5 @@ export const isArchivedProject = (mode: string, state: string): boolean => mode 
 
 const isPrivate = ({ taskMode }: TaskDetail) => taskMode === 'private_project';
 
-const isOpen = (task: TaskDetail, states: readonly TaskState[]) => task.status !== 4 && isAmong(states, workflowStateOf(task));
-
-const isAmong = (states: readonly string[], state: string) => states.includes(state);
+const isOpen = (task: TaskDetail, states: readonly TaskState[]) =>
+  task.status !== 4 && states.some((state) => state === workflowStateOf(task));

@@ -1,6 +1,7 @@
 import { toTaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { isAwaitingPayment, PaidStates } from '#web/features/task-lifecycle/taskRules.ts';
 import { asRecord, pickNumber, pickText, type Row, readList, recordOrEmpty, rowsOf, textsOf } from '#web/shared/api/answerReaders.ts';
+import { taskStatesIn } from '#web/shared/format/statusLabels.ts';
 import { toPublishReview } from './publishRecords.ts';
 
 /** A task as its publisher sees it, with what is compared after it was submitted. */
@@ -47,16 +48,10 @@ const toConfirmedNode = (row: Row) => ({
 });
 
 /** The states in which a plan may still be changed, and nodes confirmed by hand. */
-export const plannablePublishStates: ReadonlySet<string> = new Set([
-  'draft',
-  'human_planning',
-  'human_editing',
-  'ai_decomposing',
-  'decompose_ready',
-]);
+export const plannablePublishStates = taskStatesIn('planned');
 
 /** The states in which everything else may still be written: the task's fields, its materials, its node drafts. */
-export const editablePublishStates: ReadonlySet<string> = new Set([...plannablePublishStates, 'validating']);
+export const editablePublishStates = taskStatesIn('planned', 'checked');
 
 /** What there is to say once a market task has passed its review. Nothing before that. */
 export interface PostReviewStatus {

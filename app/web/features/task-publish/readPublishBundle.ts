@@ -51,14 +51,13 @@ interface TaskReading extends LinkedReading<'unlinked' | 'otherTask' | 'closed'>
 }
 
 /** The active session, if it is still the one of this draft. */
-export async function readLinkedSession({ sessionId, taskId, nodeList, ...reading }: SessionReading): Promise<PublishSession> {
-  const { texts, signal } = reading;
+export async function readLinkedSession({ sessionId, taskId, nodeList, texts, signal }: SessionReading): Promise<PublishSession> {
   if (!sessionId || !taskId) throw new PublishBundleError('error', texts.unlinked);
   await afterSave(sessionId);
   const session = await api.getActive({ signal });
   if (session?.sessionId !== sessionId || session.taskId !== taskId) throw new PublishBundleError('conflict', texts.otherSession);
   if (!session.publishRevision) throw new PublishBundleError('error', texts.unversioned);
-  if (nodeList) await checkNodeList(session, reading);
+  if (nodeList && !(await isListed(session, signal))) throw new PublishBundleError('error', texts.otherNodes ?? '');
   return session;
 }
 
@@ -77,9 +76,9 @@ export async function readOwnTask({ taskId, texts, signal }: LinkedReading<'unli
   return task;
 }
 
-async function checkNodeList(session: PublishSession, { texts, signal }: Pick<SessionReading, 'texts' | 'signal'>): Promise<void> {
-  const listed = await api.listNodeDrafts(session.sessionId, { signal });
-  if (nodeFingerprint(listed) !== nodeFingerprint(session.nodeDrafts)) throw new PublishBundleError('error', texts.otherNodes ?? '');
+/** Whether the list of node drafts says what the session says. */
+export async function isListed({ sessionId, nodeDrafts }: PublishSession, signal: AbortSignal | undefined): Promise<boolean> {
+  return nodeFingerprint(await api.listNodeDrafts(sessionId, { signal })) === nodeFingerprint(nodeDrafts);
 }
 
 /** What became of a write. Why it cannot be read says nothing of the write itself, so its code must not pass for a refusal. */

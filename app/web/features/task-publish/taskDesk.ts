@@ -203,16 +203,17 @@ export function createTaskDesk(draft: TaskPublishDraft) {
     const { sessionId = '', publishRevision: revision = '' } = getState().session ?? {};
     if (getState().busy) return false;
     const earlier = begun.get(sessionId);
+    const revisions = [revision];
     let isDone = false;
     const carried = desk.run(busy, async (operation) => {
       // Else a plan would be generated twice.
       const wasDone = earlier && (await operation.still(earlier.ended));
-      const isRepeated = wasDone === true && earlier?.kind === kind && earlier.revision === revision;
-      const notice = await step(operation, isRepeated, (newer) => Object.assign(own, { revision: newer }));
+      const isRepeated = wasDone === true && earlier?.kind === kind && earlier.revisions.includes(revision);
+      const notice = await step(operation, isRepeated, (newer) => revisions.push(newer));
       isDone = true;
       return notice || partWrites[kind].landed;
     });
-    const own: BegunWrite = { kind, revision, ended: carried.then(() => isDone) };
+    const own: BegunWrite = { kind, revisions, ended: carried.then(() => isDone) };
     begun.set(sessionId, own);
     isCarrying = true;
     await own.ended;
@@ -254,13 +255,13 @@ export function createTaskDesk(draft: TaskPublishDraft) {
         change({ taskState });
         if (!states.has(taskState)) throw new Error(words.closed);
         const isRepeated = isAgain && shows({ form: getState().form, kind, revision }, seen);
-        if (seen.publishRevision !== revision && !isRepeated) throw overtaken(part);
+        // The first plan takes nothing away, and rests on all that was typed. Later ones are written out of what was saved.
+        const isFirst = kind === 'generatePlan' && planTextOf(seen) === '';
+        if (seen.publishRevision !== revision && !isRepeated && !isFirst) throw overtaken(part);
         if (isRepeated || isThere?.(of, seen)) settle();
         else {
-          // The first plan rests on all that was typed. Later ones are written out of what was saved.
-          const isFirst = kind === 'generatePlan' && planTextOf(seen) === '';
-          if (isFirst && getState().phase === 'ready' && desk.isEdited()) {
-            await saveForm(operation, of.taskMode);
+          if (isFirst) {
+            if (desk.isEdited()) await saveForm(operation, of.taskMode);
             written = { ...written, revision: getState().session?.publishRevision ?? '' };
             restOn(written.revision);
           }
@@ -312,8 +313,10 @@ export function createTaskDesk(draft: TaskPublishDraft) {
     async load(part = getState().sent && getState().part): Promise<void> {
       isLeft = false;
       turnTo(part);
+      // It may end while this is being read.
+      const begunBefore = begun.get(getState().session?.sessionId ?? draft.serverSessionId ?? '');
       await desk.load();
-      void begun.get(getState().session?.sessionId ?? '')?.ended.then(() => desk.refresh(true));
+      void begunBefore?.ended.then(() => desk.refresh(true));
       // The last words may have been heard, and nobody was there to draw the conclusion.
       if (getState().phase !== 'ready' || !isPlanStale()) return;
       await run('正在核对方案…', async ({ write }) => {
@@ -365,7 +368,8 @@ export function createTaskDesk(draft: TaskPublishDraft) {
 
 interface BegunWrite {
   readonly kind: PartKind;
-  readonly revision: string;
+  /** On which of them the next view may still rest, which was opened meanwhile. */
+  readonly revisions: readonly string[];
   /** Tells whether it was done. */
   readonly ended: Promise<boolean>;
 }

@@ -64,7 +64,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
     event.preventDefault();
     const asked = held?.wanted ?? request;
     if (isWaiting || !asked) return;
-    const isMade = await (held ? carryOn(held) : withdrawal.make(asked));
+    const isMade = await (held ? carryOn(held) : request && withdrawal.make(request));
     if (!isMade) return;
     onClose();
     showToast(`已申请提现 ${moneyText(asked.amount)}，等待审核。`, 'success');

@@ -2,6 +2,7 @@ import { type Ref, useState } from 'react';
 import { Link } from 'react-router';
 import type { DraftSession, DraftSessionState } from '#web/features/task-publish/entry/draftSession.ts';
 import type { PublishPage } from '#web/features/task-publish/entry/publishPage.ts';
+import { unkeptWords } from '#web/features/task-publish/plan/nodeEdits.ts';
 import { hasDraftContent } from '#web/features/task-publish/taskDraft.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -192,6 +193,7 @@ function RecoveryCopy({ page, session }: AccountDraftProps) {
   const { recoveryCopy: copy } = useController(page);
   const { phase, busy, session: active } = useController(session);
   if (!copy) return null;
+  const words = unkeptWords(copy);
   return (
     <Fold title="查看切换前本机副本">
       <div className="tv-stack">
@@ -209,6 +211,7 @@ function RecoveryCopy({ page, session }: AccountDraftProps) {
             ))}
           </ul>
         )}
+        {words && <p className="tv-lines">{words}</p>}
         {phase === 'ready' && active && copy.serverSessionId === active.sessionId && (
           <SmallButton text="恢复切换前本机副本" track="restoreRecoveryBackup" disabled={busy} onPress={session.restoreCopy} />
         )}

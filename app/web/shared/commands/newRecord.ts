@@ -103,8 +103,8 @@ export function createNewRecord<Made extends { readonly id: string }, Told exten
 
   return {
     ...command,
-    /** Gives whether it was made. */
-    async make(wanted: { readonly [Name in keyof Told]?: unknown }): Promise<boolean> {
+    /** Gives whether it was made. What `toldBy` does not tell cannot be asked for, or this does not compile: no record would ever be it. */
+    async make<Wanted extends object>(wanted: Wanted & Record<Exclude<keyof Wanted, keyof Told>, never>): Promise<boolean> {
       const { busy, held } = command.getState();
       if (busy || held) return false;
       change({ notice: '' });

@@ -34,37 +34,54 @@ export const runStateLabel = (state: string): string => runLabels.get(state) ?? 
 
 const escrowStates = ['pending_payment', 'pending_escrow', 'escrow_paid'];
 
-/** What a task can be, with its name in every list and on every page. */
+/** What a task can be. A new state is a row: its name in every list and on every page, and how far the task is, on which its rules rest. */
 export type TaskState = keyof typeof taskStates;
+type TaskPhase =
+  | 'planned'
+  | 'checked'
+  | 'submitted'
+  | 'unpaid'
+  | 'open'
+  | 'disputed'
+  | 'confirming'
+  | 'paidOut'
+  | 'accepted'
+  | 'settled'
+  | 'archived'
+  | 'ended';
 const taskStates = {
-  draft: '草稿',
-  human_planning: '草稿',
-  ai_decomposing: '草稿',
-  validating: '校验中',
-  decompose_ready: '草稿',
-  human_editing: '修改中',
-  pending_publish_review: '人工审核中',
-  pending_payment: '待托管',
-  pending_escrow: '待托管',
-  escrow_paid: '已托管',
-  in_progress: '履约中',
-  reviewing: '节点验收中',
-  arbitration: '争议处理中',
-  pending_acceptance: '待整单确认',
-  settling: '结算中',
-  accepted: '已完成 · 待评价',
-  completed: '已完成',
-  settled: '已完成',
-  completed_with_dispute: '争议后完成',
-  internal_completed: '已完成归档',
-  cancelled: '已取消',
-  closed: '已关闭',
-  expired: '已过期',
-};
+  draft: ['草稿', 'planned'],
+  human_planning: ['草稿', 'planned'],
+  ai_decomposing: ['草稿', 'planned'],
+  validating: ['校验中', 'checked'],
+  decompose_ready: ['草稿', 'planned'],
+  human_editing: ['修改中', 'planned'],
+  pending_publish_review: ['人工审核中', 'submitted'],
+  pending_payment: ['待托管', 'unpaid'],
+  pending_escrow: ['待托管', 'unpaid'],
+  escrow_paid: ['已托管', 'open'],
+  in_progress: ['履约中', 'open'],
+  reviewing: ['节点验收中', 'open'],
+  arbitration: ['争议处理中', 'disputed'],
+  pending_acceptance: ['待整单确认', 'confirming'],
+  settling: ['结算中', 'paidOut'],
+  accepted: ['已完成 · 待评价', 'accepted'],
+  completed: ['已完成', 'paidOut'],
+  settled: ['已完成', 'settled'],
+  completed_with_dispute: ['争议后完成', 'disputed'],
+  internal_completed: ['已完成归档', 'archived'],
+  cancelled: ['已取消', 'ended'],
+  closed: ['已关闭', 'ended'],
+  expired: ['已过期', 'ended'],
+} as const satisfies Readonly<Record<string, readonly [label: string, phase: TaskPhase]>>;
+
+/** The states in which a task is that far. */
+export const taskStatesIn = (...phases: readonly TaskPhase[]): ReadonlySet<string> =>
+  new Set(Object.entries(taskStates).flatMap(([state, [, phase]]) => (phases.includes(phase) ? state : [])));
 
 /** The same, and what other records say of a task or of a part of it. */
 const taskLabels = new Map([
-  ...Object.entries(taskStates),
+  ...Object.entries(taskStates).map(([state, [label]]) => [state, label] as const),
   ['canceled', '已取消'],
   ['unavailable', '暂不可领取'],
   ['abandoned', '已放弃'],

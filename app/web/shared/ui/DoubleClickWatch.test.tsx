@@ -34,16 +34,17 @@ function Steps({ nameOf = () => '继续', isNew = false, works = false, role = '
   );
 }
 
-test.each<[string, StepsProps, number[]]>([
+test.each<[string, StepsProps, reached: number[], counts?: number[]]>([
   ['does not press the button that took the place of the first', { isNew: true }, [1, 1, 2]],
   ['does not press what does something else now', { nameOf: (step) => `第 ${step} 步` }, [1, 1, 2]],
   ['does not press again what has done its work', { works: true }, [1, 1, 2]],
+  ['does not press what was locked under those before it', { works: true }, [1, 1, 2], [1, 3, 4]],
   ['does not go to the same place again', { role: 'tab' }, [1, 1, 2]],
   ['presses again what only leads on, as a quick reader wants it', {}, [1, 2, 3]],
-])('the second click of a double click %s', async (_name, props, reached) => {
+])('the next click of a quick series %s', async (_name, props, reached, counts = [1, 2, 3]) => {
   render(<Steps {...props} />);
   const steps: number[] = [];
-  for (const detail of [1, 2, 3]) {
+  for (const detail of counts) {
     await act(async () => void fireEvent.click(screen.getByRole(props.role ?? 'button'), { detail }));
     steps.push(Number(screen.getByRole('status').textContent));
   }

@@ -10,45 +10,41 @@ export function KeptPress() {
     const options = { capture: true, signal: ending.signal };
     let pressed: Element | null = null;
     let place = new DOMRect();
-    const begin = ({ target }: MouseEvent) => {
-      pressed = target instanceof Element ? target.closest('a, button, summary') : null;
+    let isMadeUp = false;
+    const begin = ({ target, buttons, ctrlKey }: MouseEvent) => {
+      isMadeUp = false;
+      // With Ctrl, a Mac opens a menu.
+      const isPlain = buttons === 1 && !ctrlKey;
+      pressed = isPlain && target instanceof Element ? target.closest('a, button:enabled, summary') : null;
       if (pressed) place = pressed.getBoundingClientRect();
     };
     const end = (event: MouseEvent) => {
       const control = pressed;
       pressed = null;
-      if (!control || !isPlainPress(event) || !holds(place, event) || !isWithinReach(control, event)) return;
-      // The browser's own click follows at once, if there is one.
-      let isClicked = false;
-      const hearing = new AbortController();
-      const hear = (click: MouseEvent) => {
-        isClicked = control.contains(click.target as Node);
-        if (isClicked) return;
-        click.preventDefault();
-        click.stopImmediatePropagation();
-      };
-      window.addEventListener('click', hear, { capture: true, signal: hearing.signal });
-      setTimeout(() => {
-        hearing.abort();
-        if (!isClicked) control.dispatchEvent(new MouseEvent('click', event));
-      });
+      // Where the control is still under the pointer, the click is the browser's.
+      if (!control || control.contains(event.target as Node) || !holds(place, event) || !isWithinReach(control)) return;
+      control.dispatchEvent(new MouseEvent('click', event));
+      isMadeUp = true;
     };
-    window.addEventListener('mousedown', begin, options);
+    /** The browser's own click for the same press. What a key or the page itself presses has no count. */
+    const dropSecond = (event: MouseEvent) => {
+      if (!isMadeUp || event.detail === 0) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    };
+    window.addEventListener('pointerdown', begin, options);
     window.addEventListener('mouseup', end, options);
+    window.addEventListener('click', dropSecond, options);
     return () => ending.abort();
   }, []);
   return null;
 }
 
-/** The second of a double click was meant for what the first one has pressed. With Ctrl, a Mac opens a menu. */
-const isPlainPress = ({ button, detail, ctrlKey }: MouseEvent): boolean => button === 0 && detail === 1 && !ctrlKey;
-
 const holds = ({ left, right, top, bottom }: DOMRect, { clientX, clientY }: MouseEvent): boolean =>
   left <= clientX && clientX <= right && top <= clientY && clientY <= bottom;
 
-/** It is not locked, and nothing has opened above it: neither under the pointer nor, if it has moved from there, where it stands now. */
-function isWithinReach(control: Element, event: MouseEvent): boolean {
-  const now = control.getBoundingClientRect();
-  const [x, y] = holds(now, event) ? [event.clientX, event.clientY] : [now.left + now.width / 2, now.top + now.height / 2];
-  return !control.matches(':disabled') && control.contains(document.elementFromPoint(x, y));
+/** It is not locked, and nothing has opened above it. */
+function isWithinReach(control: Element): boolean {
+  const { left, top, width, height } = control.getBoundingClientRect();
+  return !control.matches(':disabled') && control.contains(document.elementFromPoint(left + width / 2, top + height / 2));
 }

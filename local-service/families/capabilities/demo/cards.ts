@@ -2,11 +2,11 @@ import { day } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import { found } from '#local-service/core/refusal.ts';
 import type { User } from '#local-service/core/users.ts';
+import { demoAppointments } from '#local-service/demoAppointments.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
 import { blankSnapshot, type Capability, type Snapshot } from '#local-service/families/capabilities/records.ts';
 import { caseMedia } from '#local-service/families/casePictures.ts';
 import { reviews } from '#local-service/families/reviews.ts';
-import { demoAppointments } from './appointmentNames.ts';
 
 const { linMu, chenYu, zhaoKe, wangLan, zhouYining } = demoUsers;
 const { guQing, sunZhiyuan } = demoPeople;

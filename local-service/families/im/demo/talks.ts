@@ -1,6 +1,6 @@
 import type { User } from '#local-service/core/users.ts';
+import { demoAppointments } from '#local-service/demoAppointments.ts';
 import { demoPeople, demoUsers } from '#local-service/demoUsers.ts';
-import { demoAppointments } from '#local-service/families/capabilities/demo/appointmentNames.ts';
 import type { Business, Collaboration, Conversation, Role } from '#local-service/families/im/records.ts';
 import { demoTasks } from '#local-service/families/tasks/demo/stories.ts';
 import { glossary, screenSketch, translations } from './files.ts';

@@ -142,6 +142,7 @@ test('a prepared order that was placed though the answer was lost is not called 
     '/confirm': () => {
       intent = { ...intent, status: 'confirmed', orderId: '9' };
     },
+    '/market/8': () => ({ id: '8', title: '商品文案' }),
   });
   await userEvent.click(await screen.findByRole('checkbox'));
   await userEvent.click(button('确认委托并等待报价'));

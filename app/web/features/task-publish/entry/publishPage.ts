@@ -117,11 +117,12 @@ export function createPublishPage(view: PublishView) {
       const { recoveryCopy: copy, draft } = getState();
       if (!copy || copy.serverSessionId !== draft.serverSessionId) return false;
       const { serverForm, serverPlanBody = '', serverNodes = [] } = draft;
+      const nodeEdits = { ...copy.nodeEdits, ...draft.nodeEdits };
       const isKnown = copy.serverForm && serverForm;
       const newer = isKnown && { ...mergeEdits(seenForm(copy), formOfDraft(copy), seenForm(draft), isSameForm), serverForm };
       try {
         keepRecoveryCopy();
-        replaceDraft({ ...copy, ...newer, serverPlanBody, serverNodes, humanConfirmationStatus: 'pending' });
+        replaceDraft({ ...copy, ...newer, nodeEdits, serverPlanBody, serverNodes, humanConfirmationStatus: 'pending' });
       } catch (failure) {
         set({ status: failureText(failure, '') });
         return false;

@@ -394,6 +394,60 @@ test('the first plan is made out of all that was typed, once, though its view is
   expect(told).toEqual(['方案已按任务信息重新生成并回读，请核对后人工确认；任务尚未发布。']);
 });
 
+test('the first plan is written once, though its next view was opened before the form was saved', async () => {
+  const typed = { ...filledDraft, serverForm: {} };
+  const { account, session, stopWatching } = await openParts({ account: { solutionPlan: undefined, createForm: {} }, typed });
+  await session.continueDraft(true);
+  session.edit({ planMarkdown: '', nodes: [] });
+  let read: () => void = () => undefined;
+  const detail = { id: 20, ownerUserId: 7, workflowState: 'draft' };
+  account.faults['GET detail'] = [{ answer: () => new Promise((resolve) => (read = () => resolve(json({ code: 0, data: detail })))) }];
+  account.run.result = { solutionPlan: { ...pending, planMarkdown: '生成的方案' } };
+  const generating = session.parts.write('generatePlan');
+  await vi.waitFor(() => expect(account.faults['GET detail']).toEqual([]));
+  stopWatching();
+  session.stop();
+  const next = createDraftSession(createPublishPage('plan'));
+  onTestFinished(next.subscribe(() => undefined));
+  await next.read();
+  const again = next.parts.write('generatePlan');
+  read();
+  expect([await generating, await again, account.writes]).toEqual([false, true, ['launch', 'create', 'agent-run']]);
+  expect(next.getState().plan).toMatchObject({ phase: 'ready', error: '' });
+});
+
+test('the first plan waits for the choice between two forms, and nobody is told of a plan that has changed', async () => {
+  const { account, session, page } = await openParts({ account: { solutionPlan: undefined } });
+  await session.continueDraft(true);
+  page.applyDraftEdit({ planMarkdown: '', criteria: '抽检 99 条' });
+  account.put({ createForm: { title: filledDraft.title, criteria: '抽检 10 条' } });
+  expect([await session.parts.write('generatePlan'), account.writes]).toEqual([false, []]);
+  expect(session.getState()).toMatchObject({ phase: 'choice', error: /请先选择要继续的草稿/, plan: { error: '' } });
+});
+
+test('a plan that is done while the next view is still being read is found there', async () => {
+  const { account, session, stopWatching, write } = await openParts({ account: { solutionPlan: pending } });
+  const ends: (() => void)[] = [];
+  const late = (data: unknown) => ({ answer: () => new Promise<Response>((resolve) => ends.push(() => resolve(json({ code: 0, data })))) });
+  account.faults['POST agent-run'] = [late({ ok: true })];
+  const generating = write('generatePlan');
+  await vi.waitFor(() => expect(ends).toHaveLength(1));
+  stopWatching();
+  session.stop();
+  const page = createPublishPage('plan');
+  const next = createDraftSession(page);
+  onTestFinished(next.subscribe(() => undefined));
+  account.faults['GET active'] = [late(account.session)];
+  const reading = next.read();
+  await vi.waitFor(() => expect(ends).toHaveLength(2));
+  account.put({ solutionPlan: { ...pending, planMarkdown: '生成的方案' } });
+  ends[0]?.();
+  await generating;
+  ends[1]?.();
+  await reading;
+  await vi.waitFor(() => expect(page.getState().draft.planMarkdown).toBe('生成的方案'));
+});
+
 test('whoever leaves while a plan is generated and comes back finds it there, and has it generated once', async () => {
   const { account, session, stopWatching, write } = await openParts({ account: { solutionPlan: pending } });
   let generate: () => void = () => undefined;

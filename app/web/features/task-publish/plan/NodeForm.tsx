@@ -23,7 +23,7 @@ import { MoneyInput } from '#web/shared/ui/MoneyInput.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { nodeTypeOptions } from './NodeTable.tsx';
-import { nameIfEdited, useNodeEdits } from './nodeEdits.ts';
+import { nameIfEdited, useNodeEdits, withoutEdits } from './nodeEdits.ts';
 import { useNodeDraftEditor } from './partEditors.ts';
 import { TaskNodeDraftEditor } from './TaskNodeDraftEditor.tsx';
 import type { PlanStepProps } from './usePlanStep.ts';
@@ -49,7 +49,7 @@ const scoreOptions = ['', '1', '2', '3', '4', '5'].map((score) => [score, score 
 export function NodeForm({ page, session, goToView, nodeId }: NodeFormProps) {
   const translate = useTranslate();
   const { draft, errors } = useController(page);
-  const { node, edit: write, forget, isEdited, isDisputed, words } = useNodeEdits(draft, nodeId);
+  const { node, edit: write, forget, isEdited, isDisputed, words } = useNodeEdits(page, nodeId);
   const nodes = useNodeDraftEditor(session);
   const edit = (changes: Partial<TaskPublishDraftNode>) => {
     nodes.edited();
@@ -63,11 +63,17 @@ export function NodeForm({ page, session, goToView, nodeId }: NodeFormProps) {
   const isMarket = draft.taskMode === 'market';
   const isWhole = isFieldSkipped(draft, 'nodes');
 
+  /** The draft with this node as it stands in the form. While its publisher was asked, another window may have typed on. */
+  function draftWithNode(): TaskPublishDraft {
+    const { draft: newest } = page.getState();
+    return { ...newest, nodes: withNode(newest.nodes, node), ...withoutEdits(newest, (id) => id === nodeId) };
+  }
+
   /** Stores the node with the others on this computer, all of which have to be complete. */
   function keepNode() {
-    const changed = { ...draft, nodes: withNode(draft.nodes, node) };
+    const changed = draftWithNode();
     // Their amounts may still be open, and need not make up the budget yet.
-    const errors = validateTaskPublishNodes({ ...changed, skippedFields: toggleSkippedField(draft, 'budget', true) });
+    const errors = validateTaskPublishNodes({ ...changed, skippedFields: toggleSkippedField(changed, 'budget', true) });
     page.setErrors(errors);
     return errors.length === 0 && page.saveLocalDraft(changed) ? changed : undefined;
   }
@@ -81,7 +87,7 @@ export function NodeForm({ page, session, goToView, nodeId }: NodeFormProps) {
 
   async function adopt() {
     // The copy is to hold what stands in this form, too.
-    if (isEdited) page.saveLocalDraft({ ...draft, nodes: withNode(draft.nodes, node) });
+    if (isEdited) page.saveLocalDraft(draftWithNode());
     const isTaken = await nodes.adopt();
     if (isTaken) leave();
     return isTaken;

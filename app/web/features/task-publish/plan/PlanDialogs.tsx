@@ -7,9 +7,10 @@ const excerptLength = 240;
 
 /** Asks before the plan is written anew or confirmed. */
 export function PlanDialogs({ draft, plan, dialog, closeDialog, confirm, regenerate, switchToChat }: PlanStepDesk) {
-  const { planMarkdown } = draft;
+  if (!dialog) return null;
+  const { question, planMarkdown } = dialog;
   const props = { busy: plan.busy, onCancel: closeDialog };
-  if (dialog === 'regenerate') {
+  if (question === 'regenerate') {
     return (
       <PublishResumeDialog title="重新生成任务方案" {...props} onConfirm={regenerate}>
         <p>
@@ -26,16 +27,13 @@ export function PlanDialogs({ draft, plan, dialog, closeDialog, confirm, regener
       </PublishResumeDialog>
     );
   }
-  if (dialog === 'confirm') {
-    return (
-      <PublishResumeDialog title="人工确认账号方案" {...props} onConfirm={confirm}>
-        <p>{draft.title}</p>
-        <p>确认已保存的正文，共 {planMarkdown.length} 字。方案确认后修改正文需要重新确认；此操作不提交审核。</p>
-        <div className="tv-well">
-          <RichText text={planMarkdown.slice(0, excerptLength) + (planMarkdown.length > excerptLength ? '…' : '')} />
-        </div>
-      </PublishResumeDialog>
-    );
-  }
-  return null;
+  return (
+    <PublishResumeDialog title="人工确认账号方案" {...props} onConfirm={confirm}>
+      <p>{draft.title}</p>
+      <p>确认已保存的正文，共 {planMarkdown.length} 字。方案确认后修改正文需要重新确认；此操作不提交审核。</p>
+      <div className="tv-well">
+        <RichText text={planMarkdown.slice(0, excerptLength) + (planMarkdown.length > excerptLength ? '…' : '')} />
+      </div>
+    </PublishResumeDialog>
+  );
 }

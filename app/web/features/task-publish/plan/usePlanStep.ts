@@ -11,7 +11,7 @@ import {
 } from '#web/features/task-publish/taskDraft.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { businessDialog } from '#web/shared/telling/businessDialog.ts';
-import { editsOf, strandedEdits } from './nodeEdits.ts';
+import { isStranded, unkeptWords, withoutEdits } from './nodeEdits.ts';
 import { useNodeDraftEditor, usePlanEditor } from './partEditors.ts';
 
 export interface PlanStepProps extends PublishStepProps {
@@ -27,15 +27,15 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
   const { parts } = session;
   const plan = usePlanEditor(session);
   const nodes = useNodeDraftEditor(session);
-  const stranded = strandedEdits(draft);
   const [isExpanded, setExpanded] = useState(false);
-  const [dialog, setDialog] = useState<'regenerate' | 'confirm'>();
+  /** `planMarkdown`: as it stood there when the publisher was asked. */
+  const [dialog, setDialog] = useState<{ readonly question: 'regenerate' | 'confirm'; readonly planMarkdown: string }>();
   const [isGenerating, setGenerating] = useState(false);
 
   /** What was missing for the last step says nothing of this one. */
-  function ask(question: NonNullable<typeof dialog>) {
+  function ask(question: NonNullable<typeof dialog>['question']) {
     page.setErrors([]);
-    setDialog(question);
+    setDialog({ question, planMarkdown: draft.planMarkdown });
   }
 
   function edit(changes: Partial<TaskPublishDraft>) {
@@ -89,15 +89,11 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
     removeNode(node: TaskPublishDraftNode) {
       const left = withoutNode(draft.nodes, node);
       if (!left) return page.setErrors([{ text: '此节点被其他节点依赖，请先修改前置关系。' }]);
-      editsOf(draft, node.id).remove();
-      edit({ nodes: left });
+      edit({ nodes: left, ...withoutEdits(draft, (id) => id === node.id) });
     },
 
-    strandedWords: stranded.words,
-    dropStranded() {
-      stranded.forget();
-      page.setErrors([]);
-    },
+    strandedWords: unkeptWords(draft, isStranded(draft)),
+    dropStranded: () => page.takeIn(withoutEdits(draft, isStranded(draft))),
 
     askToConfirm() {
       const isSaved = draft.planMarkdown.trim() !== '' && draft.planMarkdown === planTextOf(plan.active);
@@ -107,15 +103,18 @@ export function usePlanStep({ page, goToView, session }: PlanStepProps) {
     },
 
     async confirm() {
-      const isConfirmed = await plan.confirm();
+      const isRead = dialog?.planMarkdown === draft.planMarkdown;
+      const isConfirmed = isRead && (await plan.confirm());
       setDialog(undefined);
+      if (!isRead) page.setErrors([{ text: '方案已在其他页面更新，请核对后再确认。' }]);
       if (isConfirmed) page.setStatus('账号方案已确认，可拆分或手工完善节点；任务尚未发布。');
     },
 
-    /** The first plan takes nothing away, so nobody is asked. */
-    generateFirst() {
-      page.setErrors([]);
-      return generate();
+    /** The first plan takes nothing away, so nobody is asked. It rests on all that was typed, once it is settled what that is. */
+    async generateFirst() {
+      const isUnsettled = account.phase === 'choice';
+      page.setErrors(isUnsettled ? [{ text: '请先选择要继续的草稿。' }] : []);
+      if (!isUnsettled) await generate();
     },
 
     async regenerate() {

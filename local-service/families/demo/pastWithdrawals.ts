@@ -1,8 +1,8 @@
 import { hour } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
+import { wallet } from '#local-service/families/money/wallet.ts';
 import { tasks } from '#local-service/families/tasks/tasks.ts';
-import { wallet } from './wallet.ts';
 
 const { linMu, chenYu, zhaoKe } = demoUsers;
 

@@ -3,7 +3,7 @@ import { day, timeText } from '#local-service/core/clock.ts';
 import type { Call, Core, Endpoints } from '#local-service/core/family.ts';
 import { expectVersion, foundIn, refuse } from '#local-service/core/refusal.ts';
 import { serviceOrders } from '#local-service/families/service-orders/serviceOrders.ts';
-import { type Listing, listings } from './listings.ts';
+import { type Listing, listings } from './agents/listings.ts';
 
 /** An outside assistant that may act for a user here. */
 interface Installation {
