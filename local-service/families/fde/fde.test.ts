@@ -67,6 +67,8 @@ test('points pay for plans and jobs, and what is not used goes back', async () =
   // The same points go back from either page, and the order says so.
   const { data: fde } = await ask.customer('GET fde/home');
   const [purchase] = (fde as { points: { purchases: Row[] } }).points.purchases;
+  const preview = `GET fde/points/purchases/${purchase?.id}/refund-preview`;
+  expect(await ask.customer(`${preview}?points=1.5`)).toMatchObject({ code: 400, msg: '请填写整数积分' });
   await send('customer', `fde/points/purchases/${purchase?.id}/refund`, { points: 1_000, expectedVersion: 1 });
   expect(await home()).toMatchObject({ orders: [{}, { status: 'partially_refunded', refundedYuan: '10.00' }] });
   expect(sumOfAll()).toBe(0n);

@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react';
+import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKept } from '#web/shared/commands/useKeptText.ts';
 import { asSentence, moneyText } from '#web/shared/format/text.ts';
@@ -25,6 +25,7 @@ const track = 'pages/WalletPage';
 /** Applies for a withdrawal. One whose outcome is open has to be settled first: the form shows it as it was sent. */
 export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: WithdrawalDialogProps) {
   const { busy, error, held, made } = useController(withdrawal);
+  const [madeBefore] = useState(made);
   const [typed, write] = useKept(typedWithdrawal);
   const amountField = useRef<HTMLInputElement>(null);
   const form: WithdrawalForm = { ...blankWithdrawal, ...(held ? readWithdrawalForm(held.wanted) : typed) };
@@ -42,10 +43,19 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
     // What was sent waits with the application from here on, which may turn out to be there while the form is closed.
     if (now) forgetSent(now.wanted);
     if (!before || now) return;
-    if (made?.command.requestId === before.requestId || !busy) onClose();
+    const isOver = made?.command.requestId === before.requestId || !busy;
+    if (isOver) leave();
     else write((typed?.amount ? typed : readWithdrawalForm(before.wanted)) ?? {});
   });
   useEffect(() => follow(held), [held]);
+  // Another amount that was typed here is still to be applied for.
+  const leave = useEffectEvent(() => {
+    if (!typedWithdrawal().read()?.amount) onClose();
+  });
+  const madeElsewhere = made !== madeBefore && made?.isOfOtherWindow ? made.command : undefined;
+  useEffect(() => {
+    if (madeElsewhere) leave();
+  }, [madeElsewhere]);
   const carryOn = async ({ requestId }: NonNullable<typeof held>) => {
     await withdrawal.resume();
     return withdrawal.getState().made?.command.requestId === requestId;
@@ -100,6 +110,9 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
           )}
           <p className="tv-hint">{noteOn(summary)}</p>
           {!held && <Notice tone="error" text={error} />}
+          {!held && madeElsewhere && (
+            <Notice tone="warning" text={`另一个窗口刚刚申请提现 ${moneyText(madeElsewhere.wanted.amount)}，这里的金额还没有提交。`} />
+          )}
           {held && (
             <Notice
               tone="warning"
