@@ -40,7 +40,7 @@ const mereStates = [
   'agents/integrations/IntegrationConnectionList.tsx',
   'agents/local/localOperations.ts',
   'capability-publish/cards/cardDesk.ts',
-  'cloud-fde/reception/FdeReceptionQueue.tsx',
+  'cloud-fde/workspace/FdeReceptionQueue.tsx',
   'cloud-fde/workspace/workspaceDesk.ts',
   'community/postActions.ts',
   'contacts/contactSafety.ts',

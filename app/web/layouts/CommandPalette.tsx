@@ -7,7 +7,7 @@ import { navigateToSection } from '#web/shared/navigation/sections.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { showToast } from '#web/shared/telling/toasts.ts';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
-import { topDialog } from '#web/shared/ui/dialogs/topDialog.ts';
+import { topDialog } from '#web/shared/ui/topDialog.ts';
 import { commandGroups, findCommands, type PaletteCommand, sectionShortcuts } from './paletteCommands.ts';
 import './CommandPalette.css';
 

@@ -7,7 +7,7 @@ import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
 import { type Bilingual, useBilingual } from '#web/shared/i18n/bilingual.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { openCommandPalette } from '#web/shared/navigation/openCommandPalette.ts';
-import { raise, useTopDialog } from '#web/shared/ui/dialogs/topDialog.ts';
+import { raise, useTopDialog } from '#web/shared/ui/topDialog.ts';
 import './DesktopTitleBar.css';
 
 /** Stands in for the system's title bar, by which one moves, minimises and closes the window. */

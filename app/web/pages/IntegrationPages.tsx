@@ -1,5 +1,5 @@
+import { IntegrationSubRouter } from '#web/features/agents/IntegrationViews.tsx';
 import { IntegrationLayout } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
-import { IntegrationSubRouter } from '#web/features/agents/integrations/IntegrationViews.tsx';
 import { PageShell } from '#web/layouts/PageShell.tsx';
 import { RoutePort } from '#web/shared/ui/loading/RoutePort.tsx';
 

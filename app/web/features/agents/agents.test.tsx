@@ -4,12 +4,12 @@ import { useState } from 'react';
 import { MemoryRouter } from 'react-router';
 import { expect, test, vi } from 'vitest';
 import { json, serve } from '#web/testService.ts';
+import { agentListingAction, agentListingLabel } from './agentListing.ts';
 import { IntegrationLayout } from './integrations/IntegrationPresentation.tsx';
 import { channelListLabel, providerCostText } from './integrations/integrationLabels.ts';
 import { type InputValues, StructuredInputs } from './integrations/StructuredInputs.tsx';
-import { validateAgentConfig } from './registry/agentConfig.ts';
-import { agentListingAction, agentListingLabel } from './registry/agentListing.ts';
-import { agentRegistryApi, normalizeAgent } from './registry/agentRegistryApi.ts';
+import { validateAgentConfig } from './registration/agentConfig.ts';
+import { agentRegistryApi, normalizeAgent } from './registration/agentRegistryApi.ts';
 
 const config = {
   agentCode: 'abc',

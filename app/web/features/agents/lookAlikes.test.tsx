@@ -10,13 +10,13 @@ import { ExternalBindingEditor } from './integrations/ExternalBindingEditor.tsx'
 import { ExternalDistributionPage } from './integrations/ExternalDistributionPage.tsx';
 import { toBinding } from './integrations/integrationRecords.ts';
 import { saveSetup } from './local/saveSetup.ts';
+import { toOwnAgent } from './ownAgents.ts';
 import { AgentListingEditor } from './registration/AgentListingEditor.tsx';
 import { blankAgentListing } from './registration/agentListingForm.ts';
 import { createConfigDesk, draftOf } from './registration/configDesk.ts';
 import { createOutsideRegistration, createRegistrationCommand } from './registration/registrationCommand.ts';
-import { toOwnAgent } from './registry/ownAgents.ts';
-import { createRegistryDesk } from './registry/registryDesk.ts';
 import { registryOperations } from './registry/registryOperations.ts';
+import { createRegistryDesk } from './registryDesk.ts';
 
 const config = {
   agentCode: 'document-helper',

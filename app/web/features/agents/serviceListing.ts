@@ -2,7 +2,6 @@ import { isSet, pickNumber, pickText, type Row, readList, recordOrEmpty, textsOf
 import { idCheck, idOrEmpty } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
-import type { ServiceInputField } from './integrations/StructuredInputs.tsx';
 
 /** The service of an agent as the market offers it. Texts that it does not have are empty. */
 export type ServiceListing = Readonly<ReturnType<typeof toServiceListing>>;
@@ -30,6 +29,16 @@ export function toServiceListing(answer: unknown) {
     /** Its owner often lets requests lapse. */
     isSlow: isSet(row, 'slowResponse'),
   };
+}
+
+/** One thing that an outside service has to be told. */
+export interface ServiceInputField {
+  readonly name: string;
+  readonly label: string;
+  /** `string`, `number`, `boolean` or `enum`. */
+  readonly type: string;
+  readonly required: boolean;
+  readonly options: readonly string[];
 }
 
 const toInputField = (row: Row): ServiceInputField => ({

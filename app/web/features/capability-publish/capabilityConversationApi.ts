@@ -4,8 +4,8 @@ import { pathPart } from '#web/shared/api/apiPath.ts';
 import { readTurnStream, type TurnOptions } from '#web/shared/api/assistantTurn.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient, type RequestOptions } from '#web/shared/api/httpClient.ts';
+import { toCapabilityCard } from './capabilityCard.ts';
 import { type CapabilityPublishSession, toCapabilitySession, toCapabilityTurn, toReviewedObject } from './capabilityRecords.ts';
-import { toCapabilityCard } from './cards/capabilityCard.ts';
 
 type Revision = CapabilityPublishSession['publishRevision'];
 

@@ -9,8 +9,7 @@ import {
   isSameCapability,
   missingCapabilityFields,
 } from './capabilityForm.ts';
-import type { CapabilityPublishSession } from './capabilityRecords.ts';
-import { guidanceOf } from './chat/chatGuidance.ts';
+import { type CapabilityPublishSession, guidanceOf } from './capabilityRecords.ts';
 import { type CapabilityWork, standingOf } from './review/reviewStanding.ts';
 
 export const startWriting = {

@@ -1,21 +1,23 @@
 import { useState } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
+import type { createWorkbench } from '#web/shared/commands/workbench.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import type { CaseDesk } from './workbench/caseDesk.ts';
-import type { WorkspaceDesk } from './workspace/workspaceDesk.ts';
+import type { FdeCaseRecord, FdeHomeRecord } from './fdeRecord.ts';
 
 interface DeskOutcomeProps {
-  readonly desk: CaseDesk | WorkspaceDesk;
+  readonly desk: Pick<ReturnType<typeof createWorkbench>, 'getState' | 'subscribe' | 'dropError'> & {
+    readonly record: FdeCaseRecord | FdeHomeRecord;
+  };
   /** What the desk reads is only beside the point here, and nobody misses it. */
   readonly isAside?: boolean;
 }
 
 /** What became of the last command, or why nothing could be read. */
 export function DeskOutcome({ desk, isAside = false }: DeskOutcomeProps) {
-  const { sent, notice, error, busy } = useController<ReturnType<typeof desk.getState>>(desk);
+  const { sent, notice, error, busy } = useController(desk);
   // A desk outlives its page. That something went well then is no news.
   const [sentBefore] = useState(() => desk.getState().sent);
   const { readError } = useController<SeenRecord<unknown>>(desk.record);

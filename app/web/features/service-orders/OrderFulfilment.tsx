@@ -9,9 +9,9 @@ import { ServiceOrderExecutionPanel } from './execution/ExecutionPanel.tsx';
 import { ExternalExecutionPanel } from './execution/ExternalExecutionPanel.tsx';
 import type { Fulfilment } from './fulfilment.ts';
 import { isOverdue, type OrderReading } from './orderRecord.ts';
+import { ServiceOrderSettlementPanel } from './payment/SettlementPanel.tsx';
 import type { ServiceOrder } from './serviceOrderRecords.ts';
 import { isDecided, isUnderWay, isUntouched } from './serviceOrderRules.ts';
-import { ServiceOrderSettlementPanel } from './settlement/SettlementPanel.tsx';
 
 interface OrderFulfilmentProps {
   readonly order: ServiceOrder;

@@ -9,7 +9,7 @@ import {
   serviceOrderSettlementApi,
 } from './serviceOrderApi.ts';
 import { resultReadyExecution } from './serviceOrderRules.ts';
-import { normalizeSettlement } from './settlement/settlementReceipt.ts';
+import { normalizeSettlement } from './settlementReceipt.ts';
 
 export type OrderRecord = ReturnType<typeof createOrderRecord>;
 export type OrderReading = Awaited<ReturnType<typeof readOrder>>;

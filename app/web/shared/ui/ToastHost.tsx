@@ -4,7 +4,7 @@ import { createPortal } from 'react-dom';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { onToast, type Toast } from '#web/shared/telling/toasts.ts';
-import { raise, useTopDialog } from './dialogs/topDialog.ts';
+import { raise, useTopDialog } from './topDialog.ts';
 import './ToastHost.css';
 
 const mostShown = 4;

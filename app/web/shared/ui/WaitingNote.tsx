@@ -1,5 +1,5 @@
 import { useIsLate } from '#web/shared/async/useIsLate.ts';
-import { raise } from './dialogs/topDialog.ts';
+import { raise } from './topDialog.ts';
 import './ToastHost.css';
 
 /** What ends sooner would only flicker. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { enterTopDialog } from './dialogs/topDialog.ts';
 import { focusNear, focusPlaceOf, focusWhenIdle } from './focusWhenIdle.ts';
+import { enterTopDialog } from './topDialog.ts';
 
 test('the focus returns to the button unless the user has moved on', async () => {
   document.body.innerHTML = '<button></button><input>';

@@ -1,4 +1,4 @@
-import { topDialog } from './dialogs/topDialog.ts';
+import { topDialog } from './topDialog.ts';
 
 type Found = HTMLElement | null | undefined;
 

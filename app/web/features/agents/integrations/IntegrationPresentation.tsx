@@ -1,7 +1,7 @@
 import { ArrowRight, Check, Circle, Laptop } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Link, useLocation } from 'react-router';
-import { ownAgentsPath } from '#web/features/agents/registry/ownAgents.ts';
+import { ownAgentsPath } from '#web/features/agents/ownAgents.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { keepInView } from '#web/shared/ui/CatalogTabs.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';

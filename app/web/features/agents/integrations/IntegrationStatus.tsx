@@ -1,6 +1,6 @@
 import { Plug } from 'lucide-react';
 import { Link, useLocation } from 'react-router';
-import { ownAgentsPath } from '#web/features/agents/registry/ownAgents.ts';
+import { ownAgentsPath } from '#web/features/agents/ownAgents.ts';
 import type { LatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';

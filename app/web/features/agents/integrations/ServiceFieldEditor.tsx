@@ -1,9 +1,9 @@
+import type { ServiceInputField } from '#web/features/agents/serviceListing.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { inputTypes } from './integrationLabels.ts';
-import type { ServiceInputField } from './StructuredInputs.tsx';
 
 const code = 'features/agent-integration/IntegrationPages';
 

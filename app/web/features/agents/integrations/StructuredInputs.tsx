@@ -1,17 +1,8 @@
 import type { ReactNode } from 'react';
+import type { ServiceInputField } from '#web/features/agents/serviceListing.ts';
 import { type Row, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
-
-/** One thing that an outside service has to be told. */
-export interface ServiceInputField {
-  readonly name: string;
-  readonly label: string;
-  /** `string`, `number`, `boolean` or `enum`. */
-  readonly type: string;
-  readonly required: boolean;
-  readonly options: readonly string[];
-}
 
 /** What was told, by the names of the fields. A field without a value is absent. */
 export type InputValues = Readonly<Record<string, string | number | boolean>>;

@@ -1,7 +1,7 @@
+import type { ServiceInputField } from '#web/features/agents/serviceListing.ts';
 import type { BindingSettings } from './integrationApi.ts';
 import type { ExternalBinding } from './integrationRecords.ts';
 import { platformOf } from './outsidePlatforms.ts';
-import type { ServiceInputField } from './StructuredInputs.tsx';
 
 /** What an agent is to call on its platform, as it is typed. */
 export interface BindingForm extends Omit<BindingSettings, 'inputs'> {

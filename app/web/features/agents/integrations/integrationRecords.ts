@@ -1,7 +1,8 @@
+import type { ServiceInputField } from '#web/features/agents/serviceListing.ts';
 import { asRecord, isSet, pickNumber, pickText, type Row, readList, recordOrEmpty, textsOf } from '#web/shared/api/answerReaders.ts';
 import { textOr } from '#web/shared/format/text.ts';
 import { channelsOf } from './integrationLabels.ts';
-import type { InputValues, ServiceInputField } from './StructuredInputs.tsx';
+import type { InputValues } from './StructuredInputs.tsx';
 
 /** Records of the work with outside platforms. Texts that they do not have are empty. */
 

@@ -1,4 +1,4 @@
-import { agentStatus, type OwnAgent } from '#web/features/agents/registry/ownAgents.ts';
+import { agentStatus, type OwnAgent } from '#web/features/agents/ownAgents.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 
 export interface AgentToolEntry {

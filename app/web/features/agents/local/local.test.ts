@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { toOwnAgent } from '#web/features/agents/registry/ownAgents.ts';
+import { toOwnAgent } from '#web/features/agents/ownAgents.ts';
 import { createAgentRegistry } from '#web/features/agents/registry/useAgentRegistry.ts';
 import { setConnectorBaseUrl } from '#web/shared/connector/connectorRequest.ts';
 import { connectorStoreFor } from '#web/shared/connector/connectorStore.ts';

@@ -1,5 +1,5 @@
-import { agentStatus, type OwnAgent, ownAgentsApi } from '#web/features/agents/registry/ownAgents.ts';
-import type { RegistryDesk } from '#web/features/agents/registry/registryDesk.ts';
+import { agentStatus, type OwnAgent, ownAgentsApi } from '#web/features/agents/ownAgents.ts';
+import type { RegistryDesk } from '#web/features/agents/registryDesk.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import type { CommandScope } from '#web/shared/commands/recordDesk.ts';
 import { connectLocalAgent, type LocalConnectResult, openCommercialHosting, testLocalModel } from '#web/shared/connector/agentFlows.ts';

@@ -1,6 +1,4 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { type AgentConfig, blankAgentConfig } from '#web/features/agents/registry/agentConfig.ts';
-import type { Agent } from '#web/features/agents/registry/agentRegistryApi.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
@@ -12,6 +10,8 @@ import { KeptEdits } from '#web/shared/ui/KeptEdits.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
 import { AgentForm, useWayToOwnAgents } from './AgentForm.tsx';
+import { type AgentConfig, blankAgentConfig } from './agentConfig.ts';
+import type { Agent } from './agentRegistryApi.ts';
 import {
   type ConfigDraft,
   conflictIn,

@@ -1,14 +1,14 @@
 import type { FormEvent, ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { AgentSetupGuide } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
-import { AgentConfigFields } from '#web/features/agents/registry/AgentConfigFields.tsx';
-import type { AgentConfig } from '#web/features/agents/registry/agentConfig.ts';
-import { ownAgentsPath } from '#web/features/agents/registry/ownAgents.ts';
+import { ownAgentsPath } from '#web/features/agents/ownAgents.ts';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
+import { AgentConfigFields } from './AgentConfigFields.tsx';
+import type { AgentConfig } from './agentConfig.ts';
 import { FoldedGuide } from './FoldedGuide.tsx';
 
 const code = 'pages/AgentRegistrationPage';

@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Link } from 'react-router';
-import { type AgentConfig, blankAgentConfig, isSameConfig, validateAgentConfig } from '#web/features/agents/registry/agentConfig.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { failureText } from '#web/shared/format/failureText.ts';
@@ -10,6 +9,7 @@ import { OpenNewRecord } from '#web/shared/ui/commandNotices.tsx';
 import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
 import { AgentFlowGuide } from './AgentFlowGuide.tsx';
 import { AgentForm, useWayToOwnAgents } from './AgentForm.tsx';
+import { type AgentConfig, blankAgentConfig, isSameConfig, validateAgentConfig } from './agentConfig.ts';
 import type { AgentFlowGuideReply } from './agentFlowApi.ts';
 import { registrationCommandOf } from './registrationCommand.ts';
 

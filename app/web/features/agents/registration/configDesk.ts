@@ -1,12 +1,4 @@
-import {
-  type AgentConfig,
-  blankAgentConfig,
-  isSameConfig,
-  revisionAfter,
-  validateAgentConfig,
-} from '#web/features/agents/registry/agentConfig.ts';
-import { type Agent, agentRegistryApi, normalizeAgent } from '#web/features/agents/registry/agentRegistryApi.ts';
-import { agentStatus } from '#web/features/agents/registry/ownAgents.ts';
+import { agentStatus } from '#web/features/agents/ownAgents.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 import { inWindowTurn } from '#web/shared/async/windowLock.ts';
@@ -16,6 +8,8 @@ import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { fieldsLike } from '#web/shared/commands/useKeptFields.ts';
 import { failureText } from '#web/shared/format/failureText.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
+import { type AgentConfig, blankAgentConfig, isSameConfig, revisionAfter, validateAgentConfig } from './agentConfig.ts';
+import { type Agent, agentRegistryApi, normalizeAgent } from './agentRegistryApi.ts';
 
 /** What the user makes of an agent's configuration. */
 export interface ConfigDraft {

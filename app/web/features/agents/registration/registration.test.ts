@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { AgentConfig } from '#web/features/agents/registry/agentConfig.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { recordIdOf, testCommand } from '#web/testCommand.ts';
 import { type Call, json, serve } from '#web/testService.ts';
+import type { AgentConfig } from './agentConfig.ts';
 import { agentListingBody } from './agentListingForm.ts';
 import { type ConfigDraft, conflictIn, createConfigDesk, draftOf, overNewest, readConfigDraft } from './configDesk.ts';
 import { createOutsideRegistration, createRegistrationCommand } from './registrationCommand.ts';

@@ -1,9 +1,9 @@
 import { outsideAgentApi } from '#web/features/agents/integrations/integrationApi.ts';
-import { type AgentConfig, validateAgentConfig } from '#web/features/agents/registry/agentConfig.ts';
-import { agentRegistryApi, type ListedAgent, readAllAgents } from '#web/features/agents/registry/agentRegistryApi.ts';
 import type { Row } from '#web/shared/api/answerReaders.ts';
 import { keptDesks } from '#web/shared/commands/keptDesks.ts';
 import { createNewRecord } from '#web/shared/commands/newRecord.ts';
+import { type AgentConfig, validateAgentConfig } from './agentConfig.ts';
+import { agentRegistryApi, type ListedAgent, readAllAgents } from './agentRegistryApi.ts';
 
 /** An agent is registered once for each decision. */
 const registration = {

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { Link } from 'react-router';
+import { agentStatusLabel, type OwnAgent } from '#web/features/agents/ownAgents.ts';
 import type { AgentPlace } from '#web/shared/connector/agentPlace.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { AgentCardActions } from './AgentCardActions.tsx';
 import { agentHostingText, agentPlaceText } from './agentPlaceTexts.ts';
-import { agentStatusLabel, type OwnAgent } from './ownAgents.ts';
 import { registryListingLabel } from './registryRules.ts';
 import type { AgentRegistry } from './useAgentRegistry.ts';
 

@@ -1,8 +1,6 @@
 import { Bot } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { Link } from 'react-router';
-import { AgentSetupDialog } from '#web/features/agents/local/AgentSetupDialog.tsx';
-import { AgentToolCatalog } from '#web/features/agents/local/AgentToolCatalog.tsx';
 import { LocalConnectorSetup } from '#web/features/agents/local/LocalConnectorSetup.tsx';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
@@ -17,6 +15,8 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { AgentRegistryCard } from './AgentRegistryCard.tsx';
+import { AgentSetupDialog } from './AgentSetupDialog.tsx';
+import { AgentToolCatalog } from './AgentToolCatalog.tsx';
 import { type AgentStatusFilter, agentFilterCounts, agentFilterNames, agentFilters, filterAgents } from './registryRules.ts';
 import { type AgentRegistry, useAgentRegistry } from './useAgentRegistry.ts';
 import './registry.css';

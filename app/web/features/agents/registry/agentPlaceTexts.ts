@@ -1,6 +1,6 @@
 import { executionTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
+import type { OwnAgent } from '#web/features/agents/ownAgents.ts';
 import type { AgentPlace, HostedDevice } from '#web/shared/connector/agentPlace.ts';
-import type { OwnAgent } from './ownAgents.ts';
 
 /** Where an agent is at work, beside the word for its state. */
 export function agentPlaceText({ isLocal, executionType }: OwnAgent, place: AgentPlace, isConnecting: boolean): string {

@@ -1,5 +1,5 @@
-import { agentStatus, type OwnAgent, ownAgentsApi } from './ownAgents.ts';
-import type { RegistryDesk } from './registryDesk.ts';
+import { agentStatus, type OwnAgent, ownAgentsApi } from '#web/features/agents/ownAgents.ts';
+import type { RegistryDesk } from '#web/features/agents/registryDesk.ts';
 import { agentDeleteBlock, disableQuestion } from './registryRules.ts';
 
 /** What the owner does with an agent's record and with its listing. */

@@ -1,8 +1,8 @@
+import { type AgentListingAction, agentListingAction, listingLabel } from '#web/features/agents/agentListing.ts';
+import { agentStatus, type OwnAgent } from '#web/features/agents/ownAgents.ts';
 import type { Question } from '#web/shared/commands/recordDesk.ts';
 import { placeOf, type ThisComputer } from '#web/shared/connector/agentPlace.ts';
-import { type AgentListingAction, agentListingAction, listingLabel } from './agentListing.ts';
 import { namesOf } from './agentPlaceTexts.ts';
-import { agentStatus, type OwnAgent } from './ownAgents.ts';
 
 const { draft, enabled, disabled, disabledByPlatform } = agentStatus;
 const approved = 2;

@@ -1,12 +1,12 @@
 import { useCallback, useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
+import type { AgentListingAction } from '#web/features/agents/agentListing.ts';
 import { localOperations } from '#web/features/agents/local/localOperations.ts';
+import type { OwnAgent } from '#web/features/agents/ownAgents.ts';
+import { createRegistryDesk } from '#web/features/agents/registryDesk.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { keptDesks } from '#web/shared/commands/keptDesks.ts';
-import type { AgentListingAction } from './agentListing.ts';
-import type { OwnAgent } from './ownAgents.ts';
-import { createRegistryDesk } from './registryDesk.ts';
 import { registryOperations } from './registryOperations.ts';
 
 export type AgentRegistry = ReturnType<typeof useAgentRegistry>;

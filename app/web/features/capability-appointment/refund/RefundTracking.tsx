@@ -1,6 +1,7 @@
 import { CircleAlert, CircleCheck, Clock, Dot } from 'lucide-react';
 import { useParams } from 'react-router';
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
+import type { AppointmentRefund } from '#web/features/capability-appointment/refundRecord.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
@@ -19,7 +20,6 @@ import {
   refundReconciliationText,
   refundTimeline,
 } from './refundProgress.ts';
-import type { AppointmentRefund } from './refundRecord.ts';
 import { useRefund } from './useRefund.ts';
 import './RefundTracking.css';
 

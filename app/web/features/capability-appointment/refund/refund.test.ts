@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { toRefund } from '#web/features/capability-appointment/refundRecord.ts';
 import {
   refundChannelStatusText,
   refundNextResponsibility,
@@ -6,7 +7,6 @@ import {
   refundReconciliationText,
   refundTimeline,
 } from './refundProgress.ts';
-import { toRefund } from './refundRecord.ts';
 
 test.each([
   ['only a flag', { refunded: true }, '退款完成', 'done done done done'],

@@ -1,8 +1,8 @@
+import type { AppointmentRefund } from '#web/features/capability-appointment/refundRecord.ts';
+import { refundWords } from '#web/features/capability-appointment/refundWords.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { statusWord } from '#web/shared/format/text.ts';
-import type { AppointmentRefund } from './refundRecord.ts';
-import { refundWords } from './refundWords.ts';
 
 export type RefundProgress = Readonly<ReturnType<typeof refundProgressState>>;
 

@@ -3,7 +3,7 @@ import { appointmentPath } from '#web/features/capability-appointment/appointmen
 import type { Appointment, AppointmentSettlement } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { appointmentStateOf } from '#web/features/capability-appointment/appointmentStates.ts';
 import { serviceModes } from '#web/features/capability-appointment/booking/bookingForm.ts';
-import { refundWords } from '#web/features/capability-appointment/refund/refundWords.ts';
+import { refundWords } from '#web/features/capability-appointment/refundWords.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { serviceNow } from '#web/shared/api/serviceClock.ts';
 import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';

@@ -1,9 +1,14 @@
 import { ArrowRight } from 'lucide-react';
+import {
+  type CapabilityCard,
+  capabilityManageFlags,
+  capabilityNote,
+  capabilityTermsMissing,
+} from '#web/features/capability-publish/capabilityCard.ts';
 import { clampText, moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
-import { type CapabilityCard, capabilityManageFlags, capabilityNote, capabilityTermsMissing } from './capabilityCard.ts';
 import { cardCommand, type ManageActionKey, manageActions } from './cardDesk.ts';
 
 interface CapabilityTileProps {

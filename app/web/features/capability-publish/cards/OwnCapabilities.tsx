@@ -1,4 +1,11 @@
 import { useEffect, useState } from 'react';
+import {
+  type CapabilityCard,
+  findCards,
+  isHeldUpByPackage,
+  standingFilters,
+  withPackage,
+} from '#web/features/capability-publish/capabilityCard.ts';
 import { capabilityConversationApi } from '#web/features/capability-publish/capabilityConversationApi.ts';
 import { MarketEmptyState, MarketSearchBar } from '#web/features/market/marketControls.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
@@ -16,7 +23,6 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageState } from '#web/shared/ui/PageState.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { CapabilityTile } from './CapabilityTile.tsx';
-import { type CapabilityCard, findCards, isHeldUpByPackage, standingFilters, withPackage } from './capabilityCard.ts';
 import { createCardDesk } from './cardDesk.ts';
 import './OwnCapabilities.css';
 

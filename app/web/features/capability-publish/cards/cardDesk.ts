@@ -1,3 +1,4 @@
+import type { CapabilityCard, capabilityManageFlags } from '#web/features/capability-publish/capabilityCard.ts';
 import { capabilityConversationApi } from '#web/features/capability-publish/capabilityConversationApi.ts';
 import {
   type CapabilityPublishSession,
@@ -11,7 +12,6 @@ import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
 import { asSentence } from '#web/shared/format/text.ts';
 import { goTo } from '#web/shared/navigation/sections.ts';
 import { businessDialog } from '#web/shared/telling/businessDialog.ts';
-import type { CapabilityCard, capabilityManageFlags } from './capabilityCard.ts';
 
 interface ManageAction {
   readonly offeredBy: keyof ReturnType<typeof capabilityManageFlags>;

@@ -1,8 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { toReviewedObject } from '#web/features/capability-publish/capabilityRecords.ts';
-import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
-import { json, serve } from '#web/testService.ts';
 import {
   capabilityManageFlags,
   capabilityNote,
@@ -10,7 +6,11 @@ import {
   findCards,
   toCapabilityCard,
   withPackage,
-} from './capabilityCard.ts';
+} from '#web/features/capability-publish/capabilityCard.ts';
+import { toReviewedObject } from '#web/features/capability-publish/capabilityRecords.ts';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { businessDialog } from '#web/shared/telling/businessDialog.ts';
+import { json, serve } from '#web/testService.ts';
 import { createCardDesk } from './cardDesk.ts';
 
 beforeEach(() => {

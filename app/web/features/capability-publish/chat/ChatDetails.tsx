@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { AiPublishReadinessCard } from '#web/features/ai-publish/AiPublishReadinessCard.tsx';
+import { CardMedia } from '#web/features/capability-publish/CardMedia.tsx';
 import type { CapabilityDesk } from '#web/features/capability-publish/capabilityDesk.ts';
 import { readinessIn } from '#web/features/capability-publish/capabilityState.ts';
-import { CardMedia } from '#web/features/capability-publish/media/CardMedia.tsx';
 import { PrecheckButton } from '#web/features/capability-publish/PrecheckButton.tsx';
 import { standingOf } from '#web/features/capability-publish/review/reviewStanding.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';

@@ -3,14 +3,13 @@ import { isBlocked } from '#web/features/ai-publish/publishGuidance.ts';
 import { QuickAnswers } from '#web/features/ai-publish/QuickAnswers.tsx';
 import { TalkMessage } from '#web/features/ai-publish/TalkMessage.tsx';
 import type { CapabilityDesk } from '#web/features/capability-publish/capabilityDesk.ts';
-import type { CapabilityMessage } from '#web/features/capability-publish/capabilityRecords.ts';
+import { type CapabilityMessage, guidanceOf } from '#web/features/capability-publish/capabilityRecords.ts';
 import { isAdopted, isComplete, missingIn, readinessIn } from '#web/features/capability-publish/capabilityState.ts';
 import { standingOf } from '#web/features/capability-publish/review/reviewStanding.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { CapabilityOfferCard } from './CapabilityOfferCard.tsx';
-import { guidanceOf } from './chatGuidance.ts';
 import { capabilityExamplePrompts, firstQuestion } from './chatTexts.ts';
 
 interface NextStepProps {

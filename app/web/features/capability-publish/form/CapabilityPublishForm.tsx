@@ -1,12 +1,12 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { AiPublishReadinessCard } from '#web/features/ai-publish/AiPublishReadinessCard.tsx';
 import { isBlocked } from '#web/features/ai-publish/publishGuidance.ts';
+import { CapabilityReviewPanel } from '#web/features/capability-publish/CapabilityReviewPanel.tsx';
+import { CardMedia } from '#web/features/capability-publish/CardMedia.tsx';
 import type { CapabilityDesk } from '#web/features/capability-publish/capabilityDesk.ts';
 import { capabilityFaults, capabilityFieldLabels } from '#web/features/capability-publish/capabilityForm.ts';
 import { isComplete, missingIn, readinessIn } from '#web/features/capability-publish/capabilityState.ts';
-import { CardMedia } from '#web/features/capability-publish/media/CardMedia.tsx';
 import { PrecheckButton } from '#web/features/capability-publish/PrecheckButton.tsx';
-import { CapabilityReviewPanel } from '#web/features/capability-publish/review/CapabilityReviewPanel.tsx';
 import { standingOf } from '#web/features/capability-publish/review/reviewStanding.ts';
 import { WorkspaceNotices } from '#web/features/capability-publish/WorkspaceNotices.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';

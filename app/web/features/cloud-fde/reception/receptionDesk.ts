@@ -1,7 +1,7 @@
+import { isTurnOf } from '#web/features/cloud-fde/caseSteps.ts';
 import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
 import { caseIdIn, type FdeCase, type FdeCaseRow, type FdeReception } from '#web/features/cloud-fde/fdeRecords.ts';
 import { explainFdeFailure, fdeWrite } from '#web/features/cloud-fde/fdeWrite.ts';
-import { isTurnOf } from '#web/features/cloud-fde/workbench/caseSteps.ts';
 import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import { parsedRecord, readReceipt } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';

@@ -3,7 +3,6 @@ import { Link, useNavigate } from 'react-router';
 import { caseStateOf } from '#web/features/cloud-fde/caseStates.ts';
 import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
 import type { FdeHome, FdeOpenNeed } from '#web/features/cloud-fde/fdeRecords.ts';
-import { FdeReceptionQueue } from '#web/features/cloud-fde/reception/FdeReceptionQueue.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
@@ -11,6 +10,7 @@ import { useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
+import { FdeReceptionQueue } from './FdeReceptionQueue.tsx';
 import type { WorkspaceDesk, WorkspaceViewProps } from './workspaceDesk.ts';
 
 /** What a provider is responsible for, and who waits for one. */

@@ -1,6 +1,6 @@
 import { Link, useParams } from 'react-router';
 import { executionTypeLabel, inputTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
-import { ownAgentsPath } from '#web/features/agents/registry/ownAgents.ts';
+import { ownAgentsPath } from '#web/features/agents/ownAgents.ts';
 import { useOwnListings } from '#web/features/agents/registry/useOwnListings.ts';
 import { readServiceListing, type ServiceListing } from '#web/features/agents/serviceListing.ts';
 import { contentTypeLabels, reasoningEffortLabels } from '#web/live/catalog/agentServiceCard.ts';

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, type RefObject, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
 import { focusAfterDialog, focusPlaceOf } from '#web/shared/ui/focusWhenIdle.ts';
-import { enterTopDialog, raise } from './topDialog.ts';
+import { enterTopDialog, raise } from '#web/shared/ui/topDialog.ts';
 
 interface ModalDialogProps {
   readonly open: boolean;

@@ -1,11 +1,11 @@
 import { OrderPanel } from '#web/features/service-orders/OrderPanel.tsx';
 import type { OrderReading, OrderRecord } from '#web/features/service-orders/orderRecord.ts';
+import type { SettlementView } from '#web/features/service-orders/settlementReceipt.ts';
 import { failureText } from '#web/shared/format/failureText.ts';
 import { centsText, parseMoneyToCents } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import type { SettlementView } from './settlementReceipt.ts';
 
 /** What the seller has got. Nothing is shown of a record whose sums do not add up. */
 export const ServiceOrderSettlementPanel = ({ record }: { readonly record: OrderRecord }) => (

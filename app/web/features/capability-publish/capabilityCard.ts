@@ -1,6 +1,6 @@
-import type { ReviewedObject } from '#web/features/capability-publish/capabilityRecords.ts';
 import { isSet, pickNumber, pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import { publishStatusLabel } from '#web/shared/format/statusLabels.ts';
+import type { ReviewedObject } from './capabilityRecords.ts';
 
 export type CapabilityCard = Readonly<ReturnType<typeof toCapabilityCard>>;
 

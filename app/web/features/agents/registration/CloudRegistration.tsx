@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useNavigate } from 'react-router';
-import { outsideRegistrationOf } from '#web/features/agents/registration/registrationCommand.ts';
+import { IntegrationForm } from '#web/features/agents/integrations/IntegrationForm.tsx';
+import { AgentSourcePicker } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { showToast } from '#web/shared/telling/toasts.ts';
@@ -9,8 +10,7 @@ import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
-import { IntegrationForm } from './IntegrationForm.tsx';
-import { AgentSourcePicker } from './IntegrationPresentation.tsx';
+import { outsideRegistrationOf } from './registrationCommand.ts';
 
 const code = 'features/agent-integration/IntegrationPages';
 const blankAgent = { agentCode: '', displayName: '', publicDesc: '', provider: '' };

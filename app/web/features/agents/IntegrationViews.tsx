@@ -1,16 +1,16 @@
 import type { ReactNode } from 'react';
 import { useLocation, useParams, useSearchParams } from 'react-router';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { AssistantInstallationCreate } from './AssistantInstallationCreate.tsx';
-import { AssistantInstallationDetail } from './AssistantInstallationDetail.tsx';
-import { AssistantInstallationList } from './AssistantInstallationList.tsx';
-import { CloudRegistration } from './CloudRegistration.tsx';
-import { ExternalBindingEditor } from './ExternalBindingEditor.tsx';
-import { ExternalDistributionPage } from './ExternalDistributionPage.tsx';
-import { ExternalIntentConfirm } from './ExternalIntentConfirm.tsx';
-import { IntegrationConnectionEditor } from './IntegrationConnectionEditor.tsx';
-import { IntegrationConnectionList } from './IntegrationConnectionList.tsx';
-import { IntegrationTestRunPage } from './IntegrationTestRunPage.tsx';
+import { AssistantInstallationCreate } from './integrations/AssistantInstallationCreate.tsx';
+import { AssistantInstallationDetail } from './integrations/AssistantInstallationDetail.tsx';
+import { AssistantInstallationList } from './integrations/AssistantInstallationList.tsx';
+import { ExternalBindingEditor } from './integrations/ExternalBindingEditor.tsx';
+import { ExternalDistributionPage } from './integrations/ExternalDistributionPage.tsx';
+import { ExternalIntentConfirm } from './integrations/ExternalIntentConfirm.tsx';
+import { IntegrationConnectionEditor } from './integrations/IntegrationConnectionEditor.tsx';
+import { IntegrationConnectionList } from './integrations/IntegrationConnectionList.tsx';
+import { IntegrationTestRunPage } from './integrations/IntegrationTestRunPage.tsx';
+import { CloudRegistration } from './registration/CloudRegistration.tsx';
 
 interface Address {
   readonly id: BusinessId;

@@ -2,7 +2,7 @@ import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import type { AgentConfig } from './agentConfig.ts';
-import './registry.css';
+import './registration.css';
 
 const code = 'pages/AgentConfigFields';
 

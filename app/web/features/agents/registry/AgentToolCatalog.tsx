@@ -1,14 +1,22 @@
 import { Cloud, Code, type LucideIcon, Monitor } from 'lucide-react';
 import { useState } from 'react';
-import type { AgentRegistry } from '#web/features/agents/registry/useAgentRegistry.ts';
+import {
+  type AgentToolEntry,
+  agentTools,
+  agentToStart,
+  codexConnections,
+  isConnectable,
+  toolFilters,
+  toolKind,
+} from '#web/features/agents/local/agentTools.ts';
 import { useLocalConnectorState } from '#web/shared/connector/useLocalConnectorState.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
-import { type AgentToolEntry, agentTools, agentToStart, codexConnections, isConnectable, toolFilters, toolKind } from './agentTools.ts';
-import './local.css';
+import type { AgentRegistry } from './useAgentRegistry.ts';
+import './registry.css';
 
 const code = 'pages/AgentToolCatalog';
 

@@ -1,10 +1,10 @@
-import type { CapabilityDesk } from '#web/features/capability-publish/capabilityDesk.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Fold } from '#web/shared/ui/Fold.tsx';
-import { type CapabilityWork, capabilityReviewLabel, type ReviewStanding, reviewCodes, standingOf } from './reviewStanding.ts';
+import type { CapabilityDesk } from './capabilityDesk.ts';
+import { type CapabilityWork, capabilityReviewLabel, type ReviewStanding, reviewCodes, standingOf } from './review/reviewStanding.ts';
 
 interface CapabilityReviewPanelProps {
   readonly desk: CapabilityDesk;

@@ -1,7 +1,7 @@
-import { type CapabilityDesk, uploadingText } from '#web/features/capability-publish/capabilityDesk.ts';
-import { standingOf } from '#web/features/capability-publish/review/reviewStanding.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { CaseMediaField } from './CaseMediaField.tsx';
+import { type CapabilityDesk, uploadingText } from './capabilityDesk.ts';
+import { CaseMediaField } from './media/CaseMediaField.tsx';
+import { standingOf } from './review/reviewStanding.ts';
 
 interface CardMediaProps {
   readonly desk: CapabilityDesk;

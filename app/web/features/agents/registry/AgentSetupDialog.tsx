@@ -1,13 +1,13 @@
 import type { FormEvent } from 'react';
-import { AgentConfigFields } from '#web/features/agents/registry/AgentConfigFields.tsx';
-import { agentStatus } from '#web/features/agents/registry/ownAgents.ts';
-import type { AgentRegistry } from '#web/features/agents/registry/useAgentRegistry.ts';
+import { LocalConnectorSetup } from '#web/features/agents/local/LocalConnectorSetup.tsx';
+import type { SetupForm } from '#web/features/agents/local/setupForm.ts';
+import { agentStatus } from '#web/features/agents/ownAgents.ts';
+import { AgentConfigFields } from '#web/features/agents/registration/AgentConfigFields.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
-import { LocalConnectorSetup } from './LocalConnectorSetup.tsx';
-import type { SetupForm } from './setupForm.ts';
+import type { AgentRegistry } from './useAgentRegistry.ts';
 
 const code = 'pages/AgentRegistryPanel';
 

@@ -1,5 +1,5 @@
-import type { FdeCase } from '#web/features/cloud-fde/fdeRecords.ts';
 import type { RecordStep } from '#web/shared/ui/RecordPage.tsx';
+import type { FdeCase } from './fdeRecords.ts';
 
 type Side = 'provider' | 'owner';
 

@@ -1,7 +1,7 @@
-import { isSafeIntegerAtLeast, validServiceSettlementId } from '#web/features/service-orders/serviceOrderIds.ts';
 import { asRecord, type Row } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { centsText } from '#web/shared/format/money.ts';
+import { isSafeIntegerAtLeast, validServiceSettlementId } from './serviceOrderIds.ts';
 
 export type SettlementView = ReturnType<typeof normalizeSettlement>;
 
