@@ -48,9 +48,9 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
     else write((typed?.amount ? typed : readWithdrawalForm(before.wanted)) ?? {});
   });
   useEffect(() => follow(held), [held]);
-  // Another amount that was typed here is still to be applied for.
+  // Another amount that was typed here is still to be applied for, or just being so.
   const leave = useEffectEvent(() => {
-    if (!typedWithdrawal().read()?.amount) onClose();
+    if (!held && !typedWithdrawal().read()?.amount) onClose();
   });
   const madeElsewhere = made !== madeBefore && made?.isOfOtherWindow ? made.command : undefined;
   useEffect(() => {

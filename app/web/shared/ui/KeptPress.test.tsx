@@ -48,3 +48,22 @@ test.each<[string, Meanwhile, string]>([
     expect(clicked).toEqual([heard, '返回', '返回']);
   },
 );
+
+test('a button is pressed though the picture under the mouse gives way to another one meanwhile', () => {
+  const press = vi.fn();
+  const buttonWith = (picture: string) => (
+    <>
+      <KeptPress />
+      <button type="button" onClick={press}>
+        <img key={picture} src={picture} alt={picture} />
+      </button>
+    </>
+  );
+  const { rerender } = render(buttonWith('正在读取'));
+  document.elementFromPoint = () => screen.getByRole('button');
+  fireEvent.pointerDown(screen.getByRole('img'), { buttons: 1 });
+  rerender(buttonWith('封面'));
+  fireEvent.mouseUp(screen.getByRole('img'), { detail: 1 });
+  // The browser gives no click of its own.
+  expect(press).toHaveBeenCalledOnce();
+});

@@ -9,20 +9,23 @@ export function KeptPress() {
     const ending = new AbortController();
     const options = { capture: true, signal: ending.signal };
     let pressed: Element | null = null;
+    /** What of it was under the pointer. */
+    let part: Element | null = null;
     let place = new DOMRect();
     let isMadeUp = false;
     const begin = ({ target, buttons, ctrlKey }: MouseEvent) => {
       isMadeUp = false;
       // With Ctrl, a Mac opens a menu.
-      const isPlain = buttons === 1 && !ctrlKey;
-      pressed = isPlain && target instanceof Element ? target.closest('a, button:enabled, summary') : null;
+      part = buttons === 1 && !ctrlKey && target instanceof Element ? target : null;
+      pressed = part?.closest('a, button:enabled, summary') ?? null;
       if (pressed) place = pressed.getBoundingClientRect();
     };
     const end = (event: MouseEvent) => {
       const control = pressed;
       pressed = null;
-      // Where the control is still under the pointer, the click is the browser's.
-      if (!control || control.contains(event.target as Node) || !holds(place, event) || !isWithinReach(control)) return;
+      // Where the control is still under the pointer, the click is the browser's, unless a picture in it has given way to another one.
+      const isHeard = part?.isConnected && control?.contains(event.target as Node);
+      if (!control || isHeard || !holds(place, event) || !isWithinReach(control)) return;
       control.dispatchEvent(new MouseEvent('click', event));
       isMadeUp = true;
     };
