@@ -1,3 +1,4 @@
+import { ChevronRight } from 'lucide-react';
 import { Link } from 'react-router';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
@@ -49,7 +50,10 @@ export function AssistantInstallationList() {
                     {timeText(lastUsedAt, translate('尚无调用'))}
                   </small>
                 </div>
-                <span className="tv-row-end">{translate('管理授权与查看安装指引')}</span>
+                <span className="tv-row-end">
+                  {translate('管理授权与查看安装指引')}
+                  <ChevronRight className="tv-icon is-small" aria-hidden />
+                </span>
               </Link>
             ))}
           </div>

@@ -1,3 +1,4 @@
+import { ChevronRight } from 'lucide-react';
 import { Link } from 'react-router';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
@@ -35,6 +36,7 @@ export function PreparedOrders() {
                 </span>
                 <span className="tv-row-end">
                   <span className="tv-tag is-warning">{translate('待你确认')}</span>
+                  <ChevronRight className="tv-icon is-small" aria-hidden />
                 </span>
               </Link>
             </li>
