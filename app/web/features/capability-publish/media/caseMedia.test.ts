@@ -40,6 +40,7 @@ test.each([
   ['/files/1.png', `${location.origin}/files/1.png`],
   ['//a.test/1.png', ''],
   ['javascript:alert(1)', ''],
+  ['https://[', ''],
 ])('%s leads to "%s"', (url, address) => {
   expect(mediaAddress(url)).toBe(address);
 });
