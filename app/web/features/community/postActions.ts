@@ -88,6 +88,7 @@ export function createPostActions({ onChanged, onRemoved }: PostActionParts) {
             send: () => communityApi.deleteCommunityPost(post.id, post.version),
             readBack: () => readWhetherGone(post.id),
             confirms: (isGone) => isGone,
+            isOnce: true,
             mismatchText: '删除状态尚未确认，请刷新核对',
           });
           return '';
