@@ -42,5 +42,3 @@ export function SearchList<Row>({ ref, label, track, search, onSearch, total, em
     </>
   );
 }
-
-export const contains = (text: string, search: string): boolean => text.toLowerCase().includes(search.trim().toLowerCase());
