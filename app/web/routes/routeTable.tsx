@@ -11,7 +11,7 @@ import {
   AgentManagement,
   AgentRegistrationPage,
   BillingPage,
-  CallPanel,
+  CallSurface,
   CloudFdePage,
   CommunityPublishPage,
   EditProfilePage,
@@ -38,7 +38,7 @@ export default function GuardedRoutes() {
       <CodexNetworkDialog />
       {status === 'authenticated' && (
         <BesidePage>
-          <CallPanel />
+          <CallSurface />
         </BesidePage>
       )}
     </>
