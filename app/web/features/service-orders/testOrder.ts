@@ -9,7 +9,8 @@ const untouched = { settlementStatus: 'none', refundStatus: 'none', disputeStatu
 export const paidOrder = {
   order: { id: '7001', version: 12, buyerUserId: buyerId, sellerUserId: sellerId, paymentVerified: true, status: 'paid', ...untouched },
   execution: {
-    ...{ serviceOrderId: '7001', executionAvailable: true },
+    serviceOrderId: '7001',
+    executionAvailable: true,
     list: [{ executionId: '301', attempt: 1, status: 'result_ready' }] as readonly object[],
   },
   artifacts: { list: [{ attachmentId: '61' }, { attachmentId: '62' }] as readonly object[] },

@@ -35,7 +35,12 @@ export function startBinding(binding: ExternalBinding | undefined): BindingForm 
     ? binding
     : blankBinding;
   return {
-    ...{ connectionId, resourceType, resourceId, externalVersion, versionPolicy, outputField },
+    connectionId,
+    resourceType,
+    resourceId,
+    externalVersion,
+    versionPolicy,
+    outputField,
     inputs: inputs.map((field, key) => ({ ...field, key })),
     agentRevision: binding?.agentRevision ?? 0,
   };

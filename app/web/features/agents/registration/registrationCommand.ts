@@ -32,7 +32,10 @@ export const createOutsideRegistration = () =>
     storedAs: 'outside-agent',
     send: (wanted, requestId) => outsideAgentApi.register(wanted, requestId),
     toldBy: ({ agentCode, raw = {} }) => ({
-      ...{ agentCode, displayName: raw.displayName, publicDesc: raw.publicDesc, provider: raw.executionType },
+      agentCode,
+      displayName: raw.displayName,
+      publicDesc: raw.publicDesc,
+      provider: raw.executionType,
     }),
   });
 export const outsideRegistrationOf = keptDesks(createOutsideRegistration);

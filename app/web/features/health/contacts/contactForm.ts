@@ -14,7 +14,10 @@ export const newContact = (contacts: readonly EmergencyContact[]): ContactForm =
 });
 
 export const formOf = ({ id, contactName, contactPhone, relationship, priority, status }: EmergencyContact): ContactForm => ({
-  ...{ id, contactName, contactPhone, relationship },
+  id,
+  contactName,
+  contactPhone,
+  relationship,
   priority: String(priority ?? 1),
   isEnabled: status === 1,
 });
