@@ -67,6 +67,33 @@ agentJourney(
   },
 );
 
+agentJourney(
+  'whoever signs out while their agent works leaves nothing of it behind, and finds it when they are back',
+  async ({ callAgent, startConnector, service, allowError }) => {
+    // What was being read as they left.
+    allowError(/401/);
+    const page = await callAgent(await startConnector({ stepMs: 60_000 }));
+    await page.getByLabel('消息内容').fill('@小助手 底价不低于五千');
+    await page.keyboard.press('Enter');
+    await page.getByRole('log').getByText('正在读取指令').waitFor();
+    const stored = () => page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }));
+    await expect.poll(stored).toContain('底价不低于五千');
+    await page.getByRole('button', { name: '个人中心' }).first().click();
+    await page.getByRole('button', { name: '退出账号' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: '退出账号' }).click();
+    await page.getByRole('button', { name: '登录工作台' }).waitFor();
+    expect(await stored()).not.toContain('底价不低于五千');
+
+    const ask = await signIn(service, linMu);
+    const chat = service.control.im.direct(linMu.id, chenYu.id);
+    const instructions = async () => {
+      const { data } = await ask(`GET aiagent/private-run/page?conversationId=${chat}`);
+      return (data as { list: { instruction: string }[] }).list.map(({ instruction }) => instruction);
+    };
+    await expect.poll(instructions).toContain('底价不低于五千');
+  },
+);
+
 agentJourney('a Chinese document that an agent made is read page by page', async ({ service, profile }) => {
   const call = await signIn(service, linMu);
   const { data: agents } = await call('GET aiagent/agent/page?pageSize=100');

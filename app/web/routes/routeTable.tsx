@@ -1,8 +1,9 @@
-import type { ReactElement } from 'react';
+import { type ReactElement, useEffect } from 'react';
 import { Navigate, type RouteObject, useRoutes } from 'react-router';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { CodexAuthDialog } from '#web/features/codex/CodexAuthDialog.tsx';
 import { CodexNetworkDialog } from '#web/features/codex/CodexNetworkDialog.tsx';
+import { recordRunsOfLeavers } from '#web/features/messaging/runs/runsOfLeavers.ts';
 import { IdentityRequiredDialog } from '#web/features/profile/identity/IdentityRequiredDialog.tsx';
 import { CommandPalette } from '#web/layouts/CommandPalette.tsx';
 import type { PageAddress } from '#web/shared/pages.ts';
@@ -29,6 +30,7 @@ import { BesidePage, GuardedRoute, InnerRoute, NowhereRoute, ShellLazyPage } fro
 
 export default function GuardedRoutes() {
   const { status } = useAuth();
+  useEffect(recordRunsOfLeavers, []);
   return (
     <>
       <IdentityRequiredDialog />

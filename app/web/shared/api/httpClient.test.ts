@@ -106,6 +106,19 @@ test('a request says who asks; a command keeps its ids', async () => {
   expect([login?.headers.has('Authorization'), logout?.headers.has('Authorization')]).toEqual([false, true]);
 });
 
+test('what is still said under a sign-in that is over concerns nobody who has signed in since', async () => {
+  const nextSignsIn = () => saveSignInSession({ accessToken: 'b1', refreshToken: 'r2', userId: '8' });
+  const answers = [{ code: 0, data: 'heard' }, { code: 401 }];
+  const calls = serve(() => {
+    nextSignsIn();
+    return json(answers.shift());
+  });
+  clearSession();
+  expect(await httpClient.post(`${base}/thing`, {}, { accessToken: 'a1' })).toBe('heard');
+  expect(await failureOf(httpClient.post(`${base}/thing`, {}, { accessToken: 'a1' }))).toMatchObject({ code: 401 });
+  expect(calls.map(({ headers }) => headers.get('Authorization'))).toEqual(['Bearer a1', 'Bearer a1']);
+});
+
 describe('an expired token', () => {
   const renewed = { code: 0, data: { accessToken: 'a2', refreshToken: 'r2', userId: '9007199254740993123' } };
   const expiring = (refreshAnswer: () => Response | Promise<Response>) =>

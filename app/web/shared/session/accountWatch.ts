@@ -1,4 +1,4 @@
-import { currentUserId, sessionClearedEvent, sessionKeys, sessionSavedEvent } from './sessionStore.ts';
+import { currentUserId, hasUserLeft, readAccessToken, sessionClearedEvent, sessionKeys, sessionSavedEvent } from './sessionStore.ts';
 
 /** Hears of every sign-in, refresh and sign-out, in this window and, by the store, in the others. Returns its stop. */
 export function onSessionEvent(listener: (event: Event) => void): () => void {
@@ -26,6 +26,22 @@ export function onAccountChange(listener: () => void, { everyClear = false, toke
     if (now === known && !cleared && !tokenRemoved) return;
     known = now;
     listener();
+  });
+}
+
+/**
+ * Calls the listener when the user has signed out, in whichever window, and not when a sign-in has only expired. The service knows their
+ * access token for a moment longer (`holdSignIn`). Returns its stop.
+ */
+export function onSignOut(listener: (userId: string, accessToken: string) => void): () => void {
+  let userId = currentUserId();
+  let accessToken = readAccessToken();
+  return onSessionEvent(() => {
+    const leaver = userId;
+    userId = currentUserId();
+    // Another window's sign-out is heard of value by value, and the token goes first.
+    accessToken = readAccessToken() ?? accessToken;
+    if (leaver && !userId && hasUserLeft()) listener(leaver, accessToken ?? '');
   });
 }
 

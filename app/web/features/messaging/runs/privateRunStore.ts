@@ -103,10 +103,10 @@ function createStore(userId: BusinessId) {
     const entry = unrecordedRun(userId, run.record.requestId);
     entry.write(run);
     try {
-      await recordRun(userId, run, signal);
+      await recordRun(userId, run, { signal });
       entry.remove();
     } catch (failure) {
-      // It waits in the journal for its user to come back.
+      // It waits in the journal for its user to come back, or has left it with them (`runsOfLeavers.ts`).
       if (signal.aborted) return;
       if (isRefusal(failure)) entry.remove();
       showToast(`同步智能体的结果时出错：${failureText(failure, '同步交付文件失败')}`, 'error');

@@ -20,14 +20,26 @@ export const workOnRun = (requestId: string, work: () => Promise<void>): Promise
 export function takeOverRuns(userId: string, work: (run: FinishedRun) => Promise<void>): void {
   // Without locks it may still be another window's.
   if (!navigator.locks) return;
-  const prefix = keyOf(userId, '');
-  for (const key of Object.keys(localStorage).filter((name) => name.startsWith(prefix))) {
-    const requestId = key.slice(prefix.length);
+  for (const requestId of unrecordedIds(userId)) {
     void workOnRun(requestId, async () => {
       const run = unrecordedRun(userId, requestId).read();
       if (run) await work(run);
     });
   }
+}
+
+/** Takes what stands here of a user out of the browser's storage. */
+export const takeOutRuns = (userId: string): readonly FinishedRun[] =>
+  unrecordedIds(userId).flatMap((requestId) => {
+    const entry = unrecordedRun(userId, requestId);
+    const run = entry.read();
+    entry.remove();
+    return run ?? [];
+  });
+
+function unrecordedIds(userId: string): readonly string[] {
+  const prefix = keyOf(userId, '');
+  return Object.keys(localStorage).flatMap((key) => (key.startsWith(prefix) ? key.slice(prefix.length) : []));
 }
 
 const keyOf = (userId: string, requestId: string) => `telvaro-private-run-v1:${userId}:${requestId}`;
