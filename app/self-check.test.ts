@@ -65,3 +65,14 @@ test.each([
   expect(await runSelfCheck('smoke-media', { host, window, connector, errors: [] })).toBe(passed);
   expect(JSON.parse(await readVerdict())).toMatchObject({ passed, version: '1.2.3', packaged: true });
 });
+
+test.each([
+  ['is never drawn', () => new Promise<never>(() => {}), 'not drawn within 15 s'],
+  ['cannot be drawn', () => Promise.reject(new Error('no display surface')), 'no display surface'],
+])('a hidden window that %s keeps the check from nothing but its picture', async (_what, screenshot, said) => {
+  const { host, window } = desktop;
+  window.evaluate.mockResolvedValue(rendered);
+  window.screenshot.mockImplementation(screenshot);
+  expect(await runSelfCheck('smoke-test', { host, window, connector, errors: [] })).toBe(true);
+  expect(JSON.parse(await readVerdict())).toMatchObject({ passed: true, rendered, pictureError: expect.stringContaining(said) });
+});

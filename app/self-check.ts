@@ -42,7 +42,7 @@ export const writeVerdict = (folder: string, verdict: Verdict) => writeOutput(fo
 async function checkServices({ host, window, connector, errors }: CheckedHost): Promise<Verdict> {
   await wait(1800);
   const rendered = await window.evaluate<RenderedPage>(readRenderedPage(connector?.port));
-  await savePicture(window, host.userData, 'window.png');
+  const pictureError = await savePicture(window, host.userData, 'window.png');
   const passed =
     rendered.origin === ORIGIN &&
     rendered.assets > 0 &&
@@ -52,7 +52,7 @@ async function checkServices({ host, window, connector, errors }: CheckedHost): 
     rendered.agreement.body.code === 200 &&
     [400, 428].includes(rendered.invalidLogin.body.code) &&
     errors.length === 0;
-  return { passed, health: withoutToken(connector), rendered, errors };
+  return { passed, health: withoutToken(connector), rendered, pictureError, errors };
 }
 
 interface RenderedPage {
@@ -105,8 +105,8 @@ async function checkMedia({ host, window, connector, errors }: CheckedHost): Pro
   }
   const passed = host.packaged && media.anonymous && isComplete(media) && media.placeholders === 0 && errors.length === 0;
   await wait(1000);
-  await savePicture(window, host.userData, 'market.png');
-  return { passed, version: host.version, packaged: host.packaged, health: withoutToken(connector), media, errors };
+  const pictureError = await savePicture(window, host.userData, 'market.png');
+  return { passed, version: host.version, packaged: host.packaged, health: withoutToken(connector), media, pictureError, errors };
 }
 
 interface MarketMedia {
@@ -150,7 +150,7 @@ async function checkHumanVerification({ host, window, errors }: CheckedHost): Pr
   })()`);
   await waitFor(window, `document.querySelector('dialog[open] altcha-widget')`);
   await wait(400);
-  await savePicture(window, host.userData, 'altcha-prompt.png');
+  const pictureError = await savePicture(window, host.userData, 'altcha-prompt.png');
   await window.evaluate(`(() => {
     const widget = document.querySelector('dialog[open] altcha-widget');
     (widget.shadowRoot ?? widget).querySelector('input[type="checkbox"]').click();
@@ -166,6 +166,7 @@ async function checkHumanVerification({ host, window, errors }: CheckedHost): Pr
     realWidgetSolved: true,
     businessPasswordValidationReached: true,
     noTencentSdk,
+    pictureError,
     errors,
   };
 }
@@ -178,7 +179,19 @@ async function waitFor(window: HostWindow, condition: string): Promise<void> {
   throw new Error('ALTCHA desktop verification timed out');
 }
 
-const savePicture = async (window: HostWindow, folder: string, name: string) => writeOutput(folder, name, await window.screenshot());
+const longestPictureMs = 15_000;
+
+/** Gives why there is no picture. A system may never draw a hidden window, and what else was found counts all the same. */
+async function savePicture(window: HostWindow, folder: string, name: string): Promise<string | undefined> {
+  try {
+    const picture = await Promise.race([window.screenshot(), wait(longestPictureMs)]);
+    if (!picture) return `${name}: the window was not drawn within ${longestPictureMs / 1000} s`;
+    await writeOutput(folder, name, picture);
+    return undefined;
+  } catch (error) {
+    return `${name}: ${error}`;
+  }
+}
 
 async function writeOutput(folder: string, name: string, content: string | Uint8Array): Promise<void> {
   await mkdir(folder, { recursive: true });

@@ -107,6 +107,17 @@ test('nothing is accepted that the user could not have read', async () => {
   expect([outcome(gate), accepted]).toEqual([['privacy@2', 'statusFailed', ''], []]);
 });
 
+test('only whoever had other terms before them is told that these are newer', async () => {
+  pending = [];
+  const gate = await openGate();
+  pending = [privacy];
+  await gate.refresh();
+  expect(outcome(gate)).toEqual(['privacy@2', '', '']);
+  pending = [{ ...privacy, version: '3' }];
+  await gate.refresh();
+  expect(outcome(gate)).toEqual(['privacy@3', 'refreshed', '']);
+});
+
 test('a text that is closed before it has come does not come back', async () => {
   const gate = await openGate();
   const opened = gate.toggleFull('privacy');

@@ -80,11 +80,12 @@ export function createAgreementGate({ actor, onSignedOut }: AgreementGateOptions
     if (frame.getState().busy || !isCurrent()) return;
     await frame.run(
       async (signal, alive) => {
-        const { ready } = frame.getState();
         set({ reading: true, deferred: false });
         try {
           const pending = await readStatus(signal);
-          const isNews = adopt(pending) && ready && pending.length > 0;
+          // Only whoever had other terms before them is asked to read again.
+          const hadTerms = frame.getState().pending.length > 0;
+          const isNews = adopt(pending) && hadTerms && pending.length > 0;
           set({ error: isNews ? 'refreshed' : mismatches.size > 0 ? 'versionMismatch' : '' });
         } catch {
           // The gate stays as it is, and can be asked to read again.

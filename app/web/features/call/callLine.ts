@@ -1,7 +1,6 @@
-import { pickText } from '#web/shared/api/answerReaders.ts';
+import { holdSignIn } from '#web/shared/account/heldSignIn.ts';
 import { assertNotAborted } from '#web/shared/async/withTimeout.ts';
-import { captureSession } from '#web/shared/session/sessionStore.ts';
-import { sendSignal, tellPeer } from './callSignals.ts';
+import { ringPeer, sendSignal } from './callSignals.ts';
 import type { CallState } from './callState.ts';
 import { openLocalMedia } from './localMedia.ts';
 import type { CallLine } from './mediaPath.ts';
@@ -12,7 +11,6 @@ export function openCallLine(
   ended: AbortSignal,
   fail: (text: string) => void,
 ): CallLine {
-  const isSameAccount = captureSession();
   const untilEnded =
     <Facts extends unknown[]>(report: (...facts: Facts) => unknown) =>
     (...facts: Facts): void => {
@@ -45,10 +43,9 @@ export function openCallLine(
       const { conversationId, callType } = info.get();
       // The other side may accept before the service has answered.
       if (ownId) change({ callId: ownId });
-      const answer = await sendSignal('offer', { conversationId, callId: ownId, callType, ...offer });
-      const callId = ownId ?? pickText(answer, 'callId');
-      // Hung up in the meantime, which the service could not yet pass on.
-      if (ended.aborted && isSameAccount()) void tellPeer({ conversationId, callId }, 'hangup', {}, 'cancel');
+      const ringing = ringPeer({ conversationId, callId: ownId, callType, ...offer }, ended);
+      holdSignIn(ringing.catch(() => undefined));
+      const callId = await ringing;
       assertNotAborted(ended);
       if (!callId) throw new Error('服务端未返回通话编号');
       change({ callId });

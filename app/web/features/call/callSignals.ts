@@ -1,13 +1,20 @@
-import type { Row } from '#web/shared/api/answerReaders.ts';
+import { pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import { pause } from '#web/shared/async/pause.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
-import { captureSession } from '#web/shared/session/sessionStore.ts';
+import { captureSession, captureUser, readAccessToken } from '#web/shared/session/sessionStore.ts';
 import { callApi, callRequestId } from './callApi.ts';
 import { endingSignals } from './callState.ts';
 
 interface NamedCall {
   readonly callId: string;
   readonly conversationId: string;
+}
+
+interface Offer {
+  readonly conversationId: string;
+  /** Without one the service gives it. */
+  readonly callId?: string | undefined;
+  readonly [field: string]: unknown;
 }
 
 /** How the request ids of signals name them, where that is not their type. */
@@ -18,6 +25,32 @@ const insisting = { limitMs: 300_000, firstPauseMs: 1_000, longestPauseMs: 30_00
 
 export const sendSignal = (type: string, fields: object): Promise<Row> =>
   callApi.sendSignal({ type, ...fields }, callRequestId(kinds[type] ?? type));
+
+/**
+ * Rings at the other side, and gives the id of the call. One that has ended meanwhile is taken back, also for whoever has signed out: before
+ * its answer the service could not yet pass the end on.
+ */
+export async function ringPeer(offer: Offer, ended: AbortSignal): Promise<string> {
+  const isSameUser = captureUser();
+  const accessToken = readAccessToken();
+  const requestId = callRequestId('offer');
+  const send = (token?: string) => callApi.sendSignal({ type: 'offer', ...offer }, requestId, token);
+  const answer = await send().catch((failure) => {
+    if (isSameUser() || !accessToken) throw failure;
+    // The answer was kept from whoever has the window now. The same request brings it again.
+    return send(accessToken);
+  });
+  const { conversationId, callId = pickText(answer, 'callId') } = offer;
+  const call = { conversationId, callId };
+  if (ended.aborted) await (isSameUser() ? tellPeer(call, 'hangup', {}, 'cancel') : hangUpFor(accessToken, call, 'cancel'));
+  return callId;
+}
+
+/** For whoever has signed out. The service hears it as long as it knows their sign-in. Never fails. */
+export async function hangUpFor(accessToken: string | null, { callId, conversationId }: NamedCall, kind = 'hangup'): Promise<void> {
+  if (!callId || !accessToken) return;
+  await callApi.sendSignal({ type: 'hangup', conversationId, callId }, callRequestId(kind), accessToken).catch(() => undefined);
+}
 
 /** Says what the other side would find out anyhow, only later. Never fails, and lets nobody wait for more than the first try. */
 export async function tellPeer(call: NamedCall, type: string, fields?: object, kind = kinds[type] ?? type): Promise<void> {

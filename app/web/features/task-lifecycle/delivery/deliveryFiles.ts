@@ -2,6 +2,8 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
 import { createOperations } from '#web/shared/commands/runOperation.ts';
 import { shownFileName } from '#web/shared/files/attachments.ts';
+import { uploadErrorText } from '#web/shared/files/attachmentUpload.ts';
+import { unsentFilesText } from '#web/shared/files/unsentFilesText.ts';
 import { failureText } from '#web/shared/format/failureText.ts';
 import { type DeliveryMaterial, deliveryMaterialsApi, materialKey, mostFiles, normaliseMaterials } from './deliveryMaterials.ts';
 import type { NodeDeliveryController } from './nodeDelivery.ts';
@@ -36,9 +38,10 @@ export function createDeliveryFiles(nodeId: BusinessId, desk: NodeDeliveryContro
       perform(async (signal, alive) => {
         if (chosen().length + files.length > mostFiles) throw new Error('最多选择20份文件');
         const refusals: string[] = [];
-        for (const file of files) {
+        for (const [at, file] of files.entries()) {
           const outcome = await deliveryMaterialsApi.upload(file, signal).catch((failure: unknown) => failureText(failure, failed));
-          if (!alive()) return;
+          // Whoever signs in again finds the draft as it was, and would deliver too few.
+          if (!alive()) return set({ error: [...refusals, unsentFilesText(uploadErrorText(401), files.slice(at))].join('；') });
           if (typeof outcome === 'string') refusals.push(`${shownFileName(file.name)}：${outcome}`);
           else desk.edit({ files: normaliseMaterials([...chosen(), outcome]) });
         }
