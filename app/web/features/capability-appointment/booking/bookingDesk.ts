@@ -23,7 +23,7 @@ export interface BookingState {
 
 /** `agreedPrice` is what its requester has read before they agreed. */
 export type BookedAppointment = Readonly<Record<(typeof bookedFields)[number], string>>;
-const bookedFields = ['appointmentId', 'orderId', 'amount', 'requestId', 'agreedPrice'] as const;
+const bookedFields = ['appointmentId', 'capabilityName', 'orderId', 'amount', 'requestId', 'agreedPrice'] as const;
 
 /** The card may have become dearer while its page stood open. Nobody pays what they have not agreed to. */
 export const isAgreed = ({ amount, agreedPrice }: BookedAppointment): boolean => isSameMoney(amount, agreedPrice);
@@ -83,14 +83,17 @@ export function createBookingDesk(capabilityId: BusinessId, place: string, comma
   function settle() {
     const made = command.take();
     if (!made) return;
-    const { id, paymentOrderId, amount } = made.record;
+    const { id, capabilityName, paymentOrderId, amount } = made.record;
     const { requestId, wanted } = made.command;
     const { form } = getState();
     const typed = bookingBody(capabilityId, '', form);
     const isAsTyped = isAsSent(typed, toldBy(made.record, typed));
     if (made.isOfOtherWindow && !isAsTyped) return;
     keep({
-      booked: { appointmentId: id, orderId: paymentOrderId, amount, requestId, agreedPrice: pickText(wanted, 'agreedPrice') },
+      booked: {
+        ...{ appointmentId: id, capabilityName, orderId: paymentOrderId },
+        ...{ amount, requestId, agreedPrice: pickText(wanted, 'agreedPrice') },
+      },
       // What was typed for the next one is still to be booked.
       form: isAsTyped ? toBookingForm({}) : form,
     });
