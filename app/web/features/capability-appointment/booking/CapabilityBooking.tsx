@@ -9,7 +9,7 @@ import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { OpenNewRecord } from '#web/shared/ui/commandNotices.tsx';
+import { OpenNewRecord, UnsentWords } from '#web/shared/ui/commandNotices.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NotThere } from '#web/shared/ui/NotThere.tsx';
@@ -79,6 +79,8 @@ function CapabilityToBook({ desk, capabilityId, packageId }: CapabilityBookingPr
         >
           <CommandButton text="重新读取" track={`${track}.load`} onPress={reload} />
         </NotThere>
+        <OpenBooking desk={desk} />
+        <UnsentRequest desk={desk} />
       </div>
     );
   }
@@ -118,7 +120,7 @@ function CapabilityToBook({ desk, capabilityId, packageId }: CapabilityBookingPr
         proof={[]}
         track={track}
       >
-        <OpenNewRecord command={desk.command} label="上次预约的结果未确认" track={track} />
+        <OpenBooking desk={desk} />
         <FollowedNotice tone="error" title={translate('预约尚未创建')} text={held ? '' : error || readError} />
         {data.closedReason && (
           <Notice
@@ -133,4 +135,15 @@ function CapabilityToBook({ desk, capabilityId, packageId }: CapabilityBookingPr
       </RecordPage>
     </div>
   );
+}
+
+const OpenBooking = ({ desk }: { readonly desk: BookingDesk }) => (
+  <OpenNewRecord command={desk.command} label="上次预约的结果未确认" track={track} />
+);
+
+/** What was written for a capability that nobody can book any more. As long as a booking is open, it may have arrived with that. */
+function UnsentRequest({ desk }: { readonly desk: BookingDesk }) {
+  const { form } = useController(desk);
+  const { busy, held } = useController(desk.command);
+  return <UnsentWords words={busy || held ? '' : form.message.trim()} track={track} onDrop={() => desk.edit({ message: '' })} />;
 }
