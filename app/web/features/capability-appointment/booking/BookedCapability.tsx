@@ -6,6 +6,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { RecordPage } from '#web/shared/ui/RecordPage.tsx';
 import { BookedPanels } from './BookedPanels.tsx';
+import { standingOf, usePaidAppointment } from './bookedStanding.ts';
 import { type BookedAppointment, type BookingDesk, isAgreed } from './bookingDesk.ts';
 
 interface BookedCapabilityProps {
@@ -21,7 +22,7 @@ export function BookedCapability({ desk, booked, capabilityId }: BookedCapabilit
   const payment = useCapabilityNativePay(isAgreed(booked) ? booked : { orderId: '', appointmentId: '' });
   const name = booked.capabilityName || translate('能力服务');
   const price = moneyText(amount || agreedPrice);
-  const step = payment.paid ? '等待服务者接单' : payment.closedState ? '预约已作废' : '等待微信支付';
+  const standing = standingOf(payment, usePaidAppointment(appointmentId, payment.paid));
   return (
     <div className="tv-stack">
       <PageBack to={capabilityPath(capabilityId)} label="返回能力详情" />
@@ -29,7 +30,7 @@ export function BookedCapability({ desk, booked, capabilityId }: BookedCapabilit
         eyebrow={translate('能力服务预约')}
         title={name}
         figures={[
-          { label: '当前步骤', value: translate(step) },
+          { label: '当前步骤', value: translate(standing.step) },
           { label: '预约金额', value: price },
         ]}
         next={undefined}
@@ -40,7 +41,7 @@ export function BookedCapability({ desk, booked, capabilityId }: BookedCapabilit
         ]}
         track="pages/CapabilityAppointmentCreatePage"
       >
-        <BookedPanels desk={desk} booked={booked} payment={payment} price={price} name={name} />
+        <BookedPanels desk={desk} booked={booked} payment={payment} standing={standing} price={price} name={name} />
       </RecordPage>
     </div>
   );
