@@ -4,6 +4,7 @@ import { asRecord, pickFlag, pickNumber, pickText, type Row, recordOrEmpty, rows
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { textOr } from '#web/shared/format/text.ts';
 import { capabilityAppointmentApi } from './capabilityAppointmentApi.ts';
+import { promisedIn } from './promisedTerms.ts';
 import { parseTermList, termsFromPackage } from './serviceTerms.ts';
 
 /** What anybody may read of a capability before they book it. */
@@ -72,6 +73,7 @@ function toOffer(card: Row, row?: Row) {
     deliveryDays: pickNumber(pack, 'deliveryDays') ? pickText(pack, 'deliveryDays') : '',
     revisions: pickText(pack, 'revisionCount'),
     terms: termsFromPackage(row, pickText(card, 'referencePrice')),
+    promised: promisedIn('package', pack),
   };
 }
 

@@ -104,3 +104,13 @@ test('a page that any line may be about is read at once, and then now and again;
   await hear(friend);
   expect(read).toHaveBeenCalledTimes(2);
 });
+
+test('a page that waits for notices alone is not read by the clock', async () => {
+  vi.useFakeTimers();
+  const read = vi.fn(async () => {});
+  renderHook(() => useKeptFresh(read, () => true, toldByNotices, 0));
+  await act(() => vi.advanceTimersByTimeAsync(600_000));
+  expect(read).not.toHaveBeenCalled();
+  await act(async () => announceNoticeArrived());
+  expect(read).toHaveBeenCalledTimes(1);
+});

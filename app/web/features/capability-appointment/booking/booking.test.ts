@@ -213,6 +213,28 @@ test('who has agreed to one price is asked again when the card has become dearer
   expect([isAgreedIn(desk), isAgreedIn(openPage())]).toEqual([true, true]);
 });
 
+test('who books a capability that promises something else by then is asked, though the answer was lost and the list tells no terms', async () => {
+  const rows: ReturnType<typeof rowOf>[] = [];
+  serve(({ method, path, body }) => {
+    if (method === 'POST') {
+      rows.unshift(rowOf(JSON.parse(body), '1020'));
+      throw new TypeError('Failed to fetch');
+    }
+    return json({ code: 0, data: path.endsWith('/mine') ? { list: rows } : { ...rows[0], serviceTerms: { deliveryDays: 60 } } });
+  });
+  const desk = openPage();
+  desk.edit(form);
+  const shown = toPublicCapability('9', { capability: { capabilityName: '走查' } }, [{ id: '31', priceAmount: 600, deliveryDays: 7 }]);
+  await desk.book(shown, shown.offers[0]);
+  const bookedIn = ({ getState }: typeof desk) => getState().booked!;
+  for (const page of [desk, openPage()]) {
+    expect(bookedIn(page).changes).toEqual([{ name: '交付天数', before: '7 天', now: '60 天' }]);
+    expect(isAgreed(bookedIn(page))).toBe(false);
+  }
+  desk.agree();
+  expect([isAgreed(bookedIn(desk)), isAgreed(bookedIn(openPage()))]).toEqual([true, true]);
+});
+
 test.each([
   ['a closed capability', { capability: { bookable: false } }, {}],
   ['a short number', {}, { contactMobile: ' 13800 ' }],

@@ -256,6 +256,7 @@ test('an order whose answer was lost is there, and what was written for it goes,
   let answer = () => {};
   serve(async ({ method, path, body }) => {
     if (path.endsWith('/page')) return json({ code: 0, data: { list: made, total: made.length } });
+    if (path.endsWith('/77')) return json({ code: 0, data: made[0] });
     if (method === 'GET') return json({ code: 0, data: { id: '9', title: '纪要整理' } });
     made.push({ ...order, ...JSON.parse(body), id: '77' });
     await new Promise<void>((arrive) => {
