@@ -95,8 +95,12 @@ export function createBookingDesk(capabilityId: BusinessId, place: string, comma
     if (made.isOfOtherWindow && !isAsTyped) return;
     keep({
       booked: {
-        ...{ appointmentId: id, capabilityName, orderId: paymentOrderId },
-        ...{ amount, requestId, agreedPrice: pickText(wanted, 'agreedPrice') },
+        appointmentId: id,
+        capabilityName,
+        orderId: paymentOrderId,
+        amount,
+        requestId,
+        agreedPrice: pickText(wanted, 'agreedPrice'),
         changes: changedTerms(recordOrEmpty(wanted.agreedTerms), promised),
       },
       // What was typed for the next one is still to be booked.
