@@ -7,6 +7,8 @@ export interface Clock {
   /** Calls `act` once after that time; returns its stop. */
   after(ms: number, act: () => void): () => void;
   wait(ms: number): Promise<void>;
+  /** Gives somebody so long, from now or from a later day on. Then `act` happens. */
+  limit(ms: number, act?: () => void, begins?: number): Limit;
   /** Moves time on. What falls due on the way happens in its order, each at its own time. */
   move(ms: number): void;
   /** Nothing falls due by itself any more, until time is moved on. */
@@ -14,6 +16,14 @@ export interface Clock {
   /** Lets something happen as if it were then. */
   at<Result>(time: number, act: () => Result): Result;
   stop(): void;
+}
+
+/** The time that somebody has for something. While they cannot act it stands still, and then it goes on with what was left. */
+export interface Limit {
+  /** When it is over. Nobody can say while it stands still. */
+  readonly at: number | undefined;
+  hold(): void;
+  goOn(): void;
 }
 
 const longestTimeout = 2 ** 31 - 1;
@@ -32,6 +42,30 @@ export function createClock(): Clock {
     timers.add(timer);
     setAlarm();
     return () => void timers.delete(timer);
+  }
+
+  function limit(ms: number, act = () => {}, begins = now()): Limit {
+    let left = ms;
+    let at: number | undefined;
+    let stop = () => {};
+    const started: Limit = {
+      get at() {
+        return at;
+      },
+      hold() {
+        if (at === undefined) return;
+        stop();
+        left = at - Math.max(now(), begins);
+        at = undefined;
+      },
+      goOn() {
+        if (at !== undefined) return;
+        at = Math.max(now(), begins) + left;
+        stop = after(at - now(), act);
+      },
+    };
+    started.goOn();
+    return started;
   }
 
   function move(ms: number) {
@@ -56,6 +90,7 @@ export function createClock(): Clock {
     now,
     after,
     wait: (ms) => new Promise((resolve) => void after(ms, resolve)),
+    limit,
     move,
     hold() {
       isHeld = true;

@@ -208,12 +208,12 @@ export function appointments(core: Core) {
     [`POST ${base}/:id/negotiation/:negotiationId/reject`]: act('reject_refund_proposal', (appointment, call) => {
       decide(appointment, call, 'rejected', reasonIn(call));
       tell(appointment, call.user.id, '协商退款未同意', '没有同意协商退款方案');
-      course.fallDue(appointment);
+      appointment.deadline?.limit.goOn();
     }),
     [`POST ${base}/:id/negotiation/:negotiationId/withdraw`]: act('withdraw_refund_proposal', (appointment, call) => {
       decide(appointment, call, 'withdrawn');
       tell(appointment, call.user.id, '协商退款已撤回', '撤回了协商退款提议');
-      course.fallDue(appointment);
+      appointment.deadline?.limit.goOn();
     }),
     [`GET ${base}/:id/settlement`]: (call) => found(settlementRow(appointmentIn(call)), '本次预约还没有结算'),
     [`GET ${base}/:id/refund`]: (call) => found(refundRow(appointmentIn(call)), '本次预约没有退款记录'),

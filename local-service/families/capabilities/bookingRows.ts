@@ -1,16 +1,7 @@
 import { createHash } from 'node:crypto';
 import { timeText } from '#local-service/core/clock.ts';
 import { yuanText } from '#local-service/core/money.ts';
-import {
-  type Appointment,
-  allowedIn,
-  type DeadlineKind,
-  extraDays,
-  isDisputed,
-  type Negotiation,
-  openNegotiationOf,
-  type Side,
-} from './bookings.ts';
+import { type Appointment, allowedIn, type DeadlineKind, extraDays, type Negotiation, openNegotiationOf, type Side } from './bookings.ts';
 
 /** How an appointment reads for whoever asks. */
 
@@ -106,12 +97,13 @@ export function appointmentRow(appointment: Appointment, { viewerId, side, now, 
   };
 }
 
-/** While somebody is asked for an answer about the money, no other limit takes effect. */
+/** While somebody is asked for an answer about the money, that alone has a limit. */
 function deadlineRow(appointment: Appointment, now: number) {
   const until = openNegotiationOf(appointment)?.until;
-  const deadline = until ? { kind: 'negotiation' as const, at: until } : appointment.deadline;
-  if (!deadline || isDisputed(appointment)) return undefined;
-  const { kind, at } = deadline;
+  const { kind, at } = until
+    ? { kind: 'negotiation' as const, at: until }
+    : { kind: appointment.deadline?.kind, at: appointment.deadline?.limit.at };
+  if (!kind || !at) return undefined;
   const [title, consequence] = limits[kind];
   const remainingSeconds = Math.max(0, Math.floor((at - now) / 1000));
   return { kind, at: timeText(at), remainingSeconds, overdue: at <= now, title, consequence };

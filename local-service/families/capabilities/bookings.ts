@@ -1,3 +1,4 @@
+import type { Limit } from '#local-service/core/clock.ts';
 import type { User } from '#local-service/core/users.ts';
 import type { Dispute } from '#local-service/families/disputes.ts';
 import type { Order, Refund, Settlement } from '#local-service/families/money/payments.ts';
@@ -22,7 +23,7 @@ export interface Appointment {
   changedAt: number;
   version: number;
   expectedTime: string;
-  deadline?: { readonly kind: DeadlineKind; readonly at: number };
+  deadline?: { readonly kind: DeadlineKind; readonly limit: Limit };
   reschedule?: {
     readonly from: State;
     readonly deadline: Appointment['deadline'];
@@ -129,7 +130,7 @@ export type Side = 'requester' | 'provider';
 export const isEnded = ({ state }: Appointment) => ['completed', 'refunded', 'cancelled', 'partially_refunded'].includes(state);
 export const openNegotiationOf = ({ negotiations }: Appointment) => negotiations.find(({ status }) => status === 'pending');
 export const isDisputed = ({ dispute }: Appointment) => dispute !== undefined && !['withdrawn', 'resolved'].includes(dispute.state);
-const isOverdue = ({ deadline }: Appointment, now: number) => deadline !== undefined && deadline.at <= now;
+const isOverdue = ({ deadline }: Appointment, now: number) => (deadline?.limit.at ?? Number.POSITIVE_INFINITY) <= now;
 
 interface Look {
   readonly appointment: Appointment;
@@ -151,7 +152,7 @@ const rights: Readonly<Record<string, readonly [side: Side | 'both', states: rea
   withdraw_reschedule: ['provider', ['reschedule_proposed']],
   accept: ['requester', ['delivered'], isSettledBetween],
   request_supplement: ['requester', ['delivered'], (look) => isSettledBetween(look) && hasRevisions(look)],
-  extend_accept: ['requester', ['delivered'], ({ appointment }) => !appointment.isExtended && !isDisputed(appointment)],
+  extend_accept: ['requester', ['delivered'], (look) => isSettledBetween(look) && !look.appointment.isExtended],
   cancel: ['requester', ['pending_payment', 'awaiting_provider']],
   overdue_cancel: [
     'requester',

@@ -46,7 +46,7 @@ export interface Refund {
   readonly arrive: () => void;
 }
 
-type NewOrder = Pick<Order, 'payerId' | 'cents' | 'about' | 'onPaid'> & Partial<Pick<Order, 'facts'>>;
+type NewOrder = Pick<Order, 'payerId' | 'cents' | 'about' | 'onPaid'> & Partial<Pick<Order, 'facts' | 'payUntil'>>;
 
 const payTime = 30 * 60_000;
 
@@ -65,10 +65,10 @@ export function payments({ clock, newId, inDemo, family }: Core) {
   const ordersFor = (type: string, id: bigint) => [...orders.values()].filter(({ about }) => about.type === type && about.id === id);
   const isPayable = ({ state, payUntil }: Order) => state === 'pending' && clock.now() < payUntil;
 
-  function open({ payerId, cents, about, facts = {}, onPaid }: NewOrder): Order {
+  function open({ payerId, cents, about, facts = {}, payUntil = Number.POSITIVE_INFINITY, onPaid }: NewOrder): Order {
     if (cents <= 0n) refuse(400, '金额必须大于 0');
     const createdAt = clock.now();
-    const times = { createdAt, payUntil: createdAt + payTime };
+    const times = { createdAt, payUntil: Math.min(createdAt + payTime, payUntil) };
     const sums = { settled: 0n, refunded: 0n, frozen: 0n };
     const order: Order = { id: newId(), payerId, cents, about, facts, onPaid, ...times, state: 'pending', ...sums };
     orders.set(order.id, order);

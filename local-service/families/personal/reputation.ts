@@ -1,4 +1,4 @@
-import { day, timeText } from '#local-service/core/clock.ts';
+import { timeText } from '#local-service/core/clock.ts';
 import type { Core, Endpoints } from '#local-service/core/family.ts';
 import { refuse } from '#local-service/core/refusal.ts';
 import { appointments } from '#local-service/families/capabilities/appointments.ts';
@@ -66,7 +66,7 @@ export function reputation({ clock, newId, family }: Core) {
       violationCount: late.length,
       terminationCount: endedEarly.length,
       disputeLostCount: lost.length,
-      onTime: work.filter(({ piece, passed }) => passed.at <= (piece.owner?.since ?? 0) + piece.days * day).length,
+      onTime: work.filter(({ passed }) => !passed.isLate).length,
       firstPass: work.filter(({ piece }) => piece.deliveries.length === 1).length,
       delivered: work.length,
     };

@@ -12,7 +12,6 @@ import {
   type Delivery,
   evidenceTime,
   isRunning,
-  isUnderWay,
   openCaseOf,
   openRevisionOf,
   type Quote,
@@ -185,23 +184,24 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
     store(sellerId, { name, mimeType: 'text/plain', bytes: new TextEncoder().encode(text) as Uint8Array<ArrayBuffer> });
 
   function deliver(order: ServiceOrder, summary: string, sent: readonly Attachment[]): Delivery {
-    const now = clock.now();
-    const delivery: Delivery = {
-      ...{ id: newId(), version: order.deliveries.length + 1 },
-      ...{ summary, files: sent, autoAcceptAt: now + acceptTime },
-    };
+    const delivery: Delivery = { id: newId(), version: order.deliveries.length + 1, summary, files: sent };
     order.deliveries.push(delivery);
     const revision = openRevisionOf(order);
     if (revision) revision.status = 'delivered';
     raise(order);
-    clock.after(acceptTime, () => acceptLate(order, delivery));
+    giveTime(order, acceptTime, () => acceptLate(order, delivery));
     tell(order, order.sellerId, '服务交付待验收', `提交了第 ${delivery.version} 版交付`);
     return delivery;
   }
 
-  /** Nobody has looked at the latest delivery, and nothing else is open about it. */
+  /** The time that somebody had before is over. */
+  function giveTime(order: ServiceOrder, ms: number, act?: () => void) {
+    order.limit?.hold();
+    order.limit = clock.limit(ms, act);
+  }
+
+  /** Nobody has looked at the delivery. */
   function acceptLate(order: ServiceOrder, delivery: Delivery) {
-    if (delivery !== order.deliveries.at(-1) || !isUnderWay(order) || openRevisionOf(order) || clock.now() < delivery.autoAcceptAt) return;
     settle(order, delivery);
     tell(order, 0n, '服务交付已自动验收', '已自动验收并结算');
   }
@@ -212,15 +212,16 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
   function settle(order: ServiceOrder, delivery: Delivery) {
     const { payment, sellerId } = order;
     if (!payment) return;
+    order.limit?.hold();
     delivery.acceptance = { id: newId(), at: clock.now() };
     raise(order, { settlement: money.settle(payment, payment.cents, sellerId) });
   }
 
   function askRevision(order: ServiceOrder, delivery: Delivery, instruction: string): Revision {
     const round = order.revisions.length + 1;
-    const stallsAt = clock.now() + stallHours * hour;
-    const revision: Revision = { id: newId(), round, delivery, instruction, stallsAt, status: 'requested' };
+    const revision: Revision = { id: newId(), round, delivery, instruction, status: 'requested' };
     order.revisions.push(revision);
+    giveTime(order, stallHours * hour);
     raise(order);
     tell(order, order.buyerId, '买家申请修订', `申请了第 ${round} 轮修订`);
     return revision;
@@ -252,6 +253,7 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
       ...{ evidence: [archive], state: 'evidence_collecting' },
     };
     order.cases.push(opened);
+    order.limit?.hold();
     order.caseEvents.push({ caseId: opened.id, type: 'opened', reason, actorId, at: now });
     raise(order);
     clock.after(evidenceTime, () => seal(order, opened));
@@ -266,12 +268,12 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
   }
 
   function withdrawCase(order: ServiceOrder, opened: Case, reason: string) {
-    const { id, actorId, delivery, release } = opened;
+    const { id, actorId, release } = opened;
     release();
     opened.state = 'withdrawn';
     order.caseEvents.push({ caseId: id, type: 'withdrawn', reason, actorId, at: clock.now() });
     raise(order);
-    acceptLate(order, delivery);
+    order.limit?.goOn();
     tell(order, actorId, '服务订单争议已撤回', '撤回了争议');
   }
 

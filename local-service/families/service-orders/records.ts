@@ -1,4 +1,4 @@
-import { day, hour } from '#local-service/core/clock.ts';
+import { day, hour, type Limit } from '#local-service/core/clock.ts';
 import type { Listing } from '#local-service/families/agents/listings.ts';
 import type { Attachment } from '#local-service/families/files.ts';
 import type { Order as Payment, Refund, Settlement } from '#local-service/families/money/payments.ts';
@@ -22,6 +22,8 @@ export interface ServiceOrder {
   confirmedAt?: number;
   payment?: Payment;
   deliverUntil?: number;
+  /** The time for the newest delivery: the buyer's to accept it, or the seller's to revise it. */
+  limit?: Limit;
   readonly runs: Run[];
   readonly deliveries: Delivery[];
   readonly revisions: Revision[];
@@ -57,7 +59,6 @@ export interface Delivery {
   readonly version: number;
   readonly summary: string;
   readonly files: readonly Attachment[];
-  readonly autoAcceptAt: number;
   acceptance?: { readonly id: bigint; readonly at: number };
 }
 
@@ -66,8 +67,6 @@ export interface Revision {
   readonly round: number;
   readonly delivery: Delivery;
   readonly instruction: string;
-  /** When the buyer need not wait for it any longer. */
-  readonly stallsAt: number;
   status: 'requested' | 'started' | 'delivered';
   run?: Run;
 }
@@ -111,6 +110,9 @@ export const arbiterId = 9_001n;
 export const quoteOf = ({ quotes }: ServiceOrder) => quotes.at(-1);
 export const isRunning = ({ status }: Run) => status === 'queued' || status === 'running';
 export const openRevisionOf = ({ revisions }: ServiceOrder) => revisions.find(({ status }) => status !== 'delivered');
+/** The seller has taken longer to revise it than was agreed: the buyer need not wait for that. */
+export const hasStalled = (order: ServiceOrder, now: number) =>
+  openRevisionOf(order) !== undefined && (order.limit?.at ?? Number.POSITIVE_INFINITY) <= now;
 export const openCaseOf = ({ cases }: ServiceOrder) => cases.find(({ state }) => state !== 'withdrawn' && state !== 'resolved');
 /** Its money is neither settled nor disputed nor on its way back. */
 export const isUnderWay = (order: ServiceOrder) => order.status === 'paid' && !order.refund && !order.settlement && !openCaseOf(order);

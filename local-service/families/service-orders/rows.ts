@@ -7,6 +7,7 @@ import {
   decisionTime,
   evidenceTime,
   graceHours,
+  hasStalled,
   isOverdue,
   isRunning,
   isUnderWay,
@@ -96,22 +97,26 @@ export const executionsRow = ({ id, runs }: ServiceOrder) => ({
   })),
 });
 
-export const deliveriesRow = ({ id, version, deliveries }: ServiceOrder) => ({
-  serviceOrderId: id,
-  orderVersion: version,
-  latestDeliveryVersion: deliveries.length,
-  deliveryAvailable: true,
-  list: deliveries.toReversed().map(({ id: deliveryId, version: deliveryVersion, summary, files, acceptance, autoAcceptAt }) => ({
-    deliveryId,
-    deliveryVersion,
-    status: acceptance ? 'accepted_pending_settlement' : 'submitted',
-    summary,
-    files: files.map(({ name }, index) => ({ index, name })),
-    acceptanceId: acceptance?.id,
-    acceptedAt: acceptance && timeText(acceptance.at),
-    autoAcceptAt: acceptance || deliveryVersion < deliveries.length ? undefined : seconds(autoAcceptAt),
-  })),
-});
+export function deliveriesRow(order: ServiceOrder) {
+  const { id, version, deliveries } = order;
+  const autoAcceptAt = openRevisionOf(order) ? undefined : seconds(order.limit?.at);
+  return {
+    serviceOrderId: id,
+    orderVersion: version,
+    latestDeliveryVersion: deliveries.length,
+    deliveryAvailable: true,
+    list: deliveries.toReversed().map(({ id: deliveryId, version: deliveryVersion, summary, files, acceptance }) => ({
+      deliveryId,
+      deliveryVersion,
+      status: acceptance ? 'accepted_pending_settlement' : 'submitted',
+      summary,
+      files: files.map(({ name }, index) => ({ index, name })),
+      acceptanceId: acceptance?.id,
+      acceptedAt: acceptance && timeText(acceptance.at),
+      autoAcceptAt: deliveryVersion === deliveries.length ? autoAcceptAt : undefined,
+    })),
+  };
+}
 
 export function revisionsRow(order: ServiceOrder) {
   const included = order.status === 'paid' ? (quoteOf(order)?.includedRevisions ?? 0) : null;
@@ -136,10 +141,9 @@ export function revisionsRow(order: ServiceOrder) {
 const caseStatusOf = ({ state }: Case) => (state === 'withdrawn' || state === 'resolved' ? state : 'open');
 
 export function casesRow(order: ServiceOrder, now: number) {
-  const revision = openRevisionOf(order);
   return {
     caseAvailable: true,
-    stalledRevisionDispute: revision !== undefined && revision.stallsAt <= now,
+    stalledRevisionDispute: hasStalled(order, now),
     revisionStallHours: stallHours,
     list: order.cases.toReversed().map((one) => ({
       caseId: one.id,

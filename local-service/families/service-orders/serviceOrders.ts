@@ -12,6 +12,7 @@ import { payments } from '#local-service/families/money/payments.ts';
 import { seedServiceOrders } from './demoOrders.ts';
 import { createOrderCourse } from './orderCourse.ts';
 import {
+  hasStalled,
   isOver,
   isOverdue,
   isRunning,
@@ -259,9 +260,7 @@ export function serviceOrders(core: Core) {
     [`GET ${base}/:id/cases`]: (call) => casesRow(orderIn(call), clock.now()),
     [`POST ${base}/:id/case`]: write('both', (order, call) => {
       expectUnderWay(order);
-      const revision = openRevisionOf(order);
-      const hasStalled = revision !== undefined && revision.stallsAt <= clock.now() && order.buyerId === call.user.id;
-      if (!hasStalled) expectIdle(order);
+      if (!hasStalled(order, clock.now()) || order.buyerId !== call.user.id) expectIdle(order);
       const { id } = course.openCase(order, latestIn(order, call), call.user.id, textIn(call, 'reason', 4, 500));
       return { caseId: id, type: 'dispute', status: 'open', orderVersion: order.version, refunded: false, settled: false };
     }),
@@ -317,7 +316,7 @@ export function serviceOrders(core: Core) {
       failRun: (id: bigint) => course.breakOff(orderOf(id), '执行中断，请重试。'),
       deliver: (id: bigint, summary: string) => course.deliverWork(orderOf(id), summary),
       /** The seller has taken longer for the open revision than was agreed. */
-      stallRevision: (id: bigint) => Object.assign(openRevisionOf(orderOf(id)) ?? {}, { stallsAt: clock.now() }),
+      stallRevision: (id: bigint) => Object.assign(orderOf(id), { limit: clock.limit(0) }),
       /** The platform decides the dispute of an order. */
       decide: (id: bigint, refunded: bigint, reason: string) => course.decide(orderOf(id), refunded, reason),
       /** Somebody has ordered, agreed on a price with the seller, and paid. */

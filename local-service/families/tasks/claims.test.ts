@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { day } from '#local-service/core/clock.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { type LocalService, openLocalService } from '#local-service/server.ts';
 import { signIn } from '#local-service/testClient.ts';
@@ -49,19 +50,29 @@ test('however many claim at once, nothing has two owners and nobody gets half a 
 test('the time for a node begins when the one before it is done', async () => {
   const { task, node } = untouched('whole_task');
   await chen(`POST pool/task/${task.id}/claim`);
-  const dueTimes = async () => {
+  const terms = async () => {
     const { data } = await chen(`GET task/${task.id}/terms`);
-    return (data as { nodes: readonly { dueAt?: string }[] }).nodes.map(({ dueAt }) => dueAt !== undefined);
+    return (data as { nodes: readonly { dueAt?: string; overdue: boolean }[] }).nodes;
   };
-  expect(await dueTimes()).toEqual(task.pieces.map((piece) => piece === node));
+  expect((await terms()).map(({ dueAt }) => dueAt !== undefined)).toEqual(task.pieces.map((piece) => piece === node));
   const { data } = await chen(`GET task/undertaken/page?keyword=${encodeURIComponent(task.title)}`);
   expect(data).toMatchObject({
     list: task.pieces.map((piece) => ({
       deadlineText: piece === node ? expect.stringMatching(/^\d/) : `前置节点完成后 ${piece.days} 天`,
     })),
   });
-  node.progress = 'completed';
-  expect((await dueTimes())[1]).toBe(true);
+
+  // It may be done by a decision that took longer than the next one has.
+  await chen(`POST node/${node.id}/submit`, { outputContent: '完成', expectedSubmitVersion: 0 });
+  await chen('POST dispute/create', { taskId: task.id, nodeId: node.id, reason: '交付与约定相符，却不验收' });
+  service.control.moveClock(60 * day);
+  const { seal, decide, execute } = service.control.disputes;
+  const disputeId = node.dispute?.id ?? 0n;
+  seal(disputeId);
+  decide(disputeId, 0n, '交付与约定相符');
+  execute(disputeId);
+  chen = await signIn(service, chenYu);
+  expect((await terms())[1]).toMatchObject({ dueAt: expect.anything(), overdue: false });
 });
 
 test('a claim whose answer was lost is the same claim when it comes again', async () => {

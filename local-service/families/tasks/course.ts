@@ -26,11 +26,14 @@ export function createCourse(core: Core) {
   const approvedWords = new Map<bigint, (task: Task) => void>();
 
   /** An order for these pieces. An older one that is still open is closed, or both could be paid. */
-  function openOrder({ id, title, publisherId }: Task, pieces: readonly Piece[], facts: Order['facts'], onPaid: () => void): Order {
+  function openOrder(task: Task, pieces: readonly Piece[], facts: Order['facts'], onPaid: () => void): Order {
+    const { id, title, publisherId, funded, approvedAt } = task;
     const cents = pieces.reduce((sum, { amount }) => sum + centsOf(amount), 0n);
     for (const order of payment.ordersFor('task', id)) if (order.state === 'pending') payment.cancel(order);
     const about = { type: 'task', id, title };
-    return payment.open({ payerId: publisherId, cents, about, facts: { escrowTaskId: id, ...facts }, onPaid });
+    // An unpaid task is closed with its order, whatever time that has left.
+    const payUntil = funded || !approvedAt ? undefined : approvedAt + paymentHours * hour;
+    return payment.open({ payerId: publisherId, cents, about, facts: { escrowTaskId: id, ...facts }, payUntil, onPaid });
   }
 
   function endReview(task: Task, isApproved: boolean) {

@@ -1,4 +1,4 @@
-import { hour, timeText } from '#local-service/core/clock.ts';
+import { timeText } from '#local-service/core/clock.ts';
 import type { User } from '#local-service/core/users.ts';
 import type { Review } from '#local-service/families/reviews.ts';
 import { submissionsOf } from './deliveryRows.ts';
@@ -162,12 +162,12 @@ function progressOf(deed: Deed, now: number) {
   const { reclaim } = piece;
   const due = dueAt(piece);
   const { limit, used, left } = revisionsOf(task, piece);
-  const delivery = piece.progress === 'submitted' && task.mode === 'market' ? piece.deliveries.at(-1) : undefined;
+  const autoAcceptAt = piece.deliveries.at(-1)?.timeToReview?.at;
   return {
     deliveryDays: piece.days,
     revisionLimit: limit,
     ...(piece.owner && { dueAt: due && timeText(due), overdue: isOverdue(piece, now), revisionUsed: used, revisionRemaining: left }),
-    autoAcceptAt: delivery && timeText(delivery.at + autoAcceptHours * hour),
+    autoAcceptAt: autoAcceptAt && timeText(autoAcceptAt),
     reclaim: reclaim && {
       id: reclaim.id,
       status: reclaim.objection ? 'objected' : 'requested',

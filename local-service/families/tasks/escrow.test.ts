@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { hour } from '#local-service/core/clock.ts';
 import { demoUsers } from '#local-service/demoUsers.ts';
 import { type LocalService, openLocalService } from '#local-service/server.ts';
 import { type Ask, signIn } from '#local-service/testClient.ts';
@@ -92,6 +93,18 @@ test('a node that came later has an order of its own, and is free once that is p
   });
   service.control.payments.pay(orderId);
   expect(await nodes()).toContain(added);
+});
+
+test('nobody is promised more time to pay than the task itself has', async () => {
+  const { task } = await unpaidTask();
+  const publisher = Object.values(demoUsers).find(({ id }) => id === task.publisherId) ?? demoUsers.linMu;
+  const closesAt = (task.approvedAt ?? 0) + 72 * hour;
+  service.control.moveClock(closesAt - Date.now() - 10 * 60_000);
+  const ask = await signIn(service, publisher);
+  const { data: orderId } = await create(ask, task.id);
+  expect(await ask(`GET payment/order/${orderId}`)).toMatchObject({ data: { payDeadlineEpochSecond: Math.floor(closesAt / 1_000) } });
+  service.control.moveClock(10 * 60_000);
+  expect(await ask(`GET payment/order/${orderId}`)).toMatchObject({ data: { paymentState: 'cancelled', paySecondsLeft: 0 } });
 });
 
 test('an approved task that is never paid for is closed, after a word to its publisher', async () => {

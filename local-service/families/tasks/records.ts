@@ -1,4 +1,4 @@
-import { day } from '#local-service/core/clock.ts';
+import { day, type Limit } from '#local-service/core/clock.ts';
 import type { Core } from '#local-service/core/family.ts';
 import type { Fields } from '#local-service/core/fields.ts';
 import { centsOf } from '#local-service/core/money.ts';
@@ -87,6 +87,10 @@ export interface Piece {
   progress?: 'submitted' | 'revision_requested' | 'completed' | 'arbitration';
   /** What its owner has delivered, version by version. */
   deliveries: readonly Delivery[];
+  /** What its owner had left at the first delivery. It goes on whenever they have to deliver again. */
+  timeToDeliver?: Limit;
+  /** Since when the next piece can begin. */
+  completedAt?: number;
   /** How its owner was paid. A dispute can end without. */
   settlement?: Settlement;
   /** The newest one about it. */
@@ -125,6 +129,9 @@ export interface Delivery extends Delivered {
   readonly version: number;
   readonly providerId: bigint;
   readonly at: number;
+  readonly isLate: boolean;
+  /** The publisher's. After it the delivery is accepted. An internal project has no such limit. */
+  readonly timeToReview?: Limit;
   review?: Review;
 }
 
@@ -272,11 +279,12 @@ export function workerOf({ pieces: [first, ...others] }: Task): Piece['worker'] 
   return first && others.every(({ worker }) => worker === first.worker) ? first.worker : 'hybrid';
 }
 
-/** The time for a piece begins when its owner can: not before the one that comes first is done. */
+/** The time for a piece begins when its owner can: not before the one that comes first is done. None runs while others have to act. */
 export function dueAt(piece: Piece): number | undefined {
-  const { owner, days, after } = piece;
+  const { owner, days, after, timeToDeliver } = piece;
   if (!owner || stateOfPiece(piece) === 'pending') return undefined;
-  return Math.max(owner.since, after?.deliveries.at(-1)?.review?.at ?? 0) + days * day;
+  if (timeToDeliver) return timeToDeliver.at;
+  return Math.max(owner.since, after?.withdrawal?.at ?? after?.completedAt ?? 0) + days * day;
 }
 
 /** Somebody can take it. */
@@ -289,7 +297,8 @@ export function stateOfPiece({ owner, progress, after }: Piece) {
 }
 
 /** It goes back to the market as if nobody had ever had it. */
-export const free = (piece: Piece) => Object.assign(piece, { owner: undefined, progress: undefined, deliveries: [], reclaim: undefined });
+export const free = (piece: Piece) =>
+  Object.assign(piece, { owner: undefined, progress: undefined, deliveries: [], timeToDeliver: undefined, reclaim: undefined });
 
 /** A dispute about a node leaves its task and the other nodes alone. */
 export function stateOf(task: Task): string {

@@ -21,7 +21,6 @@ import {
   workers,
   workOf,
 } from './records.ts';
-import { autoAcceptHours } from './rights.ts';
 
 /** What the taker of a piece is told in each state: its group among their work, its label, and what comes next. */
 const takenStates = {
@@ -67,10 +66,10 @@ export function taskRow(task: Task, publisher?: User) {
 export function publisherTurn(task: Task) {
   const delivered = placeOf(task) === 'market' ? workOf(task).filter(({ progress }) => progress === 'submitted') : [];
   if (delivered.length > 0) {
-    const firstAt = Math.min(...delivered.map(({ deliveries }) => deliveries.at(-1)?.at ?? 0));
+    const first = Math.min(...delivered.map(({ deliveries }) => deliveries.at(-1)?.timeToReview?.at ?? 0));
     return {
       statusText: nodesOf(task).length > 0 ? `${delivered.length} 个节点待验收` : '待验收',
-      deadlineText: task.mode === 'market' ? timeText(firstAt + autoAcceptHours * 3_600_000) : undefined,
+      deadlineText: task.mode === 'market' ? timeText(first) : undefined,
       nextAction: '去验收',
     };
   }
@@ -84,13 +83,14 @@ export function takenRow({ task, piece }: PieceOfTask) {
   const { group, text, next } = takenStates[placeOf(task) === 'closed' ? 'closed' : stateOfPiece(piece)];
   const nodeSeq = nodesOf(task).indexOf(piece) + 1;
   const due = dueAt(piece);
+  const begins = stateOfPiece(piece) === 'pending' ? '前置节点完成后' : '领取后';
   return {
     ...(nodeSeq ? { kind: 'node', nodeId: piece.id, nodeSeq, title: piece.title } : { kind: 'whole' }),
     taskId: task.id,
     taskTitle: task.title,
     amount: moneyIn(task, piece.amount),
     statusText: text,
-    deadlineText: due ? timeText(due).slice(0, 16) : `前置节点完成后 ${piece.days} 天`,
+    deadlineText: due ? timeText(due).slice(0, 16) : `${begins} ${piece.days} 天`,
     group,
     nextAction: next,
   };
