@@ -73,6 +73,14 @@ journey(
     payments.refundArrives(dispute.order.id);
     await seen('争议已解决');
     expect(balances.get('wechat')).toBe(inWechat + 60_000n);
+    // The node still names what it was to pay. From there both find out where that went.
+    for (const page of both) {
+      await page.getByRole('link', { name: '查看任务' }).click();
+      await page.getByRole('tab', { name: '节点拆分情况' }).click();
+      await page.getByText('人机协作 · 平台已裁决').waitFor();
+      await page.getByRole('link', { name: '查看部分结算' }).click();
+      for (const share of ['¥600', '¥1,140', '¥60']) await page.getByText(share, { exact: true }).waitFor();
+    }
     expect(await figuresOf(provider)).toMatchObject({ balance: before.balance + 1_140 });
     // What is still in escrow is the reward of the last node.
     const escrow = `escrow ${dispute.order.id}` as const;

@@ -1,8 +1,10 @@
 import { pickNumber, type Row, readList } from '#web/shared/api/answerReaders.ts';
+import { parseCents } from '#web/shared/format/money.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { textOr } from '#web/shared/format/text.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
-import type { TaskDetail } from './taskRecords.ts';
+import type { TaskDetail, TaskDetailNode } from './taskRecords.ts';
+import { nodeStateLabel } from './taskStates.ts';
 
 /** What the pages that close a task share: how a settlement stands, and whether the whole can be confirmed. */
 
@@ -17,6 +19,13 @@ export function settlementState(record: Row | undefined): string {
 export const isSettled = (record: Row | undefined): boolean => settlementLabel(settlementState(record)) === settledLabel;
 /** The money went back to the publisher: nothing more will be paid out. */
 export const isRefunded = (record: Row | undefined): boolean => settlementLabel(settlementState(record)) === refundedLabel;
+/** The platform has decided about a finished node: its amount, or a part of it, is with the publisher again. */
+export const isDecided = ({ workflowState, settlement, allocatedAmount }: DecidedNode): boolean =>
+  workflowState === 'completed' &&
+  (isRefunded(settlement) || (parseCents(settlement?.originalAmount) ?? Number.NaN) < (parseCents(allocatedAmount) ?? 0));
+/** How a node stands. What was decided was not accepted. */
+export const nodeStandingLabel = (node: DecidedNode): string => (isDecided(node) ? '平台已裁决' : nodeStateLabel(node.workflowState));
+type DecidedNode = Pick<TaskDetailNode, 'workflowState' | 'settlement' | 'allocatedAmount'>;
 
 export function settlementLabel(state: string): string {
   const word = state.trim().toLowerCase();

@@ -22,11 +22,13 @@ interface ClosureFrameProps {
   /** The page's name in the element codes. */
   readonly track: string;
   readonly onRefresh: () => unknown;
+  /** What was being written for something that cannot be read any more. */
+  readonly unsent?: ReactNode;
   readonly children: ReactNode;
 }
 
 /** The way back, the button that reads again, and the page itself once there is something to show. */
-export function ClosureFrame({ state, back, texts, track, onRefresh, children }: ClosureFrameProps) {
+export function ClosureFrame({ state, back, texts, track, onRefresh, unsent, children }: ClosureFrameProps) {
   const { data, isReading, readError, busy } = state;
   return (
     <div className="tv-stack">
@@ -41,6 +43,7 @@ export function ClosureFrame({ state, back, texts, track, onRefresh, children }:
           <RefreshButton label="重新读取" look="" isReading={isReading} track={`${track}.load`} onPress={onRefresh} />
         </NotThere>
       )}
+      {data === undefined && readError && unsent}
     </div>
   );
 }

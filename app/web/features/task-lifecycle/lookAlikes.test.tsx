@@ -26,7 +26,7 @@ const writes: Readonly<Record<string, TriedWrite<object>>> = {
     async write() {
       const desk = createRatingArchive('5');
       await desk.refresh();
-      await desk.rate('a', rating);
+      await desk.rate('a', rating, () => {});
       return isDone(desk);
     },
   },
@@ -53,7 +53,7 @@ const writes: Readonly<Record<string, TriedWrite<object>>> = {
       fireEvent.click(button);
       await waitFor(() => screen.getByText(/Failed to fetch|网络|已完成归档/));
       cleanup();
-      return keptText('completion:5').read() === undefined;
+      return !keptText('completion:5').read();
     },
   },
   'a last confirmation': {

@@ -58,6 +58,7 @@ describe('the next step', () => {
     ['is up to the platform', { own: { workflowState: 'arbitration', activeDisputeId: 5 } }, '争议处理中', ''],
     ['is that of the publisher', { own: { workflowState: 'submitted' } }, '等待验收', ''],
     ["is nobody's before the others are done", { own: { workflowState: 'completed' } }, '你的交付已通过验收', ''],
+    ['is no praise for what was refunded', { own: { workflowState: 'completed', settlementState: 'refunded' } }, '争议已收口', ''],
     [
       'is that of the publisher, though more could be taken',
       {
@@ -142,6 +143,9 @@ describe('the next step', () => {
 
 const internal = { taskMode: 'private_project' };
 const disputable = expect.stringContaining(`/tasks/7/nodes/${nodeId}/dispute`);
+const settlement = `/tasks/7/nodes/${nodeId}/settlement`;
+const whole = { allocatedAmount: '1800.00' };
+const part = { workflowState: 'completed', settlement: { settled: true, originalAmount: '1200.00' } };
 test.each<[string, Story, object | undefined]>([
   ['can be claimed', { node: { nodeClaimable: true } }, { kind: 'claim', text: '确认领取此节点', isClaimable: true }],
   ['is for agents', { node: { nodeClaimable: true, requiresAgent: true } }, { kind: 'claim', text: '用智能体接单', isClaimable: true }],
@@ -188,6 +192,9 @@ test.each<[string, Story, object | undefined]>([
     { own: { workflowState: 'completed', settlement: null, settled: null }, node: { settled: true } },
     { kind: 'notice', text: '节点已结算' },
   ],
+  ['was paid in part, for its owner', { node: whole, own: part }, { text: '查看部分结算', to: settlement }],
+  ['was paid in part, for its publisher', { viewer: publisher, node: whole, review: part }, { text: '查看部分结算', to: settlement }],
+  ['was paid in part, for others', { node: { ...whole, ...part } }, { kind: 'notice', text: '节点已结算' }],
   ['was accepted in an internal project', { task: internal, own: { workflowState: 'completed' } }, { kind: 'notice', text: '节点已完成' }],
   [
     'was delivered in an internal project',

@@ -12,7 +12,7 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
-import { ApplicationFields } from './ApplicationFields.tsx';
+import { ApplicationFields, UnsentApplication } from './ApplicationFields.tsx';
 import { createApplicationDesk } from './applicationDesk.ts';
 import { knownMobile, subjectLabels } from './applicationForm.ts';
 
@@ -36,6 +36,7 @@ export function AgencyApplications({ mobile }: { readonly mobile: string }) {
         <>
           {/* Another window was faster: the application that was found is shown below. */}
           <Notice tone="warning" text={refusal} />
+          {busy === '' && <UnsentApplication application={data.current} mobile={knownMobile(data.accountMobile, mobile)} />}
           <OpenApplication application={data.current} />
         </>
       )}

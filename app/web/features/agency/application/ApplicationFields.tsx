@@ -1,9 +1,10 @@
 import { useState } from 'react';
-import type { AgencyProvince } from '#web/features/agency/agencyApi.ts';
+import type { AgencyApplication, AgencyProvince } from '#web/features/agency/agencyApi.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { toMainlandMobile } from '#web/shared/format/mainlandMobile.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { UnsentWords } from '#web/shared/ui/commandNotices.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { focusFault } from '#web/shared/ui/focusWhenIdle.ts';
@@ -23,13 +24,14 @@ interface ApplicationFieldsProps {
 }
 
 const track = 'pages/AgencyApplyPage';
+const keptAs = 'agency-application';
 const longestIntro = 500;
 /** Whoever leaves one of the others empty may still come back to it. */
 const missedWhenEmpty: readonly string[] = ['provinceCode', 'companyName'];
 
 export function ApplicationFields({ provinces, mobile, isSending, isReading, error, onEdit, onSubmit }: ApplicationFieldsProps) {
   const translate = useTranslate();
-  const [kept, keep, forget] = useKeptText('agency-application');
+  const [kept, keep, forget] = useKeptText(keptAs);
   const form = restoreForm(kept, mobile);
   const faults = faultsOf(form, provinces);
   /** The fields which the user takes for finished: now their faults are shown. */
@@ -145,6 +147,20 @@ export function ApplicationFields({ provinces, mobile, isSending, isReading, err
       </div>
     </form>
   );
+}
+
+interface UnsentApplicationProps {
+  /** The one that another window has sent. */
+  readonly application: AgencyApplication;
+  readonly mobile: string;
+}
+
+/** What was being written when another window applied. A phone number that nobody has touched is that of the account. */
+export function UnsentApplication({ application, mobile }: UnsentApplicationProps) {
+  const [kept, keep] = useKeptText(keptAs);
+  const { contactName, contactPhone, companyName, wechat, intro } = restoreForm(kept, mobile);
+  const written = [contactName, contactPhone, companyName, wechat, intro];
+  return <UnsentWords written={written} record={[application, mobile]} track={track} onDrop={() => keep('')} />;
 }
 
 interface SubjectChoiceProps {

@@ -145,5 +145,5 @@ const OpenBooking = ({ desk }: { readonly desk: BookingDesk }) => (
 function UnsentRequest({ desk }: { readonly desk: BookingDesk }) {
   const { form } = useController(desk);
   const { busy, held } = useController(desk.command);
-  return <UnsentWords words={busy || held ? '' : form.message.trim()} track={track} onDrop={() => desk.edit({ message: '' })} />;
+  return <UnsentWords written={busy || held ? [] : [form.message]} track={track} onDrop={() => desk.edit({ message: '' })} />;
 }

@@ -221,7 +221,7 @@ function StrandedWords({ view: { bench, appointment, inputs, busy } }: Workbench
   const fields = strandedFields(appointment, inputs, busy);
   return (
     <UnsentWords
-      words={fields.map((name) => inputs[name]).join('\n')}
+      written={fields.map((name) => inputs[name])}
       track={track}
       onDrop={() => bench.edit(Object.fromEntries(fields.map((name) => [name, ''])))}
     />

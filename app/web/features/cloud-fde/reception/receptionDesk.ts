@@ -23,7 +23,7 @@ export interface FdeSide {
   readonly pastCase?: FdeCaseRow;
 }
 
-const blankProject = {
+export const blankProject = {
   title: '',
   goal: '',
   deliverables: '',
@@ -61,14 +61,24 @@ const titleFrom = (content = ''): string => content.split('\n')[0]?.slice(0, 80)
 export function withoutRecalled(form: ProjectForm, messages: readonly ChatMessage[]): ProjectForm {
   const quotes = parsedRecord(form.quotes);
   const recalled = messages.filter(({ recalled: isRecalled, id }) => isRecalled && quotes[id] !== undefined).map(({ id }) => id);
-  if (recalled.length === 0) return form;
-  const words = recalled.map((id) => String(quotes[id]));
+  return recalled.length > 0 ? withoutQuotes(form, recalled) : form;
+}
+
+/** What the provider has written themselves. */
+export function ownWordsIn(form: ProjectForm): readonly string[] {
+  const { goal, deliverables, acceptance } = withoutQuotes(form, Object.keys(parsedRecord(form.quotes)));
+  return [goal, deliverables, acceptance];
+}
+
+function withoutQuotes(form: ProjectForm, ids: readonly string[]): ProjectForm {
+  const quotes = parsedRecord(form.quotes);
+  const words = ids.map((id) => String(quotes[id]));
   const part = '\n\n';
   return {
     ...form,
     title: words.map(titleFrom).includes(form.title) ? '' : form.title,
     goal: words.reduce((goal, text) => `${part}${goal}${part}`.replace(part + text + part, () => part).trim(), form.goal),
-    quotes: JSON.stringify(Object.fromEntries(Object.entries(quotes).filter(([id]) => !recalled.includes(id)))),
+    quotes: JSON.stringify(Object.fromEntries(Object.entries(quotes).filter(([id]) => !ids.includes(id)))),
   };
 }
 

@@ -13,6 +13,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { UnsentWords } from '#web/shared/ui/commandNotices.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { NextAction, RecordPage } from '#web/shared/ui/RecordPage.tsx';
@@ -64,6 +65,16 @@ export default function DisputeForm() {
       texts={texts}
       track={track}
       onRefresh={desk.refresh}
+      unsent={
+        <UnsentWords
+          written={[reason, remark]}
+          track={track}
+          onDrop={() => {
+            writeReason('');
+            writeRemark('');
+          }}
+        />
+      }
     >
       {data && (
         <RecordPage

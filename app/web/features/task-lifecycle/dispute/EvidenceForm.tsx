@@ -2,6 +2,7 @@ import type { FormEvent } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { UnsentWords } from '#web/shared/ui/commandNotices.tsx';
 import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
@@ -18,10 +19,25 @@ interface EvidenceFormProps {
   readonly track: string;
 }
 
-export function EvidenceForm({ room, disputeId, isOpen, track }: EvidenceFormProps) {
-  const { busy, outcome } = useController(room);
+function useWrittenEvidence(disputeId: string) {
   const [address = '', writeAddress] = useKeptText(`evidence-address:${disputeId}`);
   const [description = '', writeDescription] = useKeptText(`evidence-description:${disputeId}`);
+  const clear = () => {
+    writeAddress('');
+    writeDescription('');
+  };
+  return { address, description, writeAddress, writeDescription, clear };
+}
+
+/** What was being written for a room that cannot be read any more. */
+export function UnsentEvidence({ disputeId, track }: Pick<EvidenceFormProps, 'disputeId' | 'track'>) {
+  const { address, description, clear } = useWrittenEvidence(disputeId);
+  return <UnsentWords written={[address, description]} track={track} onDrop={clear} />;
+}
+
+export function EvidenceForm({ room, disputeId, isOpen, track }: EvidenceFormProps) {
+  const { busy, outcome } = useController(room);
+  const { address, description, writeAddress, writeDescription, clear } = useWrittenEvidence(disputeId);
   const [type = evidenceTypes[0][0], setType] = useKeptText(`evidence-type:${disputeId}`);
   const isLocked = !isOpen || busy !== '';
   const isMalformed = address.trim() !== '' && !isEvidenceAddress(address);
@@ -29,10 +45,7 @@ export function EvidenceForm({ room, disputeId, isOpen, track }: EvidenceFormPro
 
   function submit(event: FormEvent) {
     event.preventDefault();
-    void room.addEvidence({ address, description, type }, () => {
-      writeAddress('');
-      writeDescription('');
-    });
+    void room.addEvidence({ address, description, type }, clear);
   }
 
   return (

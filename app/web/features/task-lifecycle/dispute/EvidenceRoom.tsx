@@ -21,7 +21,7 @@ import { RecordPage, type RecordStep } from '#web/shared/ui/RecordPage.tsx';
 import { useDesk } from '#web/shared/ui/useDesk.ts';
 import { DecisionPanel } from './DecisionPanel.tsx';
 import { canWithdraw, type Dispute, type DisputeKind, frozenText, stageOf, timelineOf } from './disputeRecord.ts';
-import { EvidenceForm } from './EvidenceForm.tsx';
+import { EvidenceForm, UnsentEvidence } from './EvidenceForm.tsx';
 import { EvidenceList, evidenceProof } from './EvidenceList.tsx';
 import { createEvidenceRoom } from './evidenceRoom.ts';
 
@@ -42,7 +42,14 @@ export default function EvidenceRoom() {
   /** While evidence is collected it comes first, and then what was made of it. */
   const isOpen = data !== undefined && stageOf(data).isOpen === true;
   return (
-    <ClosureFrame state={state} back={wayBack(data)} texts={texts} track={track} onRefresh={desk.refresh}>
+    <ClosureFrame
+      state={state}
+      back={wayBack(data)}
+      texts={texts}
+      track={track}
+      onRefresh={desk.refresh}
+      unsent={<UnsentEvidence disputeId={disputeId} track={track} />}
+    >
       {data && (
         <RecordPage
           eyebrow="争议证据室"

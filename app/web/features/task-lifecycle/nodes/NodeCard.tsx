@@ -1,7 +1,7 @@
 import { CircleCheck, Clock } from 'lucide-react';
 import { Link } from 'react-router';
+import { nodeStandingLabel } from '#web/features/task-lifecycle/closure.ts';
 import type { TaskDetailNode } from '#web/features/task-lifecycle/taskRecords.ts';
-import { nodeStateLabel } from '#web/features/task-lifecycle/taskStates.ts';
 import type { TaskView } from '#web/features/task-lifecycle/taskView.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { NodeSheet, nodeTitleId } from './NodeSheet.tsx';
@@ -26,10 +26,7 @@ export function NodeCard({ node, index, view, busy, onClaim, onChanged }: NodeCa
     <NodeSheet
       position={position}
       title={node.title}
-      subtitle={[node.nodeType || '人工', node.workflowState && nodeStateLabel(node.workflowState)]
-        .filter(Boolean)
-        .map(translate)
-        .join(' · ')}
+      subtitle={[node.nodeType || '人工', node.workflowState && nodeStandingLabel(node)].filter(Boolean).map(translate).join(' · ')}
       output={node.expectedOutput || translate('服务端未返回预期产出。')}
       amount={view.isPrivate ? undefined : node.allocatedAmount}
       timeRequirement={node.timeRequirement}

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
+import { nodeStandingLabel } from '#web/features/task-lifecycle/closure.ts';
 import type { FormalNode, TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
-import { nodeStateLabel } from '#web/features/task-lifecycle/taskStates.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { RecordPage } from '#web/shared/ui/RecordPage.tsx';
@@ -24,7 +24,7 @@ export function NodeRecord({ eyebrow, task, node, text, ...page }: NodeRecordPro
       title={node.title || translate('正式节点')}
       text={text}
       figures={[
-        { label: '节点状态', value: translate(nodeStateLabel(node.workflowState)) },
+        { label: '节点状态', value: translate(nodeStandingLabel(node)) },
         { label: '正式版本', value: version > 0 ? `V${version}` : translate('尚未提交') },
         { label: '节点金额', value: task.taskMode === 'private_project' ? translate('不涉及资金') : moneyText(node.allocatedAmount, '') },
       ].filter(({ value }) => value)}

@@ -1,3 +1,4 @@
+import { isDecided } from '#web/features/task-lifecycle/closure.ts';
 import type { TermsProgress } from '#web/features/task-lifecycle/taskRecords.ts';
 import { claimStrategyLabels } from '#web/features/task-lifecycle/taskStates.ts';
 import type { NextStep, TaskView } from '#web/features/task-lifecycle/taskView.ts';
@@ -72,9 +73,11 @@ function waitingTexts(view: TaskView): StepTexts {
   const { wholeDelivery, poolListed } = detail;
   if (openDisputeId) return { title: '争议处理中', text: '举证截止前双方都可以补充材料，之后由平台裁决。', status: '' };
   if (!isPublisher) {
-    const isAccepted =
+    const isOver =
       ownNodes.length > 0 ? ownNodes.every(({ workflowState }) => workflowState === 'completed') : wholeDelivery.state === 'accepted';
-    return isAccepted
+    if (isOver && ownNodes.some(isDecided))
+      return { title: '争议已收口', text: '资金已按裁决执行。其他节点完成后，双方可以互相评价。', status: '' };
+    return isOver
       ? { title: '你的交付已通过验收', text: '发布方确认整单后，任务就完成了。', status: '' }
       : { title: '等待验收', text: '发布方验收后会通知你。', status: claimableCount > 0 ? `另有 ${claimableCount} 个节点可领取` : '' };
   }

@@ -45,16 +45,13 @@ export function createArchiveDesk(taskId: BusinessId, isArchived: boolean) {
   const desk = createRecordDesk({ read: (signal) => readCompletion(taskId, isArchived, signal), unread: '完成条件读取失败' });
   return {
     ...desk,
-    /** Gives whether it is done. */
-    async complete(typed: string): Promise<boolean> {
+    /** `onTaken`: the note need not be written again. */
+    async complete(typed: string, onTaken: () => void): Promise<void> {
       const note = typed.trim();
       const { data } = desk.getState();
-      if (!data?.canComplete) return false;
-      if (data.completionNoteRequired && !note) {
-        desk.object('complete', '没有有效交付节点，请先填写完成说明');
-        return false;
-      }
-      const seen = await desk.perform({
+      if (!data?.canComplete) return;
+      if (data.completionNoteRequired && !note) return desk.object('complete', '没有有效交付节点，请先填写完成说明');
+      await desk.perform({
         name: 'complete',
         content: note,
         asks: () => ['归档后项目内容只读，不能重新开启。后续工作需要另建项目。确认项目已经完成？', '完成并归档'],
@@ -65,11 +62,13 @@ export function createArchiveDesk(taskId: BusinessId, isArchived: boolean) {
             confirms: (seen, isAnswered) => seen.archived && (isAnswered || isAsSent({ completionNote: note }, seen)),
             mismatchText: '归档结果尚未确认，请重新核对',
           }),
-        done: () => '项目已完成归档',
+        done() {
+          onTaken();
+          return '项目已完成归档';
+        },
         refused: '完成归档失败，请重试',
         rereads: ['done', 'refused', 'unknown'],
       });
-      return seen !== undefined;
     },
   };
 }

@@ -99,13 +99,16 @@ export function createReclaimDesk(taskId: BusinessId, reload: () => Promise<void
     getState,
     subscribe,
     clearOutcome,
-    /** Gives whether it is done. `hours`: how long one may object. */
-    take: async (row: TermsRow, step: ReclaimStep, hours: number, text = ''): Promise<boolean> => {
+    /** Gives whether it is done. `hours`: how long one may object. `onTaken`: the text need not be written again. */
+    take: async (row: TermsRow, step: ReclaimStep, hours: number, text = '', onTaken?: () => void): Promise<boolean> => {
       const terms = await perform({
         name: row.title,
         content: [step, text],
         send: () => takeReclaimStep(step, taskId, row, text).catch(failWithWayOn),
-        done: () => reclaimSteps[step].said(hours),
+        done() {
+          onTaken?.();
+          return reclaimSteps[step].said(hours);
+        },
         refused: '操作未完成，请稍后重试',
         rereads: ['done', 'refused', 'unknown'],
       });

@@ -96,7 +96,7 @@ export default function RatingArchive() {
                   error={isAtForm && outcome.of === ratingCommand(target.key) ? outcome.text : ''}
                   track={track}
                   onObject={(text) => desk.object(ratingCommand(target.key), text)}
-                  onSubmit={(draft) => desk.rate(target.key, draft)}
+                  onSubmit={(...rating) => desk.rate(target.key, ...rating)}
                 />
               ))}
               <Ratings ratings={data.completion.ratings} />

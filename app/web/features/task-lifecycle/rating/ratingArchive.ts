@@ -51,17 +51,14 @@ export function createRatingArchive(taskId: BusinessId) {
     ...desk,
     readArchive,
 
-    /** Gives whether the rating is there. */
-    async rate(targetKey: string, draft: RatingDraft): Promise<boolean> {
+    /** `onTaken`: the rating need not be written again. */
+    async rate(targetKey: string, draft: RatingDraft, onTaken: () => void): Promise<void> {
       const name = ratingCommand(targetKey);
       const content = draft.content.trim();
-      if (content.length < shortestRating) {
-        desk.object(name, `评价内容至少填写 ${shortestRating} 个字符。`);
-        return false;
-      }
+      if (content.length < shortestRating) return desk.object(name, `评价内容至少填写 ${shortestRating} 个字符。`);
       const said = { rating: draft.rating, content, tags: draft.tags };
       const body = { targetKey, ...said };
-      const receipt = await desk.perform({
+      await desk.perform({
         name,
         content: body,
         send: (requestId) => ratingArchiveApi.submitRating(taskId, body, requestId),
@@ -70,13 +67,15 @@ export function createRatingArchive(taskId: BusinessId) {
           const review = targets.find(({ key }) => key === targetKey)?.review;
           return isAsSent(said, review && { ...review, rating: review.stars }) ? { isReplay: false } : undefined;
         },
-        done: ({ isReplay }) => (isReplay ? '服务端已回放同一评价回执，没有写入重复评价。' : '评价已写入不可变事实，后续不可修改或覆盖。'),
+        done({ isReplay }) {
+          onTaken();
+          return isReplay ? '服务端已回放同一评价回执，没有写入重复评价。' : '评价已写入不可变事实，后续不可修改或覆盖。';
+        },
         refused: '评价提交失败',
         unknown: () => '评价结果未确认；再次提交不会重复评价。',
         // Another window may have rated them. That stands, and the page shows it.
         rereads: ['done', 'refused', 'unknown'],
       });
-      return receipt !== undefined;
     },
 
     async archive(): Promise<void> {

@@ -24,9 +24,17 @@ import { Facts } from '#web/shared/ui/Facts.tsx';
 import { NextAction, RecordPage, type RecordStep } from '#web/shared/ui/RecordPage.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { useDesk } from '#web/shared/ui/useDesk.ts';
-import { createNodeSettlement, ledgerOf, nodeSeqLabel, type SettledNode, taskStateOf, timeLimitText } from './nodeSettlement.ts';
+import {
+  createNodeSettlement,
+  ledgerOf,
+  nodeSeqLabel,
+  plannedAmountOf,
+  type SettledNode,
+  taskStateOf,
+  timeLimitText,
+} from './nodeSettlement.ts';
 import { hasFailed, ledgerProof, SettlementLedger } from './SettlementLedger.tsx';
-import { refundedText } from './settlementRecords.ts';
+import { refundedAmount } from './settlementRecords.ts';
 
 const track = 'pages/TaskNodeSettlementPage';
 const texts = {
@@ -86,7 +94,7 @@ function SettlementRecord({ taskId, data, next, children }: SettlementRecordProp
       text="核对当前节点从托管到钱包的真实去向。用户端只读取结算结果，不能重复发起放款。"
       figures={[
         { label: '当前状态', value: settlementLabel(settlement.state) },
-        { label: '节点金额', value: amount },
+        { label: '节点金额', value: moneyText(plannedAmountOf(data), amount) },
       ]}
       next={next}
       proof={[
@@ -148,6 +156,7 @@ function Totals({ data: { settlement, gate }, amount }: { readonly data: Settled
   const total = gate?.escrowAmount || settlement.escrowTotal;
   const released = gate?.releasedAmount || settlement.releasedTotal;
   const locked = gate?.lockedAmount || settlement.pendingAmount;
+  const refunded = refundedAmount(total, released, locked);
   return (
     <section className="tv-panel">
       <TaskClosureHeading
@@ -156,7 +165,7 @@ function Totals({ data: { settlement, gate }, amount }: { readonly data: Settled
         aside={id || isRefunded(settlement) ? undefined : '等待服务端结算单'}
       />
       <dl className="tv-figures closure-figures">
-        <TaskClosureMetric icon={Landmark} label="托管总额" value={moneyText(total)} detail={refundedText(total, released, locked)} />
+        <TaskClosureMetric icon={Landmark} label="托管总额" value={moneyText(total)} detail={refunded && `其中 ${refunded} 已退回`} />
         <TaskClosureMetric
           icon={Send}
           label={isRefunded(settlement) ? '本次退还' : '本次释放'}
@@ -170,8 +179,10 @@ function Totals({ data: { settlement, gate }, amount }: { readonly data: Settled
   );
 }
 
-function Split({ data: { settlement, gate } }: { readonly data: SettledNode }) {
+function Split({ data }: { readonly data: SettledNode }) {
+  const { settlement, gate } = data;
   const isDone = isSettled(settlement);
+  const refunded = isDone && refundedAmount(plannedAmountOf(data), settlement.originalAmount, '0');
   return (
     <section className="tv-panel">
       <TaskClosureHeading eyebrow="本次资金拆分" title="真实到账去向" />
@@ -180,6 +191,7 @@ function Split({ data: { settlement, gate } }: { readonly data: SettledNode }) {
         items={[
           { label: '服务者到账', value: moneyText(settlement.providerAmount) },
           { label: '平台服务费', value: moneyText(settlement.commissionAmount) },
+          ...(refunded ? [{ label: '退还发布方', value: refunded }] : []),
           { label: '对账差额', value: moneyText(gate?.difference || settlement.difference, '待回读') },
           { label: '完成时间', value: isDone ? closureDateTime(settlement.completedAt, '结算回执已完成') : '尚未完成' },
         ]}

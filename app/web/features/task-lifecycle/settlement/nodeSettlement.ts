@@ -50,6 +50,10 @@ function plannedNodesOf({ decomposeDraftNodes, nodes }: TaskDetail) {
   }));
 }
 
+/** What the node was to pay. Less was paid where the platform has decided so; empty when the plan does not name it. */
+export const plannedAmountOf = ({ task, nodeId }: SettledNode): string =>
+  plannedNodesOf(task).find(({ id }) => id === nodeId)?.allocatedAmount ?? '';
+
 /** The node's place among those of its task, as "03"; its id when it has none. */
 export function nodeSeqLabel(task: TaskDetail, nodeId: string): string {
   const nodes = plannedNodesOf(task);

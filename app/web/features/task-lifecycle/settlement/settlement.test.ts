@@ -3,7 +3,7 @@ import { isSettled } from '#web/features/task-lifecycle/closure.ts';
 import { toTaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { finalConfirmationBlockers } from './finalConfirmation.ts';
 import { ledgerOf, nodeSeqLabel, timeLimitText } from './nodeSettlement.ts';
-import { refundedText, toAcceptanceReceipt, toFinalConfirmation, toNodeSettlement } from './settlementRecords.ts';
+import { refundedAmount, toAcceptanceReceipt, toFinalConfirmation, toNodeSettlement } from './settlementRecords.ts';
 
 test.each([
   ['a record of its own', { settlement: { settlementState: 'succeeded', settlementId: 3 }, workflowState: 'failed' }, 'succeeded', '3'],
@@ -70,9 +70,9 @@ test("the service's own checks are shown as they are, but a confirmed task has p
 });
 
 test.each([
-  ['3655.00', '2390.00', '765.00', '其中 ¥500 已退回'],
+  ['3655.00', '2390.00', '765.00', '¥500'],
   ['3655', '2890', '765.00', ''],
   ['3655', '', '765.00', ''],
-])('of %s in escrow, %s paid out and %s still there: "%s"', (total, released, locked, text) => {
-  expect(refundedText(total, released, locked)).toBe(text);
+])('of %s in escrow, %s paid out and %s still there, "%s" went back', (total, released, locked, text) => {
+  expect(refundedAmount(total, released, locked)).toBe(text);
 });

@@ -84,11 +84,11 @@ export function toAcceptanceReceipt(answer: unknown) {
   };
 }
 
-/** What went back to the publisher, by a decision or with work that was taken back: the service names only what the rest of the escrow became. */
-export function refundedText(total: string, released: string, locked: string): string {
+/** What went back to the publisher, by a decision or with work that was taken back: the service names only what the rest of the money became. */
+export function refundedAmount(total: string, released: string, locked: string): string {
   const [all = 0, paid = 0, open = 0] = [total, released, locked].map(parseCents);
   const isKnown = [total, released, locked].every(Boolean);
-  return isKnown && all > paid + open ? `其中 ${moneyText(centsText(all - paid - open))} 已退回` : '';
+  return isKnown && all > paid + open ? moneyText(centsText(all - paid - open)) : '';
 }
 
 /** A node's row may bring the state of the node, too. It counts only where nothing speaks of the money. */
