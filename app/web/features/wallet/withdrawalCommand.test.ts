@@ -97,3 +97,7 @@ async function withdrawInTurn(userId: string, amounts: readonly string[], { minu
 test('a withdrawal that was let go of and arrives late is not made twice, though another one was made before it is wanted again', async () => {
   expect(await withdrawInTurn('12', ['100.00', '50.00', '100.00'], { minutesBetween: 1 })).toEqual(['100.00', '50.00']);
 });
+
+test('the same withdrawal is a new one once nothing of the one that was let go of can be on its way', async () => {
+  expect(await withdrawInTurn('13', ['100.00', '100.00'], { minutesBetween: 11 })).toEqual(['100.00', '100.00']);
+});
