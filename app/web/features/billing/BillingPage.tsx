@@ -4,6 +4,7 @@ import { Link, useLocation, useSearchParams } from 'react-router';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { keepInView } from '#web/shared/ui/CatalogTabs.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
@@ -84,6 +85,8 @@ function BillingCentre({ accountId, showAccount }: BillingCentreProps) {
   useEffect(() => desk.clearMessages, [desk]);
   useJobTimer(desk, state);
   useOnceOnline(readError !== '', desk.refresh);
+  // What was paid for may arrive late.
+  useKeptFresh(desk.lookUnasked, () => state.held !== undefined && !state.busy, toldByNotices);
   useFocusBack(state.preview !== undefined);
 
   const addressOf = (next: BillingView) => {

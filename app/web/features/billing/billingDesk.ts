@@ -9,6 +9,7 @@ import { fieldsLike, keptFields } from '#web/shared/commands/useKeptFields.ts';
 import { failureText } from '#web/shared/format/failureText.ts';
 import { asSentence } from '#web/shared/format/text.ts';
 import { captureUser, newRequestId } from '#web/shared/session/sessionStore.ts';
+import { showToast } from '#web/shared/telling/toasts.ts';
 import { billingApi } from './billingApi.ts';
 import { type BillingCommand, type CommandName, pathOf, titleOf } from './billingCommands.ts';
 import { type BillingForms, blankForms, continueJob, followRecords, startNewJob } from './billingForms.ts';
@@ -80,6 +81,8 @@ export function createBillingDesk() {
       };
     },
     async reload(outcome) {
+      // Whoever was just about to confirm, or has, would not know what became of that.
+      if (!outcome && getState().preview) showToast('另一个窗口刚刚处理了一笔操作，这里没有另外提交，请核对最新状态。');
       if (!outcome) closePreview();
       // No longer busy when a dialog closes: what opened it has to take the focus back.
       void read();
@@ -197,6 +200,7 @@ export function createBillingDesk() {
     getState,
     subscribe: command.subscribe,
     check: command.check,
+    lookUnasked: command.lookUnasked,
     resume: command.resume,
     discard: command.discard,
     perform,

@@ -10,8 +10,10 @@ import { json, serve } from '#web/testService.ts';
 import WalletOverview from './WalletOverview.tsx';
 
 test.each([['open'], ['closed'], ['gone with its page']])(
-  'once a withdrawal turns out to be there, a form that is %s does not offer to apply for it again',
+  'once a withdrawal turns out to be there its user is told, and a form that is %s does not offer to apply for it again',
   async (form) => {
+    const told: string[] = [];
+    onTestFinished(onToast(({ message }) => void told.push(message)));
     saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
     const withdrawals: object[] = [];
     let isCut = false;
@@ -46,14 +48,32 @@ test.each([['open'], ['closed'], ['gone with its page']])(
       // A window that is reloaded while the application is on its way still has what was typed for it.
       keptFields('withdrawal', () => undefined).write({ amount: '50' });
       render(<WalletOverview />, { wrapper: MemoryRouter });
-      await screen.findByText('上次申请提现的 ¥50 已在提现记录中，无需再次提交。');
     }
     window.dispatchEvent(new Event('online'));
     await screen.findByText(/提现 · ¥50 · 微信零钱/);
     await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
+    if (form === 'open') await waitFor(() => expect(told).toEqual(['已申请提现 ¥50，等待审核。']));
+    else await screen.findByText('上次申请提现的 ¥50 已在提现记录中，无需再次提交。');
     expect(await openForm()).toHaveProperty('value', '');
   },
 );
+
+test('a withdrawal that arrives late is found by itself when its user comes back to the window', async () => {
+  const list: object[] = [];
+  const { amount } = await openForm((path, method) => {
+    if (method === 'POST') return Promise.reject(new TypeError());
+    return path.includes('withdraw') ? Promise.resolve(json({ code: 0, data: { list, total: list.length } })) : undefined;
+  });
+  await userEvent.type(amount, '50');
+  await userEvent.click(screen.getByRole('button', { name: '确认并预占资金' }));
+  await screen.findByText('这笔申请的结果未确认');
+  await userEvent.click(screen.getByRole('button', { name: '取消' }));
+  await screen.findByText('上次提现申请的结果未确认');
+  list.push({ id: 31, withdrawAmount: 50, workflowState: 'pending_first_review' });
+  window.dispatchEvent(new Event('focus'));
+  await screen.findByText('上次申请提现的 ¥50 已在提现记录中，无需再次提交。');
+  expect(screen.queryByText('上次提现申请的结果未确认')).toBeNull();
+});
 
 test('who leaves while a withdrawal is on its way finds it once it has arrived', async () => {
   saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '8' });

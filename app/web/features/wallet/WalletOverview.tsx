@@ -30,7 +30,8 @@ export default function WalletOverview() {
   const [desk] = useState(() => walletDeskOf());
   const { data, isReading, readError, busy, outcome } = useController(desk);
   const withdrawal = useController(desk.withdrawal);
-  const [heldBefore] = useState(withdrawal.held);
+  /** What nobody knew the outcome of when its user came to the page, or back to it from the form. */
+  const [heldBefore, noteHeld] = useState(withdrawal.held);
   const [isApplying, setApplying] = useState(false);
   useEffect(() => {
     void desk.refresh();
@@ -43,10 +44,14 @@ export default function WalletOverview() {
   const wallet = readError ? undefined : data;
   const isWaiting = busy !== '' || withdrawal.busy;
   // Money comes, and withdrawals move on, while somebody looks at them.
-  useKeptFresh(desk.refresh, () => !isWaiting && !isApplying && !withdrawal.held, toldByNotices);
+  useKeptFresh(desk.refresh, () => !isWaiting && !isApplying, toldByNotices);
   const apply = () => {
     desk.withdrawal.forget();
     setApplying(true);
+  };
+  const closeForm = () => {
+    noteHeld(desk.withdrawal.getState().held);
+    setApplying(false);
   };
   return (
     <div className="tv-stack">
@@ -81,7 +86,7 @@ export default function WalletOverview() {
         提现使用两名不同财务人员复核，复核通过后由系统转入你的微信零钱；审核拒绝、取消或微信确认未出款后，冻结金额才会退回可用余额。
       </p>
       {isApplying && data && (
-        <WithdrawalDialog withdrawal={desk.withdrawal} summary={data.summary} isWaiting={isWaiting} onClose={() => setApplying(false)} />
+        <WithdrawalDialog withdrawal={desk.withdrawal} summary={data.summary} isWaiting={isWaiting} onClose={closeForm} />
       )}
     </div>
   );

@@ -68,8 +68,6 @@ export function createNewRecord<Made extends { readonly id: string }, Told exten
     async send({ wanted, requestId }) {
       const receipt = await send(wanted, requestId);
       if (!receipt) throw new Error('回执不完整，请核对');
-      // Under the same id, whoever lets go of it and wants the same once more would get this answer again, and no new record.
-      if (typeof receipt === 'object') keys.drop();
       return receipt;
     },
     readBack: find,
@@ -78,6 +76,8 @@ export function createNewRecord<Made extends { readonly id: string }, Told exten
     async reload(outcome) {
       const ended = open;
       open = command.getState().held;
+      // Under the same id, whoever has let go of it and wants the same once more would get the first answer again, and no new record.
+      if (ended) keys.drop();
       if (outcome?.kind === 'done') tellMade({ record: outcome.proof, command: outcome.command, isOfOtherWindow: false });
       // Another window has brought it to its end. Here it must not be made once more.
       const record = !outcome && ended && (await find(ended).catch(() => undefined));

@@ -4,9 +4,10 @@ import { type ControllerFrame, useController } from '#web/shared/commands/contro
 import type { NewRecord } from '#web/shared/commands/newRecord.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { CommandButton } from './CommandButton.tsx';
 import { CopyButton } from './CopyButton.tsx';
-import { isFocusIdle } from './focusWhenIdle.ts';
+import { isFocusIdle, isWriting } from './focusWhenIdle.ts';
 import { useFocusOnceShown } from './useFocusOnceShown.ts';
 
 /** What a page says of the commands of its desk. The texts come in Chinese. */
@@ -63,6 +64,8 @@ export function OpenNewRecord({ command, label, track }: OpenNewRecordProps) {
   useEffect(() => {
     if (command.getState().held) void command.lookUnasked();
   }, [command]);
+  // It may arrive late. Then its page leads on to it, which must call nobody away from what they are writing.
+  useKeptFresh(command.lookUnasked, () => held !== undefined && !busy && !isWriting(), toldByNotices);
   if (!held) return null;
   return (
     <OpenCommandNotice
