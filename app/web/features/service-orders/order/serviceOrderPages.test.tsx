@@ -289,6 +289,7 @@ test('an order that arrives late is found by itself, and calls nobody away from 
   let arrive = () => {};
   const calls = serve(({ method, path, body }) => {
     if (path.endsWith('/page')) return json({ code: 0, data: { list: made, total: made.length } });
+    if (path.endsWith('/77')) return json({ code: 0, data: made[0] });
     if (method === 'GET') return json({ code: 0, data: { id: '15', title: '纪要整理' } });
     arrive = () => void made.push({ ...order, ...JSON.parse(body), id: '77' });
     throw new TypeError('Failed to fetch');
