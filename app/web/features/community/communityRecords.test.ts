@@ -22,7 +22,7 @@ test('what a post is about leads to its page', () => {
     { title: '任务 #5', meta: '履约中 · 预算 ¥0 · 进度 60%', to: '/tasks/5' },
     { title: '图标设计', meta: '一套 图标', to: '/capabilities/1961000000000000936' },
   ]);
-  expect(toPost({ refProjectId: '5' }).embeds).toEqual([]);
+  expect(toPost({ refProjectId: '5', refCapabilityId: '6' }).embeds).toEqual([]);
 });
 
 const by = (userId: string, fields = {}) => toPost({ postId: '1', author: { userId }, ...fields });

@@ -48,7 +48,7 @@ export const disconnectHostedSession = (agentId: BusinessId, userId: BusinessId,
   connectorRequest('/hosted/disconnect', { body: { agentId, userId }, signal, fallback: '关闭本机接单托管失败' });
 
 /** Tells the connector where the user works. Nothing depends on it. */
-export async function registerLocalWorkspace(userId: BusinessId, directory: string): Promise<void> {
+export async function registerLocalWorkspace(userId: BusinessId | null, directory: string): Promise<void> {
   const workingDirectory = directory.trim();
   if (!userId || !workingDirectory) return;
   await connectorRequest('/local/workspaces', { body: { userId, workingDirectory }, limit: 4_000 }).catch(() => undefined);

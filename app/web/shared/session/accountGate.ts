@@ -45,10 +45,9 @@ export function useAccountGate(onSwitch: () => void): AccountGate {
   }, [owner]);
   return useMemo(
     () => ({
-      // The first drawing asks before the gate stands.
-      current: (epoch) => (gate.current ? gate.current.current(epoch) : owner !== null && currentUserId() === owner),
+      current: (epoch) => gate.current?.current(epoch) ?? false,
       capture: () => gate.current?.capture() ?? 0,
     }),
-    [owner],
+    [],
   );
 }

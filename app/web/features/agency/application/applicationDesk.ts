@@ -13,7 +13,7 @@ export function createApplicationDesk() {
     /** `onTaken`: the form need not be filled in again. */
     async apply(form: ApplicationForm, onTaken: () => void): Promise<void> {
       const { data, isReading } = desk.getState();
-      if (!data || data.current || isReading || faultsOf(form, data.provinces).size > 0) return;
+      if (!data || isReading || faultsOf(form, data.provinces).size > 0) return;
       const body = applicationBody(form);
       await desk.perform({
         name: 'apply',

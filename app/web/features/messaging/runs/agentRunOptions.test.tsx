@@ -22,10 +22,11 @@ test('what was chosen for one agent holds for all in the conversation, also what
   act(() => preferences.current.setPermission('read-only'));
   for (const directory of ['/code/', '/code/a']) act(() => preferences.current.setWorkingDirectory(directory));
   await vi.runAllTimersAsync();
+  expect(use('6', '9').current).toMatchObject({ workingDirectory: '', permission: '' });
+  await vi.runAllTimersAsync();
   expect(calls.map(({ body }) => body)).toEqual(['{"userId":"7","workingDirectory":"/code/a"}']);
 
   expect(use('6').current).toMatchObject({ workingDirectory: '/code/a', permission: 'read-only' });
-  expect(use('6', '9').current).toMatchObject({ workingDirectory: '', permission: '' });
 });
 
 test('a choice holds in its window though the storage is full, and never for another account', () => {

@@ -170,7 +170,6 @@ export function useAgentPreferences(
   }, [key, olderKey]);
 
   useEffect(() => {
-    if (!userId || !workingDirectory) return;
     // Not each letter of a path that is being typed.
     const timer = setTimeout(() => registerLocalWorkspace(userId, workingDirectory), typingPauseMs);
     return () => clearTimeout(timer);
