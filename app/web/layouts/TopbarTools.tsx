@@ -50,7 +50,7 @@ function NotificationBell({ unread, onPreview }: TopbarToolsProps) {
     <button
       className="tv-button is-quiet is-icon tv-bell"
       type="button"
-      aria-label={badge ? `${translate('通知')}，${badge} 条未读` : translate('通知')}
+      aria-label={badge ? `${translate('通知')}，${badge} ${translate('条未读')}` : translate('通知')}
       data-track="layouts/PageShell.onPreview"
       onClick={open}
     >
