@@ -45,6 +45,29 @@ journey('a taker searches and filters the market and opens a task', async ({ ope
   await checkScreen(page, 'undertaken-tasks');
 });
 
+journey('whoever presses on through the pages finds the buttons where they were, however quickly', async ({ openProfile }) => {
+  const page = await openProfile(linMu).openWindow('/tasks');
+  const pager = page.getByRole('navigation', { name: '分页' });
+  for (const width of [1440, 900, 400]) {
+    await page.setViewportSize({ width, height: 900 });
+    for (const [name, pages] of [
+      ['下一页', [2, 3, 4, 5, 6]],
+      ['上一页', [5, 4, 3, 2, 1]],
+    ] as const) {
+      const button = pager.getByRole('button', { name });
+      await button.hover();
+      const place = await button.boundingBox();
+      for (const [at, number] of pages.entries()) {
+        // As many clicks in a row as a quick hand makes of them.
+        await page.mouse.down({ clickCount: at + 1 });
+        await page.mouse.up({ clickCount: at + 1 });
+        await pager.getByText(new RegExp(`第 ${number}/`)).waitFor();
+        expect(await button.boundingBox()).toEqual(place);
+      }
+    }
+  }
+});
+
 journey('a friend gets one card of the task, though its answer was lost at first', async ({ service, openProfile, allowError }) => {
   allowError(/business-card/);
   const page = await openProfile(linMu).openWindow('/tasks');

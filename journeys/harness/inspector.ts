@@ -79,11 +79,27 @@ export function createInspector(): Inspector {
   async function breaches(options: import('axe-core').RunOptions) {
     const { violations } = await axe.run(document, { ...options, elementRef: true, iframes: false });
     return violations.flatMap(({ id, nodes }) =>
-      nodes.map(({ element, any, all, none }) => {
+      nodes.flatMap(({ element, any, all, none }) => {
+        if (id === 'target-size' && isBehindBar(element as Element)) return [];
         const reasons = [...any, ...all, ...none].map((check) => check.message);
         return `${describe(element as Element)}: ${reasons.join('; ')} [${id}]`;
       }),
     );
+  }
+
+  /** What lies half behind a bar that stays at the end of the page comes out as one scrolls. */
+  function isBehindBar(element: Element): boolean {
+    const { top, bottom } = element.getBoundingClientRect();
+    return elementsIn(document.body).some((bar) => {
+      if (!staysAtEnd(bar) || bar.contains(element)) return false;
+      const edge = bar.getBoundingClientRect();
+      return top < edge.bottom && bottom > edge.top;
+    });
+  }
+
+  function staysAtEnd(bar: Element): boolean {
+    const { position, bottom } = getComputedStyle(bar);
+    return position === 'sticky' && bottom !== 'auto' && isShown(bar);
   }
 
   function disabledButtons() {
@@ -236,8 +252,8 @@ export function createInspector(): Inspector {
 
   /** The page takes what is behind a bar that stays at its end for seen, unless it was told to scroll further. */
   function coversFocus(bar: Element): boolean {
-    const { position, bottom } = getComputedStyle(bar);
-    if (position !== 'sticky' || bottom === 'auto' || !isShown(bar)) return false;
+    if (!staysAtEnd(bar)) return false;
+    const { bottom } = getComputedStyle(bar);
     let page = parentOf(bar);
     while (page && page !== document.documentElement && !/auto|scroll/.test(getComputedStyle(page).overflowY)) page = parentOf(page);
     if (!page || page.scrollHeight <= page.clientHeight) return false;

@@ -63,12 +63,14 @@ test('what was pressed is carried out though the page is left, and its user hear
   });
   const told: string[] = [];
   onTestFinished(onToast(({ message }) => void told.push(message)));
+  // It stands in a menu, which only a browser can open.
+  const findDelisting = () => screen.findByRole('button', { name: '下架：写手', hidden: true });
   openPage('?view=mine&source=local');
-  await userEvent.click(await screen.findByRole('button', { name: '下架：写手' }));
+  await userEvent.click(await findDelisting());
   cleanup();
   // Whoever comes back finds it still at work.
   openPage('?view=mine&source=local');
-  expect(await screen.findByRole('button', { name: '下架：写手' })).toHaveProperty('disabled', true);
+  expect(await findDelisting()).toHaveProperty('disabled', true);
   cleanup();
   answer(json({ code: 0 }));
   await waitFor(() => expect(told).toEqual(['已下架，已有服务订单不受影响。']));

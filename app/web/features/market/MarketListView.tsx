@@ -96,7 +96,12 @@ export function MarketListView({
           {list.loading ? <LoadingSkeleton count={marketPageSize} silent /> : list.rows.length > 0 ? children : empty}
         </section>
       )}
-      {isRead && <MarketPager page={search.page} total={list.total} onChange={openPage} />}
+      {/* It stays the same one while another page is read, or the next of several quick presses would not count. */}
+      {(isRead || lastPage > 1) && (
+        <footer className={lastPage > 1 ? 'tv-actionbar is-kept' : undefined} hidden={!isRead}>
+          <MarketPager page={search.page} total={list.total} onChange={openPage} />
+        </footer>
+      )}
     </>
   );
 }

@@ -20,7 +20,7 @@ export interface MarketListState<Card> extends Pick<LatestRead<unknown>, 'loadin
 
 /** One page of a market's list. Its rows are only ever those of this query and of the account that now holds the window. */
 export function useMarketList<Card>({ path, params }: MarketListQuery, toCard: (row: Row) => Card): MarketListState<Card> {
-  // Another page or group of the list has the same counts: they stay while it is read.
+  // Another page or group of the list has the same counts: they stay while it is read, and so does the length.
   const list = JSON.stringify([path, params.keyword]);
   const read = async (signal: AbortSignal) => {
     const answer = await httpClient.get(`/app-api/vizid/app${path}`, { params: { ...params, pageSize: marketPageSize }, signal });
@@ -28,6 +28,7 @@ export function useMarketList<Card>({ path, params }: MarketListQuery, toCard: (
     return { rows, total, list, counts: asRecord(recordOrEmpty(answer).counts) };
   };
   const { data, ...state } = useLatestRead(read, [path, JSON.stringify(params)], { fallback: '读取失败', keepOld: true });
-  const { rows, total } = !data || state.loading || state.error ? { rows: [], total: 0 } : data;
-  return { ...state, rows, total, counts: data?.list === list ? data.counts : undefined };
+  const known = data?.list === list ? data : undefined;
+  const rows = !data || state.loading || state.error ? [] : data.rows;
+  return { ...state, rows, total: known?.total ?? 0, counts: known?.counts };
 }

@@ -166,8 +166,12 @@ const faultsId = 'publish-faults';
 function useErrorFocus(page: PublishPage) {
   const body = useRef<HTMLDivElement>(null);
   const { errors } = useController(page);
+  const known = useRef(errors);
   useEffect(() => {
-    if (errors.length === 0) return;
+    const hasNew = errors.some((error) => !known.current.includes(error));
+    known.current = errors;
+    // Whoever has mended one of them goes on typing there.
+    if (!hasNew) return;
     const field = body.current?.querySelector<HTMLElement>('[aria-invalid="true"]');
     focusField(field ?? document.getElementById(faultsId));
   }, [errors]);

@@ -13,7 +13,7 @@ export function CatalogPagination({ page, totalPages, total, onChange }: Catalog
   const translate = useTranslate();
   if (totalPages <= 1) return <p className="tv-pager">{`共 ${total} 项`}</p>;
 
-  const shown = [...new Set([1, page - 1, page, page + 1, totalPages])].filter((number) => number >= 1 && number <= totalPages);
+  const shown = shownPages(page, totalPages);
   return (
     <nav className="tv-pager" aria-label={translate('分页')}>
       <span>{`共 ${total} 项 · 第 ${page}/${totalPages} 页`}</span>
@@ -50,4 +50,17 @@ export function CatalogPagination({ page, totalPages, total, onChange }: Catalog
       </button>
     </nav>
   );
+}
+
+/** The first page, the last one and those around the current one: as many on each page, so that the buttons beside them stay in place. */
+function shownPages(page: number, totalPages: number): readonly number[] {
+  const middle = Math.max(4, Math.min(page, totalPages - 3));
+  const isShown = (number: number) => {
+    const away = Math.abs(number - middle);
+    const isAtEnd = number === 1 || number === totalPages;
+    // A gap that hides a single page is as wide as its number.
+    const isLoneGap = away === 2 && (number === 2 || number === totalPages - 1);
+    return isAtEnd || away <= 1 || isLoneGap;
+  };
+  return Array.from({ length: totalPages }, (_, at) => at + 1).filter(isShown);
 }
