@@ -67,8 +67,9 @@ function withKnownIds(theirs: Nodes, seen: Nodes, mine: Nodes): Nodes {
   const left = new Map(mine.map(({ id }, at) => [id, seen[at]]));
   const ids = new Map<TaskPublishDraftNode, string>();
   const isNamed: IsSame = (one, other) => one.nodeTitle === other.nodeTitle;
-  // Once one was added or taken out, the same place may mean another one.
-  const isThere: IsSame = (one, other) => theirs.length === seen.length && one.seq === other.seq;
+  // Once one was added or taken out, the same place may mean another one. So it may where one has gone and another one has come.
+  const isThere: IsSame = (one, other) =>
+    theirs.length === seen.length && one.seq === other.seq && one.expectedOutput === other.expectedOutput;
   const isUnmoved: IsSame = (one, other) => isNamed(one, other) && isThere(one, other);
   for (const isSame of [isUnmoved, isNamed, isThere]) {
     for (const node of theirs) {
