@@ -102,6 +102,15 @@ export function hasRivalNodes(draft: TaskPublishDraft, session: PublishSession |
 export const hasNodesOf = ({ nodes, taskMode }: Pick<TaskPublishDraft, 'nodes' | 'taskMode'>, { nodeDrafts }: PublishSession): boolean =>
   fingerprintOf(nodes, taskMode) === nodeFingerprint(nodeDrafts);
 
+/** Whether plan or nodes were changed in the talk and not saved. The steps of the form are without that. */
+export function hasTalkEdits(draft: TaskPublishDraft): boolean {
+  const { unsavedPlan: plan, unsavedNodes: nodes, serverPlanBody, serverNodes = [], taskMode } = draft;
+  const isPlanChanged = plan !== undefined && ![plan.base, serverPlanBody].includes(plan.edited);
+  const isOther = (one: Nodes, other: Nodes) => fingerprintOf(one, taskMode) !== fingerprintOf(other, taskMode);
+  const areNodesChanged = nodes !== undefined && isOther(nodes.edited, nodes.base) && isOther(nodes.edited, serverNodes);
+  return isPlanChanged || areNodesChanged;
+}
+
 const fingerprintOf = (nodes: Nodes, taskMode: TaskPublishDraft['taskMode']) => nodeFingerprint(draftNodesToPayload(nodes, taskMode));
 
 type Nodes = readonly TaskPublishDraftNode[];
