@@ -65,6 +65,20 @@ test.each([
   expect(nodesOfAccount({ ...filledDraft, nodes, serverNodes: nodes }, session).nodes[1]?.id === written.id).toBe(isSame);
 });
 
+test('the account’s nodes go by the ids that they have here, though some were added and taken out since', () => {
+  const nodeOf = (nodeTitle: string, seq: number) => ({ ...createBlankTaskPublishNode(seq), id: `own ${nodeTitle}`, nodeTitle });
+  const serverNodes = [nodeOf('甲', 1), nodeOf('乙', 2), nodeOf('丙', 3)];
+  const draft = { ...filledDraft, nodes: [nodeOf('乙', 1), nodeOf('丙', 2), nodeOf('丁', 3)], serverNodes };
+  const idsIn = (...titles: string[]) => {
+    const nodeDrafts = titles.map((nodeTitle, at) => ({ id: 90 + at, seq: at + 1, nodeTitle }));
+    return nodesOfAccount(draft, publishSession({ nodeDrafts })).serverNodes.map(({ id }) => id);
+  };
+  expect([idsIn('甲', '乙', '丙'), idsIn('乙', '丙', '丁')]).toEqual([
+    ['own 甲', 'own 乙', 'own 丙'],
+    ['own 乙', 'own 丙', 'own 丁'],
+  ]);
+});
+
 type Nodes = readonly TaskPublishDraftNode[];
 
 const nodeChange = fc.record({ does: fc.constantFrom('write', 'add', 'take out', 'wait'), at: fc.nat(3), other: fc.nat(3) });
