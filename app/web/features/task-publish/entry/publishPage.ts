@@ -9,7 +9,7 @@ import {
 } from '#web/features/task-publish/draftStore.ts';
 import type { Fault } from '#web/features/task-publish/faults.ts';
 import { withFollowingNodes } from '#web/features/task-publish/planDraft.ts';
-import { hasDraftContent, type TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
+import { hasDraftContent, isFieldSkipped, type TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { formOfDraft, isSameForm, seenForm } from '#web/features/task-publish/taskForm.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
@@ -94,7 +94,12 @@ export function createPublishPage(view: PublishView) {
 
   /** Call it before something takes the place of what is shown. Fails when another account has taken the window. */
   function keepRecoveryCopy(draft = getState().draft) {
-    if (hasDraftContent(draft)) set({ recoveryCopy: saveTaskPublishDraftBackup(draft, key) });
+    if (!hasDraftContent(draft)) return;
+    const { recoveryCopy: last } = getState();
+    // Nodes that have gone there with an earlier plan stay until others take their place.
+    const isWithout = draft.nodes.length === 0 && !isFieldSkipped(draft, 'nodes');
+    const nodes = (isWithout && last?.serverSessionId === draft.serverSessionId && last?.nodes) || draft.nodes;
+    set({ recoveryCopy: saveTaskPublishDraftBackup({ ...draft, nodes }, key) });
   }
 
   return {
