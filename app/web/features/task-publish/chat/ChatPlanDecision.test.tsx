@@ -12,6 +12,7 @@ import type { LockChat } from '#web/features/task-publish/useChatLock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { json } from '#web/testService.ts';
 import { ChatPlanDecision } from './ChatPlanDecision.tsx';
+import { draftInTalk } from './chatView.ts';
 import { createTaskChat, type TaskChat } from './taskChat.ts';
 
 interface TalkProps {
@@ -25,7 +26,8 @@ function Talk({ chat, page, desk, onLock }: TalkProps) {
   const state = useController(desk);
   const { draft } = useController(page);
   const { session } = state;
-  return session && <ChatPlanDecision chat={chat} draft={draft} session={session} isConfirmed={isPlanConfirmed(state)} onLock={onLock} />;
+  const shown = { chat, draft: draftInTalk(draft, session), isConfirmed: isPlanConfirmed(state), onLock };
+  return session && <ChatPlanDecision {...shown} session={session} />;
 }
 
 /** A talk about a task with a plan, and how to use its card. */
@@ -128,4 +130,19 @@ test.each<[string, string, Partial<TaskPublishDraft>]>([
   await screen.findByRole('button', { name: save });
   expect(onLock).toHaveBeenLastCalledWith(true);
   expect(screen.queryByText(/已在其他页面更新/)).toBeNull();
+});
+
+test('nodes that are saved in the talk take nothing back that another window has changed in others', async () => {
+  const terms = { nodeType: 'human', expectedOutput: '译文', timeRequirement: '领取后 3 天内交付' };
+  const nodesOf = (...titles: string[]) => titles.map((nodeTitle, at) => ({ ...terms, seq: at + 1, nodeTitle }));
+  const { account, holder, page, press } = await openTalk({ chatNodePlan: '方案' }, 'confirmed');
+  account.put({ createForm: { skippedFields: 'budget' }, nodeDrafts: nodesOf('翻译', '校对') });
+  await holder.desk.refresh(true);
+  fireEvent.change((await screen.findAllByLabelText('节点名称'))[0] as HTMLElement, { target: { value: '翻译标题' } });
+  account.put({ nodeDrafts: nodesOf('翻译', '校对和排版') });
+  await holder.desk.refresh(true);
+  expect(page.getState().draft.unsavedNodes?.edited.map(({ nodeTitle }) => nodeTitle)).toEqual(['翻译标题', '校对和排版']);
+  await press('保存节点修改');
+  await waitFor(() => expect(account.session.nodeDrafts).toMatchObject([{ nodeTitle: '翻译标题' }, { nodeTitle: '校对和排版' }]));
+  await screen.findByRole('button', { name: '采用这些节点' });
 });

@@ -354,6 +354,17 @@ test('the account’s plan takes the place of what was typed, and of the nodes w
   });
 });
 
+test('nodes that have gone with their plan are still kept when the next plan is replaced, too', async () => {
+  const { account, page, session, write } = await openParts();
+  for (const planMarkdown of ['方案二', '方案三']) {
+    account.run.result = { solutionPlan: { ...pending, planMarkdown } };
+    session.parts.keepCopy();
+    await write('generatePlan');
+  }
+  const copy = { planMarkdown: '方案二', nodes: [{ nodeTitle: '翻译' }] };
+  expect(page.getState()).toMatchObject({ draft: { planMarkdown: '方案三', nodes: [] }, recoveryCopy: copy });
+});
+
 test('a plan that is saved beside a disputed form leaves that to be decided, also in the next view', async () => {
   const { account, session, save } = await openParts();
   account.put({ createForm: { title: '别处的名称' } });

@@ -19,6 +19,7 @@ import { Panel } from '#web/shared/ui/Panel.tsx';
 import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
 import { NodeTable } from './NodeTable.tsx';
 import { PlanDialogs } from './PlanDialogs.tsx';
+import { TalkEdits } from './TalkEdits.tsx';
 import { TaskNodeDraftEditor } from './TaskNodeDraftEditor.tsx';
 import { planTextId, TaskPlanEditor } from './TaskPlanEditor.tsx';
 import { type PlanStepDesk, type PlanStepProps, usePlanStep } from './usePlanStep.ts';
@@ -48,6 +49,7 @@ export function PlanStep(props: PlanStepProps) {
           />
         </Notice>
       )}
+      <TalkEdits draft={draft} />
       <div className="tv-panels">
         <PlanSummary step={step} />
         <section className="tv-panel" aria-label={translate('任务方案')}>
