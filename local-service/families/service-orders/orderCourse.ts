@@ -29,7 +29,7 @@ const runTime = 1_200;
 
 export type OrderCourse = ReturnType<typeof createOrderCourse>;
 
-/** What happens to an order of an agent's service, from the requirement to the settlement, today as in the seeds. */
+/** What happens to an order of an agent's service, from the requirement to the settlement. The seeds go through it too. */
 export function createOrderCourse({ users, clock, newId, inDemo, family }: Core) {
   const { isOffered, countBy } = family(listings);
   const money = family(payments);
@@ -42,7 +42,7 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
     return { count: done.length, cents: done.reduce((sum, { settlement }) => sum + (settlement?.cents ?? 0n), 0n) };
   });
 
-  /** The other side learns what one side has done; both learn what the platform has. */
+  /** Notifies the other side of what one side has done, and both of what the platform has. */
   function tell(order: ServiceOrder, actorId: bigint, noticeTitle: string, what: string) {
     const name = users.get(actorId)?.profile.nickname ?? '平台';
     for (const userId of [order.buyerId, order.sellerId]) {
@@ -71,7 +71,7 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
     close(order, 'withdrawn');
     tell(order, order.buyerId, '服务需求已撤回', '撤回了需求');
   }
-  /** Closes an order that is still where it was when its time is up. */
+  /** Closes an order when its time is up, unless it has moved on by then. */
   const closeAfter = (ms: number, order: ServiceOrder, reason: string, isSame: () => boolean) =>
     clock.after(ms, () => {
       if (!isSame()) return;
@@ -148,7 +148,7 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
     raise(order);
     return started;
   }
-  /** It works by itself. */
+  /** Adds a run that goes on and ends by itself. */
   function run(order: ServiceOrder, technicalAttempt = 1): Run {
     const now = clock.now();
     const attempt = (order.runs.at(-1)?.attempt ?? 0) + 1;
@@ -233,7 +233,7 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
     return started;
   }
 
-  /** All of it goes back: the seller is late, or cannot do the work. */
+  /** Gives the whole payment back: the seller is late, or cannot do the work. */
   function giveBack(order: ServiceOrder, kind: 'overdue' | 'seller_unable', reason = '') {
     const { payment } = order;
     if (!payment) return;
@@ -277,7 +277,7 @@ export function createOrderCourse({ users, clock, newId, inDemo, family }: Core)
     tell(order, actorId, '服务订单争议已撤回', '撤回了争议');
   }
 
-  /** The platform's word: so much goes back, the rest to the seller. */
+  /** The platform's decision: `refunded` goes back to the buyer, the rest to the seller. */
   function decide(order: ServiceOrder, refunded: bigint, reason: string) {
     const opened = openCaseOf(order) ?? refuse(409, '没有正在进行的争议');
     const { payment, sellerId } = order;

@@ -5,7 +5,7 @@ import { centsOf } from '#local-service/core/money.ts';
 import type { Attachment } from '#local-service/families/files.ts';
 import type { Refund, Settlement } from '#local-service/families/money/payments.ts';
 
-/** A task as the service holds it. What follows from it, its state among that, is worked out when it is asked for. */
+/** A task as the service holds it. What follows from these fields, such as its state, is worked out at each read. */
 export interface Task extends Plan {
   readonly id: bigint;
   readonly publisherId: bigint;
@@ -78,9 +78,9 @@ export interface Piece {
   amount: number;
   /** What has to be accepted before this one begins. */
   readonly after?: Piece;
-  /** The fields of a node that its publisher confirmed, as they read them back. */
+  /** Further fields of a node, as its publisher has confirmed them and reads them back. */
   formal?: Readonly<Record<string, unknown>>;
-  /** It came to a task that was paid for already. Until its own order is paid nobody can take it. */
+  /** Set when the node was added to a task that was paid for already. Nobody can take it until its own order is paid. */
   readonly addition?: { orderId?: bigint; paid: boolean };
   owner?: Owner;
   /** How far its owner has come. */
@@ -165,7 +165,7 @@ interface PieceDispute {
   readonly decision?: { readonly refund: bigint };
 }
 
-/** A piece that nobody has taken. */
+/** What a publisher writes of a piece. */
 export type Step = Pick<Piece, 'title' | 'output' | 'worker' | 'days' | 'amount'>;
 
 export interface Draft extends Plan {
@@ -205,7 +205,7 @@ export function rewrite(node: Piece, { title = node.title, output = node.output,
   Object.assign(node, { title, output, amount, formal: { ...node.formal, allocatedAmountExact: String(amount), timeRequirement } });
 }
 
-/** These words as a body brings them. */
+/** Reads these texts from the body of a request. */
 export const wordsIn = (body: Fields): Words => ({
   title: body.text('nodeTitle', undefined),
   output: body.text('expectedOutput', undefined),

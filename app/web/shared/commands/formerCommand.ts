@@ -4,8 +4,8 @@ import { newRecordKey } from './newRecord.ts';
 import { storedRecord } from './storedRecord.ts';
 
 /**
- * Carries on what an earlier version of the client has left open, which it wrote down in a place and a form of its own. Otherwise nobody would
- * look whether it has taken effect, and its user would ask for the same once more.
+ * Takes over an open command that an earlier version of the client has stored under a key and in a form of its own. Otherwise nobody would
+ * look whether it took effect, and its user would do the same once more.
  */
 export function carryOnFormer(storedAs: string, formerKey: (actor: string) => string, toCommand: (former: Row) => Row): void {
   const actor = currentUserId() ?? '';

@@ -6,13 +6,13 @@ import { createRecordReader, type SeenRecord } from './recordReader.ts';
 type Show<Data> = (seen: Partial<SeenRecord<Data>>) => void;
 
 export interface RecordPart<Data> {
-  /** Tells `show` of every reading, and gives what reads again. */
+  /** Calls `show` after every reading. Returns a function that reads again. */
   join(show: Show<Data>): () => Promise<Data>;
 }
 
 /**
- * One record on which several controllers of a page stand: whoever reads it again reads it for all of them, so that none shows an older
- * state than its neighbour.
+ * One record on which several controllers of a page stand. When one of them reads it again, all get what was read, so that none shows an
+ * older state than its neighbour.
  */
 export function createSharedRecord<Data>(parts: { readonly read: (signal: AbortSignal) => Promise<Data>; readonly unread: string }) {
   const { getState, subscribe, set } = createControllerFrame<SeenRecord<Data>>({
@@ -30,9 +30,11 @@ export function createSharedRecord<Data>(parts: { readonly read: (signal: AbortS
   return {
     getState,
     subscribe,
-    /** A failure stands in the state. */
+    /** Never fails: the state tells why the record could not be read. */
     refresh: () => read().catch(() => undefined),
-    /** What one controller works on. It tells only of what fails in its own part: the rest is said once, by the record. */
+    /**
+     * The part of the record for one controller. Its `readError` is about that part alone: what fails for all is said once, by the record.
+     */
     part: <Part>(take: (data: Data) => Part, unread: string): RecordPart<Part> => ({
       join(show) {
         joined.push(({ data, isReading = false }) => show({ isReading, ...(data !== undefined && partOf(data, take, unread)) }));
@@ -47,7 +49,7 @@ function partOf<Data, Part>(data: Data, take: (data: Data) => Part, unread: stri
     return { data: take(data), readError: '' };
   } catch (failure) {
     const readError = failureText(failure, unread);
-    // What contradicts itself takes the place of what was seen before; what could not be read does not.
+    // If a part could not be read, what was seen before stays. If it contradicts itself, that goes.
     return failure instanceof RequestError ? { readError } : { readError, data: undefined };
   }
 }

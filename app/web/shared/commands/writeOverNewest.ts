@@ -9,13 +9,13 @@ interface WriteOverNewest<Form> {
   readonly name: string;
   readonly edits: Edits<Form>;
   readonly read: () => Promise<Form>;
-  /** `newest`: the record until now. */
+  /** `newest`: the record that is written over. */
   readonly write: (form: Form, newest: Form) => Promise<unknown>;
 }
 
 /**
- * Saves a record that the service takes as a whole: what the user has changed, over what it is by now. Windows that save at once would undo
- * each other's changes, so each has its turn. Nobody waits for a user who is being asked, and the record may change once more meanwhile.
+ * Saves the user's changes over the newest state of a record that the service takes as a whole. Windows that save at the same time would
+ * undo each other's changes, so they take turns. None waits while a user is being asked, and the record may change once more meanwhile.
  */
 export async function writeOverNewest<Form>({ name, edits, read, write }: WriteOverNewest<Form>): Promise<void> {
   const isCurrent = captureUser();

@@ -13,7 +13,7 @@ interface PayCodeProps {
 export function PayCode({ code, children }: PayCodeProps) {
   const translate = useTranslate();
   const picture = useRef<SVGSVGElement>(null);
-  // Half a code cannot be scanned, and a low window would show no more of it.
+  // A low window may show only half of the code, which cannot be scanned.
   useEffect(() => {
     if (code) picture.current?.scrollIntoView({ block: 'nearest' });
   }, [code]);
