@@ -1,6 +1,6 @@
 import { currentUserId, sessionClearedEvent, sessionKeys, sessionSavedEvent } from './sessionStore.ts';
 
-/** Hears of every sign-in, refresh and sign-out, in this window and, by the store, in the others. Returns its stop. */
+/** Hears of every sign-in, refresh and sign-out, in this window and, through local storage, in the others. Returns its stop. */
 export function onSessionEvent(listener: (event: Event) => void): () => void {
   const names = [sessionSavedEvent, sessionClearedEvent, 'storage'];
   for (const name of names) window.addEventListener(name, listener);
@@ -16,7 +16,7 @@ export interface AccountChangeOptions {
   readonly tokenRemoval?: boolean;
 }
 
-/** Calls the listener when another account, or none, has taken the window. Returns its stop. */
+/** Calls the listener when another account has signed in, or nobody is signed in any more. Returns its stop. */
 export function onAccountChange(listener: () => void, { everyClear = false, tokenRemoval = false }: AccountChangeOptions = {}): () => void {
   let known = currentUserId();
   return onSessionEvent((event) => {
@@ -29,7 +29,7 @@ export function onAccountChange(listener: () => void, { everyClear = false, toke
   });
 }
 
-/** Runs what may take minutes and is of no use to the next account or page. Its signal ends with its user's stay, or earlier with `signal`. */
+/** Runs something long, such as an upload. Its signal aborts when the user signs out or leaves the app, or earlier with `signal`. */
 export async function untilUserLeaves<Answer>(
   signal: AbortSignal | undefined,
   run: (signal: AbortSignal) => Promise<Answer>,
