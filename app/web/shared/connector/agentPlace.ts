@@ -5,8 +5,9 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 export type AgentPlace = Readonly<ReturnType<typeof placeOf>>;
 
 /**
- * Whose work an agent takes here from elsewhere: nobody's, its owner's, anybody's. Where the service counts on the last one, the connector
- * may be out of reach (`awaited`), or was started again and knows nothing of it (`interrupted`).
+ * Whose work, sent from elsewhere, an agent takes on this computer: nobody's (`off`), its owner's or anybody's. In the last two states the
+ * service counts on it for anybody's work, but the connector cannot be reached (`awaited`), or was started again and has forgotten it
+ * (`interrupted`).
  */
 export type Hosting = 'off' | 'owner' | 'anybody' | 'awaited' | 'interrupted';
 
