@@ -28,7 +28,7 @@ interface PlacedAgent {
   readonly hostedDevices: readonly HostedDevice[];
 }
 
-/** A computer on which an agent takes work: anybody's, or only its owner's from elsewhere. */
+/** A computer on which an agent takes work: that of all users, or only what its owner sends from elsewhere. */
 export type HostedDevice = ReturnType<typeof readHostedDevices>[number];
 
 export const readHostedDevices = (agent: Row) =>
@@ -44,7 +44,7 @@ export function placeOf({ id, isLocal, hostedDevices }: PlacedAgent, computer: T
   const isHosted = isIn(computer.hostedConnectedIds);
   const hosted = isIn(computer.commercialHostedIds) ? 'anybody' : 'owner';
   return {
-    /** For its owner's own use. */
+    /** Its owner can use it at this computer. */
     isConnected: isIn(computer.localConnectedIds),
     isRunning: isIn(computer.localRunningIds),
     /** The connector takes work for it that comes from elsewhere. */

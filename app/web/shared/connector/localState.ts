@@ -76,7 +76,7 @@ const readSnapshot = (row: Row) => ({
   hostedSessions: rowsOf(row.hostedSessions).map(readHostedSession),
 });
 
-/** An agent that takes work from the service: anybody's, or only its owner's from elsewhere. */
+/** An agent that takes work from the service: that of all users, or only what its owner sends from elsewhere. */
 const readHostedSession = (row: Row) => ({
   agentId: pickText(row, 'agentId'),
   allowCommercial: row.allowCommercial !== false,

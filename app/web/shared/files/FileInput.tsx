@@ -20,7 +20,7 @@ export function FileInput({ label, track, onPick, ...input }: FileInputProps) {
       data-track={track}
       onChange={({ target }) => {
         const files = [...(target.files ?? [])];
-        // Otherwise picking the same file again would change nothing, and not be heard.
+        // Otherwise picking the same file again would fire no change event.
         target.value = '';
         if (files.length > 0) onPick(files);
       }}
